@@ -1,0 +1,82 @@
+export type AccountType = "pea" | "pea-pme" | "av" | "per" | "cto" | "pee" | "metaux" | "crypto";
+
+/** The two envelopes that the portfolio knew before accounts existed. */
+export type Envelope = "PEA" | "CTO";
+
+export type CashByEnvelope = Record<Envelope, number>;
+
+export interface Account {
+  id: string;
+  type: AccountType;
+  label: string;
+  currency: string;
+  /** Cash in EUR. */
+  liquidites: number;
+  /** Deposits minus withdrawals, in EUR. */
+  apportsNets: number;
+  /** Opening of the tax envelope: holding periods count from it. */
+  createdAt: string;
+  ownerId?: string;
+  broker?: string;
+  archivedAt?: string;
+  tauxImpositionMoyenPct?: number;
+  versementsProgrammes?: ScheduledContribution[];
+  echeancesVersement?: ContributionInstalment[];
+}
+
+/** A holder of accounts; the default one has the id "moi". */
+export interface Titulaire {
+  id: string;
+  nom: string;
+  createdAt: string;
+}
+
+export type ProgrammeFrequency = "monthly" | "bimonthly" | "quarterly" | "semiannual" | "annual";
+
+export interface ScheduledContribution {
+  id: string;
+  createdAt: string;
+  /** Amount of one instalment, in the account's currency. */
+  montant: number;
+  frequency: ProgrammeFrequency;
+  /** 1 to 31; a shorter month uses its last day. */
+  dayOfMonth: number;
+  /** "YYYY-MM" */
+  startMonth: string;
+  endMonth?: string;
+  repartition: ProgrammeShare[];
+  suspendu?: true;
+  /** "YYYY-MM-DD": instalments up to this day are never proposed. */
+  proposerApres?: string;
+}
+
+export interface ProgrammeShare {
+  ticker: string;
+  partPct: number;
+}
+
+export interface ContributionInstalment {
+  programmeId: string;
+  date: string;
+  statut: "confirmee" | "ignoree" | "partielle";
+  /** Tickers already recorded, for "partielle" only. */
+  lignesVersees?: string[];
+  traiteeLe: string;
+}
+
+/** The answer of an action that the user can be refused; `error` is shown as it is. */
+export interface AccountActionResult {
+  ok: boolean;
+  error?: string;
+  /** The record that was created. */
+  id?: string;
+  /** Journal entries that block the removal of a position. */
+  txCount?: number;
+}
+
+export const PEA_DEFAULT_ACCOUNT_ID = "pea-default";
+export const CTO_DEFAULT_ACCOUNT_ID = "cto-default";
+export const DEFAULT_TITULAIRE_ID = "moi";
+/** The holder filter that shows the whole household. */
+export const ALL_TITULAIRES = "all";
+export const EMPTY_CASH: Readonly<CashByEnvelope> = { PEA: 0, CTO: 0 };

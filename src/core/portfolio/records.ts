@@ -1,0 +1,48 @@
+import type { Account, CashByEnvelope, Envelope, Titulaire } from "../accounts/records";
+import type { Sector } from "../reference/sectors";
+
+export type InstrumentType = "ACTION" | "ETF" | "SCPI" | "METAL" | "CRYPTO";
+
+/** One stored position line. Holdings rebuilt from the journal are not stored. */
+export interface Position {
+  ticker: string;
+  nom: string;
+  /** Units held; grams for a metal. */
+  quantite: number;
+  /** Unit cost price in `devise`. */
+  prixRevient: number;
+  stopLoss: number | null;
+  devise: string;
+  type: InstrumentType;
+  compte: Envelope;
+  bourse?: string;
+  secteur?: string;
+  compteId?: string;
+  dateAchat?: string;
+  createdAt?: string;
+  notes?: string;
+  isin?: string;
+  id?: string;
+  /** Valued by hand: no quote is fetched for the line. */
+  valorisationManuelle?: boolean;
+  coursManuel?: number;
+  coursManuelDate?: string;
+  libelle?: string;
+  metalUnit?: { presetId: string; count: number };
+  isWarrant?: boolean;
+  isReit?: boolean;
+  isAdr?: boolean;
+  isPreferred?: boolean;
+}
+
+/** The stored document "portfolio". */
+export interface PortfolioDocument {
+  positions: Position[];
+  liquidites: CashByEnvelope;
+  apportsNets: CashByEnvelope;
+  accounts: Account[];
+  titulaires: Titulaire[];
+  customSectors: Sector[];
+  tickerSectors: Record<string, string>;
+  isDemoMode: boolean;
+}

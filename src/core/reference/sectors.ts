@@ -1,0 +1,7 @@
+export interface Sector {
+  id: string;
+  label: string;
+  emoji: string;
+  color: string;
+  isBuiltin: boolean;
+}

@@ -1,0 +1,3 @@
+import { startTranslator } from "../i18n/i18n";
+
+await startTranslator("fr");

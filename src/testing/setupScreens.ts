@@ -1,0 +1,8 @@
+import "@testing-library/jest-dom/vitest";
+import { cleanup } from "@testing-library/react";
+import { afterEach } from "vitest";
+import { startTranslator } from "../i18n/i18n";
+
+await startTranslator("fr");
+
+afterEach(cleanup);

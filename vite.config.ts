@@ -1,0 +1,29 @@
+import { execSync } from "node:child_process";
+import tailwindcss from "@tailwindcss/vite";
+import react from "@vitejs/plugin-react";
+import { defineConfig } from "vite";
+
+const RELAY_PORT = process.env.KVN_PORT ?? "4517";
+
+function git(command: string, fallback: string): string {
+  try {
+    return execSync(`git ${command}`, { stdio: ["ignore", "pipe", "ignore"] })
+      .toString()
+      .trim();
+  } catch {
+    return fallback; // built from an archive, without its history
+  }
+}
+
+export default defineConfig({
+  plugins: [react(), tailwindcss()],
+  define: {
+    __BUILD_COMMIT__: JSON.stringify(git("rev-parse --short HEAD", "archive")),
+    __BUILD_NUMBER__: JSON.stringify(git("rev-list --count HEAD", "0")),
+  },
+  server: {
+    port: 5173,
+    proxy: { "/api": `http://127.0.0.1:${RELAY_PORT}` },
+  },
+  build: { target: "es2022", chunkSizeWarningLimit: 900 },
+});

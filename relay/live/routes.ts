@@ -1,0 +1,5 @@
+import type { Routes } from "../router";
+
+export function liveRoutes(): Routes {
+  return {};
+}

@@ -1,0 +1,45 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { parseArgs } from "node:util";
+import { liveRoutes } from "./live/routes";
+import { sampleRoutes } from "./sample/routes";
+import { createRelay } from "./server";
+import { storageRoutes } from "./storage";
+
+const { values } = parseArgs({
+  options: {
+    port: { type: "string", default: "4517" },
+    pages: { type: "string", default: "dist" },
+    data: { type: "string" },
+    sample: { type: "boolean", default: false },
+  },
+});
+
+const port = Number(values.port);
+const mode = values.sample ? "sample" : "live";
+// The samples' documents never lie beside the user's own.
+const documents =
+  values.data ?? join(homedir(), ".kestrovane", mode === "sample" ? "sample" : "data");
+
+const server = createRelay({
+  pages: values.pages,
+  routes: {
+    "GET /health": () => ({ name: "kestrovane", mode }),
+    ...storageRoutes(documents),
+    ...(values.sample ? sampleRoutes() : liveRoutes()),
+  },
+});
+
+server.on("error", (error: NodeJS.ErrnoException) => {
+  if (error.code !== "EADDRINUSE") throw error;
+  console.error(
+    `Port ${port} is taken by another program. Close it, or choose another port with KVN_PORT; ` +
+      "the browser keeps the data of each port apart, so keep to the one that you chose.",
+  );
+  process.exit(1);
+});
+
+server.listen(port, "127.0.0.1", () => {
+  console.log(`Kestrovane: http://localhost:${port}`);
+  if (values.sample) console.log("Sample mode: every price, analysis and article is made up.");
+});

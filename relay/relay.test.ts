@@ -1,0 +1,134 @@
+import { mkdtempSync, readdirSync, writeFileSync } from "node:fs";
+import { request, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { sampleRoutes } from "./sample/routes";
+import { createRelay } from "./server";
+import { storageRoutes } from "./storage";
+
+const folder = mkdtempSync(join(tmpdir(), "relay-"));
+const pages = join(folder, "pages");
+const documents = join(folder, "documents");
+const NOW = new Date("2026-12-21T10:00:00.000Z");
+let relay: Server;
+let port = 0;
+
+beforeAll(async () => {
+  const { mkdirSync } = await import("node:fs");
+  mkdirSync(join(pages, "assets"), { recursive: true });
+  writeFileSync(join(pages, "index.html"), '<script nonce="__CSP_NONCE__">start()</script>');
+  writeFileSync(join(folder, "secret.txt"), "not a page");
+  relay = createRelay({
+    pages,
+    routes: { ...storageRoutes(documents), ...sampleRoutes(() => NOW) },
+  });
+  await new Promise<void>((resolve) => relay.listen(0, "127.0.0.1", resolve));
+  port = (relay.address() as AddressInfo).port;
+});
+
+afterAll(() => relay.close());
+
+interface Reply {
+  status: number;
+  headers: Record<string, string | string[] | undefined>;
+  text: string;
+}
+
+function call(
+  path: string,
+  { method = "GET", headers = {}, body }: { method?: string; headers?: object; body?: string } = {},
+): Promise<Reply> {
+  return new Promise((resolve, reject) => {
+    const options = {
+      host: "127.0.0.1",
+      port,
+      path,
+      method,
+      headers: {
+        host: `localhost:${port}`,
+        ...(body === undefined ? {} : { "content-type": "application/json" }),
+        ...headers,
+      },
+    };
+    const sent = request(options, (response) => {
+      let text = "";
+      response.on("data", (chunk) => {
+        text += chunk;
+      });
+      response.on("end", () =>
+        resolve({ status: response.statusCode ?? 0, headers: response.headers, text }),
+      );
+    });
+    sent.on("error", reject);
+    sent.end(body);
+  });
+}
+
+test("a document comes back as it was sent, and leaves no draft behind", async () => {
+  expect((await call("/api/storage/portfolio")).text).toBe("null");
+  const body = JSON.stringify({ positions: [{ nom: "L’Oréal" }] });
+  await call("/api/storage/portfolio", { method: "POST", body });
+  expect((await call("/api/storage/portfolio")).text).toBe(body);
+  await call("/api/storage/settings", { method: "POST", body: '"kvnv1:aa:bb"' });
+  expect((await call("/api/storage/settings")).text).toBe('"kvnv1:aa:bb"');
+  expect(readdirSync(documents).sort()).toEqual(["portfolio.json", "settings.json"]);
+  await call("/api/storage/portfolio", { method: "DELETE" });
+  expect((await call("/api/storage/portfolio")).text).toBe("null");
+});
+
+test.each([
+  ["a key that is no document", "/api/storage/..%2Fsecret", {}, 404],
+  ["another host name that points here", "/api/quotes/fx", { host: "evil.example:80" }, 403],
+  ["the page of another site", "/api/quotes/fx", { origin: "https://evil.example" }, 403],
+  ["an unknown instrument", "/api/quotes/history/NOPE", {}, 404],
+])("refuses %s", async (_name, path, headers, status) => {
+  expect((await call(path, { headers })).status).toBe(status);
+});
+
+test("a form of another site can't write a document", async () => {
+  const headers = { "content-type": "text/plain" };
+  const reply = await call("/api/storage/portfolio", { method: "POST", headers, body: "{}" });
+  expect(reply.status).toBe(415);
+});
+
+test("serves the start page with a nonce of its own, and nothing outside the pages", async () => {
+  const first = await call("/");
+  const nonce = /nonce="([^"]+)"/.exec(first.text)?.[1];
+  expect(first.headers["content-security-policy"]).toContain(`'nonce-${nonce}'`);
+  expect((await call("/")).text).not.toBe(first.text);
+  expect((await call("/..%2Fsecret.txt")).text).not.toContain("not a page");
+});
+
+test("sends the browser to the one name under which it keeps its data", async () => {
+  const reply = await call("/", { headers: { host: `127.0.0.1:${port}` } });
+  expect(reply.headers.location).toBe(`http://localhost:${port}/`);
+});
+
+test("sample prices stay the same from day to day", async () => {
+  const history = async (now: string) => {
+    const routes = sampleRoutes(() => new Date(now));
+    const answer = (await routes["GET /quotes/history/:symbol"]?.({
+      params: { symbol: "TTE.PA" },
+      query: new URLSearchParams({ period: "10y" }),
+    } as never)) as { history: { date: string; prix: number }[] };
+    return answer.history;
+  };
+  const today = await history("2026-12-21T10:00:00.000Z");
+  const later = await history("2027-02-15T10:00:00.000Z");
+  expect(today.length).toBeGreaterThan(2500);
+  const shared = later.filter((point) => point.date >= "2017-06-01" && point.date <= "2026-12-21");
+  expect(shared).toEqual(today.filter((point) => point.date >= "2017-06-01"));
+});
+
+test("quotes, rates and searches fit together", async () => {
+  const quotes = JSON.parse((await call("/api/quotes?tickers=TTE.PA,NVDA,NOPE")).text);
+  expect(Object.keys(quotes.quotes)).toEqual(["TTE.PA", "NVDA"]);
+  expect(quotes.fxRates.USD).toBeGreaterThan(0.6);
+  const byIsin = JSON.parse((await call("/api/quotes/search?q=fr0000120271")).text);
+  expect(byIsin.results[0].ticker).toBe("TTE.PA");
+  expect(byIsin.rewrites[0]).toMatchObject({ reason: "isin_to_yahoo", from: "FR0000120271" });
+  const byName = JSON.parse((await call("/api/quotes/search?q=oreal")).text);
+  expect(byName.results.map((row: { ticker: string }) => row.ticker)).toEqual(["OR.PA"]);
+});

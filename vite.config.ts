@@ -16,10 +16,14 @@ function git(command: string, fallback: string): string {
 }
 
 export default defineConfig({
+  base: "./",
   plugins: [react(), tailwindcss()],
+  // The relay puts a fresh nonce in this place each time it serves the start page.
+  html: { cspNonce: "__CSP_NONCE__" },
   define: {
     __BUILD_COMMIT__: JSON.stringify(git("rev-parse --short HEAD", "archive")),
     __BUILD_NUMBER__: JSON.stringify(git("rev-list --count HEAD", "0")),
+    __BUILD_DATE__: JSON.stringify(git("log -1 --format=%cs", "")),
   },
   server: {
     port: 5173,

@@ -1,6 +1,10 @@
 import { defineConfig } from "vitest/config";
 
-const define = { __BUILD_COMMIT__: '"test"', __BUILD_NUMBER__: '"0"' };
+const define = {
+  __BUILD_COMMIT__: '"test"',
+  __BUILD_NUMBER__: '"0"',
+  __BUILD_DATE__: '"2026-12-03"',
+};
 
 export default defineConfig({
   test: {

@@ -5,4 +5,11 @@ import { startTranslator } from "../i18n/i18n";
 
 await startTranslator("fr");
 
+// jsdom lays nothing out; menus and popovers ask for this all the same.
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+};
+
 afterEach(cleanup);

@@ -1,0 +1,62 @@
+import AxeBuilder from "@axe-core/playwright";
+import { test as base, expect, type Page } from "@playwright/test";
+
+/** Every test fails on an uncaught error or on something that the page's own policy blocked. */
+export const test = base.extend<{ pageFaults: string[] }>({
+  pageFaults: [
+    async ({ page }, use) => {
+      const faults: string[] = [];
+      page.on("pageerror", (error) => faults.push(error.message));
+      page.on("console", (message) => {
+        if (message.type() === "error" && message.text().includes("Content Security Policy")) {
+          faults.push(message.text());
+        }
+      });
+      await use(faults);
+      expect(faults).toEqual([]);
+    },
+    { auto: true },
+  ],
+});
+
+export { expect };
+
+/** Opens a page of the application and waits until the splash has gone. */
+export async function open(page: Page, path = "/synthese"): Promise<void> {
+  await page.goto(`/#${path}`);
+  await expect(page.locator("#kvn-splash")).toHaveCount(0);
+}
+
+/** What the next start finds in the browser's storage, as if it had been saved before. */
+export async function store(page: Page, documents: Record<string, unknown>): Promise<void> {
+  await page.addInitScript((entries) => {
+    if (sessionStorage.getItem("seeded")) return; // a reload keeps what the test has done
+    sessionStorage.setItem("seeded", "yes");
+    for (const [key, value] of Object.entries(entries)) {
+      localStorage.setItem(`kvn:${key}`, JSON.stringify(value));
+    }
+  }, documents);
+}
+
+/** No barrier for people who read by keyboard, screen reader or with low vision. */
+export async function expectAccessible(page: Page): Promise<void> {
+  const { violations } = await new AxeBuilder({ page })
+    .withTags(["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"])
+    .analyze();
+  const found = violations.map(({ id, nodes }) => ({
+    rule: id,
+    places: nodes.slice(0, 3).map((node) => node.html.slice(0, 160)),
+  }));
+  expect(found).toEqual([]);
+}
+
+export async function expectNoSidewaysScroll(page: Page): Promise<void> {
+  const overflow = await page.evaluate(() => {
+    const main = document.querySelector("main");
+    return Math.max(
+      document.documentElement.scrollWidth - innerWidth,
+      main ? main.scrollWidth - main.clientWidth : 0,
+    );
+  });
+  expect(overflow).toBeLessThanOrEqual(0);
+}

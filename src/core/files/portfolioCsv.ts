@@ -1,0 +1,49 @@
+import { csvLine } from "../format/csv";
+import type { ValuedPosition } from "../valuation/valuation";
+import { type SaveFileResult, saveFile } from "./saveFile";
+
+const HEADERS = [
+  "Ticker",
+  "Nom",
+  "Bourse",
+  "Quantité",
+  "Prix Revient",
+  "Cours Actuel",
+  "Devise",
+  "Valeur",
+  "Valeur EUR",
+  "+/- €",
+  "+/- %",
+  "Stop Loss",
+  "Secteur",
+  "Type",
+];
+
+const BYTE_ORDER_MARK = "\uFEFF";
+
+export function portfolioCsv(positions: readonly ValuedPosition[]): string {
+  const rows = positions.map((position) => [
+    position.ticker,
+    position.nom,
+    position.bourse ?? "",
+    String(position.quantite),
+    position.prixRevient.toFixed(4),
+    position.coursActuel.toFixed(4),
+    position.devise,
+    position.valeurTotale.toFixed(2),
+    position.valeurTotaleEUR.toFixed(2),
+    position.plusValueEUR.toFixed(2),
+    position.plusValuePct.toFixed(2),
+    position.stopLoss?.toFixed(4) ?? "",
+    position.secteur ?? "",
+    position.type,
+  ]);
+  return BYTE_ORDER_MARK + [HEADERS, ...rows].map((cells) => csvLine(cells)).join("\n");
+}
+
+export function exportPortfolioCsv(
+  positions: readonly ValuedPosition[],
+  filename = "portfolio.csv",
+): Promise<SaveFileResult> {
+  return saveFile(portfolioCsv(positions), filename, { mimeType: "text/csv;charset=utf-8" });
+}

@@ -1,0 +1,79 @@
+import { getFormatLocale, MISSING } from "./locale";
+
+const formatters = new Map<string, Intl.NumberFormat>();
+
+/** Making a formatter costs far more than using it, and a table shows thousands of figures. */
+function formatterOf(options: Intl.NumberFormatOptions): Intl.NumberFormat {
+  const locale = getFormatLocale();
+  const key = `${locale}|${Object.values(options).join("|")}`;
+  let formatter = formatters.get(key);
+  if (!formatter) {
+    formatter = new Intl.NumberFormat(locale, options);
+    formatters.set(key, formatter);
+  }
+  return formatter;
+}
+
+function isShown(value: unknown): value is number {
+  return typeof value === "number" && Number.isFinite(value);
+}
+
+type Value = number | null | undefined;
+
+function formatAmount(
+  value: Value,
+  currency: string | null | undefined,
+  options: Intl.NumberFormatOptions,
+  fallbackDigits: number,
+): string {
+  if (!isShown(value)) return MISSING;
+  const code = currency || "EUR";
+  try {
+    return formatterOf({ style: "currency", currency: code, ...options }).format(value);
+  } catch {
+    return `${formatNumber(value, fallbackDigits)} ${code}`; // a code that the platform refuses
+  }
+}
+
+export function formatCurrency(value: Value, currency?: string | null, maxDigits = 2): string {
+  const options = { minimumFractionDigits: 2, maximumFractionDigits: maxDigits };
+  return formatAmount(value, currency, options, 2);
+}
+
+/** In thousands, millions… for places where only the size matters. */
+export function formatCurrencyCompact(value: Value, currency?: string | null): string {
+  const options = { notation: "compact", maximumFractionDigits: 1 } as const;
+  return formatAmount(value, currency, options, 0);
+}
+
+/** With the shortest sign of the currency. */
+export function formatCurrencyNarrow(value: Value, currency?: string | null, digits = 2): string {
+  const options = {
+    currencyDisplay: "narrowSymbol",
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits,
+  } as const;
+  return formatAmount(value, currency, options, digits);
+}
+
+export function formatNumber(value: Value, digits = 2): string {
+  if (!isShown(value)) return MISSING;
+  const options = { minimumFractionDigits: digits, maximumFractionDigits: digits };
+  return formatterOf(options).format(value);
+}
+
+export function formatQuantity(value: Value): string {
+  if (!isShown(value)) return MISSING;
+  return formatterOf({ maximumFractionDigits: Number.isInteger(value) ? 0 : 4 }).format(value);
+}
+
+/** Of a value in percent: 1.5 is 1.5 %. */
+export function formatPercent(value: Value, signed = true, digits = 2): string {
+  if (!isShown(value)) return MISSING;
+  const number = formatterOf({
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits,
+    signDisplay: signed ? "exceptZero" : "negative",
+  }).format(value);
+  return getFormatLocale().startsWith("fr") ? `${number}\u00a0%` : `${number}%`;
+}

@@ -1,0 +1,42 @@
+import { getFormatLocale } from "./locale";
+
+const GROUPED = /^\d{1,3}(\D)\d{3}(?:\1\d{3})*$/;
+
+/**
+ * Reads an amount as people type it: "1 234,56", "1234.56", "1.234,56", "-12,5".
+ * Null for anything else: a figure is never guessed.
+ */
+export function parseAmount(text: string): number | null {
+  const [, sign, digits] = /^([-+\u2212]?)([\d.,]+)$/.exec(text.replace(/\s/g, "")) ?? [];
+  if (!digits || !/\d/.test(digits)) return null;
+  const number = readUnsigned(digits);
+  if (number === null) return null;
+  return sign && sign !== "+" ? -number || 0 : number;
+}
+
+function readUnsigned(digits: string): number | null {
+  const marks = digits.replace(/\d/g, "");
+  const decimalMark = marks.at(-1);
+  if (!decimalMark) return Number(digits);
+  const isOnlyMark = marks === decimalMark;
+  if (isOnlyMark) return isEnglishThousand(digits) ? withoutMarks(digits) : toDecimal(digits);
+  // "1,234,567" has no decimals at all.
+  if (new Set(marks).size === 1) return GROUPED.test(digits) ? withoutMarks(digits) : null;
+  const position = digits.lastIndexOf(decimalMark);
+  const whole = digits.slice(0, position);
+  if (!GROUPED.test(whole)) return null;
+  return Number(`${withoutMarks(whole)}.${digits.slice(position + 1) || "0"}`);
+}
+
+/** "1,234" is one thousand to an English reader, and a little more than one to a French one. */
+function isEnglishThousand(digits: string): boolean {
+  return getFormatLocale().startsWith("en") && /^\d{1,3},\d{3}$/.test(digits);
+}
+
+function withoutMarks(digits: string): number {
+  return Number(digits.replace(/\D/g, ""));
+}
+
+function toDecimal(digits: string): number {
+  return Number(`0${digits.replace(",", ".")}`);
+}

@@ -1,0 +1,11 @@
+const collator = new Intl.Collator("fr");
+
+/** The one order of texts: of names on screen and of ids in the journal. */
+export function compareText(a: string, b: string): number {
+  return collator.compare(a, b);
+}
+
+/** What identifies a security across exchanges: "MC.PA" and "mc" are the same. */
+export function normalizeTicker(ticker: string | null | undefined): string {
+  return (ticker ?? "").trim().toLowerCase().split(".")[0] ?? "";
+}

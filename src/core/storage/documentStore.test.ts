@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installLocalStorage } from "../../testing/browserStorage";
+import { createDocumentStore, DOCUMENT_NOT_LOADED } from "./documentStore";
+import { keeperOf } from "./keepers";
+import { storage } from "./storage";
+
+let local = installLocalStorage();
+
+beforeEach(() => {
+  local = installLocalStorage();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+function notesStore(whenWriteFails: "raise" | "notice" = "raise") {
+  return createDocumentStore({
+    key: "wealth_items",
+    name: "notesStore",
+    empty: () => ({ notes: [] as string[] }),
+    read: (stored) => ({ data: { notes: Array.isArray(stored) ? stored : [] } }),
+    write: ({ notes }) => notes,
+    whenWriteFails,
+    actions: ({ change }) => ({
+      add: (note: string) => change(({ notes }) => ({ notes: [...notes, note] })),
+    }),
+  });
+}
+
+const stored = () => JSON.parse(local.getItem("kvn:wealth_items") ?? "null");
+
+test("changes made while the document loads come on top of it", async () => {
+  local.setItem("kvn:wealth_items", '["old"]');
+  const store = notesStore();
+  void store.getState().init();
+  await Promise.all([store.getState().add("a"), store.getState().add("b")]);
+  expect(stored()).toEqual(["old", "a", "b"]);
+});
+
+test("a document that can't be read is neither changed nor replaced, and is tried again", async () => {
+  local.setItem("kvn:wealth_items", '["old"]');
+  const load = vi.spyOn(storage, "load").mockRejectedValue(new Error("unreachable"));
+  const store = notesStore();
+  await expect(store.getState().add("lost")).rejects.toThrow(DOCUMENT_NOT_LOADED);
+  expect(store.getState()).toMatchObject({ notes: [], hydrated: false });
+  expect(stored()).toEqual(["old"]);
+  load.mockRestore();
+  await store.getState().add("kept");
+  expect(stored()).toEqual(["old", "kept"]);
+});
+
+test("a change that couldn't be written is taken back, so that a second try doesn't double it", async () => {
+  const store = notesStore();
+  await store.getState().init();
+  local.isFull = true;
+  await expect(store.getState().add("a")).rejects.toThrow();
+  expect(store.getState().notes).toEqual([]);
+  local.isFull = false;
+  await store.getState().add("a");
+  expect(stored()).toEqual(["a"]);
+});
+
+test("or stays in memory with a notice, where the document prefers that", async () => {
+  const store = notesStore("notice");
+  local.isFull = true;
+  await store.getState().add("a");
+  expect(store.getState()).toMatchObject({ notes: ["a"], saveError: "QuotaExceededError" });
+  local.isFull = false;
+  await store.getState().add("b");
+  expect(store.getState().saveError).toBeNull();
+  expect(stored()).toEqual(["a", "b"]);
+});
+
+test("a load that answers late never wins over a replacement", async () => {
+  local.setItem("kvn:wealth_items", '["old"]');
+  const store = notesStore();
+  const loading = store.getState().init();
+  await store.getState().replaceAll(["new"]);
+  await loading;
+  expect(store.getState().notes).toEqual(["new"]);
+  expect(keeperOf("wealth_items")?.snapshot()).toEqual(["new"]);
+  await store.getState().clearAll();
+  expect(stored()).toEqual([]);
+});

@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { installLocalStorage } from "../../testing/browserStorage";
+import { createVault, type UnlockedVault } from "../crypto/vaultKeys";
+import { isAtRestEncrypted } from "./atRest";
+import { storage } from "./storage";
+import { setUnlockedVault, setVaultMeta } from "./vaultHolders";
+
+let local = installLocalStorage();
+
+beforeEach(() => {
+  local = installLocalStorage();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+
+afterEach(() => {
+  setVaultMeta(null);
+  setUnlockedVault(null);
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+async function openVault(): Promise<UnlockedVault> {
+  const { meta, vault } = await createVault("1234");
+  setVaultMeta(meta);
+  setUnlockedVault(vault);
+  return vault;
+}
+
+test("a document comes back as it was saved, and one never saved is null", async () => {
+  expect(await storage.load("portfolio")).toBeNull();
+  await storage.save("portfolio", { positions: [1] });
+  expect(await storage.load("portfolio")).toEqual({ positions: [1] });
+  await storage.clear("portfolio");
+  expect(await storage.load("portfolio")).toBeNull();
+});
+
+test("a text that can't be read is kept aside before anything replaces it", async () => {
+  local.setItem("kvn:transactions", '[{"id":');
+  expect(await storage.load("transactions")).toBeNull();
+  await storage.save("transactions", []);
+  expect(local.getItem("kvn:illisible:transactions")).toBe('[{"id":');
+});
+
+test("without room for that copy the document doesn't pass for an empty one", async () => {
+  local.setItem("kvn:transactions", '[{"id":');
+  local.isFull = true;
+  await expect(storage.load("transactions")).rejects.toThrow();
+});
+
+describe("with a vault", () => {
+  test("documents are sealed anew at each write; the header stays in clear", async () => {
+    await openVault();
+    await storage.save("settings", { langue: "en" });
+    const first = local.getItem("kvn:settings");
+    await storage.save("settings", { langue: "en" });
+    expect(isAtRestEncrypted(first)).toBe(true);
+    expect(local.getItem("kvn:settings")).not.toBe(first);
+    expect(await storage.load("settings")).toEqual({ langue: "en" });
+    await storage.save("vault", { format: "kvn-vault" });
+    expect(local.getItem("kvn:vault")).toBe('{"format":"kvn-vault"}');
+  });
+
+  test("while locked nothing is written, and only clear documents are read", async () => {
+    local.setItem("kvn:usage", "[1]");
+    await openVault();
+    await storage.save("settings", {});
+    setUnlockedVault(null);
+    await expect(storage.save("usage", [2])).rejects.toThrow("écriture impossible");
+    await expect(storage.load("settings")).rejects.toThrow("impossible de lire");
+    expect(await storage.load("usage")).toEqual([1]);
+  });
+
+  test("a slow sealing never lets an older save win, and a lock doesn't stop one under way", async () => {
+    await openVault();
+    const saves = [
+      storage.save("transactions", ["x".repeat(2_000_000)]),
+      storage.save("transactions", ["newest"]),
+    ];
+    setUnlockedVault(null);
+    await Promise.all(saves);
+    await expect(storage.save("transactions", [])).rejects.toThrow();
+    expect(local.getItem("kvn:transactions")?.length).toBeLessThan(200);
+  });
+
+  test("a rewrite changes the form and takes its turn between two saves", async () => {
+    const vault = await openVault();
+    setVaultMeta(null);
+    void storage.save("portfolio", { rank: 1 });
+    await storage.rewrite("portfolio", { sealWith: vault });
+    expect(isAtRestEncrypted(local.getItem("kvn:portfolio"))).toBe(true);
+    await storage.rewrite("portfolio", { sealWith: null });
+    expect(local.getItem("kvn:portfolio")).toBe('{"rank":1}');
+    await storage.rewrite("liabilities", { sealWith: vault });
+    expect(local.getItem("kvn:liabilities")).toBeNull();
+  });
+});
+
+describe("on the desktop", () => {
+  /** The relay, refusing the first requests. */
+  function startRelay({ refusals }: { refusals: number }) {
+    vi.useFakeTimers();
+    vi.stubGlobal("kvnDesktop", {});
+    const documents = new Map<string, string>();
+    let left = refusals;
+    vi.stubGlobal("fetch", async (url: string, { method, body }: RequestInit) => {
+      if (left > 0) {
+        left -= 1;
+        return new Response('{"error":"indisponible"}', { status: 503 });
+      }
+      if (method === "POST") documents.set(url, String(body));
+      if (method === "DELETE") documents.delete(url);
+      return new Response(documents.get(url) ?? "null");
+    });
+    return documents;
+  }
+
+  afterEach(() => vi.useRealTimers());
+
+  test("a retried save doesn't replace the one that came after it", async () => {
+    const documents = startRelay({ refusals: 2 });
+    const saves = Promise.all([storage.save("portfolio", 1), storage.save("portfolio", 2)]);
+    await vi.runAllTimersAsync();
+    await saves;
+    expect(documents.get("/api/storage/portfolio")).toBe("2");
+  });
+
+  test("an unreachable relay raises after three attempts and is never an empty document", async () => {
+    startRelay({ refusals: 3 });
+    const load = expect(storage.load("portfolio")).rejects.toThrow("indisponible");
+    await vi.runAllTimersAsync();
+    await load;
+  });
+
+  test("the failure of a save doesn't tell what was being saved", async () => {
+    startRelay({ refusals: 9 });
+    const failure = storage
+      .save("settings", { apiKeys: { groq: "my-secret-key" } })
+      .catch((e) => e);
+    await vi.runAllTimersAsync();
+    const error = await failure;
+    expect(error).toMatchObject({ status: 503, path: "/storage/settings" });
+    const shown = JSON.stringify(error, Object.getOwnPropertyNames(error));
+    expect(shown).not.toContain("my-secret-key");
+  });
+});
+
+test("while a backup is restored all other writes wait", async () => {
+  void storage.save("portfolio", "before");
+  const pass = await storage.holdWrites();
+  expect(await storage.load("portfolio")).toBe("before");
+  const late = storage.save("portfolio", "late");
+  await pass.save("portfolio", "restored");
+  expect(local.getItem("kvn:portfolio")).toBe('"restored"');
+  pass.release();
+  await late;
+  expect(await storage.load("portfolio")).toBe("late");
+});

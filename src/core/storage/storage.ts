@@ -1,0 +1,133 @@
+import type { UnlockedVault } from "../crypto/vaultKeys";
+import { decryptAtRest, encryptAtRest, isAtRestEncrypted } from "./atRest";
+import { backend, localStorageKey, setUnreadableAside } from "./backends";
+import type { StorageKey } from "./keys";
+import { getUnlockedVault, isVaultConfigured } from "./vaultHolders";
+
+/** Writes while every other write waits: for the restore of a backup. */
+export interface WritePass {
+  save: (key: StorageKey, value: unknown) => Promise<void>;
+  clear: (key: StorageKey) => Promise<void>;
+  /** Lets the waiting writes go. Not called when the page reloads instead: they are stale by then. */
+  release: () => void;
+}
+
+const lastJobs = new Map<StorageKey, Promise<unknown>>();
+const pendingWrites = new Set<Promise<unknown>>();
+/** Settles when a restore lets the writes go that were called since it began. */
+let gate: Promise<void> | null = null;
+
+/** Jobs on one key run in the order of their calls, each after the one before has settled. */
+function inTurn<T>(key: StorageKey, job: () => Promise<T>): Promise<T> {
+  const turn = (lastJobs.get(key) ?? Promise.resolve()).then(job, job);
+  lastJobs.set(key, turn);
+  const forget = () => {
+    if (lastJobs.get(key) === turn) lastJobs.delete(key);
+  };
+  turn.then(forget, forget);
+  return turn;
+}
+
+/** Held back before it takes its turn: a load must never wait behind a write that waits. */
+async function writeInTurn<T>(key: StorageKey, job: () => Promise<T>): Promise<T> {
+  if (gate) await gate;
+  const write = inTurn(key, job);
+  pendingWrites.add(write);
+  try {
+    return await write;
+  } finally {
+    pendingWrites.delete(write);
+  }
+}
+
+export function shouldSealKey(key: StorageKey): boolean {
+  return key !== "vault" && isVaultConfigured();
+}
+
+/** The key to seal with, or nothing for a document that stays in clear. Raises while locked. */
+function sealingVault(key: StorageKey): UnlockedVault | null {
+  if (!shouldSealKey(key)) return null;
+  const vault = getUnlockedVault();
+  if (!vault) throw new Error("Coffre verrouillé : écriture impossible avant déverrouillage.");
+  return vault;
+}
+
+async function write(key: StorageKey, json: string, vault: UnlockedVault | null): Promise<void> {
+  await backend().write(key, vault ? await encryptAtRest(vault, json) : json);
+}
+
+async function read(key: StorageKey): Promise<unknown> {
+  const stored = await backend().read(key);
+  if (stored === null) return null;
+  if (isAtRestEncrypted(stored)) {
+    const vault = getUnlockedVault();
+    if (!vault) throw new Error("Coffre verrouillé : impossible de lire les données chiffrées.");
+    return JSON.parse(await decryptAtRest(vault, stored));
+  }
+  try {
+    return JSON.parse(stored);
+  } catch (error) {
+    console.warn("[storage.load] parse", key, error);
+    if (stored.trim() !== "") setUnreadableAside(key, stored);
+    return null;
+  }
+}
+
+/** The one way to the user's documents, wherever they lie and whether sealed or not. */
+export const storage = {
+  /** The document, or null when there is none. Raises when it can't be reached or opened. */
+  load: (key: StorageKey): Promise<unknown> => inTurn(key, () => read(key)),
+
+  /** Writes the value as it is now, with the vault's key of now, however long the writing takes. */
+  save: async (key: StorageKey, value: unknown): Promise<void> => {
+    const vault = sealingVault(key);
+    const json = JSON.stringify(value);
+    await writeInTurn(key, () => write(key, json, vault));
+  },
+
+  /** Never raises. */
+  clear: (key: StorageKey): Promise<void> => writeInTurn(key, () => backend().remove(key)),
+
+  /**
+   * Loads and saves again with no other write in between: switching the vault on or off
+   * gives every document its new form. A key without a document stays without one.
+   */
+  rewrite: (key: StorageKey, form: { sealWith: UnlockedVault | null }): Promise<void> =>
+    writeInTurn(key, async () => {
+      const document = await read(key);
+      if (document !== null) await write(key, JSON.stringify(document), form.sealWith);
+    }),
+
+  /** Waits for the writes called so far, then holds back all others. */
+  holdWrites: async (): Promise<WritePass> => {
+    while (gate) await gate;
+    let open = () => {};
+    const opened = new Promise<void>((resolve) => {
+      open = resolve;
+    });
+    gate = opened;
+    await Promise.allSettled(pendingWrites);
+    return {
+      save: async (key, value) => write(key, JSON.stringify(value), sealingVault(key)),
+      clear: (key) => backend().remove(key),
+      release: () => {
+        open();
+        // Only once the held writes have taken their turns may new ones follow.
+        void opened.then(() => {
+          if (gate === opened) gate = null;
+        });
+      },
+    };
+  },
+
+  /** Calls the listener when another window of the application has written the document. */
+  onForeignChange: (key: StorageKey, listener: () => void): (() => void) => {
+    if (typeof window === "undefined") return () => {};
+    const name = localStorageKey(key);
+    const listen = (event: StorageEvent) => {
+      if (event.key === name) listener();
+    };
+    window.addEventListener("storage", listen);
+    return () => window.removeEventListener("storage", listen);
+  },
+};

@@ -1,0 +1,16 @@
+import "./styles/index.css";
+import { createRoot } from "react-dom/client";
+import { startTranslator } from "./i18n/i18n";
+import { AppRoot } from "./shell/AppRoot";
+import { runStartup } from "./shell/startup/startup";
+
+// Styles that the dialogs add at run time need the page's nonce too.
+Object.assign(globalThis, {
+  __webpack_nonce__: document.querySelector<HTMLElement>('meta[property="csp-nonce"]')?.nonce,
+});
+
+runStartup();
+await startTranslator();
+
+const root = document.getElementById("root");
+if (root) createRoot(root).render(<AppRoot />);

@@ -1,0 +1,98 @@
+import { useEffect } from "react";
+import { useTranslation } from "react-i18next";
+import { HashRouter, Navigate, Route, Routes } from "react-router";
+import { useStore } from "zustand";
+import { setFormatLocaleOverride } from "../core/format/locale";
+import { transactionStore } from "../core/journal/transactionStore";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import { resolveExpertSettings } from "../core/settings/expert";
+import { setFiscalRates } from "../core/tax/fiscalRates";
+import { switchLanguage } from "../i18n/i18n";
+import { applyLanguage, normalizeLanguage } from "../i18n/language";
+import { DialogHost } from "./dialogs/DialogHost";
+import { ErrorBoundary } from "./errors/ErrorBoundary";
+import { AppLayout } from "./layout/AppLayout";
+import { TitlePage } from "./pages/TitlePage";
+
+export function App() {
+  useStoreStart();
+  useInterfaceLanguage();
+  useFormatLocale();
+  useFiscalRates();
+  return (
+    <ErrorBoundary>
+      <HashRouter>
+        <Routes>
+          <Route element={<AppLayout />}>
+            <Route index element={<Navigate to="/synthese" replace />} />
+            <Route path="/synthese" element={<TitlePage titleKey="nav.synthese" />} />
+            <Route path="/comptes" element={<TitlePage titleKey="nav.comptes" />} />
+            <Route path="/comptes/:id" element={<TitlePage titleKey="nav.comptes" />} />
+            <Route path="/comptes-courants/:id" element={<TitlePage titleKey="nav.comptes" />} />
+            <Route path="/decisions" element={<TitlePage titleKey="nav.decisions" />} />
+            <Route path="/transactions" element={<TitlePage titleKey="transactions.titleGlobal" />} />
+            <Route path="/projection" element={<TitlePage titleKey="nav.projection" />} />
+            <Route path="/marches" element={<TitlePage titleKey="nav.marches" />} />
+            <Route path="/parametres" element={<TitlePage titleKey="nav.parametres" />} />
+            <Route path="/aide" element={<TitlePage titleKey="aide.titleDoc" />} />
+            {FORMER_PATHS.map(([path, target]) => (
+              <Route key={path} path={path} element={<Navigate to={target} replace />} />
+            ))}
+            <Route path="*" element={<Navigate to="/synthese" replace />} />
+          </Route>
+        </Routes>
+        <DialogHost />
+      </HashRouter>
+    </ErrorBoundary>
+  );
+}
+
+/** Links that earlier versions gave out. */
+const FORMER_PATHS: [path: string, target: string][] = [
+  ["/analyse-ia", "/decisions"],
+  ["/secteurs", "/decisions"],
+  ["/watchlist", "/decisions?tab=comparer&favoris=only"],
+  ["/mes-favoris", "/decisions?tab=comparer&favoris=only"],
+  ["/decouverte", "/decisions?tab=decouverte"],
+];
+
+function useStoreStart() {
+  useEffect(() => {
+    let isMounted = true;
+    const stores = [portfolioStore, transactionStore];
+    Promise.allSettled(stores.map((store) => store.getState().init())).then(() => {
+      if (isMounted) return portfolioStore.getState().bootExitDemoIfPersisted();
+    });
+    return () => {
+      isMounted = false;
+    };
+  }, []);
+}
+
+function useInterfaceLanguage() {
+  const { i18n } = useTranslation();
+  const isLoaded = useStore(portfolioStore, (state) => state._settingsLoaded);
+  const language = useStore(portfolioStore, (state) => normalizeLanguage(state.settings.langue));
+  useEffect(() => {
+    // Until the settings are known, the language of the last session stays.
+    if (!isLoaded) return;
+    applyLanguage(language);
+    const isSpoken = i18n.language === language;
+    const switched = isSpoken ? Promise.resolve() : switchLanguage(language);
+    void switched.then(() => portfolioStore.getState().relocalizeDemoAccounts());
+  }, [i18n, isLoaded, language]);
+}
+
+function useFormatLocale() {
+  const locale = useStore(portfolioStore, (state) => state.settings.formatLocale);
+  // Set while rendering: an effect would come after the figures were written.
+  setFormatLocaleOverride(locale ?? null);
+}
+
+function useFiscalRates() {
+  const stored = useStore(portfolioStore, (state) => state.settings.expertSettings);
+  useEffect(() => {
+    const { prelevementsSociauxPct, irPfuPct } = resolveExpertSettings(stored).fiscalSettings;
+    setFiscalRates({ prelevementsSociaux: prelevementsSociauxPct / 100, irPfu: irPfuPct / 100 });
+  }, [stored]);
+}

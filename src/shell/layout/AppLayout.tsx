@@ -1,0 +1,41 @@
+import { Suspense, useRef } from "react";
+import { Outlet } from "react-router";
+import { Spinner } from "../ui/Spinner";
+import { UpdateBanner } from "../updates/UpdateBanner";
+import { useUpdateCheck } from "../updates/useUpdateCheck";
+import { BottomNav } from "./BottomNav";
+import { MobileHeader } from "./MobileHeader";
+import { Sidebar } from "./Sidebar";
+import { useScrollMemory } from "./useScrollMemory";
+
+export function AppLayout() {
+  const main = useRef<HTMLElement>(null);
+  useScrollMemory(main);
+  const { update, dismiss } = useUpdateCheck();
+
+  return (
+    <div className="flex h-full">
+      <Sidebar />
+      <div className="flex min-w-0 flex-1 flex-col">
+        <MobileHeader />
+        {update && <UpdateBanner {...update} onDismiss={dismiss} />}
+        <main ref={main} className="min-h-0 flex-1 overflow-y-auto pb-16 md:pb-0">
+          <div className="mx-auto max-w-[1280px] p-4 md:p-6">
+            <Suspense fallback={<PageLoading />}>
+              <Outlet />
+            </Suspense>
+          </div>
+        </main>
+      </div>
+      <BottomNav />
+    </div>
+  );
+}
+
+function PageLoading() {
+  return (
+    <div className="flex h-[60vh] items-center justify-center">
+      <Spinner size="lg" />
+    </div>
+  );
+}

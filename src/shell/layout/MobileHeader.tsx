@@ -1,0 +1,47 @@
+import { Settings } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { NavLink } from "react-router";
+import { mergeClassNames } from "../../core/format/classNames";
+import { BrandLogo } from "./BrandLogo";
+import { DemoModeBanner } from "./DemoModeBanner";
+import { HouseholdSelector, useHousehold } from "./HouseholdSelector";
+import { hasHouseholdContent } from "./household";
+import { QuoteFreshnessDot } from "./QuoteFreshnessDot";
+
+export function MobileHeader() {
+  const { t } = useTranslation();
+  const isHouseholdShown = hasHouseholdContent(useHousehold());
+  return (
+    <header className="sticky top-0 z-30 flex items-center gap-2 border-b border-border bg-background px-3 pt-[env(safe-area-inset-top)] md:hidden print:hidden">
+      <div className="flex min-h-14 min-w-0 flex-1 items-center gap-2">
+        <BrandLogo
+          size="xs"
+          withWordmark={!isHouseholdShown}
+          wordmarkClassName="max-[384px]:hidden"
+        />
+        {isHouseholdShown && <HouseholdSelector variant="mobile" />}
+      </div>
+      <DemoModeBanner variant="mobile" />
+      <Separator />
+      <QuoteFreshnessDot />
+      <Separator />
+      <NavLink
+        to="/parametres"
+        aria-label={t("mobileHeader.settings")}
+        title={t("mobileHeader.settings")}
+        className={({ isActive }) =>
+          mergeClassNames(
+            "flex size-11 shrink-0 items-center justify-center rounded-lg",
+            isActive ? "bg-brand-tint text-brand" : "text-muted",
+          )
+        }
+      >
+        <Settings aria-hidden size={20} />
+      </NavLink>
+    </header>
+  );
+}
+
+function Separator() {
+  return <span aria-hidden className="h-5 w-px shrink-0 bg-border" />;
+}

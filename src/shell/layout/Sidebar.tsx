@@ -1,0 +1,46 @@
+import { useTranslation } from "react-i18next";
+import { Link, NavLink } from "react-router";
+import { mergeClassNames } from "../../core/format/classNames";
+import { BrandLogo } from "./BrandLogo";
+import { DemoModeBanner } from "./DemoModeBanner";
+import { HouseholdSelector } from "./HouseholdSelector";
+import { NAV_ITEMS } from "./navItems";
+
+export function Sidebar() {
+  const { t } = useTranslation();
+  return (
+    <aside className="hidden w-60 shrink-0 flex-col gap-4 overflow-y-auto border-r border-border bg-card/40 p-4 md:flex print:hidden">
+      <BrandLogo size="sm" withWordmark className="px-2" />
+      <HouseholdSelector />
+      <DemoModeBanner variant="sidebar" />
+      <nav className="space-y-1">
+        {NAV_ITEMS.map(({ to, icon: Icon, labelKey }) => (
+          <NavLink
+            key={to}
+            to={to}
+            className={({ isActive }) =>
+              mergeClassNames(
+                "flex min-h-10 items-center gap-3 rounded-lg border border-transparent px-3 font-medium transition-colors",
+                isActive
+                  ? "border-brand/40 bg-brand-tint text-brand"
+                  : "text-muted hover:bg-raised hover:text-text",
+              )
+            }
+          >
+            <Icon aria-hidden size={18} />
+            {t(labelKey)}
+          </NavLink>
+        ))}
+      </nav>
+      <div className="mt-auto flex items-center justify-end text-sm">
+        <Link
+          to="/parametres?tab=about"
+          title={t("sidebar.aboutKvn")}
+          className="inline-flex min-h-10 items-center px-2 text-muted hover:text-text"
+        >
+          KVN
+        </Link>
+      </div>
+    </aside>
+  );
+}

@@ -1,6 +1,8 @@
 import { defineConfig } from "@playwright/test";
 
 const PORT = Number(process.env.KVN_E2E_PORT ?? 4529);
+/** The build to test. */
+const PAGES = process.env.KVN_E2E_PAGES ?? "dist";
 
 export default defineConfig({
   testDir: ".",
@@ -26,7 +28,7 @@ export default defineConfig({
     },
   },
   webServer: {
-    command: `node --import tsx relay/main.ts --port ${PORT} --sample`,
+    command: `node --import tsx relay/main.ts --port ${PORT} --sample --pages ${PAGES} --data test-results/documents`,
     cwd: "..",
     url: `http://localhost:${PORT}/api/health`,
     reuseExistingServer: false,

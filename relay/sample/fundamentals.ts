@@ -247,6 +247,7 @@ export function sampleFinancials(
       },
     };
   });
+  rows.reverse(); // oldest first, the way that charts are read
   return {
     ticker: instrument.symbol,
     resultat: rows.map((row) => row.resultat),

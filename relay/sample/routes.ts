@@ -1,5 +1,11 @@
-import type { SearchAnswer, SearchResult, TickerInfo } from "../../src/core/market/records";
+import type {
+  SearchAnswer,
+  SearchResult,
+  StockSplit,
+  TickerInfo,
+} from "../../src/core/market/records";
 import { HttpError, type Routes, textList } from "../router";
+import { splitsAround } from "../splitWindow";
 import { sampleFinancials, sampleFundamentals } from "./fundamentals";
 import { findInstrument, INSTRUMENTS, type SampleInstrument } from "./instruments";
 import { historyOfPeriod, sampleQuote, sampleRates } from "./prices";
@@ -48,15 +54,17 @@ export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
       };
     },
     "GET /quotes/search": ({ query }) => search(query.get("q") ?? ""),
-    "GET /quotes/splits/:symbol": ({ params }) => ({
-      ticker: params.symbol,
-      splits: (findInstrument(params.symbol ?? "")?.splits ?? []).map(({ date, from, to }) => ({
-        date,
-        numerator: to,
-        denominator: from,
-        direction: to > from ? "forward" : "reverse",
-      })),
-    }),
+    "GET /quotes/splits/:symbol": ({ params, query }) => {
+      const splits = (findInstrument(params.symbol ?? "")?.splits ?? []).map(
+        ({ date, from, to }): StockSplit => ({
+          date,
+          numerator: to,
+          denominator: from,
+          direction: to > from ? "forward" : "reverse",
+        }),
+      );
+      return { ticker: params.symbol, splits: splitsAround(splits, query.get("around")) };
+    },
     "GET /quotes/financials/:symbol": ({ params, query }) =>
       sampleFinancials(requireInstrument(params.symbol), query.get("period") ?? "annual", clock()),
     "POST /quotes/fundamentals-batch": ({ body }) => ({

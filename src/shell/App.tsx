@@ -30,7 +30,10 @@ export function App() {
             <Route path="/comptes/:id" element={<TitlePage titleKey="nav.comptes" />} />
             <Route path="/comptes-courants/:id" element={<TitlePage titleKey="nav.comptes" />} />
             <Route path="/decisions" element={<TitlePage titleKey="nav.decisions" />} />
-            <Route path="/transactions" element={<TitlePage titleKey="transactions.titleGlobal" />} />
+            <Route
+              path="/transactions"
+              element={<TitlePage titleKey="transactions.titleGlobal" />}
+            />
             <Route path="/projection" element={<TitlePage titleKey="nav.projection" />} />
             <Route path="/marches" element={<TitlePage titleKey="nav.marches" />} />
             <Route path="/parametres" element={<TitlePage titleKey="nav.parametres" />} />
@@ -61,7 +64,7 @@ function useStoreStart() {
     let isMounted = true;
     const stores = [portfolioStore, transactionStore];
     Promise.allSettled(stores.map((store) => store.getState().init())).then(() => {
-      if (isMounted) return portfolioStore.getState().bootExitDemoIfPersisted();
+      if (isMounted) void portfolioStore.getState().bootExitDemoIfPersisted();
     });
     return () => {
       isMounted = false;

@@ -33,7 +33,9 @@ const relayBackend: Backend = {
   read: async (key) => {
     const stored = await withStorageRetries(() => relay.get<unknown>(`/storage/${key}`));
     if (stored === null || stored === undefined) return null;
-    return isAtRestEncrypted(stored) ? stored : JSON.stringify(stored);
+    return typeof stored === "string" && isAtRestEncrypted(stored)
+      ? stored
+      : JSON.stringify(stored);
   },
   write: async (key, stored) => {
     const body = isAtRestEncrypted(stored) ? JSON.stringify(stored) : stored;

@@ -1,0 +1,278 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { HttpError, type Routes } from "../router";
+import { liveRoutes } from "./routes";
+
+const warned = vi.spyOn(console, "warn").mockReturnValue();
+
+/** A local stand-in for the finance data service: it wants consent, cookies and a crumb. */
+const service = {
+  calls: [] as string[],
+  running: 0,
+  mostAtOnce: 0,
+  /** Answers by path, beside signing in. */
+  answers: {} as Record<string, (url: URL) => unknown>,
+};
+
+let servers: Server[] = [];
+let site = "";
+let consent = "";
+
+const CONSENT_PAGE =
+  '<form method="post"><input type="hidden" name="csrfToken" value="a&#x2F;b"></form>';
+
+async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const url = new URL(request.url ?? "/", `http://${request.headers.host}`);
+  const cookies = request.headers.cookie ?? "";
+  const send = (status: number, body: string, headers: Record<string, string> = {}) => {
+    response.writeHead(status, headers);
+    response.end(body);
+  };
+  const goTo = (location: string, cookie = "") =>
+    send(302, "", { location, ...(cookie && { "set-cookie": cookie }) });
+  service.calls.push(`${request.method} ${url.pathname}`);
+
+  switch (url.pathname) {
+    case "/quote/AAPL":
+      if (cookies.includes("A1=agreed"))
+        return send(200, "<html></html>", { "x-long": "x".repeat(40_000) });
+      return goTo(`${consent}/consent`);
+    case "/consent":
+      return goTo("/v2/collectConsent?sessionId=7", "session=7; Path=/; HttpOnly");
+    case "/v2/collectConsent": {
+      if (request.method === "GET") return send(200, CONSENT_PAGE);
+      let form = "";
+      for await (const chunk of request) form += chunk;
+      const isComplete = form.startsWith("csrfToken=a%2Fb&agree=agree");
+      return isComplete && cookies.includes("session=7") ? goTo("/copyConsent") : send(400, "");
+    }
+    case "/copyConsent":
+      return goTo(`${site}/quote/AAPL`, "A1=agreed; Max-Age=3600");
+    case "/v1/test/getcrumb":
+      return cookies.includes("A1=agreed") ? send(200, "c1") : send(429, "Too Many Requests");
+  }
+
+  const answer = Object.entries(service.answers).find(([path]) => url.pathname.startsWith(path));
+  const needsCrumb = /^\/(v7|v10|ws)\//.test(url.pathname);
+  if (needsCrumb && url.searchParams.get("crumb") !== "c1") return send(401, "{}");
+  if (!answer) return send(404, "{}");
+  service.running += 1;
+  service.mostAtOnce = Math.max(service.mostAtOnce, service.running);
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  service.running -= 1;
+  const body = await answer[1](url);
+  if (body instanceof HttpError) return send(body.status, "", body.headers);
+  send(200, JSON.stringify(body));
+}
+
+async function listen(): Promise<string> {
+  const server = createServer(handle);
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  servers.push(server);
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+function stopServers(): void {
+  for (const server of servers) {
+    server.close();
+    server.closeAllConnections();
+  }
+  servers = [];
+}
+
+let routes: Routes;
+
+beforeEach(async () => {
+  Object.assign(service, { calls: [], mostAtOnce: 0, answers: {} });
+  warned.mockClear();
+  site = await listen();
+  consent = await listen();
+  routes = liveRoutes({
+    hosts: { api: site, site, consentHost: new URL(consent).host, domain: "127.0.0.1" },
+    isinRegister: `${site}/register`,
+    timeoutMs: 300,
+  });
+});
+
+afterEach(stopServers);
+
+function ask(route: string, { symbol = "", query = {}, body = {} } = {}): Promise<unknown> {
+  const handler = routes[route];
+  if (!handler) throw new Error(`No route ${route}`);
+  const request = {
+    ...{ params: { symbol }, query: new URLSearchParams(query), body, headers: {} },
+    signal: new AbortController().signal,
+  };
+  return Promise.resolve(handler(request));
+}
+
+const quoteRows = (known: Record<string, object>) => (url: URL) => ({
+  quoteResponse: {
+    result: (url.searchParams.get("symbols") ?? "")
+      .split(",")
+      .filter((symbol) => known[symbol])
+      .map((symbol) => ({ symbol, ...known[symbol] })),
+  },
+});
+
+test("quotes come through the consent page, which is passed once", async () => {
+  service.answers["/v7/finance/quote"] = quoteRows({
+    "TTE.PA": { regularMarketPrice: 60.5, currency: "EUR" },
+    "USDEUR=X": { regularMarketPrice: 0.91 },
+  });
+  const query = { tickers: "TTE.PA,UNKNOWN" };
+  const answer = await ask("GET /quotes", { query });
+  expect(answer).toMatchObject({
+    quotes: { "TTE.PA": { prix: 60.5, devise: "EUR" } },
+    fxRates: { USD: 0.91, EUR: 1 },
+  });
+  await ask("GET /quotes", { query });
+  expect(service.calls.filter((call) => call === "POST /v2/collectConsent")).toHaveLength(1);
+  expect(await ask("GET /quotes", { query: { tickers: "UNKNOWN" } })).toMatchObject({ quotes: {} });
+});
+
+test("an unreachable source is told in the answer, and once on the console", async () => {
+  stopServers();
+  const failure = await ask("GET /quotes", { query: { tickers: "A" } }).catch((error) => error);
+  expect(failure).toBeInstanceOf(HttpError);
+  expect(failure).toMatchObject({ status: 502, message: expect.stringContaining("npm run demo") });
+  await expect(ask("GET /quotes/fx")).rejects.toThrow("injoignables");
+  await expect(ask("GET /quotes/history/:symbol", { symbol: "A" })).rejects.toThrow("injoignables");
+  expect(warned).toHaveBeenCalledTimes(1);
+  expect(warned.mock.calls[0]?.[0]).toContain("npm run demo");
+});
+
+test("a source that doesn't answer in time counts as unreachable", async () => {
+  service.answers["/v8/"] = () => new Promise(() => {});
+  await expect(ask("GET /quotes/history/:symbol", { symbol: "A" })).rejects.toThrow("injoignables");
+});
+
+test("the page learns when it may ask again", async () => {
+  service.answers["/v8/"] = () => new HttpError(429, "", { "retry-after": "7" });
+  const failure = await ask("GET /quotes/history/:symbol", { symbol: "A" }).catch((error) => error);
+  expect(failure).toMatchObject({ status: 429, headers: { "retry-after": "7" } });
+});
+
+test("a batch asks a handful at once, remembers, and leaves out what fails", async () => {
+  const symbols = Array.from({ length: 30 }, (_, index) => `S${index}`);
+  service.answers["/v8/finance/chart/S3"] = () => new HttpError(500, "");
+  service.answers["/v8/"] = () => ({
+    chart: { result: [{ timestamp: [1_700_000_000], indicators: { quote: [{ close: [5] }] } }] },
+  });
+  const body = { tickers: symbols, period: "1y" };
+  const first = (await ask("POST /quotes/history-batch", { body })) as { histories: object };
+  expect(Object.keys(first.histories)).toHaveLength(29);
+  expect(first.histories).toMatchObject({ S1: [{ date: "2023-11-14", prix: 5 }] });
+  expect(service.mostAtOnce).toBeGreaterThan(1);
+  expect(service.mostAtOnce).toBeLessThanOrEqual(6);
+  service.calls = [];
+  await ask("POST /quotes/history-batch", { body });
+  expect(service.calls).toEqual(["GET /v8/finance/chart/S3"]);
+});
+
+test("splits are those of the weeks around the day asked", async () => {
+  const split = (day: string, numerator: number, denominator: number) => ({
+    ...{ date: Date.parse(`${day}T14:30Z`) / 1000, numerator, denominator },
+  });
+  service.answers["/v8/"] = () => ({
+    chart: {
+      result: [
+        { events: { splits: { a: split("2024-06-10", 10, 1), b: split("2021-07-20", 1, 4) } } },
+      ],
+    },
+  });
+  const around = (day?: string) =>
+    ask("GET /quotes/splits/:symbol", { symbol: "X", query: day ? { around: day } : {} });
+  const forward = { date: "2024-06-10", numerator: 10, denominator: 1, direction: "forward" };
+  expect(await around("2024-07-01")).toEqual({ ticker: "X", splits: [forward] });
+  expect(await around("2023-01-01")).toEqual({ ticker: "X", splits: [] });
+  expect(await around()).toMatchObject({ splits: [{ direction: "reverse" }, forward] });
+});
+
+test("statements are read as published, oldest first", async () => {
+  const entry = (asOfDate: string, raw: number) => ({
+    ...{ asOfDate, currencyCode: "USD", reportedValue: { raw } },
+  });
+  service.answers["/ws/"] = () => ({
+    timeseries: {
+      result: [
+        {
+          meta: { type: ["quarterlyTotalRevenue"] },
+          quarterlyTotalRevenue: [entry("2025-06-30", 12), entry("2025-03-31", 10)],
+        },
+        {
+          meta: { type: ["quarterlyFreeCashFlow"] },
+          quarterlyFreeCashFlow: [entry("2025-03-31", -1)],
+        },
+      ],
+    },
+  });
+  const query = { period: "quarterly" };
+  expect(await ask("GET /quotes/financials/:symbol", { symbol: "X", query })).toEqual({
+    ticker: "X",
+    resultat: [
+      { date: "2025-03-31", revenue: 10, operatingIncome: null, netIncome: null },
+      { date: "2025-06-30", revenue: 12, operatingIncome: null, netIncome: null },
+    ],
+    bilan: [],
+    tresorerie: [{ date: "2025-03-31", operatingCashFlow: null, freeCashFlow: -1 }],
+    devise: "USD",
+    source: "yahoo",
+    sourcesDisponibles: ["yahoo"],
+  });
+});
+
+test.each([
+  {
+    name: "an ISIN that the service knows",
+    typed: "fr0000120271",
+    found: { FR0000120271: "TTE.PA" },
+    tickers: ["TTE.PA"],
+    rewrite: { reason: "isin_to_yahoo", from: "FR0000120271", to: "TTE.PA" },
+  },
+  {
+    name: "an ISIN that only the register knows",
+    typed: "US0000000001",
+    found: {},
+    tickers: ["ACME", "ACM.PA"],
+    rewrite: { reason: "isin_to_yahoo", from: "US0000000001", to: "ACME" },
+  },
+  {
+    name: "a ticker with its market after a colon",
+    typed: "700 : hk",
+    found: { "0700.HK": "0700.HK" },
+    tickers: ["0700.HK"],
+    rewrite: { reason: "bloomberg_to_yahoo", from: "700 : hk", to: "0700.HK" },
+  },
+  {
+    name: "a bare number",
+    typed: "603993",
+    found: {},
+    tickers: ["603993.SS"],
+    rewrite: { reason: "numeric_ticker_fallback", from: "603993", to: "603993.SS" },
+  },
+  { name: "a name", typed: "Total", found: { Total: "TTE.PA" }, tickers: ["TTE.PA"] },
+])("search: $name", async ({ typed, found, tickers, rewrite }) => {
+  service.answers["/v1/finance/search"] = (url) => {
+    const symbol = (found as Record<string, string>)[url.searchParams.get("q") ?? ""];
+    const company = { index: "a company without listing" };
+    return { quotes: symbol ? [company, { symbol, shortname: "X", exchange: "PAR" }] : [] };
+  };
+  service.answers["/v7/"] = quoteRows({ ACME: {}, "ACM.PA": {}, "603993.SS": {} });
+  service.answers["/register"] = () => [
+    {
+      data: [
+        { ticker: "ACME", exchCode: "US" },
+        { ticker: "ACM", exchCode: "FP" },
+        { ticker: "ACM", exchCode: "??" },
+      ],
+    },
+  ];
+  const answer = (await ask("GET /quotes/search", { query: { q: typed } })) as {
+    results: { ticker: string }[];
+    rewrites: object[];
+  };
+  expect(answer.results.map((row) => row.ticker)).toEqual(tickers);
+  expect(answer.rewrites).toEqual(rewrite ? [rewrite] : []);
+});

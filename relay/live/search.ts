@@ -1,0 +1,95 @@
+import type { FinanceReader } from "../../src/core/market/financeReader";
+import type { SearchAnswer, SearchResult } from "../../src/core/market/records";
+import { type Fields, fieldsOf, listOf, textOf } from "../../src/core/market/serviceValues";
+import { isIsin } from "../../src/core/reference/tickerKinds";
+import { symbolOnMarket } from "./marketCodes";
+
+const MAX_ROWS = "10";
+
+interface SearchSources {
+  reader: FinanceReader;
+  /** The API host of the finance data service. */
+  api: string;
+  /** Symbols under which an ISIN may be listed. */
+  symbolsOfIsin: (isin: string) => Promise<string[]>;
+}
+
+export async function searchInstruments(
+  typed: string,
+  sources: SearchSources,
+): Promise<SearchAnswer> {
+  const query = typed.trim();
+  if (isIsin(query)) return searchIsin(query.toUpperCase(), sources);
+
+  const [, ticker, code] = /^([a-z0-9.-]+)\s*:\s*([a-z]{2,5})$/i.exec(query) ?? [];
+  const symbol = ticker && code ? symbolOnMarket(ticker, code) : null;
+  if (symbol) {
+    return {
+      results: await searchText(symbol, sources),
+      query: symbol,
+      rewrites: [{ reason: "bloomberg_to_yahoo", from: query, to: symbol }],
+    };
+  }
+
+  const results = await searchText(query, sources);
+  if (results.length > 0 || !/^\d{1,6}$/.test(query)) return { results, query, rewrites: [] };
+  const listed = await findSymbols(asianSymbols(query), sources);
+  return {
+    results: listed,
+    query,
+    rewrites: listed.map((row) => ({
+      ...{ reason: "numeric_ticker_fallback", from: query, to: row.ticker },
+    })),
+  };
+}
+
+async function searchIsin(isin: string, sources: SearchSources): Promise<SearchAnswer> {
+  let rows = await searchText(isin, sources);
+  if (rows.length === 0) {
+    const variants = [".LU", ".F", ".PA"].map((suffix) => isin + suffix);
+    rows = await findSymbols([...(await sources.symbolsOfIsin(isin)), ...variants], sources);
+  }
+  const [first] = rows;
+  return {
+    results: rows.map((row) => ({ ...row, isin })),
+    query: first?.ticker ?? isin,
+    rewrites: first ? [{ reason: "isin_to_yahoo", from: isin, to: first.ticker }] : [],
+  };
+}
+
+async function searchText(query: string, { reader, api }: SearchSources): Promise<SearchResult[]> {
+  const answer = await reader.fetchPublicJson(`${api}/v1/finance/search`, {
+    ...{ q: query, quotesCount: MAX_ROWS, newsCount: "0" },
+  });
+  return listOf(fieldsOf(answer).quotes).map(fieldsOf).flatMap(toRow);
+}
+
+/** Those of the symbols that exist, in their order. */
+async function findSymbols(symbols: string[], { reader }: SearchSources): Promise<SearchResult[]> {
+  const rows = (await reader.fetchQuoteRows(symbols)) ?? {};
+  return symbols.flatMap((symbol) => (rows[symbol] ? toRow(rows[symbol]) : []));
+}
+
+function toRow(fields: Fields): SearchResult[] {
+  const ticker = textOf(fields.symbol);
+  if (!ticker) return []; // a company without a listing
+  return [
+    {
+      ticker,
+      nom:
+        [fields.longname, fields.longName, fields.shortname, fields.shortName]
+          .map(textOf)
+          .find(Boolean) ?? ticker,
+      exchange: textOf(fields.exchange),
+      type: textOf(fields.quoteType),
+      industry: textOf(fields.industry),
+    },
+  ];
+}
+
+/** Shares that are known by a bare number: China with six digits, Hong Kong and Japan with four. */
+function asianSymbols(digits: string): string[] {
+  if (digits.length === 6) return [`${digits}.SS`, `${digits}.SZ`];
+  const hongKong = `${digits.padStart(4, "0")}.HK`;
+  return digits.length === 4 ? [hongKong, `${digits}.T`] : [hongKong];
+}

@@ -1,0 +1,354 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { Transaction } from "../journal/records";
+import { transactionStore } from "../journal/transactionStore";
+import type { Position } from "../portfolio/records";
+import { liabilitiesStore } from "../wealth/liabilitiesStore";
+import { wealthStore } from "../wealth/wealthStore";
+import { type AccountsState, createAccountActions } from "./accountActions";
+import { type Account, EMPTY_CASH, type Titulaire } from "./records";
+
+const disk = vi.hoisted(() => ({
+  documents: new Map<string, unknown>(),
+  failing: new Set<string>(),
+}));
+
+vi.mock("../storage/storage", () => {
+  const reach = (key: string) => {
+    if (disk.failing.has(key)) throw new Error(`${key} unreachable`);
+  };
+  return {
+    storage: {
+      load: async (key: string) => {
+        reach(key);
+        return disk.documents.get(key) ?? null;
+      },
+      save: async (key: string, value: unknown) => {
+        reach(key);
+        disk.documents.set(key, structuredClone(value));
+      },
+      onForeignChange: () => () => {},
+    },
+  };
+});
+
+const openedAt = "2020-01-01T00:00:00.000Z";
+const moi: Titulaire = { id: "moi", nom: "Moi", createdAt: openedAt };
+const lea: Titulaire = { id: "lea", nom: "Léa", createdAt: openedAt };
+
+function account(id: string, fields: Partial<Account> = {}): Account {
+  return {
+    id,
+    type: "cto",
+    label: id,
+    currency: "EUR",
+    liquidites: 0,
+    apportsNets: 0,
+    createdAt: openedAt,
+    ownerId: "moi",
+    ...fields,
+  };
+}
+
+function line(ticker: string, compteId: string, fields: Partial<Position> = {}): Position {
+  return {
+    ticker,
+    nom: ticker,
+    quantite: 1,
+    prixRevient: 10,
+    stopLoss: null,
+    devise: "USD",
+    type: "ACTION",
+    compte: "CTO",
+    compteId,
+    ...fields,
+  };
+}
+
+let entryCount = 0;
+function entry(fields: Partial<Transaction> & { accountId: string }): Transaction {
+  entryCount += 1;
+  return {
+    id: `entry-${entryCount}`,
+    type: "CASH_DEPOSIT",
+    date: "2025-01-10T10:00:00.000Z",
+    source: "manual",
+    amountEur: 1000,
+    ...fields,
+  } as Transaction;
+}
+
+function buy(ticker: string, accountId: string): Transaction {
+  return entry({
+    accountId,
+    type: "BUY",
+    ticker,
+    quantity: 1,
+    priceLocal: 100,
+    deviseInstrument: "USD",
+    fxRate: 0.9,
+    amountEur: -90,
+  } as Partial<Transaction> & { accountId: string });
+}
+
+function setUp(initial: Partial<AccountsState> = {}) {
+  let state: AccountsState = {
+    positions: [],
+    accounts: [],
+    titulaires: [moi, lea],
+    activeTitulaireId: "all",
+    liquidites: { ...EMPTY_CASH },
+    apportsNets: { ...EMPTY_CASH },
+    ...initial,
+  };
+  const savePortfolio = vi.fn(async () => {});
+  const actions = createAccountActions({
+    get: () => state,
+    set: (patch) => {
+      state = { ...state, ...patch };
+    },
+    whenLoaded: async () => {},
+    savePortfolio,
+  });
+  const accountOf = (id: string) => state.accounts.find((candidate) => candidate.id === id);
+  return { actions, savePortfolio, accountOf, state: () => state };
+}
+
+beforeEach(async () => {
+  disk.failing.clear();
+  await transactionStore.getState().clearAll();
+  await wealthStore.getState().clearAll();
+  await liabilitiesStore.getState().clearAll();
+});
+
+describe("opening an account", () => {
+  test("names it after its type and keeps a PEA in euros", async () => {
+    const { actions, accountOf } = setUp();
+    const { id } = await actions.addAccount({
+      type: "pea-pme",
+      label: " ",
+      currency: "USD",
+      broker: " Courtier ",
+    });
+    expect(accountOf(id ?? "")).toMatchObject({
+      label: "PEA-PME",
+      currency: "EUR",
+      broker: "Courtier",
+      ownerId: "moi",
+    });
+  });
+
+  test.each([
+    { name: "an active one", held: {}, isRefused: true },
+    { name: "an archived one", held: { archivedAt: openedAt }, isRefused: false },
+    { name: "the spouse's", held: { ownerId: "lea" }, isRefused: false },
+    { name: "one of a deleted holder", held: { ownerId: "gone" }, isRefused: true },
+  ])("a second PEA beside $name: refused $isRefused", async ({ held, isRefused }) => {
+    const { actions, savePortfolio } = setUp({
+      accounts: [account("a", { type: "pea", ...held })],
+    });
+    const result = await actions.addAccount({ type: "pea" });
+    expect(result.ok).toBe(!isRefused);
+    if (isRefused) expect(result.error).toMatch(/^Moi a déjà un PEA actif/);
+    expect(savePortfolio).toHaveBeenCalledTimes(isRefused ? 0 : 1);
+  });
+});
+
+describe("editing an account", () => {
+  test("empty fields take their default or disappear", async () => {
+    const { actions, accountOf } = setUp({
+      accounts: [account("a", { type: "pea-pme", broker: "B", tauxImpositionMoyenPct: 11 })],
+    });
+    await actions.renameAccount("a", "  ");
+    await actions.setAccountBroker("a", " ");
+    await actions.setAccountTaxRate("a", -1);
+    await actions.setAccountVersementsProgrammes("a", [], []);
+    expect(accountOf("a")).toStrictEqual(account("a", { type: "pea-pme", label: "PEA-PME" }));
+    await actions.setAccountTaxRate("a", 0);
+    expect(accountOf("a")?.tauxImpositionMoyenPct).toBe(0);
+  });
+
+  test("an opening date that can't be read changes nothing", async () => {
+    const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+    const { actions, accountOf, savePortfolio } = setUp({ accounts: [account("a")] });
+    await actions.setAccountCreatedAt("a", "hier");
+    await actions.setAccountCreatedAt("a", " ");
+    expect(savePortfolio).not.toHaveBeenCalled();
+    expect(warn).toHaveBeenCalledTimes(1);
+    warn.mockRestore();
+    await actions.setAccountCreatedAt("a", "2018-06-30");
+    expect(accountOf("a")?.createdAt).toBe("2018-06-30T00:00:00.000Z");
+  });
+
+  test("the cash of a default account goes into the map that wins at the next load", async () => {
+    const { actions, accountOf, state } = setUp({ accounts: [account("pea-default")] });
+    await actions.setAccountLiquidites("pea-default", 250);
+    await actions.setAccountApportsNets("pea-default", 200);
+    expect(accountOf("pea-default")).toMatchObject({ liquidites: 250, apportsNets: 200 });
+    expect(state()).toMatchObject({ liquidites: { PEA: 250 }, apportsNets: { PEA: 200, CTO: 0 } });
+  });
+
+  test("an active PEA doesn't move to a holder who has one, an archived one does", async () => {
+    const accounts = [
+      account("hers", { type: "pea", ownerId: "lea" }),
+      account("mine", { type: "pea" }),
+      account("old", { type: "pea", archivedAt: openedAt }),
+    ];
+    const { actions, accountOf } = setUp({ accounts });
+    const refusal = await actions.setAccountOwner("mine", "lea");
+    expect(refusal.error).toMatch(/^Léa a déjà un PEA actif/);
+    expect(await actions.setAccountOwner("old", "lea")).toEqual({ ok: true });
+    expect(accountOf("old")?.ownerId).toBe("lea");
+    expect((await actions.setAccountOwner("old", "gone")).error).toBe(
+      "Titulaire cible introuvable.",
+    );
+  });
+});
+
+describe("turning an account into a PEA", () => {
+  test("lists what a PEA can't hold, in the lines and in the journal", async () => {
+    const { actions, accountOf } = setUp({
+      accounts: [account("a"), account("b")],
+      positions: [
+        line("META", "a"),
+        line("AAPL", "a"),
+        line("SOLD", "a", { quantite: 0 }),
+        line("ELSEWHERE", "b"),
+      ],
+    });
+    const traded = ["AAPL", "NVDA", "MSFT", "AMZN", "TSLA", "ORCL"];
+    await transactionStore.getState().bulkAdd(traded.map((ticker) => buy(ticker, "a")));
+    const { error } = await actions.setAccountType("a", "pea");
+    expect(error).toContain("7 titre(s)");
+    expect(error).toContain("AAPL, AMZN, META, MSFT, NVDA (+2 autre(s)).");
+    expect(accountOf("a")?.type).toBe("cto");
+  });
+
+  test("is refused beside another one of the same holder", async () => {
+    const { actions } = setUp({ accounts: [account("a"), account("b", { type: "pea" })] });
+    expect((await actions.setAccountType("a", "pea")).error).toMatch(/^Moi a déjà un PEA actif/);
+  });
+
+  test("any envelope but a securities account is kept in euros", async () => {
+    const { actions, accountOf } = setUp({ accounts: [account("a", { currency: "USD" })] });
+    await actions.setAccountType("a", "av");
+    await actions.setAccountType("a", "cto");
+    expect(accountOf("a")).toMatchObject({ type: "cto", currency: "EUR" });
+  });
+});
+
+describe("archiving", () => {
+  test("keeps the figures of the journal, those of a default account in the maps too", async () => {
+    const { actions, accountOf, state } = setUp({ accounts: [account("cto-default")] });
+    await transactionStore
+      .getState()
+      .bulkAdd([entry({ accountId: "cto-default" }), buy("AAPL", "cto-default")]);
+    await actions.archiveAccount("cto-default");
+    expect(accountOf("cto-default")).toMatchObject({ liquidites: 910, apportsNets: 1000 });
+    expect(accountOf("cto-default")?.archivedAt).toBeDefined();
+    expect(state()).toMatchObject({ liquidites: { CTO: 910 }, apportsNets: { CTO: 1000 } });
+
+    await actions.unarchiveAccount("cto-default");
+    expect(accountOf("cto-default")).not.toHaveProperty("archivedAt");
+  });
+
+  test("keeps typed figures when there is no journal", async () => {
+    const { actions, accountOf } = setUp({ accounts: [account("a", { liquidites: 40 })] });
+    await actions.archiveAccount("a");
+    expect(accountOf("a")?.liquidites).toBe(40);
+  });
+});
+
+describe("deleting an account", () => {
+  test("asks for its lines, then its journal, unless forced", async () => {
+    const { actions, accountOf, state } = setUp({
+      accounts: [account("a"), account("b")],
+      positions: [line("X", "a"), line("Y", "a"), line("Z", "b")],
+    });
+    await transactionStore.getState().bulkAdd([buy("X", "a"), buy("Z", "b")]);
+    expect((await actions.deleteAccount("a")).error).toMatch(/contient 2 positions/);
+    expect(await actions.deleteAccount("a", true)).toEqual({ ok: true });
+    expect(accountOf("a")).toBeUndefined();
+    expect(state().positions.map(({ ticker }) => ticker)).toEqual(["Z"]);
+    const left = [...transactionStore.getState().transactions.values()];
+    expect(left.map(({ accountId }) => accountId)).toEqual(["b"]);
+  });
+
+  test("never takes a default account that the journal still names", async () => {
+    const { actions, accountOf } = setUp({ accounts: [account("pea-default")] });
+    await transactionStore.getState().addTransaction(entry({ accountId: "pea-default" }));
+    const { error } = await actions.deleteAccount("pea-default", true);
+    expect(error).toMatch(/^Ce compte sert de référence/);
+    await transactionStore.getState().clearAll();
+    expect((await actions.deleteAccount("pea-default")).ok).toBe(true);
+    expect(accountOf("pea-default")).toBeUndefined();
+  });
+
+  test("keeps the account when its entries couldn't be removed from the disk", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    const { actions, accountOf } = setUp({ accounts: [account("a")] });
+    await transactionStore.getState().addTransaction(entry({ accountId: "a" }));
+    disk.failing.add("transactions");
+    await expect(actions.deleteAccount("a", true)).rejects.toThrow("transactions unreachable");
+    expect(accountOf("a")).toBeDefined();
+    vi.restoreAllMocks();
+  });
+});
+
+describe("while a document can't be read", () => {
+  beforeEach(() => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    return () => vi.restoreAllMocks();
+  });
+
+  test("an account is neither deleted nor archived nor made a PEA", async () => {
+    transactionStore.setState({ hydrated: false, transactions: new Map() });
+    disk.failing.add("transactions");
+    const { actions, savePortfolio } = setUp({ accounts: [account("a")] });
+    const unreachable = /backend KVN n'est pas accessible/;
+    await expect(actions.deleteAccount("a")).rejects.toThrow(unreachable);
+    await expect(actions.archiveAccount("a")).rejects.toThrow(unreachable);
+    await expect(actions.setAccountType("a", "pea")).rejects.toThrow(unreachable);
+    expect(savePortfolio).not.toHaveBeenCalled();
+  });
+
+  test("a holder isn't deleted", async () => {
+    liabilitiesStore.setState({ hydrated: false });
+    disk.failing.add("liabilities");
+    const { actions, state } = setUp();
+    await expect(actions.deleteTitulaire("lea")).rejects.toThrow(/n'est pas accessible/);
+    expect(state().titulaires).toHaveLength(2);
+  });
+});
+
+describe("holders", () => {
+  test("a name is taken whatever its case", async () => {
+    const { actions, state } = setUp();
+    expect((await actions.addTitulaire(" LÉA ")).error).toBe("Un titulaire « LÉA » existe déjà.");
+    expect((await actions.addTitulaire(" ")).ok).toBe(false);
+    const { id } = await actions.addTitulaire(" Tom ");
+    expect(state().titulaires.at(-1)).toMatchObject({ id, nom: "Tom" });
+    expect((await actions.renameTitulaire("lea", "Tom")).ok).toBe(true);
+  });
+
+  test("whoever owns an archived account, an asset or a loan stays, loaded or not", async () => {
+    const owned = { id: "w", label: "Livret", ownerId: "lea", createdAt: openedAt };
+    disk.documents.set("wealth_items", [
+      { ...owned, category: "savings", value: 1, devise: "EUR", updatedAt: openedAt },
+    ]);
+    wealthStore.setState({ hydrated: false, items: [] });
+    const { actions } = setUp({
+      accounts: [account("a", { ownerId: "lea", archivedAt: openedAt })],
+    });
+    expect((await actions.deleteTitulaire("lea")).error).toMatch(/détient encore 2 élément/);
+    expect((await actions.deleteTitulaire("moi")).error).toMatch(/titulaire par défaut/);
+  });
+
+  test("deleting the active holder shows the whole household again", async () => {
+    const { actions, state } = setUp();
+    actions.setActiveTitulaire("lea");
+    actions.setActiveTitulaire("gone");
+    expect(state().activeTitulaireId).toBe("lea");
+    expect(await actions.deleteTitulaire("lea")).toEqual({ ok: true });
+    expect(state()).toMatchObject({ titulaires: [moi], activeTitulaireId: "all" });
+  });
+});

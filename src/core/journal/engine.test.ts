@@ -1,0 +1,122 @@
+import { describe, expect, test } from "vitest";
+import { buy, cash, correct, dividend, merge, sell, split } from "../../testing/entries";
+import {
+  accountHasTicker,
+  computeAccountCash,
+  computeFifoState,
+  computeNetContributions,
+  derivePositionsFromJournal,
+  positionFromJournal,
+} from "./engine";
+
+const PEA = "pea-default";
+
+test.each([
+  {
+    name: "a partial sale keeps the average cost",
+    entries: [buy(10, 1000), sell(4, 480)],
+    expected: { totalQuantity: 6, cmpAvgCostEur: 100, realizedGainEur: 80 },
+  },
+  {
+    name: "the oldest shares leave first, the average stays",
+    entries: [buy(10, 1000), buy(10, 2000), sell(15, 3000)],
+    expected: { totalQuantity: 5, cmpAvgCostEur: 150, realizedGainEur: 1000 },
+  },
+  {
+    name: "a purchase in dollars has its cost in both currencies",
+    entries: [buy(10, 920, { deviseInstrument: "USD", fxRate: 0.92 })],
+    expected: { cmpAvgCostEur: 92, cmpAvgCostLocal: 100 },
+  },
+  {
+    name: "a two-for-one split halves the cost",
+    entries: [buy(10, 1000), split(1, 2)],
+    expected: { totalQuantity: 20, cmpAvgCostEur: 50 },
+  },
+  {
+    name: "a reverse split multiplies it",
+    entries: [buy(20, 1000), split(10, 1, { type: "REVERSE_SPLIT" })],
+    expected: { totalQuantity: 2, cmpAvgCostEur: 500 },
+  },
+  {
+    name: "a cancellation and its rebooking leave no trace",
+    entries: [
+      buy(10, 1000),
+      correct(-10, { reason: "cancel", brokerReference: "r" }),
+      correct(10, { reason: "rebook", brokerReference: "r", amountEur: -1200 }),
+    ],
+    expected: { totalQuantity: 10, cmpAvgCostEur: 100 },
+  },
+  {
+    name: "a lone cancellation takes the shares back without gain",
+    entries: [
+      buy(10, 1000),
+      buy(10, 1000),
+      correct(-10, { reason: "cancel", brokerReference: "r" }),
+    ],
+    expected: { totalQuantity: 10, cmpAvgCostEur: 100, realizedGainEur: 0 },
+  },
+  {
+    name: "a reinvested dividend buys at its own price",
+    entries: [dividend(30, { type: "DIVIDEND_DRIP", drippedQuantity: 0.5 })],
+    expected: { totalQuantity: 0.5, cmpAvgCostEur: 60 },
+  },
+  {
+    name: "shares that aren't there can't be sold",
+    entries: [buy(10, 1000), sell(12, 1440)],
+    expected: { totalQuantity: 0, realizedGainEur: 200 },
+  },
+])("$name", ({ entries, expected }) => {
+  // Whatever the order in which the file lists them.
+  expect(computeFifoState(entries.toReversed(), PEA, "TTE.PA")).toMatchObject(expected);
+});
+
+describe("a holding is closed", () => {
+  test.each([
+    ["when all is sold", [buy(1, 10), sell(1, 12)], "sold"],
+    ["by a merger", [buy(1, 10), merge()], "corporate_action"],
+    ["by a split of unknown size after a sale", [buy(2, 10), sell(1, 6), split()], "sold"],
+    ["when a split leaves a fraction", [buy(4, 40), split(10, 1)], "corporate_action"],
+    ["not when more than one share is left", [buy(14, 40), split(10, 1)], undefined],
+    [
+      "not when a fraction was bought after the split",
+      [buy(4, 40), split(10, 1), buy(0.3, 9)],
+      undefined,
+    ],
+  ])("%s", (_name, entries, closedReason) => {
+    const position = positionFromJournal(entries, PEA, "TTE.PA", { includeClosed: true });
+    expect(position?.closedReason).toBe(closedReason);
+    expect(positionFromJournal(entries, PEA, "TTE.PA") === undefined).toBe(
+      closedReason !== undefined,
+    );
+  });
+});
+
+test("every security of every account has its own holding", () => {
+  const entries = [buy(1, 10), buy(2, 20, { accountId: "cto" }), buy(3, 30, { ticker: "MC.PA" })];
+  const holdings = derivePositionsFromJournal(entries);
+  expect(holdings.map(({ accountId, ticker, quantity }) => [accountId, ticker, quantity])).toEqual([
+    [PEA, "TTE.PA", 1],
+    ["cto", "TTE.PA", 2],
+    [PEA, "MC.PA", 3],
+  ]);
+});
+
+test("cash and contributions add up what came in and went out", () => {
+  const entries = [
+    cash("CASH_DEPOSIT", 1000),
+    cash("CASH_WITHDRAWAL", -200),
+    cash("FEE", -5),
+    buy(1, 300),
+    dividend(30, { type: "DIVIDEND_DRIP", drippedQuantity: 1 }),
+    split(1, 2, { amountEur: 4 }),
+    cash("CASH_DEPOSIT", 50, { accountId: "cto" }),
+  ];
+  expect(computeAccountCash(entries, PEA)).toBe(529);
+  expect(computeNetContributions(entries, PEA)).toBe(800);
+});
+
+test("a ticker is found in any case, but not with another suffix", () => {
+  const entries = [buy(1, 10, { ticker: "NVDA" }), buy(1, 10, { ticker: "MC.PA" })];
+  expect(accountHasTicker(entries, PEA, "nvda")).toBe(true);
+  expect(accountHasTicker(entries, PEA, "mc")).toBe(false);
+});

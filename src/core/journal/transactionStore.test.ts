@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installLocalStorage } from "../../testing/browserStorage";
+import { buy } from "../../testing/entries";
+import { dedupeImportedTransactions } from "./importMerge";
+import type { TradeEntry } from "./records";
+import { transactionStore } from "./transactionStore";
+
+beforeEach(async () => {
+  installLocalStorage();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(console, "info").mockImplementation(() => {});
+  await transactionStore.getState().clearAll();
+});
+afterEach(() => vi.restoreAllMocks());
+
+const DAY = "2026-01-05";
+/** A row that an importer named by its content. */
+const row = (hash: string, fields: Partial<TradeEntry> = {}) =>
+  buy(10, 12.341, {
+    id: `broker:buy:pea:hash-${hash}`,
+    date: `${DAY}T10:00:00.000Z`,
+    source: "broker_import",
+    ...fields,
+  });
+
+const ids = () => [...transactionStore.getState().transactions.keys()].map((id) => id.slice(-1));
+
+test("what the user edited survives a second import of the file", async () => {
+  const { bulkAddFromImport, editTransaction, getById } = transactionStore.getState();
+  await bulkAddFromImport([row("a"), row("b", { quantity: 3 })]);
+  await editTransaction(row("a", { notes: "mine", userEdited: true }));
+  expect(await bulkAddFromImport([row("a"), row("b", { quantity: 3 })])).toBe(1);
+  expect(ids()).toEqual(["a", "b"]);
+  expect(getById(row("a").id)?.notes).toBe("mine");
+});
+
+test.each([
+  ["three hours apart, to the cent", { date: `${DAY}T13:00:00.000Z`, amountEur: -12.344 }, ["b"]],
+  ["twelve hours apart", { date: `${DAY}T22:00:00.000Z` }, ["a", "b"]],
+  ["a cent apart", { amountEur: -12.35 }, ["a", "b"]],
+  ["of another quantity", { quantity: 11 }, ["a", "b"]],
+])("an operation named anew by the importer, %s", async (_name, fields, expected) => {
+  const { bulkAddFromImport } = transactionStore.getState();
+  await bulkAddFromImport([row("a")]);
+  await bulkAddFromImport([row("b", fields)]);
+  expect(ids()).toEqual(expected);
+});
+
+test("old doubles are removed, two real operations of one day are not", () => {
+  const edited = row("b", { userEdited: true });
+  expect(dedupeImportedTransactions([row("a"), edited, row("c")])).toEqual({
+    kept: [edited],
+    removedIds: [row("a").id, row("c").id],
+  });
+  const twice = [row("a"), row("a#dup2")];
+  expect(dedupeImportedTransactions(twice).kept).toEqual(twice);
+});
+
+test("an entry is added once and edited only where it exists", async () => {
+  const { addTransaction, editTransaction } = transactionStore.getState();
+  await addTransaction(row("a"));
+  await expect(addTransaction(row("a"))).rejects.toThrow("existe déjà");
+  await expect(editTransaction(row("b"))).rejects.toThrow("introuvable");
+});

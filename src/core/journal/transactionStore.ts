@@ -1,0 +1,102 @@
+import { compareText } from "../format/text";
+import { createDocumentStore } from "../storage/documentStore";
+import { dedupeImportedTransactions, mergeImportedTransactions } from "./importMerge";
+import type { Transaction } from "./records";
+
+interface JournalData {
+  /** By id, in the order in which the entries came. */
+  transactions: ReadonlyMap<string, Transaction>;
+}
+
+interface JournalActions {
+  addTransaction: (entry: Transaction) => Promise<void>;
+  bulkAdd: (entries: readonly Transaction[]) => Promise<void>;
+  /** Answers with the number of entries that the user had edited and that stay as they are. */
+  bulkAddFromImport: (entries: readonly Transaction[]) => Promise<number>;
+  editTransaction: (entry: Transaction) => Promise<void>;
+  removeTransaction: (id: string) => Promise<void>;
+  /** Answers with the number of entries removed. */
+  clearAllForAccount: (accountId: string) => Promise<number>;
+  /** Newest first. */
+  getAll: () => Transaction[];
+  getById: (id: string) => Transaction | undefined;
+}
+
+function isEntry(value: unknown): value is Transaction {
+  if (typeof value !== "object" || value === null) return false;
+  const { id, type } = value as Record<string, unknown>;
+  return typeof id === "string" && typeof type === "string";
+}
+
+const byId = (entries: Iterable<Transaction>) =>
+  new Map([...entries].map((entry) => [entry.id, entry]));
+
+export function compareNewestFirst(a: Transaction, b: Transaction): number {
+  if (a.date !== b.date) return compareText(b.date, a.date);
+  return compareText(b.id, a.id);
+}
+
+/** The user's record of what happened in each account. Holdings, cash and gains are computed from it. */
+export const transactionStore = createDocumentStore<JournalData, JournalActions>({
+  key: "transactions",
+  name: "transactionStore",
+  whenWriteFails: "notice",
+  empty: () => ({ transactions: new Map() }),
+  read: (stored) => {
+    const entries = Array.isArray(stored) ? stored.filter(isEntry) : [];
+    const { kept, removedIds } = dedupeImportedTransactions(entries);
+    if (removedIds.length > 0) {
+      console.info(`[transactionStore.init] ${removedIds.length} doublon(s) d'import retiré(s).`);
+    }
+    return { data: { transactions: byId(kept) }, rewrite: removedIds.length > 0 };
+  },
+  write: ({ transactions }) => [...transactions.values()],
+  actions: ({ get, change }) => ({
+    addTransaction: (entry) =>
+      change(({ transactions }) => {
+        if (transactions.has(entry.id)) {
+          throw new Error(`Transaction id "${entry.id}" existe déjà. Utiliser editTransaction.`);
+        }
+        return { transactions: new Map(transactions).set(entry.id, entry) };
+      }),
+    bulkAdd: async (entries) => {
+      if (entries.length === 0) return;
+      await change(({ transactions }) => ({
+        transactions: new Map([...transactions, ...byId(entries)]),
+      }));
+    },
+    bulkAddFromImport: async (entries) => {
+      let preserved = 0;
+      if (entries.length === 0) return preserved;
+      await change(({ transactions }) => {
+        const { merged, preservedIds } = mergeImportedTransactions(transactions, entries);
+        preserved = preservedIds.length;
+        return { transactions: merged };
+      });
+      return preserved;
+    },
+    editTransaction: (entry) =>
+      change(({ transactions }) => {
+        if (!transactions.has(entry.id)) {
+          throw new Error(`Transaction id "${entry.id}" introuvable. Utiliser addTransaction.`);
+        }
+        return { transactions: new Map(transactions).set(entry.id, entry) };
+      }),
+    removeTransaction: (id) =>
+      change((data) => {
+        const transactions = new Map(data.transactions);
+        return transactions.delete(id) ? { transactions } : null;
+      }),
+    clearAllForAccount: async (accountId) => {
+      let removed = 0;
+      await change(({ transactions }) => {
+        const left = [...transactions.values()].filter((entry) => entry.accountId !== accountId);
+        removed = transactions.size - left.length;
+        return removed > 0 ? { transactions: byId(left) } : null;
+      });
+      return removed;
+    },
+    getAll: () => [...get().transactions.values()].sort(compareNewestFirst),
+    getById: (id) => get().transactions.get(id),
+  }),
+});

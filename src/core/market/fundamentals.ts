@@ -1,0 +1,116 @@
+import { useEffect, useState } from "react";
+import type { Fundamentals } from "./fundamentalsRecord";
+import { fetchFundamentals } from "./marketData";
+
+export type { Fundamentals } from "./fundamentalsRecord";
+
+type FundamentalsByTicker = Record<string, Fundamentals>;
+
+const KEPT_MS = 30 * 60_000;
+
+const kept = new Map<string, { record: Fundamentals; expiresAt: number }>();
+const requested = new Map<string, Promise<Fundamentals | undefined>>();
+
+function freshRecord(ticker: string): Fundamentals | undefined {
+  const entry = kept.get(ticker);
+  return entry && entry.expiresAt > Date.now() ? entry.record : undefined;
+}
+
+function freshRecords(tickers: readonly string[]): FundamentalsByTicker {
+  const found: FundamentalsByTicker = {};
+  for (const ticker of tickers) {
+    const record = freshRecord(ticker);
+    if (record) found[ticker] = record;
+  }
+  return found;
+}
+
+/** Screens that need the same tickers at once share one request, and its records for 30 minutes. */
+export async function getFundamentalsCached(
+  tickers: readonly string[],
+): Promise<FundamentalsByTicker> {
+  const found = freshRecords(tickers);
+  const missing = [...new Set(tickers)].filter((ticker) => !found[ticker]);
+  const awaited = missing.flatMap((ticker) => {
+    const outcome = requested.get(ticker);
+    return outcome ? [{ ticker, outcome }] : [];
+  });
+  const toFetch = missing.filter((ticker) => !requested.has(ticker));
+
+  let failure: { reason: unknown } | null = null;
+  if (toFetch.length > 0) {
+    try {
+      Object.assign(found, await requestFundamentals(toFetch));
+    } catch (reason) {
+      failure = { reason };
+    }
+  }
+  for (const { ticker, outcome } of awaited) {
+    const record = await outcome.catch(() => undefined);
+    if (record) found[ticker] = record;
+  }
+  if (failure && Object.keys(found).length === 0) throw failure.reason;
+  return found;
+}
+
+async function requestFundamentals(tickers: readonly string[]): Promise<FundamentalsByTicker> {
+  const request = fetchFundamentals(tickers);
+  for (const ticker of tickers) {
+    const outcome = request.then((records) => records[ticker]);
+    requested.set(ticker, outcome);
+    const forget = () => requested.delete(ticker);
+    outcome.then(forget, forget);
+  }
+  const records = await request;
+  const expiresAt = Date.now() + KEPT_MS;
+  for (const [ticker, record] of Object.entries(records)) kept.set(ticker, { record, expiresAt });
+  return records;
+}
+
+interface FundamentalsState {
+  data: FundamentalsByTicker;
+  loading: boolean;
+  error: string | null;
+}
+
+export function useFundamentals(tickers: readonly string[]): FundamentalsState {
+  const [state, setState] = useState<FundamentalsState>(() => ({
+    data: freshRecords(tickers),
+    loading: false,
+    error: null,
+  }));
+  const key = tickers.toSorted().join(",");
+
+  useEffect(() => {
+    const asked = key ? key.split(",") : [];
+    if (asked.length === 0) {
+      setState({ data: {}, loading: false, error: null });
+      return;
+    }
+    let isCurrent = true;
+    setState(({ data }) => ({
+      data: { ...pick(data, asked), ...freshRecords(asked) },
+      loading: true,
+      error: null,
+    }));
+    getFundamentalsCached(asked).then(
+      (found) => {
+        if (isCurrent)
+          setState(({ data }) => ({ data: { ...data, ...found }, loading: false, error: null }));
+      },
+      (failure: unknown) => {
+        const error = failure instanceof Error ? failure.message : String(failure);
+        if (isCurrent) setState(({ data }) => ({ data, loading: false, error }));
+      },
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [key]);
+
+  return state;
+}
+
+function pick(records: FundamentalsByTicker, tickers: readonly string[]): FundamentalsByTicker {
+  return Object.fromEntries(Object.entries(records).filter(([ticker]) => tickers.includes(ticker)));
+}

@@ -1,0 +1,189 @@
+import type { HttpClient, HttpOptions } from "./httpClient";
+import type { ServiceHosts } from "./serviceHosts";
+
+const USER_AGENT =
+  "Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/124.0 Mobile Safari/537.36";
+const LONGEST_CRUMB = 39;
+const MAX_REDIRECTS = 5;
+
+type Query = Record<string, string>;
+
+/**
+ * Most of the service's answers need a "crumb": a short token that it gives to visitors
+ * who hold its cookies, which European visitors only get past its consent page.
+ */
+export interface ServiceSession {
+  fetchPublicJson(url: string, query: Query): Promise<unknown>;
+  fetchWithCrumb(url: string, query: Query): Promise<unknown>;
+  fetchCrumb(forceRefresh?: boolean): Promise<string | null>;
+  acceptDataConsent(): Promise<void>;
+}
+
+export function createServiceSession(http: HttpClient, hosts: ServiceHosts): ServiceSession {
+  const quotePage = `${hosts.site}/quote/AAPL`;
+  const siteOrigin = new URL(hosts.site).origin;
+  let heldCrumb: string | null = null;
+  let runningCrumbRequest: Promise<string | null> | null = null;
+
+  async function fetchPublicJson(url: string, query: Query): Promise<unknown> {
+    const headers = {
+      "User-Agent": USER_AGENT,
+      Accept: "*/*",
+      "Accept-Language": "en-US,en;q=0.9",
+    };
+    const { status, data } = await http(url, { query, headers, responseType: "json" });
+    return status === 200 ? data : null;
+  }
+
+  async function fetchWithCrumb(url: string, query: Query): Promise<unknown> {
+    const request = (crumb: string) =>
+      http(url, {
+        query: { ...query, crumb },
+        headers: {
+          "User-Agent": USER_AGENT,
+          Accept: "*/*",
+          Origin: siteOrigin,
+          Referer: hosts.site,
+        },
+        responseType: "json",
+      });
+    const crumb = await fetchCrumb();
+    if (!crumb) return null;
+    let answer = await request(crumb);
+    if (answer.status === 401) {
+      // Requests refused together must not each throw away the crumb that the first one renewed.
+      const freshCrumb = await fetchCrumb(heldCrumb === crumb);
+      if (!freshCrumb) return null;
+      answer = await request(freshCrumb);
+    }
+    return answer.status === 200 ? answer.data : null;
+  }
+
+  async function fetchCrumb(forceRefresh = false): Promise<string | null> {
+    if (forceRefresh) heldCrumb = null;
+    if (heldCrumb) return heldCrumb;
+    runningCrumbRequest ??= requestCrumb()
+      .then((crumb) => {
+        heldCrumb = crumb;
+        return crumb;
+      })
+      .finally(() => {
+        runningCrumbRequest = null;
+      });
+    return runningCrumbRequest;
+  }
+
+  async function requestCrumb(): Promise<string | null> {
+    const ask = async () => {
+      const { status, data } = await http(`${hosts.api}/v1/test/getcrumb`, {
+        headers: {
+          "User-Agent": USER_AGENT,
+          Accept: "*/*",
+          Origin: siteOrigin,
+          Referer: quotePage,
+        },
+        responseType: "text",
+      });
+      return status === 200 && isCrumb(data) ? data.trim() : null;
+    };
+    const crumb = await ask();
+    if (crumb) return crumb;
+    await acceptDataConsent();
+    return ask();
+  }
+
+  async function acceptDataConsent(): Promise<void> {
+    const gate = await redirectOf(quotePage);
+    if (gate?.host !== hosts.consentHost) return;
+    const form = await redirectOf(gate.href);
+    if (!form?.href.includes("collectConsent")) return;
+
+    const page = await readPage(form.href);
+    if (!page) return;
+    const answered = await redirectOf(page.url, {
+      method: "POST",
+      headers: {
+        "User-Agent": USER_AGENT,
+        "Content-Type": "application/x-www-form-urlencoded",
+        Accept: "text/html",
+      },
+      body: consentForm(page.html),
+    });
+    if (!answered) return;
+    const back = await redirectOf(answered.href);
+    await readPage(back?.href ?? quotePage); // sets the last cookies
+  }
+
+  /** Where an address sends its visitor on; nothing when that leaves the service's own hosts. */
+  async function redirectOf(url: string, options: HttpOptions = {}): Promise<URL | null> {
+    const { headers } = await requestPage(url, options);
+    return redirectTarget(headers, url, hosts);
+  }
+
+  async function readPage(start: string): Promise<{ url: string; html: string } | null> {
+    let url = start;
+    for (let hop = 0; hop <= MAX_REDIRECTS; hop += 1) {
+      const { headers, data } = await requestPage(url);
+      if (!locationOf(headers)) return { url, html: typeof data === "string" ? data : "" };
+      const next = redirectTarget(headers, url, hosts);
+      if (!next) return null;
+      url = next.href;
+    }
+    return null;
+  }
+
+  function requestPage(url: string, options: HttpOptions = {}) {
+    return http(url, {
+      headers: { "User-Agent": USER_AGENT, Accept: "text/html,application/xhtml+xml" },
+      responseType: "text",
+      followRedirects: false,
+      ...options,
+    });
+  }
+
+  return { fetchPublicJson, fetchWithCrumb, fetchCrumb, acceptDataConsent };
+}
+
+function isCrumb(body: unknown): body is string {
+  return (
+    typeof body === "string" &&
+    body.length > 0 &&
+    body.length <= LONGEST_CRUMB &&
+    !body.includes("<") &&
+    !/too many/i.test(body)
+  );
+}
+
+function locationOf(headers: Record<string, string>): string | undefined {
+  return headers.Location ?? headers.location;
+}
+
+function redirectTarget(
+  headers: Record<string, string>,
+  from: string,
+  { site, domain }: ServiceHosts,
+): URL | null {
+  const location = locationOf(headers);
+  if (!location || !URL.canParse(location, from)) return null;
+  const target = new URL(location, from);
+  const isOwnHost = target.hostname === domain || target.hostname.endsWith(`.${domain}`);
+  return isOwnHost && target.protocol === new URL(site).protocol ? target : null;
+}
+
+function consentForm(html: string): string {
+  const fields = [...html.matchAll(/<input type="hidden" name="([^"]*)" value="([^"]*)">/g)];
+  const pairs = fields.map(
+    ([, name = "", value = ""]) =>
+      `${encodeURIComponent(name)}=${encodeURIComponent(decodeReferences(value))}`,
+  );
+  return `${pairs.join("&")}&agree=agree&agree=agree`;
+}
+
+function decodeReferences(text: string): string {
+  return text
+    .replace(/&#x([0-9a-f]+);/gi, (_, code: string) =>
+      String.fromCodePoint(Number.parseInt(code, 16)),
+    )
+    .replace(/&#(\d+);/g, (_, code: string) => String.fromCodePoint(Number(code)))
+    .replaceAll("&amp;", "&");
+}

@@ -1,0 +1,80 @@
+import { describe, expect, test } from "vitest";
+import { findLine, withChanges, withPurchase } from "./lines";
+import type { Position } from "./records";
+
+function line(fields: Partial<Position> = {}): Position {
+  return {
+    ticker: "AIR.PA",
+    nom: "Airbus",
+    quantite: 10,
+    prixRevient: 100,
+    stopLoss: null,
+    devise: "EUR",
+    type: "ACTION",
+    compte: "PEA",
+    compteId: "pea-default",
+    createdAt: "2025-01-01T00:00:00.000Z",
+    ...fields,
+  };
+}
+
+describe("finding a line", () => {
+  const gold = line({ ticker: "XAU.GRAM", id: "metal-1" });
+  const otherGold = line({ ticker: "XAU.GRAM", id: "metal-2" });
+  const { compteId, ...oldLine } = line();
+  const elsewhere = line({ compteId: "pea-2" });
+  const lines = [gold, otherGold, elsewhere, oldLine];
+
+  test.each([
+    { name: "by its id", wanted: otherGold, found: otherGold },
+    { name: "by ticker and account, named or not", wanted: line(), found: oldLine },
+    {
+      name: "never through a line that has an id",
+      wanted: line({ ticker: "XAU.GRAM" }),
+      found: undefined,
+    },
+  ])("$name", ({ wanted, found }) => {
+    expect(findLine(lines, structuredClone(wanted))).toBe(found);
+  });
+});
+
+describe("buying by hand", () => {
+  const bought = line({ quantite: 30, prixRevient: 120, stopLoss: 90 });
+
+  test("more of a held share joins its line at the average cost", () => {
+    const held = line({ nom: "Mon Airbus", notes: "fidèle" });
+    const [joined, ...others] = withPurchase([held], bought, undefined);
+    expect(joined).toMatchObject({
+      nom: "Mon Airbus",
+      notes: "fidèle",
+      quantite: 40,
+      prixRevient: 115,
+      stopLoss: 90,
+    });
+    expect(others).toEqual([]);
+  });
+
+  test.each([
+    { name: "another currency", held: line({ devise: "USD" }) },
+    { name: "a value entered by hand", held: line({ valorisationManuelle: true, coursManuel: 5 }) },
+  ])("$name keeps its own line, which an id tells from the other", ({ held }) => {
+    const lines = withPurchase([held], bought, undefined);
+    expect(lines[0]).toBe(held);
+    expect(lines[1]).toMatchObject({ quantite: 30, id: expect.any(String) });
+    expect(findLine(lines, held)).toBe(held);
+  });
+
+  test("shares sold in the journal since don't come back", () => {
+    const sold = line({ notes: "souvenir" });
+    const lines = withPurchase([sold], bought, "2025-06-01T00:00:00.000Z");
+    expect(lines).toEqual([{ ...bought, notes: "souvenir" }]);
+    const boughtSince = line({ createdAt: "2025-07-01T00:00:00.000Z" });
+    expect(withPurchase([boughtSince], bought, "2025-06-01T00:00:00.000Z")[0]?.quantite).toBe(40);
+  });
+});
+
+test("a field given as undefined is removed", () => {
+  expect(withChanges(line({ notes: "x" }), { notes: undefined, quantite: 3 })).toStrictEqual(
+    line({ quantite: 3 }),
+  );
+});

@@ -1,0 +1,80 @@
+import type { Envelope } from "../accounts/records";
+import { positionAccountId } from "../accounts/rules";
+import { newId } from "../format/newId";
+import type { Position } from "./records";
+
+/** What tells a line from the others: its own id, else its ticker and its account. */
+export interface LineIdentity {
+  id?: string | undefined;
+  ticker: string;
+  compte: Envelope;
+  compteId?: string | undefined;
+}
+
+export function isSameLine(line: LineIdentity, other: LineIdentity): boolean {
+  if (line.id || other.id) return line.id === other.id;
+  return line.ticker === other.ticker && positionAccountId(line) === positionAccountId(other);
+}
+
+/** Finds a line again in a list, for instance after the positions were valued anew. */
+export function findLine<Line extends LineIdentity>(
+  lines: readonly Line[],
+  wanted: LineIdentity | null | undefined,
+): Line | undefined {
+  return wanted ? lines.find((line) => isSameLine(line, wanted)) : undefined;
+}
+
+type OptionalField = {
+  [Field in keyof Position]-?: Record<never, never> extends Pick<Position, Field> ? Field : never;
+}[keyof Position];
+
+/** Changes to a line. An optional field given as undefined is removed. */
+export type PositionChanges = Partial<Omit<Position, OptionalField>> & {
+  [Field in OptionalField]?: Position[Field] | undefined;
+};
+
+export function withChanges(line: Position, changes: PositionChanges): Position {
+  const fields = Object.entries({ ...line, ...changes }).filter(([, value]) => value !== undefined);
+  return Object.fromEntries(fields) as unknown as Position;
+}
+
+/** A line like another one gets an id: without it both would be edited and deleted together. */
+export function withIdAmong(lines: readonly Position[], line: Position): Position {
+  return findLine(lines, line) ? { ...line, id: newId("line") } : line;
+}
+
+function canJoin(held: Position, bought: Position): boolean {
+  const isValuedByHand = held.valorisationManuelle || bought.valorisationManuelle;
+  return !isValuedByHand && held.devise === bought.devise;
+}
+
+function joined(held: Position, bought: Position): Position {
+  const quantite = held.quantite + bought.quantite;
+  const cost = held.quantite * held.prixRevient + bought.quantite * bought.prixRevient;
+  return {
+    ...bought,
+    ...held,
+    quantite,
+    prixRevient: quantite > 0 ? cost / quantite : bought.prixRevient,
+    stopLoss: held.stopLoss ?? bought.stopLoss,
+  };
+}
+
+/**
+ * The lines with one that was bought. Shares of a security that the account holds by hand
+ * join its line; a line older than the journal's last entry for the security (if any)
+ * holds nothing any more, and the new one takes its place.
+ */
+export function withPurchase(
+  lines: readonly Position[],
+  bought: Position,
+  lastJournalDate: string | undefined,
+): Position[] {
+  const held = lines.find((line) => !line.id && isSameLine(line, bought));
+  const isReplaced =
+    held && lastJournalDate !== undefined && (held.createdAt ?? "") <= lastJournalDate;
+  if (!held || !(isReplaced || canJoin(held, bought)))
+    return [...lines, withIdAmong(lines, bought)];
+  const line = isReplaced ? { ...held, ...bought } : joined(held, bought);
+  return lines.map((other) => (other === held ? line : other));
+}

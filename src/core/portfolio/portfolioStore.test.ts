@@ -1,0 +1,534 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { Transaction } from "../journal/records";
+import { transactionStore } from "../journal/transactionStore";
+import type { QuotesAnswer, TickerInfo } from "../market/records";
+import { FX_SNAPSHOT } from "../reference/currencies";
+import { createPortfolioStore } from "./portfolioStore";
+import type { Position } from "./records";
+
+const disk = vi.hoisted(() => ({
+  documents: new Map<string, unknown>(),
+  failing: new Set<string>(),
+  saves: [] as string[],
+  listeners: new Map<string, () => void>(),
+}));
+
+vi.mock("../storage/storage", () => {
+  const reach = (key: string) => {
+    if (disk.failing.has(key)) throw new Error(`${key} unreachable`);
+  };
+  return {
+    storage: {
+      load: async (key: string) => {
+        reach(key);
+        return structuredClone(disk.documents.get(key) ?? null);
+      },
+      save: async (key: string, value: unknown) => {
+        reach(key);
+        disk.saves.push(key);
+        disk.documents.set(key, JSON.parse(JSON.stringify(value)));
+      },
+      clear: async (key: string) => {
+        disk.documents.delete(key);
+      },
+      onForeignChange: (key: string, listener: () => void) => {
+        disk.listeners.set(key, listener);
+        return () => {};
+      },
+    },
+  };
+});
+
+const market = vi.hoisted(() => ({
+  fetchQuotes: vi.fn<(tickers: readonly string[]) => Promise<QuotesAnswer>>(),
+  fetchFxRates: vi.fn(),
+  fetchTickerInfo: vi.fn<(ticker: string) => Promise<TickerInfo>>(),
+  fetchTickerInfoBatch:
+    vi.fn<(tickers: readonly string[]) => Promise<Record<string, TickerInfo>>>(),
+  searchTickers: vi.fn(),
+  fetchFundamentals: vi.fn(async () => ({})),
+}));
+vi.mock("../market/marketData", () => market);
+
+const UNREACHABLE = /backend KVN n'est pas accessible/;
+const NOW = "2026-03-05T10:00:00.000Z";
+const minutesAgo = (minutes: number) => new Date(Date.parse(NOW) - minutes * 60_000).toISOString();
+
+function line(ticker: string, fields: Partial<Position> = {}): Position {
+  return {
+    ticker,
+    nom: ticker,
+    quantite: 10,
+    prixRevient: 100,
+    stopLoss: null,
+    devise: "EUR",
+    type: "ACTION",
+    compte: "CTO",
+    compteId: "cto-default",
+    ...fields,
+  };
+}
+
+function quote(ticker: string, prix: number) {
+  const timestamp = NOW;
+  return {
+    ticker,
+    prix,
+    devise: "EUR",
+    variation: 0,
+    variationPct: 0,
+    marketState: "CLOSED",
+    timestamp,
+  };
+}
+
+function answer(prices: Record<string, number>, fields: Partial<QuotesAnswer> = {}): QuotesAnswer {
+  const quotes = Object.entries(prices).map(([ticker, prix]) => [ticker, quote(ticker, prix)]);
+  return {
+    quotes: Object.fromEntries(quotes),
+    fxRates: { EUR: 1, USD: 0.9 },
+    timestamp: NOW,
+    ...fields,
+  };
+}
+
+function buy(ticker: string, accountId = "cto-default"): Transaction {
+  return {
+    id: `buy-${ticker}`,
+    type: "BUY",
+    date: "2025-05-01T10:00:00.000Z",
+    accountId,
+    source: "manual",
+    ticker,
+    quantity: 5,
+    priceLocal: 10,
+    deviseInstrument: "EUR",
+    fxRate: 1,
+    amountEur: -50,
+  };
+}
+
+/** A store over what lies on the disk, loaded. Nothing is refreshed unless the case asks for it. */
+async function openStore(positions: Position[] = [], settings: object = {}) {
+  if (positions.length > 0) disk.documents.set("portfolio", { positions });
+  disk.documents.set("settings", { autoUpdateAuLancement: false, ...settings });
+  const store = createPortfolioStore();
+  await store.getState().init();
+  disk.saves.length = 0;
+  return store;
+}
+
+const stored = (key: string) => disk.documents.get(key) as Record<string, unknown>;
+const storedTickers = () =>
+  (stored("portfolio").positions as Position[]).map(({ ticker }) => ticker);
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date(NOW), toFake: ["Date"] });
+  for (const level of ["info", "warn", "error"] as const)
+    vi.spyOn(console, level).mockReturnValue();
+  disk.documents.clear();
+  disk.failing.clear();
+  await transactionStore.getState().clearAll();
+  for (const request of Object.values(market)) request.mockReset();
+  market.fetchQuotes.mockImplementation(async (tickers) =>
+    answer(Object.fromEntries(tickers.map((ticker) => [ticker, 110]))),
+  );
+  market.fetchFxRates.mockResolvedValue({ EUR: 1, USD: 0.8 });
+  market.fetchTickerInfoBatch.mockResolvedValue({});
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+describe("start-up", () => {
+  test("an empty device starts with built-in rates, its default holder and nothing written", async () => {
+    const store = createPortfolioStore();
+    await store.getState().init();
+    expect(store.getState()).toMatchObject({
+      hydrated: true,
+      _settingsLoaded: true,
+      positions: [],
+      accounts: [],
+      titulaires: [{ id: "moi" }],
+      quotes: {},
+      fxRates: FX_SNAPSHOT,
+      lastUpdate: null,
+    });
+    expect(disk.documents.has("portfolio")).toBe(false);
+  });
+
+  test("a repaired document is written back once", async () => {
+    await openStore([line("AAPL")]);
+    expect(stored("portfolio").accounts).toMatchObject([{ id: "cto-default", ownerId: "moi" }]);
+    disk.saves.length = 0;
+    await createPortfolioStore().getState().init();
+    expect(disk.saves).toEqual([]);
+  });
+
+  test("without cached quotes the lines are worth their cost", async () => {
+    const store = await openStore([line("AAPL")]);
+    expect(store.getState().quotes.AAPL).toMatchObject({ prix: 100, marketState: "CLOSED" });
+  });
+
+  test.each([
+    { name: "fresh quotes", minutes: 10, settings: {}, isRefreshed: false },
+    { name: "old quotes", minutes: 20, settings: {}, isRefreshed: true },
+    {
+      name: "a window of 0",
+      minutes: 1,
+      settings: { quotesCacheFreshMinutes: 0 },
+      isRefreshed: true,
+    },
+    {
+      name: "the setting off",
+      minutes: 99,
+      settings: { autoUpdateAuLancement: false },
+      isRefreshed: false,
+    },
+  ])(
+    "with $name the launch refreshes: $isRefreshed",
+    async ({ minutes, settings, isRefreshed }) => {
+      const quotes = { AAPL: quote("AAPL", 105) };
+      disk.documents.set("history", { quotes, fxRates: null, lastUpdate: minutesAgo(minutes) });
+      const store = await openStore([line("AAPL")], { autoUpdateAuLancement: true, ...settings });
+      await vi.waitFor(() => expect(store.getState().backgroundRefreshing).toBe(false));
+      await new Promise((resolve) => setTimeout(resolve));
+      expect(market.fetchQuotes).toHaveBeenCalledTimes(isRefreshed ? 1 : 0);
+      expect(store.getState().quotes.AAPL?.prix).toBe(isRefreshed ? 110 : 105);
+    },
+  );
+
+  test("changes made while it loads are applied to what was stored", async () => {
+    disk.documents.set("portfolio", { positions: [line("AAPL")] });
+    const store = createPortfolioStore();
+    void store.getState().init();
+    await store.getState().addPosition(line("MSFT"));
+    expect(storedTickers()).toEqual(["AAPL", "MSFT"]);
+  });
+});
+
+describe("a portfolio that can't be read", () => {
+  test("is never written over, and every change says so", async () => {
+    disk.failing.add("portfolio");
+    const store = createPortfolioStore();
+    const actions = store.getState();
+    await actions.init();
+    disk.failing.clear();
+    expect(store.getState().error).toMatch(UNREACHABLE);
+    await expect(actions.addPosition(line("AAPL"))).rejects.toThrow(UNREACHABLE);
+    await expect(actions.addAccount({ type: "cto" })).rejects.toThrow(UNREACHABLE);
+    await expect(actions.resetPortfolio()).rejects.toThrow(UNREACHABLE);
+    await actions.updateSettings({ langue: "en" });
+    expect(store.getState()).toMatchObject({
+      positions: [],
+      accounts: [],
+      settings: { langue: "fr" },
+    });
+    expect(store.getState().error).toMatch(/^Impossible d'enregistrer/);
+    expect(disk.documents.size).toBe(1);
+  });
+
+  test("unreadable settings are kept too, while the portfolio stays usable", async () => {
+    disk.documents.set("settings", { apiKeys: { gemini: "secret" } });
+    disk.failing.add("settings");
+    const store = createPortfolioStore();
+    await store.getState().init();
+    disk.failing.clear();
+    await store.getState().updateSettings({ langue: "en" });
+    await store.getState().addPosition(line("AAPL"));
+    expect(stored("settings")).toEqual({ apiKeys: { gemini: "secret" } });
+    expect(storedTickers()).toEqual(["AAPL"]);
+  });
+});
+
+test("what another window wrote is taken over before this one writes", async () => {
+  const store = await openStore([line("AAPL")]);
+  disk.documents.set("portfolio", {
+    ...stored("portfolio"),
+    positions: [line("AAPL"), line("MSFT")],
+  });
+  disk.listeners.get("portfolio")?.();
+  await store.getState().addPosition(line("NVDA"));
+  expect(storedTickers()).toEqual(["AAPL", "MSFT", "NVDA"]);
+});
+
+describe("settings", () => {
+  test("follow the typing at once and lose a key given as undefined", async () => {
+    const store = await openStore([], { formatLocale: "en-US" });
+    const written = store
+      .getState()
+      .updateSettings({ ollamaUrl: "http://nas:11434", formatLocale: undefined });
+    expect(store.getState().settings.ollamaUrl).toBe("http://nas:11434");
+    await written;
+    expect(stored("settings")).toMatchObject({ ollamaUrl: "http://nas:11434" });
+    expect(stored("settings")).not.toHaveProperty("formatLocale");
+  });
+
+  test("a failed write reaches the caller", async () => {
+    const store = await openStore();
+    disk.failing.add("settings");
+    await expect(store.getState().updateSettings({ langue: "en" })).rejects.toThrow("unreachable");
+  });
+});
+
+describe("refreshing quotes", () => {
+  test("asks stored lines and open holdings once, never what is valued by hand", async () => {
+    await transactionStore.getState().bulkAdd([buy("AAPL"), buy("TTE.PA")]);
+    const store = await openStore([line("AAPL"), line("manual:1", { valorisationManuelle: true })]);
+    await store.getState().refreshQuotes({ type: "click" });
+    expect(market.fetchQuotes).toHaveBeenCalledWith(["AAPL", "TTE.PA"]);
+    await store.getState().refreshQuotes(["manual:1", "TTE.PA", "NVDA"]);
+    expect(market.fetchQuotes).toHaveBeenLastCalledWith(["TTE.PA"]);
+    expect(stored("history")).toMatchObject({ lastUpdate: NOW, quotes: { AAPL: { prix: 110 } } });
+  });
+
+  test("a missing or worthless answer leaves the last quote and rate", async () => {
+    const store = await openStore([line("AAPL"), line("MSFT")]);
+    store.setState({ fxRates: { EUR: 1, USD: 0.8, CHF: 1.06 } });
+    market.fetchQuotes.mockResolvedValue(answer({ AAPL: 0 }, { unresolved: ["MSFT"] }));
+    await store.getState().refreshQuotes();
+    expect(store.getState()).toMatchObject({
+      quotes: { AAPL: { prix: 100 }, MSFT: { prix: 100 } },
+      fxRates: { USD: 0.9, CHF: 1.06 },
+      quotesUnresolved: 1,
+      loading: false,
+    });
+  });
+
+  test("a failure is told and changes no value", async () => {
+    const store = await openStore([line("AAPL")]);
+    market.fetchQuotes.mockRejectedValueOnce(new Error("hors ligne")).mockRejectedValueOnce("?");
+    await store.getState().refreshQuotes();
+    expect(store.getState()).toMatchObject({
+      error: "hors ligne",
+      loading: false,
+      quotes: { AAPL: { prix: 100 } },
+    });
+    await store.getState().refreshQuotes();
+    expect(store.getState().error).toBe("Erreur récupération cours");
+  });
+
+  test("an empty portfolio only asks the exchange rates", async () => {
+    const store = await openStore();
+    await store.getState().refreshQuotes();
+    expect(market.fetchQuotes).not.toHaveBeenCalled();
+    expect(store.getState()).toMatchObject({ fxRates: { USD: 0.8 }, lastUpdate: null });
+  });
+
+  test("an answer that comes in the demonstration is dropped, and none is asked there", async () => {
+    const store = await openStore([line("AAPL")]);
+    let respond = (_: QuotesAnswer) => {};
+    market.fetchQuotes.mockReturnValueOnce(
+      new Promise((resolve) => {
+        respond = resolve;
+      }),
+    );
+    const refresh = store.getState().refreshQuotes();
+    await vi.waitFor(() => expect(store.getState().loading).toBe(true));
+    store.setState({ isDemoMode: true });
+    respond(answer({ AAPL: 500 }));
+    await refresh;
+    expect(store.getState()).toMatchObject({ loading: false, quotes: { AAPL: { prix: 100 } } });
+    await store.getState().refreshQuotes();
+    await store.getState().addPosition(line("MSFT"));
+    expect(market.fetchQuotes).toHaveBeenCalledTimes(1);
+  });
+
+  test("a cache that couldn't be read isn't replaced", async () => {
+    const history = { quotes: { DEAD: quote("DEAD", 3) }, fxRates: null, lastUpdate: NOW };
+    disk.documents.set("history", history);
+    disk.failing.add("history");
+    const store = createPortfolioStore();
+    await expect(store.getState().init()).rejects.toThrow("history unreachable");
+    disk.failing.clear();
+    await store.getState().addPosition(line("AAPL"));
+    expect(stored("history")).toEqual(history);
+    await store.getState().clearQuotesCache();
+    expect(stored("history")).toEqual({ quotes: {}, fxRates: null, lastUpdate: null });
+  });
+});
+
+test("the discovery records known sectors and keeps what changed while it asked", async () => {
+  const store = await openStore([line("A")]);
+  store.setState({ tickerSectors: { KNOWN: "or", STALE: "autre", ODD: "autre" } });
+  market.fetchTickerInfoBatch.mockImplementation(async () => {
+    store.setState({ tickerSectors: { ...store.getState().tickerSectors, LATER: "sante" } });
+    const info = (secteur: string) => ({ secteur }) as TickerInfo;
+    return { A: info("energie"), STALE: info("autre"), ODD: info("n'importe quoi") };
+  });
+  await store.getState().discoverTickerSectors(["A", "KNOWN", "STALE", "ODD", ""]);
+  expect(market.fetchTickerInfoBatch).toHaveBeenCalledWith(["A", "STALE", "ODD"]);
+  expect(stored("portfolio").tickerSectors).toEqual({ KNOWN: "or", LATER: "sante", A: "energie" });
+});
+
+describe("lines", () => {
+  test("a new line is stored even when its quote can't be had", async () => {
+    const store = await openStore();
+    market.fetchQuotes.mockRejectedValue(new Error("offline"));
+    await store.getState().addPosition(line("AAPL"));
+    expect(storedTickers()).toEqual(["AAPL"]);
+    expect(store.getState().error).toBeNull();
+    disk.failing.add("portfolio");
+    await expect(store.getState().addPosition(line("MSFT"))).rejects.toThrow("unreachable");
+  });
+
+  test("changes by ticker stay in their account and create a missing line", async () => {
+    const store = await openStore([line("AAPL"), line("AAPL", { compteId: "b" })]);
+    await store.getState().updatePosition("AAPL", "CTO", { notes: "x" }, "b");
+    await store.getState().updateStopLoss("AAPL", "CTO", 80, "cto-default");
+    await store.getState().updatePosition("NVDA", "CTO", { stopLoss: 9 }, "b");
+    expect(store.getState().positions).toEqual([
+      line("AAPL", { stopLoss: 80 }),
+      line("AAPL", { compteId: "b", notes: "x" }),
+      line("NVDA", { compteId: "b", stopLoss: 9, quantite: 0, prixRevient: 0 }),
+    ]);
+  });
+
+  test("changes by id touch that line alone; an unknown id writes nothing", async () => {
+    const store = await openStore([line("AAPL"), line("AAPL", { id: "second" })]);
+    await store.getState().updatePositionById("second", { quantite: 1 });
+    await store.getState().updatePosition("AAPL", "CTO", { quantite: 2 });
+    expect(store.getState().positions.map(({ quantite }) => quantite)).toEqual([2, 1]);
+    await store.getState().removePosition("AAPL", "CTO");
+    expect(store.getState().positions.map(({ id }) => id)).toEqual(["second"]);
+    disk.saves.length = 0;
+    await store.getState().updatePositionById("gone", { quantite: 1 });
+    expect(disk.saves).toEqual([]);
+  });
+
+  test("a line that the journal would bring back isn't removed", async () => {
+    await transactionStore.getState().bulkAdd([buy("AAPL"), buy("MSFT", "b")]);
+    const store = await openStore([line("AAPL"), line("MSFT")]);
+    const refusal = await store.getState().removePosition("AAPL", "CTO");
+    expect(refusal).toMatchObject({ ok: false, txCount: 1 });
+    expect(refusal.error).toMatch(/^Cette position est liée à 1 transaction dans votre journal/);
+    expect(await store.getState().removePosition("MSFT", "CTO")).toEqual({ ok: true });
+    expect(storedTickers()).toEqual(["AAPL"]);
+  });
+
+  test("purging an account takes its lines and its journal, no others", async () => {
+    await transactionStore.getState().bulkAdd([buy("AAPL"), buy("MSFT", "b")]);
+    const store = await openStore([line("AAPL"), line("MSFT", { compteId: "b" })]);
+    expect(await store.getState().purgeAccount("b")).toEqual({
+      positionsRemoved: 1,
+      transactionsRemoved: 1,
+    });
+    expect(storedTickers()).toEqual(["AAPL"]);
+    disk.saves.length = 0;
+    expect(await store.getState().clearAllPositionsForAccount("b")).toBe(0);
+    expect(disk.saves).toEqual([]);
+  });
+
+  test("a snapshot joins the lines that were added while its symbols were searched", async () => {
+    const store = await openStore([line("AAPL")]);
+    market.searchTickers.mockImplementation(async () => {
+      await store.getState().addPosition(line("NVDA"));
+      return {
+        results: [{ ticker: "TTE.PA", nom: "TotalEnergies" }],
+        rewrites: [{ reason: "isin_to_yahoo", from: "FR0000120271", to: "TTE.PA" }],
+      };
+    });
+    await store
+      .getState()
+      .bulkAddPositions([line("FR0000120271"), line("VOD.L", { devise: "GBp" })]);
+    expect(storedTickers()).toEqual(["AAPL", "NVDA", "TTE.PA", "VOD.L"]);
+    expect(store.getState().positions.at(-1)).toMatchObject({ devise: "GBP", prixRevient: 1 });
+    expect(store.getState().quotes["TTE.PA"]?.prix).toBe(110);
+  });
+});
+
+describe("correcting a ticker", () => {
+  const info: TickerInfo = {
+    ticker: "RMS.PA",
+    nom: "Hermès",
+    devise: "EUR",
+    bourse: "EURONEXT",
+    type: "ACTION",
+    secteur: "autre",
+  };
+
+  test("keeps what was edited meanwhile and puts the line at the end", async () => {
+    const store = await openStore([line("FR0000052292", { secteur: "industrie" }), line("AAPL")]);
+    market.fetchTickerInfo.mockImplementation(async () => {
+      await store.getState().updateStopLoss("FR0000052292", "CTO", 80);
+      return info;
+    });
+    expect(await store.getState().remapPositionTicker("fr0000052292", " rms.pa ", "CTO")).toBe(
+      "RMS.PA",
+    );
+    expect(store.getState().positions.at(-1)).toEqual(
+      line("RMS.PA", { nom: "Hermès", bourse: "EURONEXT", secteur: "industrie", stopLoss: 80 }),
+    );
+  });
+
+  test("keeps the worth of the cost when the currency changes", async () => {
+    const store = await openStore([line("APL", { stopLoss: 90 })]);
+    store.setState({ fxRates: { EUR: 1, USD: 0.8 } });
+    market.fetchTickerInfo.mockResolvedValue({ ...info, devise: "USD" });
+    await store.getState().remapPositionTicker("APL", "AAPL", "CTO");
+    expect(store.getState().positions[0]).toMatchObject({
+      devise: "USD",
+      prixRevient: 125,
+      stopLoss: 112.5,
+    });
+  });
+
+  test.each([
+    { ticker: "aapl", to: "MSFT", message: /transactions sont attachées/ },
+    { ticker: "GONE", to: "MSFT", message: "Position introuvable pour GONE." },
+    { ticker: "NVDA", to: " ", message: "Nouveau ticker vide." },
+    { ticker: "NVDA", to: "nvda", message: "Le nouveau ticker est identique à l'actuel." },
+    { ticker: "NVDA", to: "X", message: /ne reconnaît pas le ticker « X ».*Détail : 404$/ },
+  ])("from $ticker to '$to' is refused", async ({ ticker, to, message }) => {
+    await transactionStore.getState().addTransaction(buy("AAPL"));
+    const store = await openStore([line("AAPL"), line("NVDA")]);
+    market.fetchTickerInfo.mockRejectedValue(new Error("404"));
+    await expect(store.getState().remapPositionTicker(ticker, to, "CTO")).rejects.toThrow(message);
+    expect(store.getState().positions).toHaveLength(2);
+  });
+});
+
+describe("reset", () => {
+  async function openFilledStore() {
+    await transactionStore.getState().addTransaction(buy("AAPL"));
+    disk.documents.set("reconciliation", { templates: [1], months: [] });
+    return openStore([line("AAPL")], { langue: "en" });
+  }
+
+  test("empties portfolio, quotes and journal, and the rest only when asked", async () => {
+    const store = await openFilledStore();
+    await store.getState().resetPortfolio();
+    expect(store.getState()).toMatchObject({
+      positions: [],
+      accounts: [],
+      quotes: {},
+      fxRates: FX_SNAPSHOT,
+    });
+    expect(stored("history")).toEqual({ quotes: {}, fxRates: null, lastUpdate: null });
+    expect(stored("transactions")).toEqual([]);
+    expect(stored("settings")).toMatchObject({ langue: "en" });
+    expect(disk.documents.has("reconciliation")).toBe(true);
+    await store.getState().resetPortfolio({ toutEffacer: true });
+    expect(disk.documents.has("reconciliation")).toBe(false);
+  });
+
+  test("is refused in the demonstration", async () => {
+    const store = await openFilledStore();
+    store.setState({ isDemoMode: true });
+    await expect(store.getState().resetPortfolio()).rejects.toThrow(/impossible en mode démo/);
+    expect(store.getState().positions).toHaveLength(1);
+  });
+});
+
+test("the cash of an envelope is that of its default account", async () => {
+  const store = await openStore([line("AAPL")]);
+  await store.getState().setLiquidites("CTO", 250);
+  await store.getState().setApportsNets("CTO", 200);
+  expect(stored("portfolio")).toMatchObject({
+    liquidites: { CTO: 250 },
+    apportsNets: { CTO: 200 },
+    accounts: [{ liquidites: 250, apportsNets: 200 }],
+  });
+});

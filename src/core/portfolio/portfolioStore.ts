@@ -1,0 +1,65 @@
+import { createStore, type StoreApi } from "zustand/vanilla";
+import { type AccountActions, createAccountActions } from "../accounts/accountActions";
+import type { Envelope } from "../accounts/records";
+import { defaultAccountIdForEnvelope } from "../accounts/rules";
+import { createDemoActions, type DemoActions } from "../demo/demoMode";
+import type { PortfolioActionContext } from "./actionContext";
+import { createDocumentsLife } from "./documentsLife";
+import { createPositionActions, type PositionActions } from "./positionActions";
+import { createQuoteActions, type QuoteActions } from "./quoteActions";
+import { createResetAction, type ResetAction } from "./reset";
+import { createSectorActions, type SectorActions } from "./sectorActions";
+import { createSettingsActions, type SettingsActions } from "./settingsActions";
+import { initialState, type PortfolioState } from "./state";
+
+interface EnvelopeCashActions {
+  setLiquidites: (envelope: Envelope, amountEur: number) => Promise<void>;
+  setApportsNets: (envelope: Envelope, amountEur: number) => Promise<void>;
+}
+
+interface StartAction {
+  /** Loads the stored documents, once for the life of the page. */
+  init: () => Promise<void>;
+}
+
+export type PortfolioStore = PortfolioState &
+  StartAction &
+  QuoteActions &
+  SectorActions &
+  PositionActions &
+  EnvelopeCashActions &
+  SettingsActions &
+  ResetAction &
+  AccountActions &
+  DemoActions;
+
+export type { PortfolioState } from "./state";
+
+export function createPortfolioStore(): StoreApi<PortfolioStore> {
+  return createStore<PortfolioStore>()((setState, getState) => {
+    const set = (patch: Partial<PortfolioState>) => setState(patch);
+    const { init, ...documents } = createDocumentsLife({ get: getState, set });
+    const context: PortfolioActionContext = { get: getState, set, ...documents };
+    const sectorActions = createSectorActions(context);
+    const accountActions = createAccountActions(context);
+    return {
+      ...initialState(),
+      init,
+      ...sectorActions,
+      ...accountActions,
+      ...createQuoteActions(context, sectorActions),
+      ...createPositionActions(context, sectorActions),
+      ...createSettingsActions(context),
+      ...createResetAction(context),
+      ...createDemoActions(context),
+      // The cash of an envelope is that of its default account.
+      setLiquidites: (envelope, amountEur) =>
+        accountActions.setAccountLiquidites(defaultAccountIdForEnvelope(envelope), amountEur),
+      setApportsNets: (envelope, amountEur) =>
+        accountActions.setAccountApportsNets(defaultAccountIdForEnvelope(envelope), amountEur),
+    };
+  });
+}
+
+/** The central store: read it through selectors, change it through its actions only. */
+export const portfolioStore = createPortfolioStore();

@@ -1,0 +1,240 @@
+import { loadJournal } from "../accounts/accountActions";
+import type { AccountActionResult, Envelope } from "../accounts/records";
+import { refuse } from "../accounts/refusals";
+import { positionAccountId, positionsOfAccount } from "../accounts/rules";
+import { accountHasTicker } from "../journal/engine";
+import { transactionStore } from "../journal/transactionStore";
+import { securitiesOfJournal, securityKey } from "../valuation/journalSecurities";
+import type { PortfolioActionContext } from "./actionContext";
+import { type PositionChanges, withChanges, withIdAmong, withPurchase } from "./lines";
+import { migratePenceToGbp } from "./migrations";
+import { createFetchQuotesOf } from "./quoteActions";
+import type { Position } from "./records";
+import type { SectorActions } from "./sectorActions";
+import { mergeSnapshot, resolveSnapshot } from "./snapshotImport";
+import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
+
+export interface PositionActions {
+  addPosition: (line: Position) => Promise<void>;
+  /** Takes in a snapshot of positions; resolves once their quotes and sectors were asked. */
+  bulkAddPositions: (lines: readonly Position[]) => Promise<void>;
+  updatePosition: (
+    ticker: string,
+    compte: Envelope,
+    changes: PositionChanges,
+    accountId?: string,
+  ) => Promise<void>;
+  updatePositionById: (id: string, changes: PositionChanges) => Promise<void>;
+  updateStopLoss: (
+    ticker: string,
+    compte: Envelope,
+    stopLoss: number | null,
+    accountId?: string,
+  ) => Promise<void>;
+  removePosition: (
+    ticker: string,
+    compte: Envelope,
+    accountId?: string,
+  ) => Promise<AccountActionResult>;
+  removePositionById: (id: string) => Promise<void>;
+  /** Corrects the ticker of a line and answers with the new one; a refusal is raised as a text to show. */
+  remapPositionTicker: (
+    ticker: string,
+    newTicker: string,
+    compte: Envelope,
+    accountId?: string,
+  ) => Promise<string>;
+  /** Answers with the number of lines removed. */
+  clearAllPositionsForAccount: (accountId: string) => Promise<number>;
+  purgeAccount: (
+    accountId: string,
+  ) => Promise<{ positionsRemoved: number; transactionsRemoved: number }>;
+  importPortfolio: (lines: Position[]) => Promise<void>;
+  exportPortfolio: () => Position[];
+}
+
+/** The lines that a ticker, an envelope and possibly an account name. */
+function linesNamed(
+  lines: readonly Position[],
+  ticker: string,
+  compte: Envelope,
+  accountId: string | undefined,
+): Position[] {
+  const named = lines.filter(
+    (line) =>
+      line.ticker === ticker &&
+      line.compte === compte &&
+      (!accountId || positionAccountId(line) === accountId),
+  );
+  // A line with an id is named by it, and must not change along with its neighbour.
+  const withoutId = named.filter((line) => !line.id);
+  return withoutId.length > 0 ? withoutId : named;
+}
+
+export function createPositionActions(
+  context: PortfolioActionContext,
+  { discoverTickerSectors }: SectorActions,
+): PositionActions {
+  const { get, set, whenLoaded, savePortfolio } = context;
+  const fetchQuotesOf = createFetchQuotesOf(context);
+
+  async function writeLines(positions: Position[]): Promise<void> {
+    set({ positions });
+    await savePortfolio();
+  }
+
+  async function replaceLines(lines: Position[], change: PositionChanges): Promise<void> {
+    await writeLines(
+      get().positions.map((line) => (lines.includes(line) ? withChanges(line, change) : line)),
+    );
+  }
+
+  /** The line whose ticker is to be corrected, in the state of the moment. */
+  function lineToCorrect(ticker: string, compte: Envelope, accountId?: string): Position {
+    const line = get().positions.find(
+      (candidate) =>
+        candidate.ticker.toUpperCase() === ticker.toUpperCase() &&
+        candidate.compte === compte &&
+        (!accountId || positionAccountId(candidate) === accountId),
+    );
+    if (!line) throw new Error(`Position introuvable pour ${ticker}.`);
+    return line;
+  }
+
+  async function clearAccount(accountId: string): Promise<number> {
+    const { positions } = get();
+    const count = positionsOfAccount(positions, accountId).length;
+    if (count > 0) {
+      await writeLines(positions.filter((line) => positionAccountId(line) !== accountId));
+    }
+    return count;
+  }
+
+  return {
+    addPosition: async (line) => {
+      const securities = securitiesOfJournal(await loadJournal());
+      await whenLoaded();
+      const security = securities.get(securityKey(positionAccountId(line), line.ticker));
+      await writeLines(withPurchase(get().positions, line, security?.lastCountedDate));
+      if (line.valorisationManuelle !== true) await fetchQuotesOf([line.ticker], "addPosition");
+    },
+
+    bulkAddPositions: async (lines) => {
+      if (lines.length === 0) return;
+      await whenLoaded();
+      const snapshot = await resolveSnapshot(migratePenceToGbp(lines));
+      await whenLoaded();
+      await writeLines(mergeSnapshot(get().positions, snapshot));
+      const tickers = snapshot
+        .filter(({ line }) => line.type !== "SCPI")
+        .map(({ line }) => line.ticker);
+      await fetchQuotesOf(tickers, "bulkAddPositions");
+      await discoverTickerSectors(tickers);
+    },
+
+    updatePosition: async (ticker, compte, changes, accountId) => {
+      await whenLoaded();
+      const { positions } = get();
+      const named = linesNamed(positions, ticker, compte, accountId);
+      if (named.length > 0) {
+        await replaceLines(named, changes);
+        return;
+      }
+      const line: Position = {
+        ticker,
+        nom: ticker,
+        quantite: 0,
+        prixRevient: 0,
+        stopLoss: null,
+        devise: "EUR",
+        type: "ACTION",
+        compte,
+        ...(accountId && { compteId: accountId }),
+      };
+      await writeLines([...positions, withChanges(line, changes)]);
+    },
+
+    updatePositionById: async (id, changes) => {
+      await whenLoaded();
+      const line = get().positions.find((candidate) => candidate.id === id);
+      if (!line) return;
+      const { ticker, valorisationManuelle } = withChanges(line, changes);
+      await replaceLines([line], changes);
+      if (valorisationManuelle !== true) await fetchQuotesOf([ticker], "updatePositionById");
+    },
+
+    updateStopLoss: async (ticker, compte, stopLoss, accountId) => {
+      await whenLoaded();
+      await replaceLines(linesNamed(get().positions, ticker, compte, accountId), { stopLoss });
+    },
+
+    removePosition: async (ticker, compte, accountId) => {
+      const journal = await loadJournal();
+      await whenLoaded();
+      const account = positionAccountId({ compteId: accountId, compte });
+      const txCount = journal.filter(
+        (entry) => entry.accountId === account && "ticker" in entry && entry.ticker === ticker,
+      ).length;
+      if (txCount > 0) return { ...refuse("positionLinkedTx", { count: txCount }), txCount };
+      const { positions } = get();
+      const removed = linesNamed(positions, ticker, compte, accountId);
+      await writeLines(positions.filter((line) => !removed.includes(line)));
+      return { ok: true };
+    },
+
+    removePositionById: async (id) => {
+      await whenLoaded();
+      await writeLines(get().positions.filter((line) => line.id !== id));
+    },
+
+    remapPositionTicker: async (ticker, newTicker, compte, accountId) => {
+      const journal = await loadJournal();
+      await whenLoaded();
+      const account = positionAccountId({ compteId: accountId, compte });
+      if (accountHasTicker(journal, account, ticker)) {
+        throw new Error(TICKER_IN_JOURNAL);
+      }
+      const found = lineToCorrect(ticker, compte, accountId);
+      const corrected = newTicker.trim().toUpperCase();
+      if (!corrected) throw new Error("Nouveau ticker vide.");
+      if (corrected === found.ticker.toUpperCase()) {
+        throw new Error("Le nouveau ticker est identique à l'actuel.");
+      }
+      const info = await tickerInfoOf(corrected);
+      await whenLoaded();
+      const line = lineToCorrect(ticker, compte, accountId);
+      const others = get().positions.filter((other) => other !== line);
+      await writeLines([
+        ...others,
+        withIdAmong(others, correctedLine(line, corrected, info, get().fxRates)),
+      ]);
+      await fetchQuotesOf([corrected], "remapPositionTicker");
+      await discoverTickerSectors([corrected]);
+      return corrected;
+    },
+
+    clearAllPositionsForAccount: async (accountId) => {
+      await whenLoaded();
+      return clearAccount(accountId);
+    },
+
+    purgeAccount: async (accountId) => {
+      await loadJournal();
+      await whenLoaded();
+      const positionsRemoved = await clearAccount(accountId);
+      const journal = transactionStore.getState();
+      const transactionsRemoved = await journal.clearAllForAccount(accountId);
+      // The stored journal still holds the entries: they would be back at the next start.
+      const { saveError } = transactionStore.getState();
+      if (transactionsRemoved > 0 && saveError) throw new Error(saveError);
+      return { positionsRemoved, transactionsRemoved };
+    },
+
+    importPortfolio: async (positions) => {
+      await whenLoaded();
+      await writeLines(positions);
+    },
+
+    exportPortfolio: () => get().positions,
+  };
+}

@@ -1,0 +1,50 @@
+import type { QuotesAnswer } from "../market/records";
+import { FX_SNAPSHOT } from "../reference/currencies";
+import { isRecord } from "../settings/storedValues";
+import { buildFallbackQuotes } from "../valuation/valuation";
+import type { Position } from "./records";
+import type { QuotesCache } from "./state";
+
+const MINUTE_MS = 60_000;
+
+/** What the portfolio is valued with before any quote was fetched: cost prices and built-in rates. */
+export function fallbackQuotes(positions: readonly Position[]): QuotesCache {
+  return {
+    quotes: buildFallbackQuotes(positions),
+    fxRates: { ...FX_SNAPSHOT },
+    lastUpdate: positions.length > 0 ? (FX_SNAPSHOT.timestamp ?? null) : null,
+  };
+}
+
+export function quotesAtStart(stored: unknown, positions: readonly Position[]): QuotesCache {
+  if (!isRecord(stored) || !isRecord(stored.quotes) || Object.keys(stored.quotes).length === 0) {
+    return fallbackQuotes(positions);
+  }
+  const { quotes, fxRates = null, lastUpdate = null } = stored as unknown as QuotesCache;
+  return { quotes, fxRates, lastUpdate };
+}
+
+/** The quotes in use overlaid by an answer: what it lacks, or has no price for, keeps its last one. */
+export function withAnswer(inUse: QuotesCache, answer: QuotesAnswer): QuotesCache {
+  const priced = Object.entries(answer.quotes).filter(([, quote]) => quote.prix > 0);
+  return {
+    quotes: { ...inUse.quotes, ...Object.fromEntries(priced) },
+    fxRates: { ...inUse.fxRates, ...answer.fxRates },
+    lastUpdate: answer.timestamp,
+  };
+}
+
+export function areQuotesFresh(
+  lastUpdate: string | null,
+  freshMinutes: number,
+  now: Date,
+): boolean {
+  const ageMinutes = lastUpdate ? (now.getTime() - Date.parse(lastUpdate)) / MINUTE_MS : Number.NaN;
+  const isFresh = freshMinutes > 0 && ageMinutes < freshMinutes;
+  if (isFresh) {
+    console.info(
+      `[init] cache cours frais (${Math.round(ageMinutes)} min < ${freshMinutes} min) — skip auto-refresh`,
+    );
+  }
+  return isFresh;
+}

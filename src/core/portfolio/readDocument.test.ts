@@ -1,0 +1,140 @@
+import { describe, expect, test } from "vitest";
+import type { Account } from "../accounts/records";
+import { readPortfolio } from "./readDocument";
+import type { Position } from "./records";
+
+const createdAt = "2024-01-01T00:00:00.000Z";
+
+function line(fields: Partial<Position> = {}): Position {
+  return {
+    ticker: "TTE.PA",
+    nom: "TotalEnergies",
+    quantite: 10,
+    prixRevient: 50,
+    stopLoss: null,
+    devise: "EUR",
+    type: "ACTION",
+    compte: "PEA",
+    compteId: "pea-default",
+    ...fields,
+  };
+}
+
+const account: Account = {
+  id: "pea-default",
+  type: "pea",
+  label: "PEA",
+  currency: "EUR",
+  liquidites: 1200,
+  apportsNets: 0,
+  createdAt,
+  ownerId: "moi",
+};
+
+function document(fields: Record<string, unknown> = {}) {
+  return {
+    positions: [line()],
+    liquidites: { PEA: 1200, CTO: 0 },
+    apportsNets: { PEA: 0, CTO: 0 },
+    accounts: [account],
+    titulaires: [{ id: "moi", nom: "Moi", createdAt }],
+    customSectors: [],
+    tickerSectors: {},
+    isDemoMode: false,
+    ...fields,
+  };
+}
+
+function withoutAccount({ compteId, ...others }: Position) {
+  return others;
+}
+
+describe("stored lines of earlier versions", () => {
+  test.each([
+    {
+      name: "pence",
+      stored: line({ devise: "GBX", prixRevient: 1234, stopLoss: 1000, coursManuel: 1300 }),
+      read: { devise: "GBP", prixRevient: 12.34, stopLoss: 10, coursManuel: 13, quantite: 10 },
+    },
+    {
+      name: "pence without stop",
+      stored: line({ devise: "GBp", prixRevient: 250 }),
+      read: { devise: "GBP", prixRevient: 2.5, stopLoss: null },
+    },
+    {
+      name: "PEA without account",
+      stored: withoutAccount(line()),
+      read: { compteId: "pea-default" },
+    },
+    {
+      name: "other envelope without account",
+      stored: withoutAccount(line({ compte: "CTO" })),
+      read: { compteId: "cto-default" },
+    },
+    {
+      name: "fund filed as a share",
+      stored: line({ secteur: "etf_diversifie" }),
+      read: { type: "ETF" },
+    },
+    {
+      name: "metal without id",
+      stored: line({ ticker: "XAU.GRAM", type: "METAL" }),
+      read: { id: expect.stringMatching(/^metal-./) },
+    },
+  ])("$name", ({ stored, read }) => {
+    const first = readPortfolio(document({ positions: [stored] }));
+    expect(first.document.positions[0]).toMatchObject(read);
+    expect(first.isRepaired).toBe(true);
+
+    const second = readPortfolio(structuredClone(first.document));
+    expect(second.document.positions).toEqual(first.document.positions);
+    expect(second.isRepaired).toBe(false);
+  });
+
+  test("a tidy document is read as it is", () => {
+    const { document: read, isRepaired } = readPortfolio(document());
+    expect(read).toEqual(document());
+    expect(isRepaired).toBe(false);
+  });
+});
+
+describe("documents that lack something", () => {
+  test("a restored backup gets its accounts, from lines and cash, and the default holder", () => {
+    const { document: read, isRepaired } = readPortfolio({
+      positions: [line({ compte: "CTO", compteId: "cto-default" })],
+      liquidites: { PEA: 300, CTO: 0 },
+    });
+    expect(read.accounts.map(({ id, liquidites, ownerId }) => [id, liquidites, ownerId])).toEqual([
+      ["pea-default", 300, "moi"],
+      ["cto-default", 0, "moi"],
+    ]);
+    expect(read.titulaires.map(({ id }) => id)).toEqual(["moi"]);
+    expect(isRepaired).toBe(true);
+  });
+
+  test("the cash of a portfolio without any line survives", () => {
+    const { document: read } = readPortfolio({ positions: [], liquidites: { PEA: 1200 } });
+    expect(read.liquidites).toEqual({ PEA: 1200, CTO: 0 });
+    expect(read.accounts[0]).toMatchObject({ id: "pea-default", liquidites: 1200 });
+  });
+
+  test("the default holder comes before the stored ones", () => {
+    const lea = { id: "lea", nom: "Léa", createdAt };
+    const { document: read, isRepaired } = readPortfolio(document({ titulaires: [lea] }));
+    expect(read.titulaires.map(({ id }) => id)).toEqual(["moi", "lea"]);
+    expect(isRepaired).toBe(true);
+  });
+
+  test("sectors that say nothing are asked again", () => {
+    const tickerSectors = { A: "autre", B: "energie" };
+    const { document: read, ...found } = readPortfolio(document({ tickerSectors }));
+    expect(read.tickerSectors).toEqual({ B: "energie" });
+    expect(found).toEqual({ isRepaired: true, isMissingSectors: true });
+  });
+
+  test("nothing stored is an empty portfolio that isn't written back", () => {
+    const { document: read, isRepaired } = readPortfolio(null);
+    expect(read).toMatchObject({ positions: [], accounts: [], isDemoMode: false });
+    expect(isRepaired).toBe(false);
+  });
+});

@@ -1,0 +1,34 @@
+import { applyThemeToDom } from "../../shell/theme";
+import type { Settings } from "../settings/records";
+import type { PortfolioActionContext } from "./actionContext";
+
+export interface SettingsActions {
+  /** Merges the patch and writes the whole record; a key given as undefined is removed. */
+  updateSettings: (patch: Partial<Settings>) => Promise<void>;
+}
+
+const SETTINGS_NOT_LOADED =
+  "Impossible d'enregistrer : le backend n'est pas accessible. Redémarre l'application puis ré-essaie.";
+
+export function createSettingsActions(context: PortfolioActionContext): SettingsActions {
+  const { get, set, whenSettled, saveSettings } = context;
+  return {
+    updateSettings: async (patch) => {
+      // Only then: a field bound to a setting has to follow the typing at once.
+      if (!get()._settingsLoaded) await whenSettled();
+      if (!get()._settingsLoaded) {
+        console.warn(
+          "[updateSettings] réglages pas encore chargés — enregistrement refusé pour préserver les clés API sur le disque.",
+        );
+        set({ error: SETTINGS_NOT_LOADED });
+        return;
+      }
+      const settings = { ...get().settings, ...patch };
+      set({ settings });
+      if ("themeMode" in patch || "accentColor" in patch) {
+        applyThemeToDom(settings.themeMode, settings.accentColor);
+      }
+      await saveSettings();
+    },
+  };
+}

@@ -1,0 +1,144 @@
+import { positionAccountId } from "../accounts/rules";
+import { runPool } from "../format/async";
+import { searchTickers } from "../market/marketData";
+import type { SearchResult } from "../market/records";
+import { isFundIdTicker } from "../market/searchRows";
+import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
+import { isIsin, isManualTicker, isQuotableTicker } from "../reference/tickerKinds";
+import { withChanges, withIdAmong } from "./lines";
+import type { Position } from "./records";
+
+/** A line of an imported snapshot: as the file gives it, and with the symbol found for its ISIN. */
+export interface SnapshotLine {
+  given: Position;
+  line: Position;
+}
+
+const RETRY_PAUSE_MS = 1000;
+// More would wait in the browser's queue until their time limit.
+const SEARCHES_AT_ONCE = 6;
+
+async function findListing(isin: string, line: Position): Promise<SearchResult | undefined> {
+  const { results, rewrites } = await searchTickers(isin);
+  const isRecognised = rewrites.some(
+    ({ reason, from }) => reason === "isin_to_yahoo" && from.toUpperCase() === isin,
+  );
+  if (!isRecognised) return undefined;
+  // A fund entered by its value must not become the share of a company of like name.
+  const isManagedFund = line.valorisationManuelle === true && line.type !== "ETF";
+  return isManagedFund ? results.find(isFundIdTicker) : results[0];
+}
+
+async function findListingPatiently(isin: string, line: Position) {
+  const listing = await findListing(isin, line);
+  if (listing) return listing;
+  await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
+  return findListing(isin, line);
+}
+
+function listedAs(line: Position, isin: string, listing: SearchResult): Position {
+  const hasOwnName = line.nom !== "" && line.nom !== isin;
+  return withChanges(line, {
+    ticker: listing.ticker,
+    isin: line.isin || isin,
+    nom: hasOwnName ? line.nom : listing.nom || line.nom,
+    ...(line.valorisationManuelle && {
+      valorisationManuelle: false,
+      coursManuel: undefined,
+      coursManuelDate: undefined,
+    }),
+  });
+}
+
+async function resolveIsin(line: Position): Promise<Position> {
+  if (line.type === "SCPI" || !isIsin(line.ticker)) return line;
+  const isin = line.ticker.toUpperCase();
+  try {
+    const listing = await findListingPatiently(isin, line);
+    if (!listing) {
+      console.info(
+        `[bulkAddPositions] ISIN ${isin} non résolu : la ligne garde l'ISIN comme ticker, à corriger par l'utilisateur.`,
+      );
+      return line;
+    }
+    console.info(`[bulkAddPositions] ISIN ${isin} résolu → ${listing.ticker} (${listing.nom})`);
+    return listedAs(line, isin, listing);
+  } catch (error) {
+    console.warn(`[bulkAddPositions] ISIN resolution failed for ${isin}`, error);
+    return line;
+  }
+}
+
+export function resolveSnapshot(lines: readonly Position[]): Promise<SnapshotLine[]> {
+  return runPool(lines, SEARCHES_AT_ONCE, async (given) => ({
+    given,
+    line: await resolveIsin(given),
+  }));
+}
+
+function isSameText(a: string | undefined, b: string | undefined): boolean {
+  return !!a && !!b && a.trim().toUpperCase() === b.trim().toUpperCase();
+}
+
+function isSameSecurity(stored: Position, incoming: Position): boolean {
+  // An import gives a holding without ISIN a new ticker each time: its name tells it.
+  if (isManualTicker(stored.ticker) && isManualTicker(incoming.ticker)) {
+    return isSameText(stored.nom, incoming.nom);
+  }
+  return (
+    isSameText(stored.ticker, incoming.ticker) ||
+    isSameText(stored.isin, incoming.isin) ||
+    isSameText(stored.ticker, incoming.isin) ||
+    isSameText(stored.isin, incoming.ticker)
+  );
+}
+
+/** The value that the file gives to a line without quote, unless the user entered a later one. */
+function newHandValue(stored: Position, given: Position, ticker: string) {
+  const isQuoted = !stored.valorisationManuelle && isQuotableTicker(ticker, stored.type);
+  if (isQuoted || !given.valorisationManuelle || given.coursManuel === undefined) return {};
+  const isOutdated =
+    stored.valorisationManuelle && (stored.coursManuelDate ?? "") > (given.coursManuelDate ?? "");
+  if (isOutdated) return {};
+  const { coursManuel, coursManuelDate } = given;
+  return { valorisationManuelle: true, coursManuel, coursManuelDate };
+}
+
+function updated(stored: Position, { given, line }: SnapshotLine): Position {
+  // A symbol that the user or an earlier import found outlives an import that found none.
+  const ticker = isQuotableTicker(line.ticker, line.type) ? line.ticker : stored.ticker;
+  const hasSector = stored.secteur && stored.secteur !== UNCATEGORIZED_SECTOR_ID;
+  return withChanges(stored, {
+    ticker,
+    nom: line.nom,
+    quantite: line.quantite,
+    prixRevient: line.prixRevient,
+    devise: line.devise,
+    type: line.type,
+    bourse: line.bourse || stored.bourse,
+    isin: line.isin || stored.isin,
+    secteur: hasSector ? stored.secteur : line.secteur || stored.secteur,
+    ...newHandValue(stored, given, ticker),
+  });
+}
+
+/** Each stored line takes in at most one line of the snapshot; the others are added at the end. */
+export function mergeSnapshot(
+  stored: readonly Position[],
+  snapshot: readonly SnapshotLine[],
+): Position[] {
+  const updates = new Map<Position, Position>();
+  const added: Position[] = [];
+  for (const incoming of snapshot) {
+    const { line } = incoming;
+    const match = stored.find(
+      (candidate) =>
+        !updates.has(candidate) &&
+        positionAccountId(candidate) === positionAccountId(line) &&
+        isSameSecurity(candidate, line),
+    );
+    if (match) updates.set(match, updated(match, incoming));
+    else added.push(withIdAmong([...stored, ...added], line));
+  }
+  return [...stored.map((line) => updates.get(line) ?? line), ...added];
+}

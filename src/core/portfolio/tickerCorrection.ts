@@ -1,0 +1,51 @@
+import { fetchTickerInfo } from "../market/marketData";
+import type { FxRates, TickerInfo } from "../market/records";
+import { withChanges } from "./lines";
+import type { InstrumentType, Position } from "./records";
+
+export const TICKER_IN_JOURNAL =
+  "Impossible de remap le ticker : des transactions sont attachées à ce ticker. Modifier le ticker casserait les références FIFO. Pour les positions issues d'un journal de transactions, l'édition du ticker est verrouillée par design.";
+
+/** Raises a text to show when the service doesn't know the ticker. */
+export async function tickerInfoOf(ticker: string): Promise<TickerInfo> {
+  try {
+    return await fetchTickerInfo(ticker);
+  } catch (error) {
+    const detail = error instanceof Error ? error.message : String(error);
+    throw new Error(
+      `Yahoo Finance ne reconnaît pas le ticker « ${ticker} ». Vérifie le suffixe (RMS.PA pour Paris, BARC.L pour Londres, etc.). Détail : ${detail}`,
+    );
+  }
+}
+
+function eurRateOf(currency: string, fxRates: FxRates | null): number {
+  return currency === "EUR" ? 1 : Number(fxRates?.[currency]);
+}
+
+/** The prices of a line in another currency: 100 € of cost must not become 100 $. */
+function pricesIn(currency: string | null, line: Position, fxRates: FxRates | null) {
+  if (!currency || currency === line.devise) return {};
+  const factor = eurRateOf(line.devise, fxRates) / eurRateOf(currency, fxRates);
+  if (!(factor > 0 && Number.isFinite(factor))) return {};
+  return {
+    devise: currency,
+    prixRevient: line.prixRevient * factor,
+    stopLoss: line.stopLoss === null ? null : line.stopLoss * factor,
+  };
+}
+
+export function correctedLine(
+  line: Position,
+  ticker: string,
+  info: TickerInfo,
+  fxRates: FxRates | null,
+): Position {
+  return withChanges(line, {
+    ticker,
+    nom: info.nom || line.nom,
+    bourse: info.bourse || line.bourse,
+    type: (info.type as InstrumentType) || line.type,
+    secteur: line.secteur || info.secteur || undefined,
+    ...pricesIn(info.devise, line, fxRates),
+  });
+}

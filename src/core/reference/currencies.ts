@@ -1,0 +1,90 @@
+import type { FxRates } from "../market/records";
+import { isIsin, isManualTicker } from "./tickerKinds";
+
+export const CURRENCY_SYMBOLS: Readonly<Record<string, string>> = {
+  EUR: "€",
+  USD: "$",
+  CAD: "C$",
+  AUD: "A$",
+  HKD: "HK$",
+  CNY: "¥",
+  GBP: "£",
+  ZAR: "R",
+  NOK: "kr",
+  MYR: "RM",
+  CNH: "CN¥",
+  CHF: "CHF",
+  JPY: "¥",
+  SEK: "SEK",
+  DKK: "DKK",
+  SGD: "S$",
+};
+
+/** In the order of the currency choosers of accounts, assets and loans. */
+export const CURRENCY_CODES: readonly string[] = Object.keys(CURRENCY_SYMBOLS);
+
+/** In the order of the journal's entry form. */
+export const TX_CURRENCIES = [
+  "EUR",
+  "USD",
+  "CHF",
+  "GBP",
+  "CAD",
+  "AUD",
+  "HKD",
+  "CNY",
+  "CNH",
+  "NOK",
+  "ZAR",
+  "MYR",
+] as const;
+
+/** Built-in rates, in use until the first fetch: the value in EUR of one unit. */
+export const FX_SNAPSHOT: Readonly<FxRates> = {
+  timestamp: "2026-05-09T21:30:00.000Z",
+  EUR: 1,
+  USD: 0.857,
+  CAD: 0.628,
+  AUD: 0.61,
+  HKD: 0.11,
+  CNY: 0.123,
+  GBP: 1.17,
+  ZAR: 0.049,
+  NOK: 0.086,
+  MYR: 0.2,
+  CNH: 0.123,
+  CHF: 1.06,
+  JPY: 0.0061,
+  SEK: 0.088,
+  DKK: 0.134,
+  SGD: 0.685,
+};
+
+const CURRENCY_BY_SUFFIX = new Map([
+  ...[".PA", ".AS", ".BR", ".LS", ".MI", ".F", ".DE", ".MC", ".HE"].map(
+    (suffix) => [suffix, "EUR"] as const,
+  ),
+  [".L", "GBP"],
+  [".OL", "NOK"],
+  [".TO", "CAD"],
+  [".V", "CAD"],
+  [".AX", "AUD"],
+  [".HK", "HKD"],
+  [".SS", "CNY"],
+  [".SZ", "CNY"],
+  [".KL", "MYR"],
+  [".JO", "ZAR"],
+  [".SW", "CHF"],
+  [".T", "JPY"],
+  [".ST", "SEK"],
+  [".CO", "DKK"],
+  [".SI", "SGD"],
+]);
+
+/** A guess for forms and imports; nothing when the ticker doesn't tell. */
+export function tickerCurrencyFromSuffix(ticker: string): string | undefined {
+  const symbol = ticker.trim().toUpperCase();
+  if (!symbol || isIsin(symbol) || isManualTicker(ticker.trim())) return undefined;
+  const dot = symbol.lastIndexOf(".");
+  return dot < 0 ? "USD" : CURRENCY_BY_SUFFIX.get(symbol.slice(dot));
+}

@@ -1,0 +1,98 @@
+import { i18n } from "../../i18n/i18n";
+import type { Envelope } from "../accounts/records";
+import { newId } from "../format/newId";
+import type { Position } from "../portfolio/records";
+import { manualTicker } from "./tickerKinds";
+
+export { isIsin, isManualTicker, isQuotableTicker } from "./tickerKinds";
+
+/** What the user typed about a holding that no market quotes. */
+export interface ManualHoldingForm {
+  nom: string;
+  isin?: string | undefined;
+  quantite: string;
+  /** Value of one unit. */
+  coursManuel: string;
+  /** Cost of one unit. */
+  prixRevient: string;
+  /** "YYYY-MM-DD" */
+  dateValeur: string;
+  devise: string;
+  compte: Envelope;
+  compteId: string;
+}
+
+export interface ManualValuation {
+  coursManuel: number;
+  coursManuelDate: string;
+}
+
+type Refusal = { ok: false; error: string };
+
+/** "10 250,5" is 10250.5; NaN when the text doesn't start with a number. */
+export function parseDecimalText(text: string): number {
+  return Number.parseFloat(text.replace(/\s/g, "").replace(",", "."));
+}
+
+function refuse(key: string): Refusal {
+  return { ok: false, error: i18n.t(`manualSupport.validation.${key}`) };
+}
+
+function isAmount(value: number): boolean {
+  return Number.isFinite(value) && value >= 0;
+}
+
+/** Midnight UTC of the day, or nothing when the calendar has no such day. */
+function startOfDay(day: string): string | undefined {
+  const instant = new Date(`${day}T00:00:00.000Z`);
+  if (Number.isNaN(instant.getTime())) return undefined;
+  // The platform reads 31 February as 3 March.
+  const text = instant.toISOString();
+  return text.startsWith(`${day}T`) ? text : undefined;
+}
+
+export function parseManualValuation(
+  valueText: string,
+  day: string,
+): { ok: true; updates: ManualValuation } | Refusal {
+  const coursManuel = parseDecimalText(valueText);
+  if (!isAmount(coursManuel)) return refuse("valueInvalid");
+  const coursManuelDate = startOfDay(day);
+  if (!coursManuelDate) return refuse("dateRequired");
+  return { ok: true, updates: { coursManuel, coursManuelDate } };
+}
+
+export function buildManualPosition(
+  form: ManualHoldingForm,
+  makeId: () => string = () => newId("support"),
+): { ok: true; position: Position } | Refusal {
+  const nom = form.nom.trim();
+  const quantite = parseDecimalText(form.quantite);
+  const coursManuel = parseDecimalText(form.coursManuel);
+  const prixRevient = parseDecimalText(form.prixRevient);
+  const coursManuelDate = startOfDay(form.dateValeur);
+  if (!nom) return refuse("nameRequired");
+  if (!isAmount(quantite) || quantite === 0) return refuse("qtyInvalid");
+  if (!isAmount(coursManuel)) return refuse("currentValueInvalid");
+  if (!isAmount(prixRevient)) return refuse("costBasisInvalid");
+  if (!coursManuelDate) return refuse("dateRequired");
+
+  const isin = form.isin?.trim().toUpperCase();
+  const position: Position = {
+    ticker: isin || manualTicker(makeId()),
+    nom,
+    quantite,
+    prixRevient,
+    stopLoss: null,
+    devise: form.devise,
+    type: "ACTION",
+    secteur: "autre",
+    compte: form.compte,
+    compteId: form.compteId,
+    createdAt: new Date().toISOString(),
+    valorisationManuelle: true,
+    coursManuel,
+    coursManuelDate,
+  };
+  return { ok: true, position: isin ? { ...position, isin } : position };
+}

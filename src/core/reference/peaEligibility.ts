@@ -1,0 +1,63 @@
+import { isDividend, isTrade } from "../journal/families";
+import type { Transaction } from "../journal/records";
+import { exchangeFromTickerSuffix } from "./exchanges";
+
+export type PeaEligibility = boolean | "unsure";
+
+interface PeaCandidate {
+  /** An exchange group, or nothing when the exchange isn't recognised. */
+  bourse?: string | null | undefined;
+  devise?: string | null | undefined;
+  type?: string | null | undefined;
+}
+
+const PEA_INELIGIBLE_EXCHANGES = ["NASDAQ", "NYSE", "TSX", "TSXV", "ASX", "HKEX", "LSE"];
+const PEA_ELIGIBLE_EXCHANGES = ["EURONEXT"];
+const PEA_CURRENCIES = ["EUR", "NOK"];
+
+/** Whether a PEA or a PEA-PME may hold the security. */
+export function peaEligibility({ bourse, devise, type }: PeaCandidate): PeaEligibility {
+  if (bourse && PEA_INELIGIBLE_EXCHANGES.includes(bourse)) return false;
+  if (devise && !PEA_CURRENCIES.includes(devise)) return false;
+  if (type === "ETF" || (bourse && PEA_ELIGIBLE_EXCHANGES.includes(bourse))) return true;
+  return "unsure";
+}
+
+export function isPossiblyPeaEligible(candidate: PeaCandidate): boolean {
+  return peaEligibility(candidate) !== false;
+}
+
+/** Counts of journal entries; a ticker traded three times counts three times. */
+export interface PeaEligibilitySummary {
+  totalTrades: number;
+  eligibleCount: number;
+  ineligibleCount: number;
+  unsureCount: number;
+  ineligibleTickers: string[];
+  anyIneligible: boolean;
+  allIneligible: boolean;
+}
+
+export function summarizePeaEligibility(entries: readonly Transaction[]): PeaEligibilitySummary {
+  const counts = { eligible: 0, ineligible: 0, unsure: 0 };
+  const ineligibleTickers = new Set<string>();
+  for (const entry of entries) {
+    if (!isTrade(entry) && !isDividend(entry)) continue;
+    const eligibility = peaEligibility({
+      bourse: exchangeFromTickerSuffix(entry.ticker),
+      devise: entry.deviseInstrument,
+      type: isTrade(entry) && entry.instrumentType === "Etf" ? "ETF" : "ACTION",
+    });
+    if (eligibility === false) ineligibleTickers.add(entry.ticker);
+    counts[eligibility === "unsure" ? "unsure" : eligibility ? "eligible" : "ineligible"] += 1;
+  }
+  return {
+    totalTrades: counts.eligible + counts.ineligible + counts.unsure,
+    eligibleCount: counts.eligible,
+    ineligibleCount: counts.ineligible,
+    unsureCount: counts.unsure,
+    ineligibleTickers: [...ineligibleTickers].sort(),
+    anyIneligible: counts.ineligible > 0,
+    allIneligible: counts.ineligible > 0 && counts.eligible === 0,
+  };
+}

@@ -1,0 +1,100 @@
+import { afterEach, describe, expect, test } from "vitest";
+import {
+  FISCAL_RATES_DEFAULT,
+  regimeOfAccountType,
+  setFiscalRates,
+  taxRateForRegime,
+} from "./fiscalRates";
+import { peaEligibilityStatus } from "./holdingPeriods";
+import { compareLatentTaxPeaCto, computeLatentTax } from "./latentTax";
+import {
+  computeAvWithdrawalTax,
+  grossUpForTax,
+  peaPmeRemainingRoom,
+  perDeductionSaving,
+} from "./withdrawals";
+
+afterEach(() => setFiscalRates(FISCAL_RATES_DEFAULT));
+
+const NOW = new Date(2026, 2, 5, 12);
+const opened = (day: string) => new Date(`${day}T12:00:00`).toISOString();
+
+test.each([
+  ["its fifth anniversary", opened("2021-03-05"), "eligible", 0],
+  ["thirty days before", opened("2021-04-04"), "imminent", 30],
+  ["thirty-one days before", opened("2021-04-05"), "en-cours", 31],
+  ["an unreadable opening", "someday", "en-cours", Number.POSITIVE_INFINITY],
+])("a PEA on %s", (_name, createdAt, status, joursRestants) => {
+  expect(peaEligibilityStatus(createdAt, NOW)).toMatchObject({ status, joursRestants });
+});
+
+describe("latent tax", () => {
+  test.each([
+    ["a gain in a securities account", 1000, "cto", null, {}, 300],
+    ["a loss is never a credit", -500, "cto", null, {}, 0],
+    ["the user's own rate wins, also when it is zero", 1000, "cto", 0, {}, 0],
+    ["a negative rate is no rate", 1000, "pea", -1, {}, 172],
+    ["metals are taxed on the whole sale", 200, null, 11.5, { grossBaseEUR: 10_000 }, 1150],
+  ] as const)("%s", (_name, gain, regime, rate, options, tax) => {
+    const result = computeLatentTax(gain, regime, rate, options);
+    expect(result?.impotLatent).toBeCloseTo(tax, 8);
+    expect(result?.netApresImpot).toBeCloseTo(gain - tax, 8);
+  });
+
+  test("without regime or rate there is none", () => {
+    expect(computeLatentTax(1000, null, null)).toBeNull();
+  });
+
+  test("a young PEA saves by waiting, one without opening date has waited", () => {
+    const line = {
+      plusValueEUR: 1000,
+      accountType: "pea",
+      overrideRatePct: null,
+      now: NOW,
+    } as const;
+    const young = compareLatentTaxPeaCto({ ...line, accountCreatedAt: opened("2024-01-01") });
+    expect(young?.maintenant).toMatchObject({ clotureePea: true });
+    expect(young?.economie).toBeCloseTo(128, 8);
+    const old = compareLatentTaxPeaCto({ ...line, accountCreatedAt: null });
+    expect(old?.maintenant.impot).toBeCloseTo(172, 8);
+    expect(
+      compareLatentTaxPeaCto({ ...line, accountType: "av", accountCreatedAt: null }),
+    ).toBeNull();
+  });
+});
+
+test("assets without an envelope are taxed like a securities account", () => {
+  expect((["crypto", "metaux", "pee", "av"] as const).map(regimeOfAccountType)).toEqual([
+    "cto",
+    "cto",
+    "pea",
+    "av",
+  ]);
+});
+
+test("changed rates reach every computation", () => {
+  setFiscalRates({ prelevementsSociaux: 0.186, irPfu: 0.128 });
+  expect(taxRateForRegime("cto")).toBeCloseTo(0.314, 8);
+  expect(taxRateForRegime("av")).toBeCloseTo(0.261, 8);
+});
+
+test.each([
+  ["after eight years", 120_000, 100_000, true, 20_000 * 0.172 + 15_400 * 0.075],
+  ["with high premiums", 220_000, 200_000, true, 20_000 * 0.172 + 15_400 * 0.128],
+  ["before eight years", 120_000, 100_000, false, 20_000 * 0.3],
+  ["with a loss", 90_000, 100_000, true, 0],
+])("a life insurance withdrawn %s", (_name, valeurEUR, primesVerseesEUR, apres8Ans, total) => {
+  const tax = computeAvWithdrawalTax({ valeurEUR, primesVerseesEUR, apres8Ans, foyer: "seul" });
+  expect(tax.total).toBeCloseTo(total, 6);
+});
+
+test("ceilings never turn negative, and a tax of everything stays finite", () => {
+  expect(peaPmeRemainingRoom(150_000, 80_000)).toBe(0);
+  expect(perDeductionSaving({ versementsEUR: 5000, tmi: 0.3, plafondEUR: 4000 })).toEqual({
+    economie: 1200,
+    versementsRetenus: 4000,
+    depassementPlafond: 1000,
+  });
+  expect(grossUpForTax(70, 30)).toBeCloseTo(100, 8);
+  expect(grossUpForTax(1, 150)).toBeCloseTo(100, 8);
+});

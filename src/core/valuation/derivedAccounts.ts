@@ -1,0 +1,64 @@
+import { type Account, ALL_TITULAIRES, type Titulaire } from "../accounts/records";
+import { accountOwnerId, accountsOfOwner, itemOwnerId, positionAccountId } from "../accounts/rules";
+import { computeAccountCash, computeNetContributions } from "../journal/engine";
+import type { Transaction } from "../journal/records";
+import type { Position } from "../portfolio/records";
+
+/** The accounts with the cash and contributions of their journal; archived ones keep their last figures. */
+export function deriveAccountsFromJournal(
+  accounts: Account[],
+  entries: readonly Transaction[],
+): Account[] {
+  if (entries.length === 0) return accounts;
+  const entriesByAccount = new Map<string, Transaction[]>();
+  for (const entry of entries) {
+    const ofAccount = entriesByAccount.get(entry.accountId);
+    if (ofAccount) ofAccount.push(entry);
+    else entriesByAccount.set(entry.accountId, [entry]);
+  }
+  return accounts.map((account) => {
+    const ofAccount = entriesByAccount.get(account.id);
+    if (account.archivedAt || !ofAccount) return account;
+    return {
+      ...account,
+      liquidites: computeAccountCash(ofAccount, account.id),
+      apportsNets: computeNetContributions(ofAccount, account.id),
+    };
+  });
+}
+
+export function filterAccountsByHolder(
+  accounts: Account[],
+  titulaires: readonly Titulaire[],
+  activeTitulaireId: string,
+): Account[] {
+  return activeTitulaireId === ALL_TITULAIRES
+    ? accounts
+    : accountsOfOwner(accounts, titulaires, activeTitulaireId);
+}
+
+/** A position of an account that isn't in the list belongs to nobody. */
+export function filterPositionsByHolder<Line extends Pick<Position, "compte" | "compteId">>(
+  positions: Line[],
+  accounts: readonly Account[],
+  titulaires: readonly Titulaire[],
+  activeTitulaireId: string,
+): Line[] {
+  if (activeTitulaireId === ALL_TITULAIRES) return positions;
+  const accountIds = new Set(
+    accounts
+      .filter((account) => accountOwnerId(account, titulaires) === activeTitulaireId)
+      .map((account) => account.id),
+  );
+  return positions.filter((position) => accountIds.has(positionAccountId(position)));
+}
+
+export function filterOwnedByHolder<Item extends { ownerId?: string | undefined }>(
+  items: Item[],
+  titulaires: readonly Titulaire[],
+  activeTitulaireId: string,
+): Item[] {
+  return activeTitulaireId === ALL_TITULAIRES
+    ? items
+    : items.filter((item) => itemOwnerId(item, titulaires) === activeTitulaireId);
+}

@@ -1,0 +1,102 @@
+import { act, renderHook } from "@testing-library/react";
+import { beforeEach, expect, test } from "vitest";
+import type { Transaction } from "../journal/records";
+import { transactionStore } from "../journal/transactionStore";
+import { portfolioStore } from "../portfolio/portfolioStore";
+import type { Position } from "../portfolio/records";
+import { DEFAULT_SETTINGS } from "../settings/normalize";
+import {
+  useActiveTitulaireName,
+  useDisplayCurrency,
+  usePositionsWithQuotes,
+  useScopedPositions,
+} from "./hooks";
+
+const createdAt = "2025-01-01T00:00:00.000Z";
+
+const stored: Position = {
+  ticker: "AAPL",
+  nom: "Apple",
+  quantite: 10,
+  prixRevient: 100,
+  stopLoss: null,
+  devise: "USD",
+  type: "ACTION",
+  compte: "CTO",
+  compteId: "cto-default",
+  createdAt,
+};
+
+const purchase: Transaction = {
+  id: "1",
+  type: "BUY",
+  date: "2025-03-01T10:00:00.000Z",
+  accountId: "cto-default",
+  source: "manual",
+  ticker: "AAPL",
+  quantity: 4,
+  priceLocal: 100,
+  deviseInstrument: "USD",
+  fxRate: 0.8,
+  amountEur: -320,
+};
+
+beforeEach(() => {
+  portfolioStore.setState({
+    positions: [stored, { ...stored, ticker: "TTE.PA", compte: "PEA", compteId: "pea-default" }],
+    accounts: ["cto-default", "pea-default"].map((id) => ({
+      id,
+      type: id === "cto-default" ? ("cto" as const) : ("pea" as const),
+      label: id,
+      currency: "EUR",
+      liquidites: 0,
+      apportsNets: 0,
+      createdAt,
+      ownerId: id === "cto-default" ? "moi" : "lea",
+    })),
+    titulaires: [
+      { id: "moi", nom: "Moi", createdAt },
+      { id: "lea", nom: "Léa", createdAt },
+    ],
+    activeTitulaireId: "all",
+    quotes: {},
+    fxRates: { EUR: 1, USD: 0.8 },
+    settings: DEFAULT_SETTINGS,
+  });
+  transactionStore.setState({ transactions: new Map() });
+});
+
+test("all screens share one list, made again only when its inputs change", () => {
+  const screens = [0, 1].map(() => renderHook(() => usePositionsWithQuotes()));
+  const lists = () => screens.map(({ result }) => result.current);
+  const before = lists()[0];
+  act(() => portfolioStore.setState({ loading: true, error: "x" }));
+  for (const list of lists()) expect(list).toBe(before);
+
+  act(() => transactionStore.setState({ transactions: new Map([["1", purchase]]) }));
+  const [first, second] = lists();
+  expect(first?.[0]?.quantite).toBe(4);
+  expect(second).toBe(first);
+});
+
+test("filters narrow the list", () => {
+  const { result } = renderHook(() => usePositionsWithQuotes({ compte: "PEA", devise: "USD" }));
+  expect(result.current.map(({ ticker }) => ticker)).toEqual(["TTE.PA"]);
+});
+
+test("the active holder sees his own positions", () => {
+  const { result } = renderHook(() => ({
+    positions: useScopedPositions(),
+    name: useActiveTitulaireName(),
+  }));
+  expect(result.current).toMatchObject({ positions: { length: 2 }, name: null });
+  act(() => portfolioStore.getState().setActiveTitulaire("lea"));
+  expect(result.current).toMatchObject({ positions: [{ ticker: "TTE.PA" }], name: "Léa" });
+});
+
+test("euros are shown in the chosen currency", () => {
+  const { result } = renderHook(() => useDisplayCurrency());
+  expect(result.current.format(1000)).toMatch(/^1\s000,00\s€$/);
+  act(() => portfolioStore.setState({ settings: { ...DEFAULT_SETTINGS, deviseAffichage: "USD" } }));
+  expect(result.current.format(1000)).toMatch(/^1\s250,00\s\$US$/);
+});

@@ -1,0 +1,185 @@
+import { useMemo } from "react";
+import { useStore } from "zustand";
+import type { Account, Envelope } from "../accounts/records";
+import { formatCurrency, formatCurrencyCompact } from "../format/numbers";
+import type { Transaction } from "../journal/records";
+import { transactionStore } from "../journal/transactionStore";
+import type { FxRates, Quote } from "../market/records";
+import { portfolioStore } from "../portfolio/portfolioStore";
+import type { Position } from "../portfolio/records";
+import { liabilitiesStore } from "../wealth/liabilitiesStore";
+import type { Liability, WealthItem } from "../wealth/records";
+import { wealthStore } from "../wealth/wealthStore";
+import {
+  deriveAccountsFromJournal,
+  filterAccountsByHolder,
+  filterOwnedByHolder,
+  filterPositionsByHolder,
+} from "./derivedAccounts";
+import { eurToDisplay } from "./displayCurrency";
+import { deriveEffectivePositions, type EffectivePosition } from "./effectivePositions";
+import { keepLatest } from "./latest";
+import {
+  type PortfolioSummary,
+  summarizePortfolio,
+  type ValuedPosition,
+  valuePosition,
+} from "./valuation";
+
+type Journal = ReadonlyMap<string, Transaction>;
+
+/** One of these serves the open positions of all screens, another the lists with closed ones. */
+function positionsSource(includeClosed: boolean) {
+  return {
+    derive: keepLatest(
+      (
+        lines: readonly Position[],
+        journal: Journal,
+        accounts: readonly Account[],
+        tickerSectors: Readonly<Record<string, string>>,
+      ) =>
+        deriveEffectivePositions(
+          lines,
+          [...journal.values()],
+          accounts,
+          tickerSectors,
+          includeClosed,
+        ),
+    ),
+    value: keepLatest(
+      (
+        positions: readonly EffectivePosition[],
+        quotes: Readonly<Record<string, Quote>>,
+        fxRates: FxRates | null,
+      ) => positions.map((position) => valuePosition(position, quotes[position.ticker], fxRates)),
+    ),
+  };
+}
+
+const openPositions = positionsSource(false);
+const allPositions = positionsSource(true);
+
+const deriveAccounts = keepLatest((accounts: Account[], journal: Journal) =>
+  deriveAccountsFromJournal(accounts, [...journal.values()]),
+);
+
+/** The positions of the stored lines and the journal together, not valued. */
+export function useEnrichedPositions({ includeClosed = false } = {}): EffectivePosition[] {
+  const lines = useStore(portfolioStore, (state) => state.positions);
+  const accounts = useStore(portfolioStore, (state) => state.accounts);
+  const tickerSectors = useStore(portfolioStore, (state) => state.tickerSectors);
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const { derive } = includeClosed ? allPositions : openPositions;
+  return derive(lines, journal, accounts, tickerSectors);
+}
+
+export interface PositionFilter {
+  compte?: Envelope | undefined;
+  secteur?: string | undefined;
+  devise?: string | undefined;
+  includeClosed?: boolean | undefined;
+}
+
+export function usePositionsWithQuotes({
+  compte,
+  secteur,
+  devise,
+  includeClosed = false,
+}: PositionFilter = {}): ValuedPosition[] {
+  const positions = useEnrichedPositions({ includeClosed });
+  const quotes = useStore(portfolioStore, (state) => state.quotes);
+  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
+  const { value } = includeClosed ? allPositions : openPositions;
+  const valued = value(positions, quotes, fxRates);
+  return useMemo(() => {
+    if (!compte && !secteur && !devise) return valued;
+    return valued.filter(
+      (position) =>
+        (!compte || position.compte === compte) &&
+        (!secteur || position.secteur === secteur) &&
+        (!devise || position.devise === devise),
+    );
+  }, [valued, compte, secteur, devise]);
+}
+
+export function usePortfolioSummary(positions: readonly ValuedPosition[]): PortfolioSummary {
+  return useMemo(() => summarizePortfolio(positions), [positions]);
+}
+
+/** The accounts with the cash and contributions that their journal gives. */
+export function useDerivedAccounts(): Account[] {
+  const accounts = useStore(portfolioStore, (state) => state.accounts);
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  return deriveAccounts(accounts, journal);
+}
+
+function useHolders() {
+  const titulaires = useStore(portfolioStore, (state) => state.titulaires);
+  const activeTitulaireId = useStore(portfolioStore, (state) => state.activeTitulaireId);
+  return { titulaires, activeTitulaireId };
+}
+
+/** The name of the active holder; null for the whole household. */
+export function useActiveTitulaireName(): string | null {
+  const { titulaires, activeTitulaireId } = useHolders();
+  return titulaires.find((titulaire) => titulaire.id === activeTitulaireId)?.nom ?? null;
+}
+
+export function useScopedAccounts(): Account[] {
+  const accounts = useDerivedAccounts();
+  const { titulaires, activeTitulaireId } = useHolders();
+  return useMemo(
+    () => filterAccountsByHolder(accounts, titulaires, activeTitulaireId),
+    [accounts, titulaires, activeTitulaireId],
+  );
+}
+
+export function useScopedPositions(): ValuedPosition[] {
+  const positions = usePositionsWithQuotes();
+  const accounts = useDerivedAccounts();
+  const { titulaires, activeTitulaireId } = useHolders();
+  return useMemo(
+    () => filterPositionsByHolder(positions, accounts, titulaires, activeTitulaireId),
+    [positions, accounts, titulaires, activeTitulaireId],
+  );
+}
+
+export function useScopedWealthItems(): WealthItem[] {
+  const items = useStore(wealthStore, (state) => state.items);
+  const { titulaires, activeTitulaireId } = useHolders();
+  return useMemo(
+    () => filterOwnedByHolder(items, titulaires, activeTitulaireId),
+    [items, titulaires, activeTitulaireId],
+  );
+}
+
+export function useScopedLiabilities(): Liability[] {
+  const liabilities = useStore(liabilitiesStore, (state) => state.liabilities);
+  const { titulaires, activeTitulaireId } = useHolders();
+  return useMemo(
+    () => filterOwnedByHolder(liabilities, titulaires, activeTitulaireId),
+    [liabilities, titulaires, activeTitulaireId],
+  );
+}
+
+export interface DisplayCurrency {
+  devise: string;
+  /** Shows an amount in EUR in the chosen currency. */
+  format: (amountEur: number, maxDigits?: number) => string;
+  formatCompact: (amountEur: number) => string;
+}
+
+export function useDisplayCurrency(): DisplayCurrency {
+  const devise = useStore(portfolioStore, (state) => state.settings.deviseAffichage);
+  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
+  return useMemo(
+    () => ({
+      devise,
+      format: (amountEur, maxDigits) =>
+        formatCurrency(eurToDisplay(amountEur, devise, fxRates), devise, maxDigits),
+      formatCompact: (amountEur) =>
+        formatCurrencyCompact(eurToDisplay(amountEur, devise, fxRates), devise),
+    }),
+    [devise, fxRates],
+  );
+}

@@ -1,0 +1,138 @@
+import { describe, expect, test } from "vitest";
+import type { Quote } from "../market/records";
+import { FX_SNAPSHOT } from "../reference/currencies";
+import { eurToDisplay } from "./displayCurrency";
+import type { EffectivePosition } from "./effectivePositions";
+import {
+  buildFallbackQuotes,
+  convertToEur,
+  summarizePortfolio,
+  type ValuedPosition,
+  valuePosition,
+} from "./valuation";
+
+const now = new Date("2026-03-05T10:00:00.000Z");
+const fxRates = { EUR: 1, USD: 0.8 };
+
+function position(fields: Partial<EffectivePosition> = {}): EffectivePosition {
+  return {
+    ticker: "AAPL",
+    nom: "Apple",
+    quantite: 10,
+    prixRevient: 100,
+    stopLoss: null,
+    devise: "USD",
+    type: "ACTION",
+    compte: "CTO",
+    ...fields,
+  };
+}
+
+function quote(fields: Partial<Quote> = {}): Quote {
+  return {
+    ticker: "AAPL",
+    prix: 110,
+    devise: "USD",
+    variation: 1,
+    variationPct: 0.9,
+    marketState: "OPEN",
+    timestamp: "2026-03-05T09:59:00.000Z",
+    ...fields,
+  };
+}
+
+describe("the value of a position", () => {
+  test("a stored line costs what today's rate says, a journal line what it cost", () => {
+    expect(valuePosition(position(), quote(), fxRates, now)).toMatchObject({
+      coursActuelEUR: 88,
+      valeurTotale: 1100,
+      valeurTotaleEUR: 880,
+      plusValue: 100,
+      plusValueEUR: 80,
+      plusValuePct: 10,
+      signal: "gain",
+      variationPct24h: 0.9,
+      marketState: "OPEN",
+      lastUpdate: "2026-03-05T09:59:00.000Z",
+    });
+    const bought = position({ prixRevientEurHistorique: 90 });
+    expect(valuePosition(bought, quote(), fxRates, now).plusValueEUR).toBe(-20);
+  });
+
+  test.each([
+    { name: "no quote", stored: undefined, price: 100, isQuoted: false },
+    { name: "a quote of 0", stored: quote({ prix: 0 }), price: 100, isQuoted: false },
+    { name: "a quote", stored: quote(), price: 110, isQuoted: true },
+  ])("with $name", ({ stored, price, isQuoted }) => {
+    const valued = valuePosition(position(), stored, fxRates, now);
+    expect(valued).toMatchObject({ coursActuel: price, quoteDisponible: isQuoted });
+    if (!isQuoted)
+      expect(valued).toMatchObject({ signal: "normal", lastUpdate: now.toISOString() });
+  });
+
+  test("a value entered by hand wins over any quote", () => {
+    const byHand = { valorisationManuelle: true, coursManuelDate: "2026-01-01T00:00:00.000Z" };
+    const valued = valuePosition(position({ ...byHand, coursManuel: 120 }), quote(), fxRates, now);
+    expect(valued).toMatchObject({
+      coursActuel: 120,
+      quoteDisponible: true,
+      lastUpdate: byHand.coursManuelDate,
+    });
+    expect(valued.variation24h).toBeUndefined();
+    expect(valuePosition(position(byHand), quote(), fxRates, now)).toMatchObject({
+      plusValueEUR: 0,
+      signal: "normal",
+    });
+  });
+
+  test("prices in two currencies are compared in euros", () => {
+    // 95 € is more than 100 $ at 0.80.
+    const valued = valuePosition(position(), quote({ prix: 95, devise: "EUR" }), fxRates, now);
+    expect(valued).toMatchObject({ signal: "gain", plusValue: 150, plusValueEUR: 150 });
+  });
+});
+
+test.each([
+  { currency: "USD", rates: FX_SNAPSHOT, eur: 85.7 },
+  { currency: "XXX", rates: FX_SNAPSHOT, eur: 100 },
+  { currency: "USD", rates: { USD: 0 }, eur: 100 },
+  { currency: "USD", rates: null, eur: 100 },
+])("100 $currency are $eur €", ({ currency, rates, eur }) => {
+  expect(convertToEur(100, currency, rates)).toBeCloseTo(eur, 10);
+  expect(eurToDisplay(eur, currency, rates)).toBeCloseTo(100, 10);
+});
+
+describe("the summary", () => {
+  const valued = (fields: Partial<ValuedPosition>) =>
+    ({ devise: "EUR", valeurTotaleEUR: 0, plusValueEUR: 0, ...fields }) as ValuedPosition;
+
+  test("adds values and finds the previous close of each position", () => {
+    const summary = summarizePortfolio([
+      valued({ valeurTotaleEUR: 1250, plusValueEUR: 1000, variationPct24h: 25, secteur: "or" }),
+      valued({ valeurTotaleEUR: 750, variationPct24h: -100, devise: "USD" }),
+    ]);
+    expect(summary).toMatchObject({
+      valeurTotaleEUR: 2000,
+      plusValuePct: 100,
+      nombrePositions: 2,
+      repartitionParSecteur: { or: 1250, autre: 750 },
+      repartitionParDevise: { EUR: 1250, USD: 750 },
+      delta24hEUR: 250,
+    });
+    expect(summary.economieFiscalePEA).toBeCloseTo(128, 10);
+  });
+
+  test("no day change isn't a change of 0, and a loss saves no tax", () => {
+    const summary = summarizePortfolio([valued({ valeurTotaleEUR: 90, plusValueEUR: -10 })]);
+    expect(summary).toMatchObject({ delta24hEUR: null, economieFiscalePEA: 0, plusValuePct: -10 });
+  });
+});
+
+test("a fallback quote is the cost price at the time of the built-in rates", () => {
+  expect(buildFallbackQuotes([position({ prixRevient: 12.345678 })]).AAPL).toMatchObject({
+    prix: 12.3457,
+    variationPct: 0,
+    marketState: "CLOSED",
+    timestamp: FX_SNAPSHOT.timestamp,
+  });
+});

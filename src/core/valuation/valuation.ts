@@ -1,0 +1,190 @@
+import type { FxRates, Quote } from "../market/records";
+import type { Position } from "../portfolio/records";
+import { FX_SNAPSHOT } from "../reference/currencies";
+import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
+import type { EffectivePosition } from "./effectivePositions";
+
+export type PositionSignal = "gain" | "perte" | "normal";
+
+type MarketFields = Omit<
+  Quote,
+  "ticker" | "prix" | "devise" | "variation" | "variationPct" | "timestamp"
+>;
+
+/** An effective position with what it is worth. */
+export interface ValuedPosition extends EffectivePosition, Partial<MarketFields> {
+  coursActuel: number;
+  coursActuelDevise: string;
+  coursActuelEUR: number;
+  /** False when the line is shown at its cost price for want of a quote. */
+  quoteDisponible: boolean;
+  /** In `coursActuelDevise`. */
+  valeurTotale: number;
+  valeurTotaleEUR: number;
+  plusValueEUR: number;
+  plusValuePct: number;
+  /** In the line's currency; in EUR when its price has another one. */
+  plusValue: number;
+  signal: PositionSignal;
+  variation24h?: number;
+  variationPct24h?: number;
+  lastUpdate: string;
+}
+
+export interface PortfolioSummary {
+  valeurTotaleEUR: number;
+  plusValueTotaleEUR: number;
+  plusValuePct: number;
+  nombrePositions: number;
+  /** Sector id to value in EUR. */
+  repartitionParSecteur: Record<string, number>;
+  /** Currency of the lines to value in EUR. */
+  repartitionParDevise: Record<string, number>;
+  economieFiscalePEA: number;
+  /** Change since the previous close; null when no position has one. */
+  delta24hEUR: number | null;
+}
+
+/** An amount whose rate isn't known stays as it is. */
+export function convertToEur(
+  amount: number,
+  currency: string,
+  fxRates: FxRates | null | undefined,
+): number {
+  if (currency === "EUR") return amount;
+  const rate = fxRates?.[currency];
+  return typeof rate === "number" && rate > 0 ? amount * rate : amount;
+}
+
+/** Cost and price in one currency. */
+export function positionSignal(
+  { prixRevient }: Pick<Position, "prixRevient">,
+  price: number,
+): PositionSignal {
+  if (price > prixRevient) return "gain";
+  return price < prixRevient ? "perte" : "normal";
+}
+
+function priceOf(position: Position, quote: Quote | undefined) {
+  if (position.valorisationManuelle) {
+    return { price: position.coursManuel ?? position.prixRevient, currency: position.devise };
+  }
+  return {
+    price: quote?.prix ?? position.prixRevient,
+    currency: quote?.devise || position.devise,
+  };
+}
+
+function quoteFieldsOf(quote: Quote) {
+  const { ticker, prix, devise, variation, variationPct, timestamp, ...market } = quote;
+  return {
+    ...market,
+    variation24h: variation,
+    variationPct24h: variationPct,
+    lastUpdate: timestamp,
+  };
+}
+
+export function valuePosition(
+  position: EffectivePosition,
+  storedQuote: Quote | undefined,
+  fxRates: FxRates | null,
+  now = new Date(),
+): ValuedPosition {
+  const isValuedByHand = position.valorisationManuelle === true;
+  // A price of 0 means that the service didn't know it.
+  const quote = !isValuedByHand && storedQuote && storedQuote.prix > 0 ? storedQuote : undefined;
+  const { price, currency } = priceOf(position, quote);
+  const priceEur = convertToEur(price, currency, fxRates);
+  const unitCostEur =
+    position.prixRevientEurHistorique ??
+    convertToEur(position.prixRevient, position.devise, fxRates);
+  const costEur = unitCostEur * position.quantite;
+  const valeurTotaleEUR = priceEur * position.quantite;
+  const plusValueEUR = valeurTotaleEUR - costEur;
+  const isSameCurrency = currency === position.devise;
+  return {
+    ...position,
+    lastUpdate: (isValuedByHand && position.coursManuelDate) || now.toISOString(),
+    ...(quote && quoteFieldsOf(quote)),
+    coursActuel: price,
+    coursActuelDevise: currency,
+    coursActuelEUR: priceEur,
+    quoteDisponible: isValuedByHand || quote !== undefined,
+    valeurTotale: price * position.quantite,
+    valeurTotaleEUR,
+    plusValueEUR,
+    plusValuePct: costEur > 0 ? (plusValueEUR / costEur) * 100 : 0,
+    plusValue: isSameCurrency ? (price - position.prixRevient) * position.quantite : plusValueEUR,
+    signal: isSameCurrency
+      ? positionSignal(position, price)
+      : positionSignal({ prixRevient: unitCostEur }, priceEur),
+  };
+}
+
+const FLAT_TAX_RATE = 0.3;
+/** All that is due on the gains of a PEA after five years. */
+const SOCIAL_LEVIES_RATE = 0.172;
+
+function sumBy(
+  positions: readonly ValuedPosition[],
+  groupOf: (position: ValuedPosition) => string,
+): Record<string, number> {
+  const sums: Record<string, number> = {};
+  for (const position of positions) {
+    const group = groupOf(position);
+    sums[group] = (sums[group] ?? 0) + position.valeurTotaleEUR;
+  }
+  return sums;
+}
+
+/** From today's value back to the previous close; null for a position without a day change. */
+function dayChangeEur({ variationPct24h: pct, valeurTotaleEUR }: ValuedPosition): number | null {
+  if (pct === undefined || !Number.isFinite(pct) || pct <= -100 || !(valeurTotaleEUR > 0)) {
+    return null;
+  }
+  return (valeurTotaleEUR * pct) / (100 + pct);
+}
+
+export function summarizePortfolio(positions: readonly ValuedPosition[]): PortfolioSummary {
+  const sum = (amounts: readonly number[]) => amounts.reduce((total, eur) => total + eur, 0);
+  const valeurTotaleEUR = sum(positions.map((position) => position.valeurTotaleEUR));
+  const plusValueTotaleEUR = sum(positions.map((position) => position.plusValueEUR));
+  const costEur = valeurTotaleEUR - plusValueTotaleEUR;
+  const dayChanges = positions.map(dayChangeEur).filter((change) => change !== null);
+  return {
+    valeurTotaleEUR,
+    plusValueTotaleEUR,
+    plusValuePct: costEur > 0 ? (plusValueTotaleEUR / costEur) * 100 : 0,
+    nombrePositions: positions.length,
+    repartitionParSecteur: sumBy(
+      positions,
+      (position) => position.secteur || UNCATEGORIZED_SECTOR_ID,
+    ),
+    repartitionParDevise: sumBy(positions, (position) => position.devise),
+    economieFiscalePEA: Math.max(0, plusValueTotaleEUR) * (FLAT_TAX_RATE - SOCIAL_LEVIES_RATE),
+    delta24hEUR: dayChanges.length > 0 ? sum(dayChanges) : null,
+  };
+}
+
+function roundPrice(price: number): number {
+  return Math.round(price * 10_000) / 10_000;
+}
+
+/** Quotes at cost price, for a portfolio of which no quote was ever fetched. */
+export function buildFallbackQuotes(positions: readonly Position[]): Record<string, Quote> {
+  const quotes: Record<string, Quote> = {};
+  for (const { ticker, prixRevient, devise } of positions) {
+    const prix = roundPrice(prixRevient);
+    quotes[ticker] = {
+      ticker,
+      prix,
+      devise,
+      variation: roundPrice(prix - prixRevient),
+      variationPct: 0,
+      marketState: "CLOSED",
+      timestamp: FX_SNAPSHOT.timestamp ?? "",
+    };
+  }
+  return quotes;
+}

@@ -1,0 +1,55 @@
+import { newId } from "../format/newId";
+import { createDocumentStore } from "../storage/documentStore";
+import { newestFirst, withPatch } from "./recordLists";
+import type { WealthItem } from "./records";
+
+type NewWealthItem = Omit<WealthItem, "id" | "createdAt" | "updatedAt">;
+type WealthItemPatch = { [Field in keyof WealthItem]?: WealthItem[Field] | undefined };
+
+interface WealthActions {
+  addWealthItem: (item: NewWealthItem) => Promise<WealthItem>;
+  /** A field set to undefined is removed. */
+  updateWealthItem: (id: string, patch: WealthItemPatch) => Promise<void>;
+  deleteWealthItem: (id: string) => Promise<void>;
+  getWealthItem: (id: string) => WealthItem | undefined;
+  /** Both items must have one currency. */
+  transferBetweenItems: (fromId: string, toId: string, amount: number) => Promise<void>;
+}
+
+export const wealthStore = createDocumentStore<{ items: WealthItem[] }, WealthActions>({
+  key: "wealth_items",
+  name: "wealthStore",
+  whenWriteFails: "raise",
+  empty: () => ({ items: [] }),
+  read: (stored) => ({ data: { items: newestFirst<WealthItem>(stored) } }),
+  write: ({ items }) => items,
+  actions: ({ get, change }) => ({
+    addWealthItem: async (item) => {
+      const now = new Date().toISOString();
+      const added: WealthItem = { ...item, id: newId("wi"), createdAt: now, updatedAt: now };
+      await change(({ items }) => ({ items: [added, ...items] }));
+      return added;
+    },
+    updateWealthItem: (id, patch) =>
+      change(({ items }) => ({
+        items: withPatch(items, id, { ...patch, updatedAt: new Date().toISOString() }),
+      })),
+    deleteWealthItem: (id) =>
+      change(({ items }) => ({ items: items.filter((item) => item.id !== id) })),
+    getWealthItem: (id) => get().items.find((item) => item.id === id),
+    transferBetweenItems: (fromId, toId, amount) =>
+      change(({ items }) => {
+        const [from, to] = [fromId, toId].map((id) => items.find((item) => item.id === id));
+        if (!(amount > 0) || !from || !to || from === to) return null;
+        const updatedAt = new Date().toISOString();
+        // An overdrawn account is never raised to zero by taking money out of it.
+        const left = Math.min(from.value, Math.max(0, from.value - amount));
+        return {
+          items: items.map((item) => {
+            if (item === from) return { ...item, value: left, updatedAt };
+            return item === to ? { ...item, value: item.value + amount, updatedAt } : item;
+          }),
+        };
+      }),
+  }),
+});

@@ -1,0 +1,90 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join, relative } from "node:path";
+import { fileURLToPath } from "node:url";
+import { expect, test } from "vitest";
+
+type Texts = Map<string, unknown>;
+
+const CATALOGUE_FOLDER = fileURLToPath(new URL(".", import.meta.url));
+const SOURCE_FOLDER = fileURLToPath(new URL("..", import.meta.url));
+
+function readTexts(language: "fr" | "en"): Texts {
+  const texts: Texts = new Map();
+  const collect = (node: unknown, key: string) => {
+    if (typeof node !== "object" || node === null) texts.set(key, node);
+    else for (const [name, child] of Object.entries(node)) collect(child, `${key}.${name}`);
+  };
+  const folder = join(CATALOGUE_FOLDER, language);
+  for (const file of readdirSync(folder).filter((name) => name.endsWith(".json"))) {
+    collect(JSON.parse(readFileSync(join(folder, file), "utf8")), file.slice(0, -".json".length));
+  }
+  return texts;
+}
+
+const french = readTexts("fr");
+const english = readTexts("en");
+const namespaces = new Set([...french.keys()].map((key) => key.split(".")[0]));
+
+test("every catalogue file is part of its language", async () => {
+  const { messagesFr } = await import("./fr");
+  const { messagesEn } = await import("./en");
+  expect(new Set(Object.keys(messagesFr))).toEqual(namespaces);
+  expect(new Set(Object.keys(messagesEn))).toEqual(namespaces);
+});
+
+test("both languages hold the same keys, each with a text", () => {
+  expect([...english.keys()].sort()).toEqual([...french.keys()].sort());
+  const unwritten = (texts: Texts) =>
+    [...texts].filter(([, text]) => typeof text !== "string").map(([key]) => key);
+  expect({ fr: unwritten(french), en: unwritten(english) }).toEqual({ fr: [], en: [] });
+});
+
+test("both languages hold the same placeholders and tags", () => {
+  const marks = (key: string, text: unknown) => {
+    const found = String(text).match(/\{\{\w+\}\}|<\/?\w+ ?\/?>/g) ?? [];
+    // "1 scheduled contribution" may write its number out.
+    const free = key.endsWith("_one") ? "{{count}}" : "";
+    return [...new Set(found)].filter((mark) => mark !== free).sort();
+  };
+  const differing = [...french]
+    .map(([key, text]) => ({ key, fr: marks(key, text), en: marks(key, english.get(key)) }))
+    .filter(({ fr, en }) => fr.join() !== en.join());
+  expect(differing).toEqual([]);
+});
+
+test("every text that the code names exists", () => {
+  const keys = [...french.keys()];
+  const hasTextsUnder = (prefix: string) => keys.some((key) => key.startsWith(prefix));
+  const exists = (key: string) =>
+    french.has(key) ||
+    (french.has(`${key}_one`) && french.has(`${key}_other`)) ||
+    hasTextsUnder(`${key}.`); // a table may hold the common part of several keys
+
+  const missing = sourceFiles().flatMap((path) =>
+    namedKeys(readFileSync(path, "utf8"))
+      .filter(({ key, isBeginning }) => !(isBeginning ? hasTextsUnder(key) : exists(key)))
+      .map(({ key }) => `${relative(SOURCE_FOLDER, path)}: ${key}`),
+  );
+  expect(missing).toEqual([]);
+});
+
+function sourceFiles(): string[] {
+  return readdirSync(SOURCE_FOLDER, { recursive: true, encoding: "utf8" })
+    .filter((path) => /\.tsx?$/.test(path) && !/\.test\.tsx?$/.test(path))
+    .map((path) => join(SOURCE_FOLDER, path));
+}
+
+/**
+ * Every literal in the shape of a key counts, wherever it stands: many keys wait in
+ * tables of labels. Of a key that is completed at run time only the beginning is known.
+ */
+function namedKeys(source: string): { key: string; isBeginning: boolean }[] {
+  const code = source.replace(/(?<=^|[\s{(])(\/\*[\s\S]*?\*\/|\/\/.*$)/gm, "");
+  return [...code.matchAll(/(["'`])(\w+\.[\w.-]*)(\1|\$\{)/g)]
+    .map(([, , key = "", end]) => ({ key, isBeginning: end === "${" || key.endsWith(".") }))
+    .filter(({ key }) => namespaces.has(key.split(".")[0]) && !isFileName(key));
+}
+
+function isFileName(name: string): boolean {
+  return /\.(csv|ics|json|kvnbackup|md|pdf|png|txt|xlsx|zip)$/.test(name);
+}

@@ -1,0 +1,62 @@
+import { render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { DialogFrame, type DialogFrameProps } from "./DialogFrame";
+import { Menu, MenuItem } from "./Menu";
+import { TextField } from "./TextField";
+
+function Page(props: Partial<DialogFrameProps>) {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <div id="kvn-app">
+      <Menu trigger={<button type="button">Actions</button>}>
+        <MenuItem onSelect={() => setIsOpen(true)}>Renommer</MenuItem>
+      </Menu>
+      <DialogFrame open={isOpen} onClose={() => setIsOpen(false)} title="Renommer" {...props}>
+        <TextField label="Nom" />
+      </DialogFrame>
+    </div>
+  );
+}
+
+async function openFromMenu(): Promise<void> {
+  await userEvent.click(screen.getByText("Actions"));
+  await userEvent.click(screen.getByRole("menuitem", { name: "Renommer" }));
+  await waitFor(() => expect(screen.getByLabelText("Nom")).toHaveFocus());
+}
+
+test("a dialog opened from a menu lies in the container and gives the focus back to the menu's button", async () => {
+  render(<Page />);
+  await openFromMenu();
+  expect(document.getElementById("kvn-app")).toContainElement(screen.getByRole("dialog"));
+  await userEvent.keyboard("{Escape}");
+  expect(screen.queryByRole("dialog")).not.toBeInTheDocument();
+  await waitFor(() => expect(screen.getByText("Actions")).toHaveFocus());
+});
+
+test("Enter in a field submits, and nothing closes or submits while busy", async () => {
+  const onSubmit = vi.fn();
+  const { rerender } = render(<Page onSubmit={onSubmit} submitLabel="Enregistrer" />);
+  await openFromMenu();
+  await userEvent.keyboard("PEA{Enter}");
+  expect(onSubmit).toHaveBeenCalledOnce();
+
+  rerender(<Page onSubmit={onSubmit} submitLabel="Enregistrer" busy />);
+  await userEvent.keyboard("{Enter}{Escape}");
+  expect(onSubmit).toHaveBeenCalledOnce();
+  expect(screen.getByLabelText("Nom")).toHaveDisplayValue("PEA");
+});
+
+test("the buttons stay above a keyboard that covers the page", async () => {
+  const viewport = Object.assign(new EventTarget(), { height: 768, offsetTop: 0, scale: 1 });
+  vi.stubGlobal("visualViewport", viewport);
+  vi.stubGlobal("innerHeight", 768);
+  const inset = () => document.documentElement.style.getPropertyValue("--keyboard-inset");
+  render(<DialogFrame open onClose={() => {}} title="Renommer" />);
+  expect(inset()).toBe("0px");
+  viewport.height = 468;
+  viewport.dispatchEvent(new Event("resize"));
+  expect(inset()).toBe("300px");
+  vi.unstubAllGlobals();
+});

@@ -1,0 +1,76 @@
+import { type ComponentProps, createContext, type ReactNode, useContext, useId } from "react";
+import { mergeClassNames } from "../../core/format/classNames";
+import { formInputClass, formLabelClass } from "./formClasses";
+
+interface FieldControl {
+  id?: string | undefined;
+  "aria-describedby"?: string | undefined;
+  "aria-invalid"?: true | undefined;
+  "aria-required"?: true | undefined;
+}
+
+const FieldContext = createContext<FieldControl>({});
+
+/** What ties a control to the label, hint and error of the `Field` around it. */
+export function useFieldControl(): FieldControl {
+  return useContext(FieldContext);
+}
+
+export interface FieldProps {
+  label: ReactNode;
+  hint?: ReactNode;
+  error?: ReactNode;
+  required?: boolean | undefined;
+  className?: string | undefined;
+  /** One control of the kit: `TextInput`, `AmountInput`, `ClampedNumberInput`, `Select`, `TextArea`. */
+  children: ReactNode;
+}
+
+export function Field({ label, hint, error, required, className, children }: FieldProps) {
+  const id = useId();
+  const notes = [error && `${id}-error`, hint && `${id}-hint`].filter(Boolean).join(" ");
+  const control: FieldControl = {
+    id,
+    ...(notes && { "aria-describedby": notes }),
+    ...(error ? { "aria-invalid": true } : {}),
+    ...(required ? { "aria-required": true } : {}),
+  };
+  return (
+    <div className={className}>
+      <label htmlFor={id} className={formLabelClass}>
+        {label}
+      </label>
+      <FieldContext value={control}>{children}</FieldContext>
+      {error && (
+        <p id={`${id}-error`} role="alert" className="mt-1 text-sm text-loss">
+          {error}
+        </p>
+      )}
+      {hint && (
+        <p id={`${id}-hint`} className="mt-1 text-xs text-muted">
+          {hint}
+        </p>
+      )}
+    </div>
+  );
+}
+
+export function TextInput({ className, ...native }: ComponentProps<"input">) {
+  return (
+    <input
+      {...useFieldControl()}
+      {...native}
+      className={mergeClassNames(formInputClass, className)}
+    />
+  );
+}
+
+export function TextArea({ className, ...native }: ComponentProps<"textarea">) {
+  return (
+    <textarea
+      {...useFieldControl()}
+      {...native}
+      className={mergeClassNames(formInputClass, "min-h-24", className)}
+    />
+  );
+}

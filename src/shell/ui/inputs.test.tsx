@@ -1,0 +1,117 @@
+import { render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { useState } from "react";
+import { describe, expect, test, vi } from "vitest";
+import { AmountInput } from "./AmountInput";
+import { Button } from "./Button";
+import { ClampedNumberInput, type ClampedNumberInputProps, clampValue } from "./ClampedNumberInput";
+import { Field } from "./Field";
+
+test("a button that works ignores further clicks", async () => {
+  const onClick = vi.fn();
+  const { rerender } = render(
+    <Button loading onClick={onClick}>
+      Enregistrer
+    </Button>,
+  );
+  await userEvent.click(screen.getByRole("button"));
+  expect(onClick).not.toHaveBeenCalled();
+
+  rerender(<Button onClick={onClick}>Enregistrer</Button>);
+  await userEvent.click(screen.getByRole("button"));
+  expect(onClick).toHaveBeenCalledOnce();
+});
+
+test.each([
+  { value: 5, min: 10, max: 3, clamped: 3 },
+  { value: 5, min: undefined, max: 3, clamped: 3 },
+  { value: 5, min: 10, max: undefined, clamped: 10 },
+  { value: 5, min: undefined, max: undefined, clamped: 5 },
+])("$value between $min and $max is $clamped", ({ value, min, max, clamped }) => {
+  expect(clampValue(value, min, max)).toBe(clamped);
+});
+
+interface ThresholdFormProps {
+  onChange: (value: number) => void;
+  field: Partial<ClampedNumberInputProps>;
+}
+
+function ThresholdForm({ onChange, field }: ThresholdFormProps) {
+  const [value, setValue] = useState(5);
+  const change = (next: number) => {
+    onChange(next);
+    setValue(next);
+  };
+  return (
+    <>
+      <ClampedNumberInput
+        aria-label="Seuil"
+        min={1}
+        max={10}
+        {...field}
+        value={value}
+        onChange={change}
+      />
+      <button type="button" onClick={() => setValue(7)}>
+        Sept
+      </button>
+    </>
+  );
+}
+
+function AmountForm() {
+  const [text, setText] = useState("");
+  return (
+    <Field label="Montant" hint="En euros">
+      <AmountInput value={text} onChange={setText} />
+    </Field>
+  );
+}
+
+describe("ClampedNumberInput", () => {
+  function renderField(field: Partial<ClampedNumberInputProps> = {}) {
+    const onChange = vi.fn();
+    render(<ThresholdForm onChange={onChange} field={field} />);
+    return { field: screen.getByRole("spinbutton"), onChange };
+  }
+
+  test.each([
+    { typed: "25", props: {}, reported: 10, left: 10 },
+    { typed: "2.7", props: { integer: true }, reported: 2, left: 2 },
+    { typed: "2.7", props: {}, reported: 2.7, left: 2.7 },
+    { typed: "", props: {}, reported: undefined, left: 1 },
+    { typed: "", props: { fallbackOnEmpty: 4 }, reported: undefined, left: 4 },
+    { typed: "", props: { min: undefined }, reported: undefined, left: 5 },
+  ])("typing '$typed' with $props", async ({ typed, props, reported, left }) => {
+    const { field, onChange } = renderField(props);
+    await userEvent.clear(field);
+    if (typed) await userEvent.type(field, typed);
+    expect(field).toHaveDisplayValue(typed);
+    if (reported === undefined) expect(onChange).not.toHaveBeenCalled();
+    else expect(onChange).toHaveBeenLastCalledWith(reported);
+
+    await userEvent.tab();
+    expect(field).toHaveDisplayValue(String(left));
+    expect(onChange).toHaveBeenLastCalledWith(left);
+  });
+
+  test("a value set from outside replaces the text", async () => {
+    const { field } = renderField();
+    await userEvent.click(screen.getByText("Sept"));
+    expect(field).toHaveDisplayValue("7");
+  });
+});
+
+test("what isn't an amount is marked once the field is left, and its label and hint belong to it", async () => {
+  render(<AmountForm />);
+  const field = screen.getByLabelText("Montant");
+  expect(field).toHaveAccessibleDescription("En euros");
+  await userEvent.type(field, "12 abc");
+  expect(field).toBeValid();
+  await userEvent.tab();
+  expect(field).toBeInvalid();
+  await userEvent.clear(field);
+  await userEvent.type(field, "1 234,56");
+  await userEvent.tab();
+  expect(field).toBeValid();
+});

@@ -5,6 +5,7 @@ import { HttpError, type Routes, textField, textList } from "../router";
 import { splitsAround } from "../splitWindow";
 import { createMemoryCache } from "./memoryCache";
 import { symbolsOfIsin } from "./openFigi";
+import { releaseRoutes } from "./releases";
 import { searchInstruments } from "./search";
 import { createServiceHttp } from "./serviceHttp";
 import { readSplits } from "./splits";
@@ -51,6 +52,7 @@ export function liveRoutes({
     );
 
   return {
+    ...releaseRoutes,
     "GET /quotes": async ({ query }) => {
       await requireAccess();
       const symbols = (query.get("tickers") ?? "").split(",").filter(Boolean);

@@ -23,6 +23,7 @@ export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
   };
 
   return {
+    "GET /releases/latest": () => null,
     "GET /quotes": ({ query }) => {
       const now = clock();
       const symbols = (query.get("tickers") ?? "").split(",");

@@ -6,8 +6,9 @@ const settings: Record<string, string | undefined> = import.meta.env ?? {};
 
 export const SUPPORT_EMAIL = settings.VITE_SUPPORT_EMAIL ?? "support@kestrovane.example";
 export const WEB_SITE_URL = settings.VITE_WEB_SITE_URL ?? "https://www.kestrovane.example";
-export const RELEASE_FEED_URL =
-  settings.VITE_RELEASE_FEED_URL ?? "https://releases.kestrovane.example";
+const RELEASE_FEED_URL = settings.VITE_RELEASE_FEED_URL ?? "https://releases.kestrovane.example";
+/** Names the latest published version and its notes. */
+export const RELEASE_MANIFEST_URL = `${RELEASE_FEED_URL}/releases/KVN/latest/latest.json`;
 export const DOWNLOAD_PAGES = {
   fr: `${WEB_SITE_URL}/telecharger`,
   en: `${WEB_SITE_URL}/en/download`,

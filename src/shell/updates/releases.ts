@@ -1,5 +1,6 @@
 import { nativeHttp } from "../../platform/nativeBridge";
-import { DOWNLOAD_PAGES, RELEASE_FEED_URL, WEB_SITE_URL } from "../../platform/product";
+import { DOWNLOAD_PAGES, RELEASE_MANIFEST_URL, WEB_SITE_URL } from "../../platform/product";
+import { relay } from "../../platform/relayClient";
 import { isNativePlatform } from "../../platform/shells";
 
 export interface OfferedRelease {
@@ -7,36 +8,29 @@ export interface OfferedRelease {
   notesUrl: string;
 }
 
-const MANIFEST_PATH = "/releases/KVN/latest/latest.json";
 const TIMEOUT_MS = 8000;
 
 export async function fetchReleaseManifest(language = "fr"): Promise<OfferedRelease | null> {
-  const address = `${RELEASE_FEED_URL}${MANIFEST_PATH}`;
   try {
-    const manifest = isNativePlatform() ? await readNative(address) : await readInBrowser(address);
+    // In a browser the relay asks: the page itself speaks to no foreign host.
+    const manifest = isNativePlatform()
+      ? await readNative()
+      : await relay.get("/releases/latest", { timeoutMs: TIMEOUT_MS });
     return parseReleaseManifest(manifest, language);
   } catch {
     return null; // the next check is tomorrow
   }
 }
 
-async function readNative(address: string): Promise<unknown> {
+async function readNative(): Promise<unknown> {
   const { status, data } = await nativeHttp().request({
-    url: address,
+    url: RELEASE_MANIFEST_URL,
     method: "GET",
     connectTimeout: TIMEOUT_MS,
     readTimeout: TIMEOUT_MS,
   });
   if (status < 200 || status > 299) return null;
   return typeof data === "string" ? JSON.parse(data) : data;
-}
-
-async function readInBrowser(address: string): Promise<unknown> {
-  const answer = await fetch(address, {
-    cache: "no-store",
-    signal: AbortSignal.timeout(TIMEOUT_MS),
-  });
-  return answer.ok ? answer.json() : null;
 }
 
 export function parseReleaseManifest(manifest: unknown, language = "fr"): OfferedRelease | null {

@@ -13,6 +13,7 @@ import { DialogHost } from "./dialogs/DialogHost";
 import { ErrorBoundary } from "./errors/ErrorBoundary";
 import { AppLayout } from "./layout/AppLayout";
 import { TitlePage } from "./pages/TitlePage";
+import { ToastHost } from "./ui/Toast";
 
 export function App() {
   useStoreStart();
@@ -45,6 +46,7 @@ export function App() {
           </Route>
         </Routes>
         <DialogHost />
+        <ToastHost />
       </HashRouter>
     </ErrorBoundary>
   );

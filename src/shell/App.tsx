@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { lazy, useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { HashRouter, Navigate, Route, Routes } from "react-router";
 import { useStore } from "zustand";
@@ -15,6 +15,30 @@ import { AppLayout } from "./layout/AppLayout";
 import { TitlePage } from "./pages/TitlePage";
 import { ToastHost } from "./ui/Toast";
 
+const TransactionsPage = lazy(() =>
+  import("../journal/page/TransactionsPage").then((module) => ({
+    default: module.TransactionsPage,
+  })),
+);
+
+const ComptesPage = lazy(() =>
+  import("../screens/portfolio/accounts/ComptesPage").then((module) => ({
+    default: module.ComptesPage,
+  })),
+);
+
+const AccountDetailRoute = lazy(() =>
+  import("../screens/portfolio/accounts/AccountDetailRoute").then((module) => ({
+    default: module.AccountDetailRoute,
+  })),
+);
+
+const DefaultAccountRedirect = lazy(() =>
+  import("../screens/portfolio/accounts/AccountDetailRoute").then((module) => ({
+    default: module.DefaultAccountRedirect,
+  })),
+);
+
 export function App() {
   useStoreStart();
   useInterfaceLanguage();
@@ -27,14 +51,13 @@ export function App() {
           <Route element={<AppLayout />}>
             <Route index element={<Navigate to="/synthese" replace />} />
             <Route path="/synthese" element={<TitlePage titleKey="nav.synthese" />} />
-            <Route path="/comptes" element={<TitlePage titleKey="nav.comptes" />} />
-            <Route path="/comptes/:id" element={<TitlePage titleKey="nav.comptes" />} />
+            <Route path="/comptes" element={<ComptesPage />} />
+            <Route path="/comptes/:id" element={<AccountDetailRoute />} />
+            <Route path="/pea" element={<DefaultAccountRedirect type="pea" />} />
+            <Route path="/cto" element={<DefaultAccountRedirect type="cto" />} />
             <Route path="/comptes-courants/:id" element={<TitlePage titleKey="nav.comptes" />} />
             <Route path="/decisions" element={<TitlePage titleKey="nav.decisions" />} />
-            <Route
-              path="/transactions"
-              element={<TitlePage titleKey="transactions.titleGlobal" />}
-            />
+            <Route path="/transactions" element={<TransactionsPage />} />
             <Route path="/projection" element={<TitlePage titleKey="nav.projection" />} />
             <Route path="/marches" element={<TitlePage titleKey="nav.marches" />} />
             <Route path="/parametres" element={<TitlePage titleKey="nav.parametres" />} />

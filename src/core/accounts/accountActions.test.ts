@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import type { Transaction } from "../journal/records";
+import { buy, cash } from "../../testing/entries";
 import { transactionStore } from "../journal/transactionStore";
 import type { Position } from "../portfolio/records";
 import { liabilitiesStore } from "../wealth/liabilitiesStore";
@@ -64,31 +64,8 @@ function line(ticker: string, compteId: string, fields: Partial<Position> = {}):
   };
 }
 
-let entryCount = 0;
-function entry(fields: Partial<Transaction> & { accountId: string }): Transaction {
-  entryCount += 1;
-  return {
-    id: `entry-${entryCount}`,
-    type: "CASH_DEPOSIT",
-    date: "2025-01-10T10:00:00.000Z",
-    source: "manual",
-    amountEur: 1000,
-    ...fields,
-  } as Transaction;
-}
-
-function buy(ticker: string, accountId: string): Transaction {
-  return entry({
-    accountId,
-    type: "BUY",
-    ticker,
-    quantity: 1,
-    priceLocal: 100,
-    deviseInstrument: "USD",
-    fxRate: 0.9,
-    amountEur: -90,
-  } as Partial<Transaction> & { accountId: string });
-}
+const buyAbroad = (ticker: string, accountId: string) =>
+  buy(1, 90, { ticker, accountId, deviseInstrument: "USD" });
 
 function setUp(initial: Partial<AccountsState> = {}) {
   let state: AccountsState = {
@@ -216,7 +193,7 @@ describe("turning an account into a PEA", () => {
       ],
     });
     const traded = ["AAPL", "NVDA", "MSFT", "AMZN", "TSLA", "ORCL"];
-    await transactionStore.getState().bulkAdd(traded.map((ticker) => buy(ticker, "a")));
+    await transactionStore.getState().bulkAdd(traded.map((ticker) => buyAbroad(ticker, "a")));
     const { error } = await actions.setAccountType("a", "pea");
     expect(error).toContain("7 titre(s)");
     expect(error).toContain("AAPL, AMZN, META, MSFT, NVDA (+2 autre(s)).");
@@ -241,7 +218,10 @@ describe("archiving", () => {
     const { actions, accountOf, state } = setUp({ accounts: [account("cto-default")] });
     await transactionStore
       .getState()
-      .bulkAdd([entry({ accountId: "cto-default" }), buy("AAPL", "cto-default")]);
+      .bulkAdd([
+        cash("CASH_DEPOSIT", 1000, { accountId: "cto-default" }),
+        buyAbroad("AAPL", "cto-default"),
+      ]);
     await actions.archiveAccount("cto-default");
     expect(accountOf("cto-default")).toMatchObject({ liquidites: 910, apportsNets: 1000 });
     expect(accountOf("cto-default")?.archivedAt).toBeDefined();
@@ -264,7 +244,7 @@ describe("deleting an account", () => {
       accounts: [account("a"), account("b")],
       positions: [line("X", "a"), line("Y", "a"), line("Z", "b")],
     });
-    await transactionStore.getState().bulkAdd([buy("X", "a"), buy("Z", "b")]);
+    await transactionStore.getState().bulkAdd([buyAbroad("X", "a"), buyAbroad("Z", "b")]);
     expect((await actions.deleteAccount("a")).error).toMatch(/contient 2 positions/);
     expect(await actions.deleteAccount("a", true)).toEqual({ ok: true });
     expect(accountOf("a")).toBeUndefined();
@@ -275,7 +255,9 @@ describe("deleting an account", () => {
 
   test("never takes a default account that the journal still names", async () => {
     const { actions, accountOf } = setUp({ accounts: [account("pea-default")] });
-    await transactionStore.getState().addTransaction(entry({ accountId: "pea-default" }));
+    await transactionStore
+      .getState()
+      .addTransaction(cash("CASH_DEPOSIT", 1000, { accountId: "pea-default" }));
     const { error } = await actions.deleteAccount("pea-default", true);
     expect(error).toMatch(/^Ce compte sert de référence/);
     await transactionStore.getState().clearAll();
@@ -286,7 +268,9 @@ describe("deleting an account", () => {
   test("keeps the account when its entries couldn't be removed from the disk", async () => {
     vi.spyOn(console, "error").mockImplementation(() => {});
     const { actions, accountOf } = setUp({ accounts: [account("a")] });
-    await transactionStore.getState().addTransaction(entry({ accountId: "a" }));
+    await transactionStore
+      .getState()
+      .addTransaction(cash("CASH_DEPOSIT", 1000, { accountId: "a" }));
     disk.failing.add("transactions");
     await expect(actions.deleteAccount("a", true)).rejects.toThrow("transactions unreachable");
     expect(accountOf("a")).toBeDefined();

@@ -40,3 +40,16 @@ function withoutMarks(digits: string): number {
 function toDecimal(digits: string): number {
   return Number(`0${digits.replace(",", ".")}`);
 }
+
+/** The shortest text that `parseAmount` reads as the same number, with the reader's own decimal mark. */
+export function amountToText(amount: number | null | undefined, decimals?: number): string {
+  if (amount === null || amount === undefined || !Number.isFinite(amount)) return "";
+  const digits = decimals === undefined ? shortestDigits(amount) : amount.toFixed(decimals);
+  return getFormatLocale().startsWith("fr") ? digits.replace(".", ",") : digits;
+}
+
+function shortestDigits(amount: number): string {
+  const digits = String(amount);
+  // 1e-7 is no text that a person types.
+  return digits.includes("e") ? amount.toFixed(12).replace(/\.?0+$/, "") : digits;
+}

@@ -1,3 +1,4 @@
+import { AverageBook, bookEntry, FifoBook, type FifoLot } from "./costBooks";
 import {
   isCashMovement,
   isCorporateAction,
@@ -8,15 +9,14 @@ import {
   isTrade,
   type SecurityEntry,
 } from "./families";
-import { type FifoLot, LotQueue } from "./lots";
 import {
   compareEntries,
   groupBySecurity,
-  SHARE_TOLERANCE,
+  type SecurityGroup,
   sortTransactions,
   withoutCancelledPairs,
 } from "./order";
-import type { Transaction } from "./records";
+import type { CorrectionEntry, TradeEntry, Transaction } from "./records";
 
 export { sortTransactions };
 
@@ -27,8 +27,8 @@ export interface FifoState {
   remainingLots: FifoLot[];
   totalQuantity: number;
   /** Weighted-average cost of one share; nothing when none is held. */
-  cmpAvgCostEur?: number;
-  cmpAvgCostLocal?: number;
+  cmpAvgCostEur?: number | undefined;
+  cmpAvgCostLocal?: number | undefined;
   realizedGainEur: number;
 }
 
@@ -38,12 +38,12 @@ export interface JournalPosition {
   accountId: string;
   devise: string;
   quantity: number;
-  prixRevientEur?: number;
-  prixRevientLocal?: number;
-  isClosed?: true;
-  closedReason?: "sold" | "corporate_action";
-  firstBuyDate?: string;
-  lastSellDate?: string;
+  prixRevientEur?: number | undefined;
+  prixRevientLocal?: number | undefined;
+  isClosed: boolean;
+  closedReason?: "sold" | "corporate_action" | undefined;
+  firstBuyDate?: string | undefined;
+  lastSellDate?: string | undefined;
   fifoState: FifoState;
 }
 
@@ -53,121 +53,55 @@ interface ClosedOption {
 
 interface Replay {
   state: FifoState;
-  /** The last split left the shares as they are: nothing was added since. */
   isLeftBySplit: boolean;
+  firstBuy: TradeEntry | undefined;
+  lastSale: TradeEntry | undefined;
 }
 
-const isCancellation = ({ reason }: { reason: string }) =>
-  reason === "cancel" || reason === "rebook";
+const isCancellation = ({ reason }: CorrectionEntry) => reason === "cancel" || reason === "rebook";
 
 /**
  * Plays the entries of one security in order. The tranches give quantity and realized
  * gain, the weighted average gives the cost price that the user sees.
  */
-function replay(accountId: string, ticker: string, sorted: readonly SecurityEntry[]): Replay {
-  const lots = new LotQueue();
+function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
+  const lots = new FifoBook();
+  const average = new AverageBook();
   let realizedGainEur = 0;
-  let isLeftBySplit = false;
-  let quantity = 0;
-  let costEur = 0;
-  let costLocal = 0;
-
-  const add = (date: string, shares: number, eur: number, local: number) => {
-    lots.add(date, shares, eur);
-    quantity += shares;
-    costEur += eur;
-    costLocal += local;
-    isLeftBySplit = false;
-  };
-  const removeAtAverage = (shares: number) => {
-    if (quantity <= 0) return;
-    const share = Math.min(shares, quantity) / quantity;
-    costEur -= share * costEur;
-    costLocal -= share * costLocal;
-    quantity -= share * quantity;
-  };
-  const removeAll = () => {
-    lots.empty();
-    quantity = 0;
-    costEur = 0;
-    costLocal = 0;
-  };
-
-  for (const entry of sorted) {
-    switch (entry.type) {
-      case "BUY": {
-        const debitEur = Math.abs(entry.amountEur);
-        const rate = entry.fxRate ?? 1; // older imports left it out
-        add(entry.date, entry.quantity, debitEur, rate > 0 ? debitEur / rate : debitEur);
-        break;
-      }
-      case "SELL": {
-        const { taken, costEur: soldCostEur } = lots.consume(entry.quantity);
-        const proceedsPerShareEur = entry.quantity > 0 ? entry.amountEur / entry.quantity : 0;
-        realizedGainEur += taken * proceedsPerShareEur - soldCostEur;
-        removeAtAverage(entry.quantity);
-        break;
-      }
-      case "CORRECTION": {
-        const shares = entry.quantity ?? 0;
-        const amountEur = Math.abs(entry.amountEur);
-        if (shares > 0) add(entry.date, shares, amountEur, amountEur);
-        if (shares < 0) {
-          lots.consume(-shares);
-          removeAtAverage(-shares);
-        }
-        break;
-      }
-      case "SPLIT":
-      case "REVERSE_SPLIT":
-        isLeftBySplit = true;
-        if (entry.ratio) {
-          const factor = entry.ratio.to / entry.ratio.from;
-          lots.multiply(factor);
-          quantity *= factor;
-        } else {
-          removeAll(); // nobody knows how many shares it made
-        }
-        break;
-      case "MERGER":
-        removeAll();
-        break;
-      case "DIVIDEND_DRIP": {
-        const shares = entry.drippedQuantity ?? 0;
-        if (shares > 0) add(entry.date, shares, entry.amountEur, entry.amountEur);
-        break;
-      }
-      case "DIVIDEND":
-        break;
+  let firstBuy: TradeEntry | undefined;
+  let lastSale: TradeEntry | undefined;
+  for (const entry of withoutCancelledPairs(entries, isCancellation).toSorted(compareEntries)) {
+    const removed = bookEntry(lots, entry);
+    bookEntry(average, entry);
+    if (entry.type === "BUY") firstBuy ??= entry;
+    if (entry.type === "SELL") {
+      lastSale = entry;
+      const proceedsPerShareEur = entry.quantity > 0 ? entry.amountEur / entry.quantity : 0;
+      realizedGainEur += removed.quantity * proceedsPerShareEur - removed.costEur;
     }
   }
 
-  const remainingLots = lots.open();
-  const totalQuantity = remainingLots.reduce((total, lot) => total + lot.remainingQty, 0);
-  const averages =
-    quantity > SHARE_TOLERANCE
-      ? { cmpAvgCostEur: costEur / quantity, cmpAvgCostLocal: costLocal / quantity }
-      : {};
-  const state = { ticker, accountId, remainingLots, totalQuantity, ...averages, realizedGainEur };
-  return { state, isLeftBySplit };
+  const remainingLots = lots.openLots();
+  const costPerShare = average.costPerShare();
+  const state = {
+    ticker,
+    accountId,
+    remainingLots,
+    totalQuantity: remainingLots.reduce((total, lot) => total + lot.remainingQty, 0),
+    cmpAvgCostEur: costPerShare?.eur,
+    cmpAvgCostLocal: costPerShare?.local,
+    realizedGainEur,
+  };
+  return { state, isLeftBySplit: lots.isLeftBySplit, firstBuy, lastSale };
 }
 
-function replayGroup(accountId: string, ticker: string, entries: SecurityEntry[]): Replay {
-  const sorted = withoutCancelledPairs(entries, isCancellation).toSorted(compareEntries);
-  return replay(accountId, ticker, sorted);
-}
-
-function entriesOfSecurity(
-  entries: Iterable<Transaction>,
-  accountId: string,
-  ticker: string,
-): SecurityEntry[] {
+function replaySecurity(entries: Iterable<Transaction>, accountId: string, ticker: string): Replay {
   const selected: SecurityEntry[] = [];
   for (const entry of entries) {
     if (entry.accountId !== accountId || !isSecurityEntry(entry)) continue;
     if (entry.ticker === ticker) selected.push(entry);
   }
-  return selected;
+  return replay({ accountId, ticker, entries: selected });
 }
 
 export function computeFifoState(
@@ -175,35 +109,30 @@ export function computeFifoState(
   accountId: string,
   ticker: string,
 ): FifoState {
-  return replayGroup(accountId, ticker, entriesOfSecurity(entries, accountId, ticker)).state;
+  return replaySecurity(entries, accountId, ticker).state;
 }
 
-function toPosition(
-  accountId: string,
-  ticker: string,
-  entries: SecurityEntry[],
-  { includeClosed }: ClosedOption,
-): JournalPosition | undefined {
-  const { state, isLeftBySplit } = replayGroup(accountId, ticker, entries);
-  const { totalQuantity: quantity, cmpAvgCostEur, cmpAvgCostLocal } = state;
-  const isFractionOfSplit = isLeftBySplit && quantity > 0 && quantity < 1;
-  const isClosed = quantity === 0 || isFractionOfSplit;
-  if (isClosed && !includeClosed) return undefined;
+function closedReasonOf({ state, isLeftBySplit, lastSale }: Replay) {
+  const { totalQuantity } = state;
+  if (isLeftBySplit && totalQuantity > 0 && totalQuantity < 1) return "corporate_action";
+  if (totalQuantity > 0) return undefined;
+  return lastSale ? "sold" : "corporate_action";
+}
 
-  const trades = entries.filter(isTrade).sort(compareEntries);
-  const firstBuy = trades.find((trade) => trade.type === "BUY");
-  const lastSale = trades.findLast((trade) => trade.type === "SELL");
-  const isSold = lastSale && !isFractionOfSplit;
+function toPosition(replayed: Replay): JournalPosition {
+  const { state, firstBuy, lastSale } = replayed;
+  const closedReason = closedReasonOf(replayed);
   return {
-    ticker,
-    accountId,
+    ticker: state.ticker,
+    accountId: state.accountId,
     devise: firstBuy?.deviseInstrument || "EUR",
-    quantity,
-    ...(cmpAvgCostEur !== undefined && { prixRevientEur: cmpAvgCostEur }),
-    ...(cmpAvgCostLocal !== undefined && { prixRevientLocal: cmpAvgCostLocal }),
-    ...(isClosed && { isClosed, closedReason: isSold ? "sold" : "corporate_action" }),
-    ...(firstBuy && { firstBuyDate: firstBuy.date }),
-    ...(lastSale && { lastSellDate: lastSale.date }),
+    quantity: state.totalQuantity,
+    prixRevientEur: state.cmpAvgCostEur,
+    prixRevientLocal: state.cmpAvgCostLocal,
+    isClosed: closedReason !== undefined,
+    closedReason,
+    firstBuyDate: firstBuy?.date,
+    lastSellDate: lastSale?.date,
     fifoState: state,
   };
 }
@@ -212,22 +141,31 @@ export function positionFromJournal(
   entries: Iterable<Transaction>,
   accountId: string,
   ticker: string,
-  options: ClosedOption = {},
+  { includeClosed }: ClosedOption = {},
 ): JournalPosition | undefined {
-  return toPosition(accountId, ticker, entriesOfSecurity(entries, accountId, ticker), options);
+  const position = toPosition(replaySecurity(entries, accountId, ticker));
+  return position.isClosed && !includeClosed ? undefined : position;
 }
 
-/** All holdings, each replayed once whatever their number. */
+const replays = new WeakMap<object, readonly JournalPosition[]>();
+
+/**
+ * All holdings, closed ones included, in one pass. The replay of a frozen list, such as
+ * `entriesOf` gives, is kept: whoever asks again for the same journal gets the same holdings.
+ */
+export function replayJournal(entries: Iterable<Transaction>): readonly JournalPosition[] {
+  const known = replays.get(entries);
+  if (known) return known;
+  const positions = groupBySecurity(entries).map((group) => toPosition(replay(group)));
+  if (Array.isArray(entries) && Object.isFrozen(entries)) replays.set(entries, positions);
+  return positions;
+}
+
 export function derivePositionsFromJournal(
   entries: Iterable<Transaction>,
-  options: ClosedOption = {},
+  { includeClosed }: ClosedOption = {},
 ): JournalPosition[] {
-  const positions: JournalPosition[] = [];
-  for (const group of groupBySecurity(entries)) {
-    const position = toPosition(group.accountId, group.ticker, group.entries, options);
-    if (position) positions.push(position);
-  }
-  return positions;
+  return replayJournal(entries).filter((position) => includeClosed || !position.isClosed);
 }
 
 /** What the entry does to the cash of its account. */

@@ -8,6 +8,18 @@ export function importGroupKey(id: string): string | undefined {
   return id.includes(CONTENT_HASH) ? id.slice(0, id.lastIndexOf(":")) : undefined;
 }
 
+const inCents = (amountEur: number) => Math.round(amountEur * 100);
+
+/**
+ * Only rows of one group and one amount can be the same. Without this index a large
+ * import, and every start after it, would compare each entry with all others for minutes.
+ */
+function shelfOf(entry: Transaction): string | undefined {
+  const group = importGroupKey(entry.id);
+  if (!group || !("amountEur" in entry) || entry.amountEur === undefined) return undefined;
+  return `${group}:${inCents(entry.amountEur)}`;
+}
+
 function fieldOf(entry: Transaction, name: "ticker" | "quantity"): unknown {
   return (entry as { ticker?: string; quantity?: number })[name];
 }
@@ -21,7 +33,7 @@ export function isSameImportedRow(a: Transaction, b: Transaction): boolean {
   const [first, second] = [a.amountEur, b.amountEur];
   if (first === undefined || second === undefined) return false;
   return (
-    Math.round(first * 100) === Math.round(second * 100) &&
+    inCents(first) === inCents(second) &&
     (fieldOf(a, "ticker") ?? "") === (fieldOf(b, "ticker") ?? "") &&
     fieldOf(a, "quantity") === fieldOf(b, "quantity")
   );
@@ -40,23 +52,19 @@ export function mergeImportedTransactions(
 ): MergedJournal {
   const merged = new Map(journal);
   const incomingIds = new Set(incoming.map((entry) => entry.id));
-  const candidates = groupImported(journal.values());
+  const shelves = new Map<string, Transaction[]>();
+  for (const entry of journal.values()) {
+    if (entry.source === "broker_import") putOnShelf(shelves, shelfOf(entry), entry);
+  }
   const consumed = new Set<string>();
   const preservedIds: string[] = [];
 
   for (const entry of incoming) {
-    const group = importGroupKey(entry.id);
-    const earlier =
-      group && !merged.has(entry.id)
-        ? candidates
-            .get(group)
-            ?.find(
-              (known) =>
-                !incomingIds.has(known.id) &&
-                !consumed.has(known.id) &&
-                isSameImportedRow(known, entry),
-            )
-        : undefined;
+    const shelf = merged.has(entry.id) ? undefined : shelves.get(shelfOf(entry) ?? "");
+    const earlier = shelf?.find(
+      (known) =>
+        !incomingIds.has(known.id) && !consumed.has(known.id) && isSameImportedRow(known, entry),
+    );
     if (earlier) {
       consumed.add(earlier.id);
       if (earlier.userEdited) {
@@ -71,21 +79,20 @@ export function mergeImportedTransactions(
   return { merged, preservedIds };
 }
 
-function groupImported(entries: Iterable<Transaction>): Map<string, Transaction[]> {
-  const groups = new Map<string, Transaction[]>();
-  for (const entry of entries) {
-    const group = entry.source === "broker_import" ? importGroupKey(entry.id) : undefined;
-    if (!group) continue;
-    const members = groups.get(group);
-    if (members) members.push(entry);
-    else groups.set(group, [entry]);
-  }
-  return groups;
+function putOnShelf(
+  shelves: Map<string, Transaction[]>,
+  name: string | undefined,
+  entry: Transaction,
+): void {
+  if (!name) return;
+  const shelf = shelves.get(name);
+  if (shelf) shelf.push(entry);
+  else shelves.set(name, [entry]);
 }
 
 /** Two equal rows of one file are two operations: their ids end in "#dup" and a rank. */
 function rankAmongEqualRows(id: string): number {
-  return Number(/#dup-?(\d+)$/.exec(id)?.[1] ?? 1);
+  return Number(/#dup(\d+)$/.exec(id)?.[1] ?? 1);
 }
 
 interface DedupedJournal {
@@ -95,24 +102,18 @@ interface DedupedJournal {
 
 /** Removes what earlier versions had imported twice under different ids. */
 export function dedupeImportedTransactions(entries: readonly Transaction[]): DedupedJournal {
-  const keptByGroup = new Map<string, Transaction[]>();
+  const shelves = new Map<string, Transaction[]>();
   const removed = new Set<Transaction>();
   for (const entry of entries) {
-    const group = entry.source === "broker_import" ? importGroupKey(entry.id) : undefined;
-    if (!group) continue;
-    const kept = keptByGroup.get(group);
-    if (!kept) {
-      keptByGroup.set(group, [entry]);
-      continue;
-    }
+    const name = entry.source === "broker_import" ? shelfOf(entry) : undefined;
+    const kept = name ? (shelves.get(name) ?? []) : [];
+    const rank = rankAmongEqualRows(entry.id);
     const index = kept.findIndex(
-      (known) =>
-        rankAmongEqualRows(known.id) === rankAmongEqualRows(entry.id) &&
-        isSameImportedRow(known, entry),
+      (known) => rankAmongEqualRows(known.id) === rank && isSameImportedRow(known, entry),
     );
     const twin = kept[index];
     if (!twin) {
-      kept.push(entry);
+      putOnShelf(shelves, name, entry);
     } else if (entry.userEdited && !twin.userEdited) {
       removed.add(twin);
       kept[index] = entry;

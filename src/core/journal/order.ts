@@ -10,7 +10,7 @@ function placeInJournal(entry: Transaction): string {
 }
 
 /** Instants of one length have one form, and then their characters order them without the slow collation. */
-function compareInstants(a: string, b: string): number {
+export function compareInstants(a: string, b: string): number {
   if (a === b) return 0;
   if (a.length === b.length) return a < b ? -1 : 1;
   return compareText(a, b);
@@ -31,17 +31,36 @@ export interface SecurityGroup {
   entries: SecurityEntry[];
 }
 
-/** The entries of every security of every account, in one pass; groups stand in the order of their first entry. */
-export function groupBySecurity(entries: Iterable<Transaction>): SecurityGroup[] {
-  const groups = new Map<string, SecurityGroup>();
+/**
+ * The entries of every security of every account, or of one account, in one pass;
+ * groups stand in the order of their first entry.
+ */
+export function groupBySecurity(
+  entries: Iterable<Transaction>,
+  onlyAccountId?: string,
+): SecurityGroup[] {
+  const groups: SecurityGroup[] = [];
+  // One map per account: joining two ids to one key for each entry would take half of the time.
+  const accounts = new Map<string, Map<string, SecurityGroup>>();
   for (const entry of entries) {
-    if (!isSecurityEntry(entry)) continue;
-    const key = `${entry.accountId}::${entry.ticker}`;
-    const group = groups.get(key);
-    if (group) group.entries.push(entry);
-    else groups.set(key, { accountId: entry.accountId, ticker: entry.ticker, entries: [entry] });
+    const { accountId } = entry;
+    if ((onlyAccountId && accountId !== onlyAccountId) || !isSecurityEntry(entry)) continue;
+    const { ticker } = entry;
+    let ofAccount = accounts.get(accountId);
+    if (!ofAccount) {
+      ofAccount = new Map();
+      accounts.set(accountId, ofAccount);
+    }
+    const known = ofAccount.get(ticker);
+    if (known) {
+      known.entries.push(entry);
+      continue;
+    }
+    const group = { accountId, ticker, entries: [entry] };
+    ofAccount.set(ticker, group);
+    groups.push(group);
   }
-  return [...groups.values()];
+  return groups;
 }
 
 /**

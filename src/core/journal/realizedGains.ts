@@ -1,8 +1,13 @@
-import { compareText } from "../format/text";
+import { AverageBook, bookEntry, FifoBook, type RemovedShares } from "./costBooks";
 import { toMillis } from "./engine";
 import { isSplit, type SecurityEntry } from "./families";
-import { LotQueue } from "./lots";
-import { compareEntries, groupBySecurity, SHARE_TOLERANCE, withoutCancelledPairs } from "./order";
+import {
+  compareEntries,
+  compareInstants,
+  groupBySecurity,
+  SHARE_TOLERANCE,
+  withoutCancelledPairs,
+} from "./order";
 import type { TradeEntry, Transaction } from "./records";
 
 export type GainMethod = "cmp" | "fifo";
@@ -34,59 +39,13 @@ interface GainOptions {
   toDate?: string | undefined;
 }
 
-/** Shares and their cost, as one of the two methods keeps them. */
-interface CostBook {
-  add: (entry: SecurityEntry, shares: number, costEur: number) => void;
-  remove: (shares: number) => { taken: number; costEur: number };
-  multiply: (factor: number) => void;
-  empty: () => void;
-}
-
-function fifoBook(): CostBook {
-  const lots = new LotQueue();
-  return {
-    add: (entry, shares, costEur) => lots.add(entry.date, shares, costEur),
-    remove: (shares) => lots.consume(shares),
-    multiply: (factor) => lots.multiply(factor),
-    empty: () => lots.empty(),
-  };
-}
-
-/** The method of the French tax authorities: every share has the average cost of all. */
-function averageBook(): CostBook {
-  let held = 0;
-  let totalCostEur = 0;
-  const empty = () => {
-    held = 0;
-    totalCostEur = 0;
-  };
-  return {
-    add: (_entry, shares, costEur) => {
-      held += shares;
-      totalCostEur += costEur;
-    },
-    remove: (shares) => {
-      const taken = Math.min(shares, held);
-      const costEur = held > SHARE_TOLERANCE ? (taken * totalCostEur) / held : 0;
-      held -= taken;
-      totalCostEur -= costEur;
-      if (held < SHARE_TOLERANCE) empty();
-      return { taken, costEur };
-    },
-    multiply: (factor) => {
-      held *= factor;
-    },
-    empty,
-  };
-}
-
 function gainOfSale(
   sale: TradeEntry,
-  { taken, costEur }: { taken: number; costEur: number },
+  { quantity: knownQuantity, costEur }: RemovedShares,
   method: GainMethod,
 ): RealizedGain {
   const feeEur = sale.feeEur ?? 0;
-  const oversoldQty = sale.quantity - taken;
+  const oversoldQty = sale.quantity - knownQuantity;
   return {
     date: sale.date,
     ticker: sale.ticker,
@@ -104,46 +63,13 @@ function gainOfSale(
 }
 
 function gainsOfSecurity(entries: SecurityEntry[], method: GainMethod): RealizedGain[] {
-  const book = method === "fifo" ? fifoBook() : averageBook();
+  const book = method === "fifo" ? new FifoBook() : new AverageBook();
   const gains: RealizedGain[] = [];
   for (const entry of withoutCancelledPairs(entries).toSorted(compareEntries)) {
-    switch (entry.type) {
-      case "BUY":
-        book.add(entry, entry.quantity, Math.abs(entry.amountEur));
-        break;
-      case "SELL":
-        gains.push(gainOfSale(entry, book.remove(entry.quantity), method));
-        break;
-      case "CORRECTION": {
-        const shares = entry.quantity ?? 0;
-        if (shares > 0) book.add(entry, shares, Math.abs(entry.amountEur));
-        if (shares < 0) book.remove(-shares);
-        break;
-      }
-      case "SPLIT":
-      case "REVERSE_SPLIT":
-        if (entry.ratio) book.multiply(entry.ratio.to / entry.ratio.from);
-        else book.empty();
-        break;
-      case "MERGER":
-        book.empty();
-        break;
-      case "DIVIDEND_DRIP":
-        if (entry.drippedQuantity && entry.drippedQuantity > 0) {
-          book.add(entry, entry.drippedQuantity, entry.amountEur);
-        }
-        break;
-      case "DIVIDEND":
-        break;
-    }
+    const removed = bookEntry(book, entry);
+    if (entry.type === "SELL") gains.push(gainOfSale(entry, removed, method));
   }
   return gains;
-}
-
-function* ofAccount(entries: Iterable<Transaction>, accountId: string | undefined) {
-  for (const entry of entries) {
-    if (!accountId || entry.accountId === accountId) yield entry;
-  }
 }
 
 /** The result of every sale of the period, in the order of their dates. */
@@ -153,14 +79,17 @@ export function computeRealizedGains(
 ): RealizedGain[] {
   const from = fromDate ? toMillis(fromDate) : Number.NEGATIVE_INFINITY;
   const to = toDate ? toMillis(toDate) : Number.POSITIVE_INFINITY;
-  const isInPeriod = ({ date }: { date: string }) => toMillis(date) >= from && toMillis(date) <= to;
-  return groupBySecurity(ofAccount(entries, accountId))
+  const isInPeriod = ({ date }: { date: string }) => {
+    const instant = toMillis(date);
+    return !(instant < from || instant > to); // a sale without readable date is shown, not lost
+  };
+  return groupBySecurity(entries, accountId)
     .filter(({ entries: group }) =>
       group.some((entry) => entry.type === "SELL" && isInPeriod(entry)),
     )
     .flatMap((group) => gainsOfSecurity(group.entries, method))
     .filter(isInPeriod)
-    .sort((a, b) => (a.date === b.date ? 0 : compareText(a.date, b.date)));
+    .sort((a, b) => compareInstants(a.date, b.date));
 }
 
 /** A split of unknown size, and the later sales whose gain it makes uncertain. */
@@ -181,7 +110,7 @@ export function findSplitsWithoutRatio(
   const from = Date.UTC(year, 0, 1);
   const to = Date.UTC(year + 1, 0, 1) - 1;
   const reports: SplitWithoutRatioReport[] = [];
-  for (const group of groupBySecurity(ofAccount(entries, accountId))) {
+  for (const group of groupBySecurity(entries, accountId)) {
     const sales = group.entries.filter(({ type, date }) => {
       const instant = toMillis(date);
       return type === "SELL" && instant >= from && instant <= to;

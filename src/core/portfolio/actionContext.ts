@@ -10,8 +10,8 @@ export interface PortfolioActionContext {
   set: (patch: Partial<PortfolioState>) => void;
   /** Waits for a running load; raises when the portfolio document couldn't be loaded. */
   whenLoaded: () => Promise<void>;
-  /** Waits for a running load, whatever its outcome. */
-  whenSettled: () => Promise<void>;
+  /** Waits for the end of the start-up load, whatever its outcome. */
+  whenStarted: () => Promise<void>;
   /** Writes the document from the state of the moment; raises when the write fails. */
   savePortfolio: () => Promise<void>;
   saveSettings: () => Promise<void>;

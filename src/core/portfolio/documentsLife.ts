@@ -44,9 +44,14 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
     while (runningLoad) await runningLoad.catch(() => {});
   }
 
-  async function whenLoaded(): Promise<void> {
-    if (!get().hydrated) void init().catch(() => {});
+  /** The first to need the documents starts their load. */
+  async function whenStarted(): Promise<void> {
+    void init().catch(() => {});
     await whenSettled();
+  }
+
+  async function whenLoaded(): Promise<void> {
+    await (get().hydrated ? whenSettled() : whenStarted());
     if (!get().hydrated) throw documentsUnreachable();
   }
 
@@ -195,7 +200,7 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
   return {
     init,
     whenLoaded,
-    whenSettled,
+    whenStarted,
     savePortfolio,
     saveSettings,
     saveQuotes,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { Transaction } from "../journal/records";
+import * as entries from "../../testing/entries";
 import { transactionStore } from "../journal/transactionStore";
 import type { QuotesAnswer, TickerInfo } from "../market/records";
 import { FX_SNAPSHOT } from "../reference/currencies";
@@ -92,21 +92,8 @@ function answer(prices: Record<string, number>, fields: Partial<QuotesAnswer> = 
   };
 }
 
-function buy(ticker: string, accountId = "cto-default"): Transaction {
-  return {
-    id: `buy-${ticker}`,
-    type: "BUY",
-    date: "2025-05-01T10:00:00.000Z",
-    accountId,
-    source: "manual",
-    ticker,
-    quantity: 5,
-    priceLocal: 10,
-    deviseInstrument: "EUR",
-    fxRate: 1,
-    amountEur: -50,
-  };
-}
+const buy = (ticker: string, accountId = "cto-default") =>
+  entries.buy(5, 50, { id: `buy-${ticker}`, ticker, accountId });
 
 /** A store over what lies on the disk, loaded. Nothing is refreshed unless the case asks for it. */
 async function openStore(positions: Position[] = [], settings: object = {}) {

@@ -45,9 +45,8 @@ export function createQuoteActions(
   /** Tickers that can have a quote: stored lines, then open holdings of the journal. */
   function heldTickers(): string[] {
     const quoted = get().positions.filter((line) => line.valorisationManuelle !== true);
-    const holdings = derivePositionsFromJournal([
-      ...transactionStore.getState().transactions.values(),
-    ]);
+    const journal = transactionStore.getState().transactions;
+    const holdings = derivePositionsFromJournal(journal.values());
     return [...new Set([...quoted, ...holdings].map((held) => held.ticker))];
   }
 

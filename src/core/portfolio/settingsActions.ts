@@ -11,11 +11,11 @@ const SETTINGS_NOT_LOADED =
   "Impossible d'enregistrer : le backend n'est pas accessible. Redémarre l'application puis ré-essaie.";
 
 export function createSettingsActions(context: PortfolioActionContext): SettingsActions {
-  const { get, set, whenSettled, saveSettings } = context;
+  const { get, set, whenStarted, saveSettings } = context;
   return {
     updateSettings: async (patch) => {
       // Only then: a field bound to a setting has to follow the typing at once.
-      if (!get()._settingsLoaded) await whenSettled();
+      if (!get()._settingsLoaded) await whenStarted();
       if (!get()._settingsLoaded) {
         console.warn(
           "[updateSettings] réglages pas encore chargés — enregistrement refusé pour préserver les clés API sur le disque.",

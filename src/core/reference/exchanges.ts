@@ -169,7 +169,7 @@ export function resolveExchange(instrument: {
 }
 
 /** The coarser vocabulary of a line's `bourse`, in the order in which the forms offer it. */
-export const EXCHANGE_GROUPS = [
+export const TX_EXCHANGES = [
   "EURONEXT",
   "NASDAQ",
   "NYSE",
@@ -179,9 +179,7 @@ export const EXCHANGE_GROUPS = [
   "HKEX",
   "LSE",
 ] as const;
-export type ExchangeGroup = (typeof EXCHANGE_GROUPS)[number];
-
-export const TX_EXCHANGES = EXCHANGE_GROUPS;
+export type ExchangeGroup = (typeof TX_EXCHANGES)[number];
 
 /** All European exchanges count as one group: a PEA accepts them alike. */
 const EURONEXT_SUFFIXES =

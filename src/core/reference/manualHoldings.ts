@@ -2,6 +2,7 @@ import { i18n } from "../../i18n/i18n";
 import type { Envelope } from "../accounts/records";
 import { newId } from "../format/newId";
 import type { Position } from "../portfolio/records";
+import { UNCATEGORIZED_SECTOR_ID } from "./sectors";
 import { manualTicker } from "./tickerKinds";
 
 export { isIsin, isManualTicker, isQuotableTicker } from "./tickerKinds";
@@ -86,7 +87,7 @@ export function buildManualPosition(
     stopLoss: null,
     devise: form.devise,
     type: "ACTION",
-    secteur: "autre",
+    secteur: UNCATEGORIZED_SECTOR_ID,
     compte: form.compte,
     compteId: form.compteId,
     createdAt: new Date().toISOString(),

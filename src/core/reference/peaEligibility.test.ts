@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { Transaction } from "../journal/records";
+import { buy, dividend, split } from "../../testing/entries";
 import { peaEligibility, summarizePeaEligibility } from "./peaEligibility";
 
 describe("a PEA", () => {
@@ -16,13 +16,11 @@ describe("a PEA", () => {
   });
 
   test("judges a journal by its trades and dividends", () => {
-    const entry = (type: string, ticker: string, deviseInstrument: string) =>
-      ({ type, ticker, deviseInstrument }) as Transaction;
     const entries = [
-      entry("BUY", "AAPL", "USD"),
-      entry("BUY", "MC.PA", "EUR"),
-      entry("DIVIDEND", "AAPL", "USD"),
-      entry("SPLIT", "NVDA", "USD"),
+      buy(1, 90, { ticker: "AAPL", deviseInstrument: "USD" }),
+      buy(1, 600, { ticker: "MC.PA" }),
+      dividend(2, { ticker: "AAPL", deviseInstrument: "USD" }),
+      split(1, 10, { ticker: "NVDA" }),
     ];
     expect(summarizePeaEligibility(entries)).toEqual({
       totalTrades: 3,

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { buy, cash } from "../../testing/entries";
 import type { Account, Titulaire } from "../accounts/records";
-import type { Transaction } from "../journal/records";
 import {
   deriveAccountsFromJournal,
   filterAccountsByHolder,
@@ -28,14 +28,14 @@ function account(id: string, fields: Partial<Account> = {}): Account {
 }
 
 test("the journal gives cash and contributions, except to archived accounts and those without entries", () => {
-  const base = { date: createdAt, source: "manual", accountId: "a" } as const;
-  const entries: Transaction[] = [
-    { ...base, id: "1", type: "CASH_DEPOSIT", amountEur: 5000 },
-    { ...base, id: "2", type: "FEE", amountEur: -1200.5 },
-    { ...base, id: "3", type: "CASH_DEPOSIT", amountEur: 5000, accountId: "old" },
+  const accountId = "a";
+  const journal = [
+    cash("CASH_DEPOSIT", 5000, { accountId }),
+    buy(10, 1200.5, { accountId }),
+    cash("CASH_DEPOSIT", 5000, { accountId: "old" }),
   ];
   const accounts = [account("a"), account("old", { archivedAt: createdAt }), account("typed")];
-  const [derived, ...others] = deriveAccountsFromJournal(accounts, entries);
+  const [derived, ...others] = deriveAccountsFromJournal(accounts, journal);
   expect(derived).toMatchObject({ liquidites: 3799.5, apportsNets: 5000 });
   expect(others).toEqual(accounts.slice(1));
 });

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
+import * as entries from "../../testing/entries";
 import type { Account } from "../accounts/records";
-import type { Transaction } from "../journal/records";
+import type { TradeEntry, Transaction } from "../journal/records";
 import type { Position } from "../portfolio/records";
 import { deriveEffectivePositions } from "./effectivePositions";
 
@@ -42,64 +43,30 @@ function line(ticker: string, compteId: string, fields: Partial<Position> = {}):
   };
 }
 
-let entryCount = 0;
-function trade(
-  type: "BUY" | "SELL",
-  ticker: string,
-  accountId: string,
-  quantity: number,
-  fields: { date?: string; instrumentName?: string; instrumentType?: string } = {},
-): Transaction {
-  entryCount += 1;
-  return {
-    id: `entry-${entryCount}`,
-    type,
-    date: "2025-03-01T10:00:00.000Z",
-    accountId,
-    source: "manual",
-    ticker,
-    quantity,
-    priceLocal: 20,
-    deviseInstrument: "USD",
-    fxRate: 0.5,
-    amountEur: (type === "BUY" ? -10 : 10) * quantity,
-    ...fields,
-  };
-}
+const BOUGHT_ON = "2025-03-01T10:00:00.000Z";
+const SOLD_ON = "2025-06-01T10:00:00.000Z";
+const inDollars = { deviseInstrument: "USD", fxRate: 0.5 };
 
-const buy = (ticker: string, accountId: string, fields = {}) =>
-  trade("BUY", ticker, accountId, 5, fields);
-const sell = (ticker: string, accountId: string, fields = {}) =>
-  trade("SELL", ticker, accountId, 5, { date: "2025-06-01T10:00:00.000Z", ...fields });
+/** Five shares at 10 €, which are 20 $. */
+const buy = (ticker: string, accountId: string, fields: Partial<TradeEntry> = {}) =>
+  entries.buy(5, 50, { ticker, accountId, date: BOUGHT_ON, ...inDollars, ...fields });
+const sell = (ticker: string, accountId: string) =>
+  entries.sell(5, 50, { ticker, accountId, date: SOLD_ON, ...inDollars });
+const dividend = (ticker: string, accountId: string) =>
+  entries.dividend(1, { ticker, accountId, date: SOLD_ON });
 
-function dividend(ticker: string, accountId: string): Transaction {
-  entryCount += 1;
-  return {
-    id: `entry-${entryCount}`,
-    type: "DIVIDEND",
-    date: "2025-07-01T10:00:00.000Z",
-    accountId,
-    source: "manual",
-    ticker,
-    amountLocal: 1,
-    deviseInstrument: "EUR",
-    fxRate: 1,
-    amountEur: 1,
-  };
-}
-
-function derive(lines: Position[], entries: Transaction[], includeClosed = false) {
+function derive(lines: Position[], journal: Transaction[], includeClosed = false) {
   return deriveEffectivePositions(
     lines,
-    entries,
+    journal,
     accounts,
     { NVDA: "tech_memoire" },
     includeClosed,
   );
 }
 
-const shown = (lines: Position[], entries: Transaction[]) =>
-  derive(lines, entries).map(
+const shown = (lines: Position[], journal: Transaction[]) =>
+  derive(lines, journal).map(
     ({ ticker, compteId, quantite }) => `${ticker} ${compteId} ${quantite}`,
   );
 
@@ -117,7 +84,7 @@ test("a holding takes the user's words and the journal's figures", () => {
       prixRevient: 20,
       devise: "USD",
       prixRevientEurHistorique: 10,
-      firstBuyDate: "2025-03-01T10:00:00.000Z",
+      firstBuyDate: BOUGHT_ON,
     },
   ]);
 });
@@ -127,59 +94,59 @@ describe("which stored line a holding replaces", () => {
     {
       name: "the same ticker with or without its suffix",
       lines: [line("TTE", "cto-default")],
-      entries: [buy("TTE.PA", "cto-default")],
+      journal: [buy("TTE.PA", "cto-default")],
       positions: ["TTE cto-default 5"],
     },
     {
       name: "not another company with the same root, whatever the order",
       lines: [line("SAN.MC", "cto-default"), line("SAN.PA", "cto-default")],
-      entries: [buy("SAN.PA", "cto-default")],
+      journal: [buy("SAN.PA", "cto-default")],
       positions: ["SAN.PA cto-default 5", "SAN.MC cto-default 99"],
     },
     {
       name: "each its own when the journal holds both",
       lines: [line("SAN.PA", "cto-default")],
-      entries: [buy("SAN.MC", "cto-default"), buy("SAN.PA", "cto-default")],
+      journal: [buy("SAN.MC", "cto-default"), buy("SAN.PA", "cto-default")],
       positions: ["SAN.MC cto-default 5", "SAN.PA cto-default 5"],
     },
     {
       name: "an old line of the default PEA, now kept in another one",
       lines: [line("AIR.PA", "pea-default")],
-      entries: [buy("AIR.PA", "pea-2")],
+      journal: [buy("AIR.PA", "pea-2")],
       positions: ["AIR.PA pea-2 5"],
     },
     {
       name: "not the spouse's",
       lines: [line("AIR.PA", "pea-default")],
-      entries: [buy("AIR.PA", "pea-lea")],
+      journal: [buy("AIR.PA", "pea-lea")],
       positions: ["AIR.PA pea-lea 5", "AIR.PA pea-default 99"],
     },
     {
       name: "not that of a life insurance",
       lines: [line("AIR.PA", "av", { compte: "PEA" })],
-      entries: [buy("AIR.PA", "pea-2")],
+      journal: [buy("AIR.PA", "pea-2")],
       positions: ["AIR.PA pea-2 5", "AIR.PA av 99"],
     },
     {
       name: "none when all was sold since",
       lines: [line("AIR.PA", "pea-2")],
-      entries: [buy("AIR.PA", "pea-2"), sell("AIR.PA", "pea-2")],
+      journal: [buy("AIR.PA", "pea-2"), sell("AIR.PA", "pea-2")],
       positions: [],
     },
     {
       name: "none when it was entered after the last sale",
       lines: [line("AIR.PA", "pea-2", { createdAt: "2025-09-01T00:00:00.000Z" })],
-      entries: [buy("AIR.PA", "pea-2"), sell("AIR.PA", "pea-2")],
+      journal: [buy("AIR.PA", "pea-2"), sell("AIR.PA", "pea-2")],
       positions: ["AIR.PA pea-2 99"],
     },
     {
       name: "none when the journal only knows its dividends",
       lines: [line("AIR.PA", "pea-2")],
-      entries: [dividend("AIR.PA", "pea-2")],
+      journal: [dividend("AIR.PA", "pea-2")],
       positions: ["AIR.PA pea-2 99"],
     },
-  ])("$name", ({ lines, entries, positions }) => {
-    expect(shown(lines, entries)).toEqual(positions);
+  ])("$name", ({ lines, journal, positions }) => {
+    expect(shown(lines, journal)).toEqual(positions);
   });
 
   test("asking for closed lines adds them and hides nothing that is held", () => {
@@ -189,7 +156,7 @@ describe("which stored line a holding replaces", () => {
       line("MOVED", "pea-default"),
       line("PAID", "cto-default"),
     ];
-    const entries = [
+    const journal = [
       ...["SOLD", "BACK"].flatMap((ticker) => [
         buy(ticker, "cto-default"),
         sell(ticker, "cto-default"),
@@ -198,8 +165,8 @@ describe("which stored line a holding replaces", () => {
       sell("MOVED", "pea-2"),
       dividend("PAID", "cto-default"),
     ];
-    const positions = derive(lines, entries, true);
-    expect(positions.filter(({ isClosed }) => !isClosed)).toEqual(derive(lines, entries));
+    const positions = derive(lines, journal, true);
+    expect(positions.filter(({ isClosed }) => !isClosed)).toEqual(derive(lines, journal));
     const closed = positions.filter(({ isClosed }) => isClosed);
     expect(closed.map(({ ticker }) => ticker)).toEqual(["SOLD", "BACK", "MOVED"]);
     expect(closed[0]).toMatchObject({
@@ -207,7 +174,7 @@ describe("which stored line a holding replaces", () => {
       quantite: 0,
       realizedGainEur: 0,
       closedReason: "sold",
-      lastSellDate: "2025-06-01T10:00:00.000Z",
+      lastSellDate: SOLD_ON,
     });
   });
 });
@@ -219,7 +186,7 @@ describe("names, kinds and sectors", () => {
     {
       name: "a fund of the journal alone",
       lines: [],
-      entries: [buy("X", "pea-2", etf)],
+      journal: [buy("X", "pea-2", etf)],
       position: {
         nom: "Amundi World",
         type: "ETF",
@@ -231,40 +198,40 @@ describe("names, kinds and sectors", () => {
     {
       name: "a line without a name of its own",
       lines: [line("X", "pea-2", { nom: "X" })],
-      entries: [buy("X", "pea-2", etf)],
+      journal: [buy("X", "pea-2", etf)],
       position: { nom: "Amundi World", type: "ETF", secteur: "etf_diversifie" },
     },
     {
       name: "a share with a discovered sector",
       lines: [],
-      entries: [buy("NVDA", "cto-default")],
+      journal: [buy("NVDA", "cto-default")],
       position: { nom: "NVDA", type: "ACTION", secteur: "tech_memoire", compte: "CTO" },
     },
     {
       name: "a share of the built-in table",
       lines: [line("TTE.PA", "pea-2", { secteur: "autre" })],
-      entries: [],
+      journal: [],
       position: { secteur: "energie" },
     },
     {
       name: "another line's sector first",
       lines: [line("NVDA", "pea-2"), line("NVDA", "av", { secteur: "robotique" })],
-      entries: [],
+      journal: [],
       position: { secteur: "robotique" },
     },
     {
       name: "an SCPI",
       lines: [line("PIERRE", "av", { type: "SCPI" })],
-      entries: [],
+      journal: [],
       position: { secteur: "immobilier_scpi" },
     },
     {
       name: "nothing known",
       lines: [line("???", "av")],
-      entries: [],
+      journal: [],
       position: { secteur: "autre" },
     },
-  ])("$name", ({ lines, entries, position }) => {
-    expect(derive(lines, entries)[0]).toMatchObject(position);
+  ])("$name", ({ lines, journal, position }) => {
+    expect(derive(lines, journal)[0]).toMatchObject(position);
   });
 });

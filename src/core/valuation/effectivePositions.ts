@@ -3,10 +3,9 @@ import { findAccount } from "../accounts/rules";
 import { derivePositionsFromJournal, type JournalPosition } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import type { InstrumentType, Position } from "../portfolio/records";
-import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import { type JournalSecurity, securitiesOfJournal, securityKey } from "./journalSecurities";
 import { isPeaTypeAccount, matchStoredLines } from "./lineMatching";
-import { FUND_SECTOR_ID, sectorCompleter } from "./positionSectors";
+import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
 
 export { isPeaTypeAccount } from "./lineMatching";
 
@@ -32,56 +31,50 @@ export function positionTypeOfInstrumentType(instrumentType: string | undefined)
   return isFundInstrumentType(instrumentType) ? "ETF" : "ACTION";
 }
 
-/** What the journal knows better than a stored line: shares, cost and account. */
-function journalFieldsOf(holding: JournalPosition) {
-  const { prixRevientEur, prixRevientLocal, firstBuyDate, lastSellDate, closedReason } = holding;
-  return {
-    compteId: holding.accountId,
-    quantite: holding.quantity,
-    prixRevient: prixRevientLocal ?? 0,
-    devise: holding.devise,
-    ...(typeof prixRevientEur === "number" && { prixRevientEurHistorique: prixRevientEur }),
-    ...(firstBuyDate && { firstBuyDate }),
-    ...(holding.isClosed && {
-      isClosed: true as const,
-      realizedGainEur: holding.fifoState.realizedGainEur,
-      ...(closedReason && { closedReason }),
-      ...(lastSellDate && { lastSellDate }),
-    }),
+/** Stands for a holding that the user never gave a line of its own. */
+function lineOfHolding(
+  { ticker, accountId, devise }: JournalPosition,
+  accounts: readonly Account[],
+) {
+  const line: Position = {
+    ticker,
+    nom: ticker,
+    quantite: 0,
+    prixRevient: 0,
+    stopLoss: null,
+    devise,
+    type: "ACTION",
+    compte: isPeaTypeAccount(findAccount(accounts, accountId)) ? "PEA" : "CTO",
   };
+  return line;
 }
 
-/** The user's line with the figures of the journal. */
+/** The user's words with what the journal knows better: shares, cost, currency and account. */
 function withHolding(
   line: Position,
   holding: JournalPosition,
   security: JournalSecurity | undefined,
 ): EffectivePosition {
-  const isUnnamed = line.nom === line.ticker || line.nom === holding.ticker || line.nom.length < 3;
-  const isFund = isFundInstrumentType(security?.instrumentType);
-  const hasSector = line.secteur && line.secteur !== UNCATEGORIZED_SECTOR_ID;
-  return {
-    ...line,
+  const { ticker, prixRevientEur, firstBuyDate, lastSellDate, closedReason } = holding;
+  const isUnnamed = line.nom === line.ticker || line.nom === ticker || line.nom.length < 3;
+  // Every change of the journal makes hundreds of these, and adding fields to a spread is slow.
+  const position: EffectivePosition = Object.assign({}, line, {
     nom: (isUnnamed && security?.instrumentName) || line.nom,
-    type: isFund ? "ETF" : line.type,
-    ...(isFund && !hasSector && { secteur: FUND_SECTOR_ID }),
-    ...journalFieldsOf(holding),
-  };
-}
-
-function positionOfHolding(
-  holding: JournalPosition,
-  security: JournalSecurity | undefined,
-  account: Account | undefined,
-): EffectivePosition {
-  return {
-    ticker: holding.ticker,
-    nom: security?.instrumentName ?? holding.ticker,
-    type: positionTypeOfInstrumentType(security?.instrumentType),
-    compte: isPeaTypeAccount(account) ? "PEA" : "CTO",
-    stopLoss: null,
-    ...journalFieldsOf(holding),
-  };
+    type: isFundInstrumentType(security?.instrumentType) ? "ETF" : line.type,
+    compteId: holding.accountId,
+    quantite: holding.quantity,
+    prixRevient: holding.prixRevientLocal ?? 0,
+    devise: holding.devise,
+  });
+  if (prixRevientEur !== undefined) position.prixRevientEurHistorique = prixRevientEur;
+  if (firstBuyDate) position.firstBuyDate = firstBuyDate;
+  if (holding.isClosed) {
+    position.isClosed = true;
+    position.realizedGainEur = holding.fifoState.realizedGainEur;
+    if (closedReason) position.closedReason = closedReason;
+    if (lastSellDate) position.lastSellDate = lastSellDate;
+  }
+  return position;
 }
 
 /** The positions of every screen: the holdings of the journal, then the stored lines that it doesn't replace. */
@@ -92,24 +85,25 @@ export function deriveEffectivePositions(
   tickerSectors: Readonly<Record<string, string>> = {},
   includeClosed = false,
 ): EffectivePosition[] {
-  const completeSector = sectorCompleter(storedLines, tickerSectors);
-  if (entries.length === 0) return storedLines.map(completeSector);
+  const sectorOf = sectorFinder(storedLines, tickerSectors);
+  const withSector = (line: Position) => {
+    const secteur = sectorOf(line);
+    return line.secteur === secteur ? line : { ...line, secteur };
+  };
+  if (entries.length === 0) return storedLines.map(withSector);
 
   const securities = securitiesOfJournal(entries);
   const journalHoldings = derivePositionsFromJournal(entries, { includeClosed });
-  const { holdings, lineOf, keptLines } = matchStoredLines(
-    storedLines,
-    journalHoldings,
-    securities,
-    accounts,
-  );
-  const fromJournal = holdings.map((holding) => {
-    const { accountId, ticker } = holding;
-    const security = securities.get(securityKey(accountId, ticker));
-    const line = lineOf.get(holding);
-    return line
-      ? withHolding(line, holding, security)
-      : positionOfHolding(holding, security, findAccount(accounts, accountId));
+  const matching = matchStoredLines(storedLines, journalHoldings, securities, accounts);
+  const positions = matching.holdings.map((holding) => {
+    const security = securities.get(securityKey(holding.accountId, holding.ticker));
+    const storedLine = matching.lineOf.get(holding);
+    const line = storedLine ?? lineOfHolding(holding, accounts);
+    const position = withHolding(line, holding, security);
+    const isStoredFund = storedLine && isFundInstrumentType(security?.instrumentType);
+    position.secteur =
+      isStoredFund && !realSector(line.secteur) ? FUND_SECTOR_ID : sectorOf(position);
+    return position;
   });
-  return [...fromJournal, ...keptLines].map(completeSector);
+  return [...positions, ...matching.keptLines.map(withSector)];
 }

@@ -1,6 +1,6 @@
 import { act, renderHook } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
-import type { Transaction } from "../journal/records";
+import { buy } from "../../testing/entries";
 import { transactionStore } from "../journal/transactionStore";
 import { portfolioStore } from "../portfolio/portfolioStore";
 import type { Position } from "../portfolio/records";
@@ -27,19 +27,7 @@ const stored: Position = {
   createdAt,
 };
 
-const purchase: Transaction = {
-  id: "1",
-  type: "BUY",
-  date: "2025-03-01T10:00:00.000Z",
-  accountId: "cto-default",
-  source: "manual",
-  ticker: "AAPL",
-  quantity: 4,
-  priceLocal: 100,
-  deviseInstrument: "USD",
-  fxRate: 0.8,
-  amountEur: -320,
-};
+const purchase = buy(4, 320, { ticker: "AAPL", accountId: "cto-default" });
 
 beforeEach(() => {
   portfolioStore.setState({
@@ -73,7 +61,7 @@ test("all screens share one list, made again only when its inputs change", () =>
   act(() => portfolioStore.setState({ loading: true, error: "x" }));
   for (const list of lists()) expect(list).toBe(before);
 
-  act(() => transactionStore.setState({ transactions: new Map([["1", purchase]]) }));
+  act(() => transactionStore.setState({ transactions: new Map([[purchase.id, purchase]]) }));
   const [first, second] = lists();
   expect(first?.[0]?.quantite).toBe(4);
   expect(second).toBe(first);

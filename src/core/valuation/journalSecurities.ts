@@ -1,4 +1,4 @@
-import { isCorrection, isDividend } from "../journal/families";
+import { isCorrection, isDividend, isSecurityEntry } from "../journal/families";
 import type { Transaction } from "../journal/records";
 
 /** What the journal says of one security in one account, its shares apart. */
@@ -19,7 +19,7 @@ export function securityKey(accountId: string, ticker: string): string {
 export function securitiesOfJournal(entries: Iterable<Transaction>): Map<string, JournalSecurity> {
   const securities = new Map<string, JournalSecurity>();
   for (const entry of entries) {
-    if (!("ticker" in entry) || !entry.ticker) continue;
+    if (!isSecurityEntry(entry)) continue;
     const { accountId, ticker } = entry;
     const key = securityKey(accountId, ticker);
     let security = securities.get(key);

@@ -50,44 +50,50 @@ export function matchStoredLines(
     return isCounted ? exactKey : looseKey(positionAccountId(line), line.ticker);
   };
 
-  const linesByKey = new Map(lines.map((line) => [keyOfLine(line), line]));
   const lastDates = new Map<string, string>();
   for (const security of securities.values()) {
-    const key = keyOfSecurity(security);
     const date = security.lastCountedDate;
-    if (date && date > (lastDates.get(key) ?? "")) lastDates.set(key, date);
+    if (!date) continue;
+    const key = keyOfSecurity(security);
+    if (date > (lastDates.get(key) ?? "")) lastDates.set(key, date);
   }
-  const isOutdated = (line: Position) => {
+  const keyedLines = lines.map((line) => {
+    const key = keyOfLine(line);
+    const lastDate = lastDates.get(key);
     // A line entered after the last sale is a new purchase, not an old copy of the journal.
-    const lastDate = lastDates.get(keyOfLine(line));
-    return lastDate !== undefined && (line.createdAt ?? "") <= lastDate;
-  };
+    const isOutdated = lastDate !== undefined && (line.createdAt ?? "") <= lastDate;
+    return { line, key, isOutdated };
+  });
+  const linesByKey = new Map(keyedLines.map((keyed) => [keyed.key, keyed]));
 
-  const linesWithoutSuffix = new Set(
-    lines.map((line) => looseKey(positionAccountId(line), line.ticker)),
-  );
   const holdings = journalHoldings.filter(
     ({ accountId, ticker }) =>
       securities.get(securityKey(accountId, ticker))?.lastCountedDate ||
-      !linesWithoutSuffix.has(looseKey(accountId, ticker)),
+      !linesByKey.has(looseKey(accountId, ticker)),
   );
-
   const lineOf = new Map<JournalPosition, Position>();
   const takenKeys = new Set<string>();
   for (const holding of holdings) {
     const key = keyOfSecurity(holding);
-    const line = linesByKey.get(key);
-    if (!line || takenKeys.has(key) || (holding.isClosed && !isOutdated(line))) continue;
-    lineOf.set(holding, line);
+    const match = linesByKey.get(key);
+    if (!match || takenKeys.has(key) || (holding.isClosed && !match.isOutdated)) continue;
+    lineOf.set(holding, match.line);
     if (!holding.isClosed) takenKeys.add(key);
   }
 
-  const freeLines = lines.filter((line) => !takenKeys.has(keyOfLine(line)));
-  const movedLines = moveFromOldPea(freeLines, holdings, accounts, lineOf);
+  const freeLines = keyedLines.filter(({ key }) => !takenKeys.has(key));
+  const movedLines = moveFromOldPea(
+    freeLines.map(({ line }) => line),
+    holdings,
+    accounts,
+    lineOf,
+  );
   return {
     holdings,
     lineOf,
-    keptLines: freeLines.filter((line) => !isOutdated(line) && !movedLines.has(line)),
+    keptLines: freeLines
+      .filter(({ line, isOutdated }) => !isOutdated && !movedLines.has(line))
+      .map(({ line }) => line),
   };
 }
 

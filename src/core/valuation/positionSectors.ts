@@ -9,34 +9,32 @@ const SECTORS_BY_TYPE: Partial<Record<InstrumentType, string>> = {
   ETF: FUND_SECTOR_ID,
 };
 
-function realSector(sectorId: string | undefined): string | undefined {
+export function realSector(sectorId: string | undefined): string | undefined {
   return sectorId && sectorId !== UNCATEGORIZED_SECTOR_ID ? sectorId : undefined;
 }
 
-export type CompleteSector = <Line extends Position>(line: Line) => Line;
+export type SectorOf = (line: Pick<Position, "ticker" | "type" | "secteur">) => string;
 
 /**
- * Gives a line without a real sector that of another line of the security, else the
- * discovered, the built-in or its type's one. A complete line stays the very same.
+ * The sector of a line: its own, else that of another line of the security, else the
+ * discovered, the built-in or its type's one.
  */
-export function sectorCompleter(
+export function sectorFinder(
   storedLines: readonly Position[],
   tickerSectors: Readonly<Record<string, string>>,
-): CompleteSector {
+): SectorOf {
   const sectorsOfLines = new Map<string, string>();
   for (const { ticker, secteur } of storedLines) {
     const sectorId = realSector(secteur);
+    if (!sectorId) continue;
     const security = normalizeTicker(ticker);
-    if (sectorId && !sectorsOfLines.has(security)) sectorsOfLines.set(security, sectorId);
+    if (!sectorsOfLines.has(security)) sectorsOfLines.set(security, sectorId);
   }
-  return (line) => {
-    if (realSector(line.secteur)) return line;
-    const secteur =
-      sectorsOfLines.get(normalizeTicker(line.ticker)) ??
-      realSector(tickerSectors[line.ticker]) ??
-      builtinSectorOf(line.ticker) ??
-      SECTORS_BY_TYPE[line.type] ??
-      UNCATEGORIZED_SECTOR_ID;
-    return line.secteur === secteur ? line : { ...line, secteur };
-  };
+  return ({ ticker, type, secteur }) =>
+    realSector(secteur) ??
+    sectorsOfLines.get(normalizeTicker(ticker)) ??
+    realSector(tickerSectors[ticker]) ??
+    builtinSectorOf(ticker) ??
+    SECTORS_BY_TYPE[type] ??
+    UNCATEGORIZED_SECTOR_ID;
 }

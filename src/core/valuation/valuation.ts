@@ -77,12 +77,7 @@ function priceOf(position: Position, quote: Quote | undefined) {
 
 function quoteFieldsOf(quote: Quote) {
   const { ticker, prix, devise, variation, variationPct, timestamp, ...market } = quote;
-  return {
-    ...market,
-    variation24h: variation,
-    variationPct24h: variationPct,
-    lastUpdate: timestamp,
-  };
+  return { variation24h: variation, variationPct24h: variationPct, ...market };
 }
 
 export function valuePosition(
@@ -103,10 +98,10 @@ export function valuePosition(
   const valeurTotaleEUR = priceEur * position.quantite;
   const plusValueEUR = valeurTotaleEUR - costEur;
   const isSameCurrency = currency === position.devise;
-  return {
-    ...position,
-    lastUpdate: (isValuedByHand && position.coursManuelDate) || now.toISOString(),
-    ...(quote && quoteFieldsOf(quote)),
+  // Every quote refresh makes hundreds of these, and adding fields to a spread is slow.
+  return Object.assign({}, position, quote && quoteFieldsOf(quote), {
+    lastUpdate:
+      quote?.timestamp || (isValuedByHand && position.coursManuelDate) || now.toISOString(),
     coursActuel: price,
     coursActuelDevise: currency,
     coursActuelEUR: priceEur,
@@ -119,7 +114,7 @@ export function valuePosition(
     signal: isSameCurrency
       ? positionSignal(position, price)
       : positionSignal({ prixRevient: unitCostEur }, priceEur),
-  };
+  });
 }
 
 const FLAT_TAX_RATE = 0.3;

@@ -1,4 +1,4 @@
-import { dateInMonth, monthKey, monthsBetween } from "./months";
+import { dateInMonth, dayKey, monthsBetween } from "./months";
 import type { Liability } from "./records";
 
 /** A loan with a constant rate and monthly payments. Nothing here is rounded. */
@@ -72,20 +72,16 @@ export function remainingPrincipalAfter(terms: LoanTerms, paidMonths: number): n
   return Math.min(Math.max(0, remaining), principal);
 }
 
-function localDay(instant: Date): string {
-  return `${monthKey(instant)}-${String(instant.getDate()).padStart(2, "0")}`;
-}
-
 /** The day that the text names: a stored start is midnight UTC, still the day before in America. */
 function dayOfText(text: string): string | undefined {
   if (Number.isNaN(Date.parse(text))) return undefined;
-  return /^\d{4}-\d{2}-\d{2}/.exec(text)?.[0] ?? localDay(new Date(text));
+  return /^\d{4}-\d{2}-\d{2}/.exec(text)?.[0] ?? dayKey(new Date(text));
 }
 
 /** Whole payments made: one counts once its day of the month is reached. */
 export function elapsedLoanMonths(start: string, at: string | Date): number {
   const startDay = dayOfText(start);
-  const atDay = typeof at === "string" ? dayOfText(at) : localDay(at);
+  const atDay = typeof at === "string" ? dayOfText(at) : dayKey(at);
   if (!startDay || !atDay || atDay <= startDay) return 0;
   const months = monthsBetween(startDay.slice(0, 7), atDay.slice(0, 7));
   // A loan of the 31st is due on the last day of a shorter month.

@@ -12,6 +12,11 @@ export function monthKey(instant: Date): string {
   return `${instant.getFullYear()}-${twoDigits(instant.getMonth() + 1)}`;
 }
 
+/** The day of an instant where the user is. */
+export function dayKey(instant: Date): string {
+  return `${monthKey(instant)}-${twoDigits(instant.getDate())}`;
+}
+
 export function currentMonth(now: Date = new Date()): string {
   return monthKey(now);
 }

@@ -4,6 +4,7 @@ import { Spinner } from "../ui/Spinner";
 import { UpdateBanner } from "../updates/UpdateBanner";
 import { useUpdateCheck } from "../updates/useUpdateCheck";
 import { BottomNav } from "./BottomNav";
+import { JournalSaveNotice } from "./JournalSaveNotice";
 import { MobileHeader } from "./MobileHeader";
 import { Sidebar } from "./Sidebar";
 import { useScrollMemory } from "./useScrollMemory";
@@ -19,6 +20,7 @@ export function AppLayout() {
       <div className="flex min-w-0 flex-1 flex-col">
         <MobileHeader />
         {update && <UpdateBanner {...update} onDismiss={dismiss} />}
+        <JournalSaveNotice />
         <main ref={main} className="min-h-0 flex-1 overflow-y-auto pb-16 md:pb-0">
           <div className="mx-auto max-w-[1280px] p-4 md:p-6">
             <Suspense fallback={<PageLoading />}>

@@ -1,0 +1,72 @@
+import { derivePositionsFromJournal } from "../src/core/journal/engine";
+import { computeRealizedGains, type GainMethod } from "../src/core/journal/realizedGains";
+import { deriveEffectivePositions } from "../src/core/valuation/effectivePositions";
+import { valuePosition } from "../src/core/valuation/valuation";
+import { type Household, LAST_YEAR, makeHousehold } from "./household";
+
+/**
+ * Times what every change of the journal computes anew. Each time stands beside the one
+ * that this machine needs to parse the same journal, so that it means the same anywhere.
+ */
+const ENTRY_COUNTS = [1_000];
+const MEASURED_MS = 1_500;
+
+const gainsBy = (method: GainMethod) => (household: Household) =>
+  computeRealizedGains(household.journal.values(), {
+    method,
+    fromDate: `${LAST_YEAR}-01-01T00:00:00.000Z`,
+    toDate: `${LAST_YEAR}-12-31T23:59:59.999Z`,
+  });
+
+const TASKS: Record<string, (household: Household) => unknown[]> = {
+  "all holdings": ({ journal }) => derivePositionsFromJournal(journal.values()),
+  "gains of one year, average cost": gainsBy("cmp"),
+  "gains of one year, first in first out": gainsBy("fifo"),
+  "effective positions, valued": ({ positions, journal, accounts, quotes, fxRates }) =>
+    deriveEffectivePositions(positions, [...journal.values()], accounts).map((position) =>
+      valuePosition(position, quotes[position.ticker], fxRates),
+    ),
+};
+
+function median(times: number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
+}
+
+function timeOf(run: () => unknown[]): number {
+  const start = performance.now();
+  const answer = run();
+  const time = performance.now() - start;
+  if (answer.length === 0) throw new Error("Nothing was computed: the time would mean nothing.");
+  return time;
+}
+
+/** Takes turns, so that a machine that slows down slows both. */
+function compare(run: () => unknown[], parse: () => unknown[]): { run: number; parse: number } {
+  const runs: number[] = [];
+  const parses: number[] = [];
+  const end = performance.now() + MEASURED_MS;
+  while (performance.now() < end || runs.length < 10) {
+    runs.push(timeOf(run));
+    parses.push(timeOf(parse));
+  }
+  return { run: median(runs), parse: median(parses) };
+}
+
+const rows = [];
+for (const entryCount of ENTRY_COUNTS) {
+  const household = makeHousehold(entryCount);
+  for (const [task, run] of Object.entries(TASKS)) {
+    const times = compare(
+      () => run(household),
+      () => JSON.parse(household.storedJournal),
+    );
+    rows.push({
+      entries: entryCount,
+      task,
+      ms: times.run.toFixed(2),
+      "JSON.parse ms": times.parse.toFixed(2),
+      share: `${Math.round((100 * times.run) / times.parse)} %`,
+    });
+  }
+}
+console.table(rows);

@@ -1,0 +1,149 @@
+import type { SecurityEntry } from "./families";
+import { SHARE_TOLERANCE } from "./order";
+
+export interface RemovedShares {
+  quantity: number;
+  costEur: number;
+}
+
+/** The shares of one security and what they cost. Shares that aren't there are not removed. */
+export interface CostBook {
+  add: (entry: SecurityEntry, quantity: number, costEur: number) => void;
+  remove: (quantity: number) => RemovedShares;
+  /** After a split each share has become `factor` shares. */
+  multiply: (factor: number) => void;
+  empty: () => void;
+}
+
+export interface FifoLot {
+  date: string;
+  remainingQty: number;
+  costPerShareEur: number;
+}
+
+/** Tranche by tranche: the oldest shares leave first, at their own cost. */
+export class FifoBook implements CostBook {
+  /** A split made these shares what they are: nothing was added since. */
+  isLeftBySplit = false;
+  private lots: FifoLot[] = [];
+  /** Everything before it is sold: a long journal must not walk over it again at each sale. */
+  private firstOpen = 0;
+
+  add({ date }: SecurityEntry, quantity: number, costEur: number): void {
+    const costPerShareEur = quantity > 0 ? costEur / quantity : 0;
+    this.lots.push({ date, remainingQty: quantity, costPerShareEur });
+    this.isLeftBySplit = false;
+  }
+
+  remove(quantity: number): RemovedShares {
+    let left = quantity;
+    let costEur = 0;
+    while (left > 0) {
+      const lot = this.lots[this.firstOpen];
+      if (!lot) break;
+      const taken = Math.min(lot.remainingQty, left);
+      if (taken > 0) {
+        lot.remainingQty -= taken;
+        left -= taken;
+        costEur += taken * lot.costPerShareEur;
+      }
+      if (lot.remainingQty > 0) break;
+      this.firstOpen += 1;
+    }
+    return { quantity: quantity - left, costEur };
+  }
+
+  multiply(factor: number): void {
+    for (const lot of this.lots.slice(this.firstOpen)) {
+      lot.remainingQty *= factor;
+      lot.costPerShareEur /= factor;
+    }
+    this.isLeftBySplit = true;
+  }
+
+  empty(): void {
+    this.lots = [];
+    this.firstOpen = 0;
+  }
+
+  openLots(): FifoLot[] {
+    return this.lots.slice(this.firstOpen).filter((lot) => lot.remainingQty > SHARE_TOLERANCE);
+  }
+}
+
+/** Every share has the average cost of all: what the French tax authorities go by. */
+export class AverageBook implements CostBook {
+  private quantity = 0;
+  private costEur = 0;
+  private costLocal = 0;
+
+  add(entry: SecurityEntry, quantity: number, costEur: number): void {
+    // Only purchases carry a rate that can be trusted; some older imports left it out.
+    const fxRate = entry.type === "BUY" ? (entry.fxRate ?? 1) : 1;
+    this.quantity += quantity;
+    this.costEur += costEur;
+    this.costLocal += fxRate > 0 ? costEur / fxRate : costEur;
+  }
+
+  remove(quantity: number): RemovedShares {
+    const removed = Math.min(quantity, this.quantity);
+    if (!(removed > 0)) return { quantity: 0, costEur: 0 };
+    const share = removed / this.quantity;
+    const costEur = share * this.costEur;
+    this.quantity -= removed;
+    this.costEur -= costEur;
+    this.costLocal -= share * this.costLocal;
+    if (this.quantity < SHARE_TOLERANCE) this.empty();
+    return { quantity: removed, costEur };
+  }
+
+  multiply(factor: number): void {
+    this.quantity *= factor;
+  }
+
+  empty(): void {
+    this.quantity = 0;
+    this.costEur = 0;
+    this.costLocal = 0;
+  }
+
+  /** Nothing when no share is held. */
+  costPerShare(): { eur: number; local: number } | undefined {
+    if (this.quantity <= SHARE_TOLERANCE) return undefined;
+    return { eur: this.costEur / this.quantity, local: this.costLocal / this.quantity };
+  }
+}
+
+const NOTHING: RemovedShares = { quantity: 0, costEur: 0 };
+
+/** Books what an entry does to the shares, and answers with those that it removed. */
+export function bookEntry(book: CostBook, entry: SecurityEntry): RemovedShares {
+  switch (entry.type) {
+    case "BUY":
+      book.add(entry, entry.quantity, Math.abs(entry.amountEur));
+      return NOTHING;
+    case "SELL":
+      return book.remove(entry.quantity);
+    case "CORRECTION": {
+      const quantity = entry.quantity ?? 0;
+      if (quantity < 0) return book.remove(-quantity);
+      if (quantity > 0) book.add(entry, quantity, Math.abs(entry.amountEur));
+      return NOTHING;
+    }
+    case "SPLIT":
+    case "REVERSE_SPLIT":
+      if (entry.ratio) book.multiply(entry.ratio.to / entry.ratio.from);
+      else book.empty(); // nobody knows how many shares it made
+      return NOTHING;
+    case "MERGER":
+      book.empty();
+      return NOTHING;
+    case "DIVIDEND_DRIP": {
+      const quantity = entry.drippedQuantity ?? 0;
+      if (quantity > 0) book.add(entry, quantity, entry.amountEur);
+      return NOTHING;
+    }
+    case "DIVIDEND":
+      return NOTHING;
+  }
+}

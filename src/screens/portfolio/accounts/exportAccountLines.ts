@@ -1,0 +1,21 @@
+import type { Account } from "../../../core/accounts/records";
+import { exportPortfolioCsv } from "../../../core/files/portfolioCsv";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+
+export type ExportKind = "csv" | "excel" | "pdf";
+
+export async function exportAccountLines(
+  kind: ExportKind,
+  lines: readonly ValuedPosition[],
+  account: Account,
+): Promise<void> {
+  const name = `${account.label.toLowerCase().replace(/\s+/g, "-")}-portfolio`;
+  switch (kind) {
+    case "csv":
+      await exportPortfolioCsv(lines, `${name}.csv`);
+      return;
+    case "excel":
+    case "pdf":
+      return;
+  }
+}

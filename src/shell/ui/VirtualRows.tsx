@@ -1,0 +1,59 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
+
+interface VirtualRowsOptions {
+  count: number;
+  /** Height of a row in px, near enough: each one is measured when it is drawn. */
+  estimate: number;
+}
+
+/**
+ * Of a long list, only the rows near the viewport are drawn. The page's main area is
+ * what scrolls; `list` is attached to the element that holds the rows.
+ */
+export function useVirtualRows<Element extends HTMLElement>({
+  count,
+  estimate,
+}: VirtualRowsOptions) {
+  const list = useRef<Element>(null);
+  const [offset, setOffset] = useState(0);
+  const scroller = () => list.current?.closest("main") ?? null;
+
+  // What stands above the list can grow and shrink at any time.
+  useLayoutEffect(() => {
+    const main = scroller();
+    if (!main || !list.current) return;
+    const top = list.current.getBoundingClientRect().top - main.getBoundingClientRect().top;
+    const next = Math.round(top + main.scrollTop);
+    if (Math.abs(next - offset) > 1) setOffset(next);
+  });
+
+  const virtualizer = useVirtualizer({
+    count,
+    getScrollElement: scroller,
+    estimateSize: () => estimate,
+    scrollMargin: offset,
+    overscan: 12,
+    initialRect: { width: 1024, height: 900 },
+  });
+  const rows = virtualizer.getVirtualItems();
+  const before = Math.max(0, (rows[0]?.start ?? offset) - offset);
+  const after = Math.max(0, virtualizer.getTotalSize() - (rows.at(-1)?.end ?? offset) + offset);
+  return {
+    list: list as RefObject<Element>,
+    rows,
+    before,
+    after,
+    measure: virtualizer.measureElement,
+  };
+}
+
+/** Keeps the place of the rows that aren't drawn, in a table. */
+export function TableGap({ height, columns }: { height: number; columns: number }): ReactNode {
+  if (height <= 0) return null;
+  return (
+    <tr aria-hidden>
+      <td colSpan={columns} style={{ height, padding: 0 }} />
+    </tr>
+  );
+}

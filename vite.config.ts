@@ -29,5 +29,6 @@ export default defineConfig({
     port: 5173,
     proxy: { "/api": `http://127.0.0.1:${RELAY_PORT}` },
   },
-  build: { target: "es2022", chunkSizeWarningLimit: 900 },
+  // No data: addresses: the page may load fonts from its own server only.
+  build: { target: "es2022", chunkSizeWarningLimit: 900, assetsInlineLimit: 0 },
 });

@@ -1,5 +1,5 @@
 import { cashEffectEur } from "../core/journal/engine";
-import { isCashMovement, isCorporateAction, isDividend, isTrade } from "../core/journal/families";
+import { isCorporateAction, isDividend, isTrade } from "../core/journal/families";
 import type { Transaction } from "../core/journal/records";
 import { i18n } from "../i18n/i18n";
 
@@ -36,11 +36,6 @@ export function txFee(entry: Transaction): number | undefined {
 }
 
 export const txAmount = cashEffectEur;
-
-/** In the history of one security, cash movements have no place. */
-export function positionTxAmountEur(entry: Transaction): number {
-  return isCashMovement(entry) ? 0 : cashEffectEur(entry);
-}
 
 /** What the broker's file left out and the user should complete. */
 export function hasMissingTxData(entry: Transaction): boolean {

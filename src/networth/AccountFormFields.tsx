@@ -27,7 +27,7 @@ export function AccountFormFields({ form, update }: FormProps) {
     ? t(`dialogs.createAccount.types.${TYPE_TEXTS[type].textKey}.label`)
     : t(`patrimoine.category.${kind}`);
   return (
-    <div className="grid gap-4 border-t border-border pt-5 sm:grid-cols-2">
+    <div ref={bringIntoView} className="grid gap-4 border-t border-border pt-5 sm:grid-cols-2">
       <Field
         label={t("dialogs.createAccount.labelField")}
         hint={t("dialogs.createAccount.labelHint")}
@@ -44,6 +44,11 @@ export function AccountFormFields({ form, update }: FormProps) {
       {kind && <WealthFields category={kind} form={form} update={update} />}
     </div>
   );
+}
+
+/** On a phone the choices fill the dialog, and the fields would come unseen below them. */
+function bringIntoView(fields: HTMLElement | null): void {
+  fields?.scrollIntoView?.({ block: "nearest" });
 }
 
 function InvestmentFields({ type, form, update }: FormProps & { type: AccountType }) {

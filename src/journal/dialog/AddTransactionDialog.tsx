@@ -1,6 +1,7 @@
 import { CircleCheck } from "lucide-react";
 import { type ReactNode, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
 import { formatQuantity } from "../../core/format/numbers";
@@ -153,6 +154,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
     };
     return <SavedPanel isEdit={Boolean(editing)} onClose={onClose} onAddAnother={addAnother} />;
   }
+
+  if (accounts.length === 0 && !editing) return <NoAccountPanel onClose={onClose} />;
 
   const fields: TxFieldsProps = { form, errors: shownErrors, change };
   const hasAdvanced = ["BUY", "SELL", "DIVIDEND", "DIVIDEND_DRIP"].includes(form.type);
@@ -376,6 +379,27 @@ function PeaNotice({ isRefused, exchange, currency, isConfirmed, onConfirm }: Pe
         onChange={onConfirm}
       />
     </Notice>
+  );
+}
+
+/** An entry belongs to an account: a newcomer is taken to where he opens one. */
+function NoAccountPanel({ onClose }: { onClose: () => void }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      size="sm"
+      title={t(`${TEXTS}.header.titleAdd`)}
+      onSubmit={() => {
+        onClose();
+        void navigate("/comptes");
+      }}
+      submitLabel={t("comptes.newAccount")}
+    >
+      {t(`${TEXTS}.fields.noAccountYet`)}
+    </DialogFrame>
   );
 }
 

@@ -1,11 +1,8 @@
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../core/accounts/records";
-import { mergeClassNames } from "../../core/format/classNames";
 import { formatDate } from "../../core/format/dates";
-import { formatQuantity } from "../../core/format/numbers";
 import type { Transaction } from "../../core/journal/records";
 import { type DisplayCurrency, useDisplayCurrency } from "../../core/valuation/hooks";
-import { Badge } from "../../shell/ui/Badge";
 import { SortableHeader } from "../../shell/ui/SortableHeader";
 import {
   Cell,
@@ -18,18 +15,10 @@ import {
 } from "../../shell/ui/Table";
 import { useIsNarrowScreen } from "../../shell/ui/useIsNarrowScreen";
 import { TableGap, useVirtualRows } from "../../shell/ui/VirtualRows";
-import {
-  dividendTaxTooltip,
-  txAmount,
-  txFee,
-  txInstrumentName,
-  txOrderType,
-  txPriceLabel,
-  txSignedQuantity,
-  txTicker,
-} from "../entryCells";
+import { EntryAmount, EntryQuantity, EntryType } from "../EntryFigures";
+import { txFee, txInstrumentName, txPriceLabel, txSignedQuantity, txTicker } from "../entryCells";
+import { type JournalSort, nextSort, type SortKey } from "../sortEntries";
 import { TRANSACTION_TYPE_LOOKS } from "../transactionTypes";
-import { type JournalSort, nextSort, type SortKey } from "./journalRows";
 
 interface TransactionTableProps {
   entries: Transaction[];
@@ -111,12 +100,12 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
                 <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
               </Cell>
               <Cell numeric>
-                <Quantity value={txSignedQuantity(entry)} />
+                <EntryQuantity entry={entry} />
               </Cell>
               <Cell numeric>{txPriceLabel(entry) ?? "—"}</Cell>
               <Cell numeric>{txFee(entry) ? format(txFee(entry) ?? 0) : "—"}</Cell>
               <Cell numeric>
-                <Amount entry={entry} format={format} />
+                <EntryAmount entry={entry} />
               </Cell>
             </TableRow>
           );
@@ -128,7 +117,7 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
 }
 
 /** On a phone: what happened and its amount, then the day and the account. */
-function EntryList({ entries, onOpen, labelOf, format }: EntriesProps) {
+function EntryList({ entries, onOpen, labelOf }: EntriesProps) {
   const { t } = useTranslation();
   const { list, rows, before, after } = useVirtualRows<HTMLUListElement>({
     count: entries.length,
@@ -148,52 +137,14 @@ function EntryList({ entries, onOpen, labelOf, format }: EntriesProps) {
             title={[t(`transactions.type.${entry.type}`), txTicker(entry)]
               .filter(Boolean)
               .join(" · ")}
-            value={<Amount entry={entry} format={format} />}
+            value={<EntryAmount entry={entry} />}
             detail={`${formatDate(entry.date.slice(0, 10))} · ${labelOf(entry.accountId)}`}
-            valueDetail={txSignedQuantity(entry) && <Quantity value={txSignedQuantity(entry)} />}
+            valueDetail={txSignedQuantity(entry) && <EntryQuantity entry={entry} />}
             onOpen={() => onOpen(entry)}
           />
         );
       })}
       {after > 0 && <li aria-hidden style={{ height: after }} />}
     </RowList>
-  );
-}
-
-function EntryType({ entry }: { entry: Transaction }) {
-  const { t } = useTranslation();
-  const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[entry.type];
-  const orderType = txOrderType(entry);
-  return (
-    <span className="flex items-center gap-2 whitespace-nowrap">
-      <Icon aria-hidden size={16} className={`shrink-0 ${color}`} />
-      {t(`transactions.type.${entry.type}`)}
-      {orderType && (
-        <Badge
-          variant={orderType === "Limit" ? "blue" : "gray"}
-          title={t("transactions.orderTypeTitle", { type: orderType })}
-        >
-          {orderType}
-        </Badge>
-      )}
-    </span>
-  );
-}
-
-function Quantity({ value }: { value: number | undefined }) {
-  if (value === undefined) return "—";
-  return <span className={value < 0 ? "text-loss" : undefined}>{formatQuantity(value)}</span>;
-}
-
-function Amount({ entry, format }: { entry: Transaction; format: DisplayCurrency["format"] }) {
-  const amountEur = txAmount(entry);
-  if (amountEur === 0) return "—";
-  const taxes = dividendTaxTooltip(entry, "transactions");
-  return (
-    <span title={taxes} className={mergeClassNames(amountEur > 0 ? "text-gain" : "text-loss")}>
-      {amountEur > 0 && "+"}
-      {format(amountEur)}
-      {taxes && <span aria-hidden>*</span>}
-    </span>
   );
 }

@@ -13,13 +13,12 @@ import { Card, CardHeader, CardTitle } from "../../shell/ui/Card";
 import { KpiCard } from "../../shell/ui/KpiCard";
 import { PageHeader } from "../../shell/ui/PageHeader";
 import { AddTransactionDialog } from "../dialog/AddTransactionDialog";
+import { type JournalSort, sortEntries } from "../sortEntries";
 import {
   ALL_ACCOUNTS,
   filterEntries,
   type JournalFilters,
-  type JournalSort,
   NO_FILTERS,
-  sortEntries,
   summarize,
 } from "./journalRows";
 import { purgeOneAccount, purgeWholeJournal } from "./purge";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { buy, cash, dividend, sell, split } from "../../testing/entries";
-import { filterEntries, NO_FILTERS, nextSort, sortEntries, summarize } from "./journalRows";
+import { nextSort, sortEntries } from "../sortEntries";
+import { filterEntries, NO_FILTERS, summarize } from "./journalRows";
 
 const ENTRIES = [
   buy(3, 300, { id: "a", date: "2026-01-05T08:00:00.000Z", ticker: "MC.PA", notes: "Prime" }),

@@ -24,7 +24,7 @@ export function openTaxSummary(_accountId: string): void {
   sayNotBuilt();
 }
 
-function sayNotBuilt(): void {
+export function sayNotBuilt(): void {
   void openAlert({
     title: i18n.t("common.notBuiltTitle"),
     message: i18n.t("common.notBuiltMessage"),

@@ -46,7 +46,12 @@ export function AmountInput({
           setIsFocused(false);
           onBlur?.(event);
         }}
-        className={mergeClassNames(formInputClass, "text-right tabular-nums", unit && "pr-10")}
+        className={mergeClassNames(
+          formInputClass,
+          "text-right tabular-nums",
+          unit && "pr-10",
+          typeof unit === "string" && unit.length > 2 && "pr-13", // "CHF"
+        )}
       />
       {unit && (
         <span

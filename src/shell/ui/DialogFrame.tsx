@@ -18,8 +18,11 @@ const WIDTHS = { sm: "sm:max-w-md", md: "sm:max-w-xl", lg: "sm:max-w-3xl", xl: "
 
 export interface DialogFrameProps {
   open: boolean;
-  /** Asked by Escape, the close button, the cancelling button and a click outside. */
-  onClose: () => void;
+  /**
+   * Asked by Escape, the close button, the cancelling button and a click outside.
+   * Without it only the primary action ends the dialog.
+   */
+  onClose?: (() => void) | undefined;
   title: ReactNode;
   description?: ReactNode;
   children?: ReactNode;
@@ -66,7 +69,7 @@ export function DialogFrame({
   useKeyboardInset(open);
 
   const askToClose = () => {
-    if (!busy) onClose();
+    if (!busy) onClose?.();
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -86,7 +89,7 @@ export function DialogFrame({
   const footerContent = footer ?? (
     <>
       {footerStart && <div className="mr-auto flex items-center gap-2">{footerStart}</div>}
-      {cancelLabel !== null && (
+      {onClose && cancelLabel !== null && (
         <Button variant="ghost" type="button" onClick={askToClose} disabled={busy}>
           {cancelLabel ?? t(onSubmit ? "dialogs.common.cancel" : "dialogs.common.close")}
         </Button>
@@ -122,9 +125,11 @@ export function DialogFrame({
                   <DialogDescription className="mt-1">{description}</DialogDescription>
                 )}
               </div>
-              <IconButton label={t("dialogs.common.close")} onClick={askToClose} disabled={busy}>
-                <X aria-hidden size={20} />
-              </IconButton>
+              {onClose && (
+                <IconButton label={t("dialogs.common.close")} onClick={askToClose} disabled={busy}>
+                  <X aria-hidden size={20} />
+                </IconButton>
+              )}
             </header>
             <div ref={body} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">
               {children}

@@ -22,12 +22,23 @@ export interface FieldProps {
   error?: ReactNode;
   required?: boolean | undefined;
   className?: string | undefined;
+  /** The control's own id, where something else names it. */
+  id?: string | undefined;
   /** One control of the kit: `TextInput`, `AmountInput`, `ClampedNumberInput`, `Select`, `TextArea`. */
   children: ReactNode;
 }
 
-export function Field({ label, hint, error, required, className, children }: FieldProps) {
-  const id = useId();
+export function Field({
+  label,
+  hint,
+  error,
+  required,
+  className,
+  id: ownId,
+  children,
+}: FieldProps) {
+  const madeId = useId();
+  const id = ownId ?? madeId;
   const notes = [error && `${id}-error`, hint && `${id}-hint`].filter(Boolean).join(" ");
   const control: FieldControl = {
     id,

@@ -7,6 +7,7 @@ export interface SegmentedOption<Value extends string> {
   /** Tooltip, and the name when the label is an icon. */
   title?: string | undefined;
   disabled?: boolean | undefined;
+  "data-testid"?: string | undefined;
 }
 
 export interface SegmentedSwitchProps<Value extends string> {
@@ -54,6 +55,7 @@ export function SegmentedSwitch<Value extends string>({
             checked={option.value === value}
             disabled={option.disabled}
             aria-label={option.title}
+            data-testid={option["data-testid"]}
             onChange={() => onChange(option.value)}
             className="absolute inset-0 cursor-pointer appearance-none opacity-0"
           />

@@ -25,7 +25,6 @@ import { Badge } from "../../../shell/ui/Badge";
 import { Button } from "../../../shell/ui/Button";
 import { IconButton } from "../../../shell/ui/IconButton";
 import { Menu, MenuItem, MenuLabel, MenuSeparator } from "../../../shell/ui/Menu";
-import { useIsNarrowScreen } from "../../../shell/ui/useIsNarrowScreen";
 import { useSubmitOnce } from "../../../shell/ui/useSubmitOnce";
 import { openBrokerImport, openTaxSummary } from "../openers";
 import { ArchiveAccountDialog } from "./ArchiveAccountDialog";
@@ -57,11 +56,12 @@ export function AccountActions(props: AccountActionsProps) {
   const manageItems = <ManageItems {...props} onArchive={() => setIsArchiving(true)} />;
   return (
     <>
-      {useIsNarrowScreen() ? (
+      <div className="lg:hidden">
         <ActionsMenu actions={actions} manageItems={manageItems} />
-      ) : (
+      </div>
+      <div className="hidden flex-wrap gap-2 lg:flex">
         <ActionButtons actions={actions} manageItems={manageItems} />
-      )}
+      </div>
       <ArchiveAccountDialog
         account={props.account}
         open={isArchiving}
@@ -167,6 +167,7 @@ function ActionsMenu({ actions, manageItems }: ActionsProps) {
   const { t } = useTranslation();
   return (
     <Menu
+      className="max-w-[calc(100vw-1rem)]"
       trigger={
         <Button
           aria-label={t("accountDetail.actions.menuTooltip")}

@@ -35,7 +35,7 @@ export function AccountKeyFigures({ account, openLines, stats }: KeyFiguresProps
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   return (
-    <div className="grid grid-cols-2 gap-3 md:grid-cols-3 md:gap-4">
+    <div className="grid grid-cols-2 gap-3 md:gap-4 lg:grid-cols-3">
       <TotalValueCard account={account} stats={stats} />
       <AmountCards account={account} stats={stats} />
       <PerformanceCard openLines={openLines} stats={stats} />
@@ -60,7 +60,7 @@ function TotalValueCard({ account, stats }: Omit<KeyFiguresProps, "openLines">) 
   const { delta24hPct, delta24hEUR, impotLatentEUR } = stats;
   return (
     <KpiCard
-      className="max-md:col-span-2"
+      className="max-lg:col-span-2"
       label={t("accountDetail.stats.totalValue", { label: accountDisplayLabel(account) })}
       value={format(stats.valeurTotale)}
       hint={
@@ -182,6 +182,7 @@ function PeaSavingCard({ account, openLines }: Omit<KeyFiguresProps, "stats">) {
   const savingEur = status === "eligible" ? economieFiscalePEA : 0;
   return (
     <KpiCard
+      className="max-lg:col-span-2"
       label={t("accountDetail.stats.peaTaxSavingLabel")}
       value={format(savingEur)}
       trend={savingEur > 0 ? "up" : "neutral"}
@@ -202,6 +203,7 @@ function DiversityCard({ openLines }: Pick<KeyFiguresProps, "openLines">) {
     usePortfolioSummary(openLines);
   return (
     <KpiCard
+      className="max-lg:col-span-2"
       label={t("accountDetail.stats.positionsCount", { count: nombrePositions })}
       value={t("accountDetail.stats.currenciesCount", {
         count: Object.keys(repartitionParDevise).length,

@@ -3,10 +3,10 @@ import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { VersementsProgrammesSection } from "../../../journal/contributions/VersementsProgrammesSection";
 import { AccountPositionsSection } from "./AccountPositionsSection";
 import type { Adding } from "./AddLineDialogs";
 import { type AccountKind, accountKindOf } from "./accountKinds";
-import { VersementsProgrammesSection } from "./places";
 import { type PositionsByKind, splitPositionsByKind } from "./positionKinds";
 
 interface AccountPositionsProps {

@@ -37,20 +37,22 @@ export function AccountPositionsSection({
   const totalEur = positions.reduce((total, line) => total + line.valeurTotaleEUR, 0);
   return (
     <section>
-      <div className="mb-3 flex flex-wrap items-center gap-x-4 gap-y-2">
-        <h2 className="flex items-center gap-2 text-lg font-semibold">
-          <span aria-hidden className="text-muted">
-            {icon}
-          </span>
-          {title}
-          <span className="rounded-full bg-raised px-2 py-0.5 text-xs font-medium text-muted">
-            {positions.length}
-          </span>
-        </h2>
-        <p className="mr-auto text-sm text-muted">
-          {t("accountDetail.section.total")}{" "}
-          <strong className="text-text tabular-nums">{format(totalEur)}</strong>
-        </p>
+      <div className="mb-3 flex items-center gap-2">
+        <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4">
+          <h2 className="flex items-center gap-2 text-lg font-semibold">
+            <span aria-hidden className="text-muted">
+              {icon}
+            </span>
+            {title}
+            <span className="rounded-full bg-raised px-2 py-0.5 text-xs font-medium text-muted">
+              {positions.length}
+            </span>
+          </h2>
+          <p className="text-sm text-muted">
+            {t("accountDetail.section.total")}{" "}
+            <strong className="text-text tabular-nums">{format(totalEur)}</strong>
+          </p>
+        </div>
         <BatchAnalysisButton positions={positions} />
         {!archived && (
           <Button

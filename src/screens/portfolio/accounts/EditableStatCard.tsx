@@ -98,12 +98,10 @@ function StatEditor({ label, value, onSave, suffix, onDone }: StatEditorProps) {
   const [isRefused, setIsRefused] = useState(false);
   const { submit, busy } = useSubmitOnce(async () => {
     const amount = parseAmount(text);
-    if (amount === null || amount < 0) {
-      setIsRefused(true);
-      return;
-    }
+    if (amount === value) return onDone();
+    if (amount === null || amount < 0) return setIsRefused(true);
     try {
-      if (amount !== value) await onSave(amount);
+      await onSave(amount);
       onDone();
     } catch (error) {
       await alertSaveFailure(error);

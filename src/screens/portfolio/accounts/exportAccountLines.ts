@@ -2,6 +2,8 @@ import type { Account } from "../../../core/accounts/records";
 import { exportPortfolioCsv } from "../../../core/files/portfolioCsv";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 
+import { sayNotBuilt } from "../openers";
+
 export type ExportKind = "csv" | "excel" | "pdf";
 
 export async function exportAccountLines(
@@ -16,6 +18,6 @@ export async function exportAccountLines(
       return;
     case "excel":
     case "pdf":
-      return;
+      sayNotBuilt(); // their writers come with the positions' exports
   }
 }

@@ -1,7 +1,7 @@
 import { type LucideIcon, RefreshCw } from "lucide-react";
 import type { ComponentType, ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import type { Account, Envelope } from "../../../core/accounts/records";
+import type { Envelope } from "../../../core/accounts/records";
 import { formatDateTime } from "../../../core/format/dates";
 import { formatPercent, formatQuantity } from "../../../core/format/numbers";
 import type { Transaction } from "../../../core/journal/records";
@@ -197,7 +197,6 @@ export const SectorDrilldownDialog: ComponentType<{
   onSelectPosition: (line: ValuedPosition) => void;
 }> = NotBuilt;
 
-export const VersementsProgrammesSection: ComponentType<{ account: Account }> = NotBuilt;
 export const ActivityYtdCard: ComponentType<{ accountId: string }> = NotBuilt;
 export const BatchAnalysisButton: ComponentType<{ positions: readonly ValuedPosition[] }> =
   NotBuilt;

@@ -1,0 +1,92 @@
+import type { Page } from "@playwright/test";
+import { expect, expectAccessible, expectNoSidewaysScroll, open, store, test } from "./kit";
+
+const createdAt = "2019-03-15T00:00:00.000Z";
+
+const household = {
+  portfolio: {
+    positions: [
+      {
+        ticker: "TTE.PA",
+        nom: "TotalEnergies",
+        quantite: 30,
+        prixRevient: 48,
+        stopLoss: null,
+        devise: "EUR",
+        type: "ACTION",
+        compte: "PEA",
+        compteId: "pea-default",
+      },
+    ],
+    accounts: [
+      {
+        id: "pea-default",
+        type: "pea",
+        label: "PEA Boursorama",
+        currency: "EUR",
+        liquidites: 1723.7,
+        apportsNets: 1500,
+        createdAt,
+        ownerId: "moi",
+      },
+    ],
+    liquidites: { PEA: 1723.7, CTO: 0 },
+    apportsNets: { PEA: 1500, CTO: 0 },
+  },
+  wealth_items: [
+    {
+      id: "wi-1",
+      label: "Compte joint",
+      category: "checking",
+      value: 3250.4,
+      devise: "EUR",
+      createdAt,
+      updatedAt: createdAt,
+    },
+  ],
+};
+
+test("a newcomer opens an account on his phone, fills its cash and closes it again", async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 360, height: 740 });
+  await open(page, "/comptes");
+  await page.getByRole("button", { name: "Ouvrir un nouveau compte" }).click();
+  await page.getByRole("radio", { name: "Assurance-Vie" }).check();
+  await page.getByLabel("Libellé (facultatif)").fill("Linxea Spirit");
+  await expectAccessible(page);
+  await page.getByRole("button", { name: "Ouvrir le compte" }).click();
+  await expect(page.getByRole("heading", { level: 1, name: "Linxea Spirit" })).toBeVisible();
+
+  await page.getByRole("button", { name: "Modifier Liquidités" }).click();
+  await page.keyboard.type("1 250,50");
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("dont 1 250,50 € liquidités")).toBeVisible();
+
+  await page.getByRole("button", { name: "Actions sur ce compte" }).click();
+  await page.getByRole("menuitem", { name: "Archiver" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Archiver" }).click();
+  await expect(page).toHaveURL(/#\/comptes$/);
+  await page.reload();
+  await page.getByRole("button", { name: "Voir les comptes archivés" }).click();
+  await page.getByRole("link", { name: "Linxea Spirit" }).click();
+  await expect(page.getByText(/Compte archivé le/)).toBeVisible();
+  await page.getByRole("button", { name: "Retour" }).click();
+  await expect(page).toHaveURL(/#\/comptes$/);
+});
+
+for (const path of ["/comptes", "/pea"]) {
+  test(`${path} can be read by everyone, on any screen`, async ({ page }) => {
+    await store(page, { ...household, settings: { themeMode: "white" } });
+    await open(page, path);
+    await showsFigures(page);
+    await expectAccessible(page);
+    await page.setViewportSize({ width: 360, height: 740 });
+    await expectNoSidewaysScroll(page);
+    await expectAccessible(page);
+  });
+}
+
+async function showsFigures(page: Page): Promise<void> {
+  await expect(page.getByRole("main").getByText("1 723,70 €").first()).toBeVisible();
+}

@@ -1,0 +1,112 @@
+import { expect, expectAccessible, expectNoSidewaysScroll, open, store, test } from "./kit";
+
+const createdAt = "2021-03-15T00:00:00.000Z";
+
+const twoAccounts = (["pea", "cto"] as const).map((type) => ({
+  id: `${type}-default`,
+  type,
+  label: type.toUpperCase(),
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
+  createdAt,
+}));
+
+const lifeInsurance = {
+  portfolio: {
+    accounts: [
+      {
+        id: "av-1",
+        type: "av",
+        label: "Linxea Spirit",
+        currency: "EUR",
+        liquidites: 0,
+        apportsNets: 5000,
+        createdAt,
+        versementsProgrammes: [
+          {
+            id: "programme-1",
+            createdAt,
+            montant: 100,
+            frequency: "monthly",
+            dayOfMonth: 1,
+            startMonth: "2026-11",
+            endMonth: "2026-11",
+            repartition: [{ ticker: "manual:euro", partPct: 100 }],
+          },
+        ],
+      },
+    ],
+    positions: [
+      {
+        id: "line-1",
+        ticker: "manual:euro",
+        nom: "Fonds en euros",
+        quantite: 1,
+        prixRevient: 5000,
+        stopLoss: null,
+        devise: "EUR",
+        type: "ACTION",
+        secteur: "non-classe",
+        compte: "CTO",
+        compteId: "av-1",
+        valorisationManuelle: true,
+        coursManuel: 5200,
+        coursManuelDate: "2026-10-31T00:00:00.000Z",
+      },
+    ],
+  },
+};
+
+test("a purchase is entered in seconds, stays after a reload and can be corrected", async ({
+  page,
+}) => {
+  await store(page, { portfolio: { accounts: twoAccounts } });
+  await open(page, "/transactions");
+  await page.getByRole("button", { name: "Ajouter", exact: true }).click();
+  const dialog = page.getByTestId("transaction-dialog");
+  await dialog
+    .getByPlaceholder("Tapez un nom de société ou un ticker (NVDA, NexGen, AAPL.DE…)")
+    .fill("nvidia");
+  await page.getByRole("option", { name: /NVDA/ }).click();
+  await expect(dialog.getByText(/n'est pas acceptée par le PEA/)).toBeVisible();
+  await dialog.getByLabel("Compte").selectOption("cto-default");
+  await dialog.getByLabel("Quantité").fill("3");
+  await dialog.getByLabel("Prix unitaire").fill("120,5");
+  await dialog.getByLabel("Taux de change").fill("0,9");
+  await expect(dialog.getByLabel("Montant EUR décaissé")).toHaveValue("325,35");
+  await expectAccessible(page);
+  await dialog.getByRole("button", { name: "Ajouter", exact: true }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: "Fermer", exact: true })
+    .last()
+    .click();
+
+  await page.reload();
+  const row = page.getByRole("row", { name: /NVDA/ });
+  await expect(row).toContainText("325,35");
+  await row.getByRole("button").click();
+  await dialog.getByLabel("Quantité").fill("4");
+  await dialog.getByRole("button", { name: "Enregistrer" }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: "Fermer", exact: true })
+    .last()
+    .click();
+  await expect(row).toContainText("433,80");
+});
+
+test("a scheduled contribution is confirmed on a phone", async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 740 });
+  await store(page, lifeInsurance);
+  await open(page, "/comptes/av-1");
+  await expectNoSidewaysScroll(page);
+  await page.getByTestId("echeances-a-confirmer").getByRole("button").click();
+  await expectAccessible(page);
+  await page.getByRole("button", { name: "Confirmer le versement" }).click();
+  await expect(page.getByTestId("echeances-a-confirmer")).toHaveCount(0);
+  await page.reload();
+  await expect(page.getByText("5 300,00 €").first()).toBeVisible();
+  await expect(page.getByTestId("echeances-a-confirmer")).toHaveCount(0);
+});

@@ -1,0 +1,179 @@
+import { beforeAll, describe, expect, it } from "vitest";
+import type { ContributionInstalment, ScheduledContribution } from "../../core/accounts/records";
+import { i18n } from "../../i18n/i18n";
+import {
+  buildVersementTransactions,
+  validateVersement,
+  versementPositionUpdates,
+} from "./contribution";
+import { applyProgrammeEdit, type ProgrammeForm, validateProgramme } from "./programme";
+import {
+  dueDatesOfProgramme,
+  listDueInstalments,
+  markInstalmentPartial,
+  nextInstalmentDate,
+  paidLinesOfInstalment,
+  recordInstalment,
+  splitInstalmentAmount,
+} from "./schedule";
+
+beforeAll(() => i18n.changeLanguage("fr"));
+
+const NOW = new Date(2026, 5, 15, 10);
+
+const monthly: ScheduledContribution = {
+  id: "p1",
+  createdAt: "2026-01-01T00:00:00.000Z",
+  montant: 100,
+  frequency: "monthly",
+  dayOfMonth: 15,
+  startMonth: "2026-04",
+  repartition: [{ ticker: "FR01", partPct: 100 }],
+};
+
+describe("a contribution", () => {
+  const form = { montant: "1 250,50", prixPart: "100", date: "2026-06-10" };
+
+  it.each([
+    [{ ...form, montant: "abc" }, "parts", "amountInvalid"],
+    [{ ...form, montant: "0" }, "parts", "amountInvalid"],
+    [{ ...form, date: "" }, "parts", "dateRequired"],
+    [{ ...form, prixPart: "0" }, "parts", "unitPriceInvalid"],
+  ] as const)("is refused with %o", (refused, mode, reason) => {
+    const error = i18n.t(`versement.validation.${reason}`);
+    expect(validateVersement(refused, mode)).toEqual({ ok: false, error });
+  });
+
+  it("adds to cost and value alike on a line followed as one sum", () => {
+    const line = { quantite: 1, prixRevient: 1000, valorisationManuelle: true };
+    expect(versementPositionUpdates({ ...line, coursManuel: 1100 }, form)).toEqual({
+      ok: true,
+      updates: {
+        prixRevient: 2250.5,
+        coursManuel: 2350.5,
+        coursManuelDate: "2026-06-10T00:00:00.000Z",
+      },
+    });
+    const later = { ...line, coursManuel: 1100, coursManuelDate: "2026-06-12T00:00:00.000Z" };
+    const late = versementPositionUpdates(later, form);
+    expect(late).toMatchObject({ updates: { coursManuel: 2350.5 } });
+    expect(late).not.toHaveProperty("updates.coursManuelDate");
+  });
+
+  it("buys units and averages their cost, and leaves a later value alone", () => {
+    const line = { quantite: 10, prixRevient: 80, valorisationManuelle: true, coursManuel: 90 };
+    const purchase = { ...form, montant: "1000" };
+    const bought = { quantite: 20, prixRevient: 90 };
+    const sameDay = { ...line, coursManuelDate: "2026-06-10T00:00:00.000Z" };
+    const valued = { coursManuel: 100, coursManuelDate: "2026-06-10T00:00:00.000Z" };
+    expect(versementPositionUpdates(sameDay, purchase)).toEqual({
+      ok: true,
+      updates: { ...bought, ...valued },
+    });
+    const laterValue = { ...line, coursManuelDate: "2026-06-11T00:00:00.000Z" };
+    expect(versementPositionUpdates(laterValue, purchase)).toEqual({ ok: true, updates: bought });
+  });
+
+  it("enters the journal as money and a purchase of the same amount, in euros only", () => {
+    const fund = { ticker: "FR01", nom: "Fonds", devise: "EUR", accountId: "av" };
+    const built = buildVersementTransactions(fund, { ...form, prixPart: "3" }, () => "x");
+    expect(built).toMatchObject({
+      transactions: [
+        { type: "CASH_DEPOSIT", amountEur: 1250.5, date: "2026-06-10T23:59:38.000Z" },
+        { type: "BUY", amountEur: -1250.5, quantity: 416.833333, priceLocal: 3 },
+      ],
+    });
+    expect(buildVersementTransactions({ ...fund, devise: "USD" }, form)).toMatchObject({
+      ok: false,
+      error: i18n.t("versement.validation.currencyNotSupported"),
+    });
+  });
+});
+
+describe("the schedule", () => {
+  it("is due on its day, on the last day of a shorter month, within its bounds", () => {
+    expect(dueDatesOfProgramme(monthly, NOW)).toEqual(["2026-04-15", "2026-05-15", "2026-06-15"]);
+    expect(nextInstalmentDate(monthly, NOW)).toBe("2026-07-15");
+    const onThe31st = { ...monthly, dayOfMonth: 31, endMonth: "2026-05" };
+    expect(dueDatesOfProgramme(onThe31st, NOW)).toEqual(["2026-04-30", "2026-05-31"]);
+    expect(nextInstalmentDate(onThe31st, NOW)).toBeUndefined();
+    const old = { ...monthly, frequency: "annual", startMonth: "2010-02" } as const;
+    expect(dueDatesOfProgramme(old, NOW)).toEqual(["2025-02-15", "2026-02-15"]);
+    expect(nextInstalmentDate({ ...old, startMonth: "2030-02" }, NOW)).toBe("2030-02-15");
+  });
+
+  it("proposes an instalment until it is answered, and no line twice", () => {
+    const [first] = listDueInstalments([monthly], [], NOW);
+    if (!first) throw new Error("nothing due");
+    const partial = markInstalmentPartial([], first, "FR01.PA");
+    expect(paidLinesOfInstalment(partial, first)).toEqual(new Set(["fr01"]));
+    expect(listDueInstalments([monthly], partial, NOW)).toHaveLength(3);
+    const confirmed = recordInstalment(partial, first, "confirmee");
+    expect(confirmed).toHaveLength(1);
+    expect(listDueInstalments([monthly], confirmed, NOW).map(({ date }) => date)).toEqual([
+      "2026-05-15",
+      "2026-06-15",
+    ]);
+    expect(listDueInstalments([{ ...monthly, suspendu: true }], [], NOW)).toEqual([]);
+  });
+
+  it.each([
+    [10, [33.33, 33.33, 33.34], [3.33, 3.33, 3.34]],
+    [0.01, [50, 50], [0.01, 0]],
+    [10, [14.1, 85.9], [1.41, 8.59]],
+    [100, [33.33, 33.33, 33.33], [33.34, 33.33, 33.33]],
+  ])("splits %d over %j to the cent", (amount, shares, expected) => {
+    const entries = shares.map((partPct, index) => ({ ticker: `F${index}`, partPct }));
+    expect(splitInstalmentAmount(amount, entries).map(({ montant }) => montant)).toEqual(expected);
+  });
+});
+
+describe("a programme", () => {
+  const form: ProgrammeForm = {
+    montant: "150",
+    frequency: "monthly",
+    dayOfMonth: "5",
+    startMonth: "2026-07",
+    endMonth: "",
+    repartition: [
+      { ticker: "A", partPct: "33,33" },
+      { ticker: "B", partPct: "33.33" },
+      { ticker: "C", partPct: "33,34" },
+      { ticker: "D", partPct: "" },
+    ],
+  };
+  const shares = (...texts: string[]) =>
+    texts.map((partPct, index) => ({ ticker: `F${index}`, partPct }));
+
+  it("keeps the lines that have a share", () => {
+    const valid = validateProgramme({ ...form, endMonth: "2026-07" });
+    expect(valid).toMatchObject({ ok: true, programme: { montant: 150, endMonth: "2026-07" } });
+    expect(valid.ok && valid.programme.repartition).toHaveLength(3);
+  });
+
+  it.each<[string, Partial<ProgrammeForm>]>([
+    ["amountInvalid", { montant: "" }],
+    ["dayInvalid", { dayOfMonth: "" }],
+    ["dayInvalid", { dayOfMonth: "32" }],
+    ["startRequired", { startMonth: "" }],
+    ["endBeforeStart", { endMonth: "2026-06" }],
+    ["noSupport", { repartition: shares("", "0") }],
+    ["duplicateSupport", { repartition: [...shares("50"), { ticker: "f0.PA", partPct: "50" }] }],
+    ["sharesNot100", { repartition: shares("33", "33", "33") }],
+  ])("is refused with %s", (reason, changes) => {
+    const error = i18n.t(`versementsProgrammes.validation.${reason}`, { total: 99 });
+    expect(validateProgramme({ ...form, ...changes })).toEqual({ ok: false, error });
+  });
+
+  it("never proposes again what was answered before its day changed", () => {
+    const answered: ContributionInstalment[] = recordInstalment(
+      [],
+      { programmeId: "p1", date: "2026-06-15" },
+      "ignoree",
+    );
+    const moved = applyProgrammeEdit(monthly, { ...monthly, dayOfMonth: 10 }, answered);
+    expect(dueDatesOfProgramme(moved, NOW)).toEqual([]);
+    const raised = applyProgrammeEdit(monthly, { ...monthly, montant: 200 }, answered);
+    expect(raised).not.toHaveProperty("proposerApres");
+  });
+});

@@ -1,0 +1,86 @@
+import { useMemo } from "react";
+import type { ContributionInstalment, ScheduledContribution } from "../../core/accounts/records";
+import { positionAccountId } from "../../core/accounts/rules";
+import { accountHasTicker } from "../../core/journal/engine";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { Position } from "../../core/portfolio/records";
+import { useEnrichedPositions } from "../../core/valuation/hooks";
+import {
+  buildVersementTransactions,
+  type ContributionMode,
+  contributionMode,
+  type VersementForm,
+  versementPositionUpdates,
+} from "./contribution";
+
+export function contributionModeOf(line: Position): ContributionMode {
+  const journal = transactionStore.getState().transactions.values();
+  return contributionMode(line, accountHasTicker(journal, positionAccountId(line), line.ticker));
+}
+
+/** Records a contribution to a line. Gives the text of a refusal, when nothing was written. */
+export type ApplyVersement = (line: Position, form: VersementForm) => Promise<string | undefined>;
+
+const applyVersement: ApplyVersement = async (line, form) => {
+  const accountId = positionAccountId(line);
+  if (contributionModeOf(line) === "journal") {
+    const { ticker, isin, devise } = line;
+    const security = { ticker, nom: line.libelle || line.nom, isin, devise, accountId };
+    const built = buildVersementTransactions(security, form);
+    if (!built.ok) return built.error;
+    await transactionStore.getState().bulkAdd(built.transactions);
+    return undefined;
+  }
+  const changed = versementPositionUpdates(line, form);
+  if (!changed.ok) return changed.error;
+  const { updatePositionById, updatePosition } = portfolioStore.getState();
+  if (line.id) {
+    await updatePositionById(line.id, changed.updates);
+  } else {
+    const { ticker, compte, type, nom } = line;
+    await updatePosition(ticker, compte, { ...changed.updates, type, nom }, accountId);
+  }
+  return undefined;
+};
+
+export function useApplyVersement(): ApplyVersement {
+  return applyVersement;
+}
+
+/** A line that contributions can go to. */
+export interface AccountSupport {
+  ticker: string;
+  nom: string;
+}
+
+export function useAccountSupports(accountId: string): AccountSupport[] {
+  const positions = useEnrichedPositions();
+  return useMemo(
+    () =>
+      positions
+        .filter((line) => positionAccountId(line) === accountId && line.type !== "METAL")
+        .map(({ ticker, libelle, nom }) => ({ ticker, nom: libelle || nom })),
+    [positions, accountId],
+  );
+}
+
+export interface ContributionLists {
+  programmes: ScheduledContribution[];
+  traitees: ContributionInstalment[];
+}
+
+/** Changes an account's programmes and answers, starting from what is stored at this moment. */
+export async function changeContributions(
+  accountId: string,
+  change: (lists: ContributionLists) => Partial<ContributionLists>,
+): Promise<void> {
+  const { accounts, setAccountVersementsProgrammes } = portfolioStore.getState();
+  const account = accounts.find(({ id }) => id === accountId);
+  const lists: ContributionLists = {
+    programmes: account?.versementsProgrammes ?? [],
+    traitees: account?.echeancesVersement ?? [],
+  };
+  const { programmes, traitees } = { ...lists, ...change(lists) };
+  await setAccountVersementsProgrammes(accountId, programmes, traitees);
+}

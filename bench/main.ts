@@ -8,7 +8,7 @@ import { type Household, LAST_YEAR, makeHousehold } from "./household";
  * Times what every change of the journal computes anew. Each time stands beside the one
  * that this machine needs to parse the same journal, so that it means the same anywhere.
  */
-const ENTRY_COUNTS = [1_000];
+const ENTRY_COUNTS = [1_000, 10_000, 100_000];
 const MEASURED_MS = 1_500;
 
 const gainsBy = (method: GainMethod) => (household: Household) =>

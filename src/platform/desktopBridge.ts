@@ -1,16 +1,19 @@
 /** What the desktop shell offers the page; a shell may lack any of it. */
 export interface DesktopBridge {
-  /** The operating system: "darwin" on macOS. */
+  /** The operating system: "win32", "darwin" on macOS, or another. */
   platform?: string;
   onOpenedFile?: (callback: (file: { name: string; dataBase64: string }) => void) => void;
   ensureFocus?: () => void;
-  /** Keeps the biometric secret in the system's own store. */
-  secretStore?: {
-    isAvailable: () => Promise<boolean>;
-    get: (name: string) => Promise<string | null>;
-    set: (name: string, secret: string) => Promise<void>;
-    delete: (name: string) => Promise<void>;
-  };
+  bioSecretStore?: BioSecretStore;
+}
+
+/** Keeps the biometric secret in the system's own secure storage. */
+export interface BioSecretStore {
+  isAvailable: () => Promise<boolean>;
+  enroll: (credentialId: string, secret: string) => Promise<void>;
+  getCredentialId: () => Promise<string | null>;
+  getSecret: () => Promise<string | null>;
+  clear: () => Promise<void>;
 }
 
 export function desktopBridge(): DesktopBridge | undefined {

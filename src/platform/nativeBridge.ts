@@ -59,7 +59,7 @@ export interface NativeIntents {
 }
 
 export interface NativeBiometrics {
-  isAvailable: () => Promise<{ isAvailable: boolean }>;
+  isAvailable: () => Promise<{ isAvailable: boolean; biometryType?: string | number }>;
   /** Raises when the user refuses or fails. */
   verify: (prompt: { reason: string; title: string; subtitle?: string }) => Promise<void>;
   getCredentials: (store: { server: string }) => Promise<{ username: string; password: string }>;

@@ -14,6 +14,11 @@ export const DOWNLOAD_PAGES = {
   en: `${WEB_SITE_URL}/en/download`,
 };
 
+export const LEGAL_PAGES = {
+  fr: `${WEB_SITE_URL}/mentions-legales`,
+  en: `${WEB_SITE_URL}/en/legal-notice`,
+};
+
 /** Where the pages reach the relay; a phone needs a full address. */
 export const RELAY_BASE_PATH = settings.VITE_RELAY_URL ?? "/api";
 

@@ -39,6 +39,10 @@ const DefaultAccountRedirect = lazy(() =>
   })),
 );
 
+const ParametresPage = lazy(() =>
+  import("./settings/ParametresPage").then((module) => ({ default: module.ParametresPage })),
+);
+
 export function App() {
   useStoreStart();
   useInterfaceLanguage();
@@ -60,7 +64,7 @@ export function App() {
             <Route path="/transactions" element={<TransactionsPage />} />
             <Route path="/projection" element={<TitlePage titleKey="nav.projection" />} />
             <Route path="/marches" element={<TitlePage titleKey="nav.marches" />} />
-            <Route path="/parametres" element={<TitlePage titleKey="nav.parametres" />} />
+            <Route path="/parametres" element={<ParametresPage />} />
             <Route path="/aide" element={<TitlePage titleKey="aide.titleDoc" />} />
             {FORMER_PATHS.map(([path, target]) => (
               <Route key={path} path={path} element={<Navigate to={target} replace />} />

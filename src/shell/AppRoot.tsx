@@ -1,10 +1,11 @@
+import { VaultGate } from "../vault/lock/VaultGate";
 import { App } from "./App";
 
-/** The application and all that floats above it lie in one container, which a lock can make inert. */
+/** The vault's gate holds the container in which the application and all that floats above it live. */
 export function AppRoot() {
   return (
-    <div id="kvn-app" className="h-full">
+    <VaultGate>
       <App />
-    </div>
+    </VaultGate>
   );
 }

@@ -7,5 +7,7 @@ export function compareText(a: string, b: string): number {
 
 /** What identifies a security across exchanges: "MC.PA" and "mc" are the same. */
 export function normalizeTicker(ticker: string | null | undefined): string {
-  return (ticker ?? "").trim().toLowerCase().split(".")[0] ?? "";
+  const text = (ticker ?? "").trim().toLowerCase();
+  const dot = text.indexOf(".");
+  return dot < 0 ? text : text.slice(0, dot);
 }

@@ -6,7 +6,11 @@ import {
   computeFifoState,
   computeNetContributions,
   derivePositionsFromJournal,
+  entriesOf,
+  firstDepositDate,
   positionFromJournal,
+  replayJournal,
+  sortTransactions,
 } from "./engine";
 
 const PEA = "pea-default";
@@ -70,6 +74,22 @@ test.each([
   expect(computeFifoState(entries.toReversed(), PEA, "TTE.PA")).toMatchObject(expected);
 });
 
+test("entries stand by execution, and those of one instant by id", () => {
+  const date = "2025-03-03T10:00:00.000Z";
+  const entries = [
+    sell(1, 10, { id: "manual:sell:1", date }),
+    buy(1, 10, { id: "manual:buy:2", date }),
+    buy(1, 10, { id: "late", date: "2025-03-01T10:00:00.000Z", executionDate: "2025-03-04" }),
+    buy(1, 10, { id: "early", date: "2025-03-05T10:00:00.000Z", executionDate: "2025-03-02" }),
+  ];
+  expect(sortTransactions(entries).map(({ id }) => id)).toEqual([
+    "early",
+    "manual:buy:2",
+    "manual:sell:1",
+    "late",
+  ]);
+});
+
 describe("a holding is closed", () => {
   test.each([
     ["when all is sold", [buy(1, 10), sell(1, 12)], "sold"],
@@ -101,6 +121,16 @@ test("every security of every account has its own holding", () => {
   ]);
 });
 
+test("a journal is replayed once, a list that may change each time", () => {
+  const journal = new Map([buy(1, 10), buy(2, 20)].map((entry) => [entry.id, entry]));
+  expect(replayJournal(entriesOf(journal))).toBe(replayJournal(entriesOf(journal)));
+
+  const entries = [...journal.values()];
+  expect(replayJournal(entries)[0]?.quantity).toBe(3);
+  entries.push(sell(1, 12));
+  expect(replayJournal(entries)[0]?.quantity).toBe(2);
+});
+
 test("cash and contributions add up what came in and went out", () => {
   const entries = [
     cash("CASH_DEPOSIT", 1000),
@@ -113,6 +143,7 @@ test("cash and contributions add up what came in and went out", () => {
   ];
   expect(computeAccountCash(entries, PEA)).toBe(529);
   expect(computeNetContributions(entries, PEA)).toBe(800);
+  expect(firstDepositDate(entries.toReversed(), PEA)).toBe(entries[0]?.date);
 });
 
 test("a ticker is found in any case, but not with another suffix", () => {

@@ -34,6 +34,8 @@ export interface FifoState {
 
 /** A holding rebuilt from the journal. */
 export interface JournalPosition {
+  /** Account and ticker as written: the name under which lists of securities keep it. */
+  key: string;
   ticker: string;
   accountId: string;
   devise: string;
@@ -45,6 +47,8 @@ export interface JournalPosition {
   firstBuyDate?: string | undefined;
   lastSellDate?: string | undefined;
   fifoState: FifoState;
+  /** All of the security's entries in this account, as the journal lists them. */
+  entries: readonly SecurityEntry[];
 }
 
 interface ClosedOption {
@@ -52,6 +56,7 @@ interface ClosedOption {
 }
 
 interface Replay {
+  entries: readonly SecurityEntry[];
   state: FifoState;
   isLeftBySplit: boolean;
   firstBuy: TradeEntry | undefined;
@@ -92,7 +97,7 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
     cmpAvgCostLocal: costPerShare?.local,
     realizedGainEur,
   };
-  return { state, isLeftBySplit: lots.isLeftBySplit, firstBuy, lastSale };
+  return { entries, state, isLeftBySplit: lots.isLeftBySplit, firstBuy, lastSale };
 }
 
 function replaySecurity(entries: Iterable<Transaction>, accountId: string, ticker: string): Replay {
@@ -123,6 +128,7 @@ function toPosition(replayed: Replay): JournalPosition {
   const { state, firstBuy, lastSale } = replayed;
   const closedReason = closedReasonOf(replayed);
   return {
+    key: `${state.accountId}::${state.ticker}`,
     ticker: state.ticker,
     accountId: state.accountId,
     devise: firstBuy?.deviseInstrument || "EUR",
@@ -134,6 +140,7 @@ function toPosition(replayed: Replay): JournalPosition {
     firstBuyDate: firstBuy?.date,
     lastSellDate: lastSale?.date,
     fifoState: state,
+    entries: replayed.entries,
   };
 }
 
@@ -147,11 +154,24 @@ export function positionFromJournal(
   return position.isClosed && !includeClosed ? undefined : position;
 }
 
-const replays = new WeakMap<object, readonly JournalPosition[]>();
+type Journal = ReadonlyMap<string, Transaction>;
+
+const entryLists = new WeakMap<Journal, readonly Transaction[]>();
+
+/** The entries of the journal: one frozen list for as long as the journal stays the same. */
+export function entriesOf(journal: Journal): readonly Transaction[] {
+  const known = entryLists.get(journal);
+  if (known) return known;
+  const entries = Object.freeze([...journal.values()]);
+  entryLists.set(journal, entries);
+  return entries;
+}
+
+const replays = new WeakMap<Iterable<Transaction>, readonly JournalPosition[]>();
 
 /**
- * All holdings, closed ones included, in one pass. The replay of a frozen list, such as
- * `entriesOf` gives, is kept: whoever asks again for the same journal gets the same holdings.
+ * All holdings, closed ones included, in one pass over the entries. A frozen list can't
+ * change, so its replay is kept, and all who ask about one journal share it.
  */
 export function replayJournal(entries: Iterable<Transaction>): readonly JournalPosition[] {
   const known = replays.get(entries);

@@ -50,6 +50,12 @@ test("a period includes its bounds, and costs what was bought before it", () => 
   expect(computeRealizedGains(entries, { toDate: "2024-12-31T23:59:59.999Z" })).toHaveLength(1);
 });
 
+test("a sale without readable date is shown rather than lost", () => {
+  const entries = [buy(10, 1000), sell(10, 1100, { date: "someday" })];
+  const year = { fromDate: "2025-01-01T00:00:00.000Z", toDate: "2025-12-31T23:59:59.999Z" };
+  expect(computeRealizedGains(entries, year)).toHaveLength(1);
+});
+
 test("a split of unknown size is reported for the year of the sales that follow it", () => {
   const entries = [
     buy(10, 1000, { date: "2024-01-10T10:00:00.000Z" }),

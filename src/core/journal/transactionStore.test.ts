@@ -56,6 +56,25 @@ test("old doubles are removed, two real operations of one day are not", () => {
   expect(dedupeImportedTransactions(twice).kept).toEqual(twice);
 });
 
+test("a start with a long import doesn't compare each row with all others", () => {
+  const rows = Array.from({ length: 20_000 }, (_, index) =>
+    row(String(index), { amountEur: index % 5000 }),
+  );
+  const start = performance.now();
+  dedupeImportedTransactions(rows);
+  expect(performance.now() - start).toBeLessThan(5000); // it took more than a minute
+});
+
+test("a failed write leaves a notice, but a purge that failed is told", async () => {
+  const { addTransaction, clearAll } = transactionStore.getState();
+  const local = installLocalStorage();
+  local.isFull = true;
+  await addTransaction(row("a"));
+  expect(ids()).toEqual(["a"]);
+  expect(transactionStore.getState().saveError).toBe("QuotaExceededError");
+  await expect(clearAll()).rejects.toThrow("QuotaExceededError");
+});
+
 test("an entry is added once and edited only where it exists", async () => {
   const { addTransaction, editTransaction } = transactionStore.getState();
   await addTransaction(row("a"));

@@ -1,6 +1,7 @@
 import { compareText } from "../format/text";
 import { createDocumentStore } from "../storage/documentStore";
 import { dedupeImportedTransactions, mergeImportedTransactions } from "./importMerge";
+import { compareInstants } from "./order";
 import type { Transaction } from "./records";
 
 interface JournalData {
@@ -32,8 +33,7 @@ const byId = (entries: Iterable<Transaction>) =>
   new Map([...entries].map((entry) => [entry.id, entry]));
 
 export function compareNewestFirst(a: Transaction, b: Transaction): number {
-  if (a.date !== b.date) return compareText(b.date, a.date);
-  return compareText(b.id, a.id);
+  return compareInstants(b.date, a.date) || compareText(b.id, a.id);
 }
 
 /** The user's record of what happened in each account. Holdings, cash and gains are computed from it. */
@@ -41,6 +41,7 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
   key: "transactions",
   name: "transactionStore",
   whenWriteFails: "notice",
+  preserved: "les transactions sur disque",
   empty: () => ({ transactions: new Map() }),
   read: (stored) => {
     const entries = Array.isArray(stored) ? stored.filter(isEntry) : [];

@@ -3,6 +3,7 @@ import { documentsUnreachable } from "../accounts/refusals";
 import { normalizeSettings } from "../settings/normalize";
 import type { Settings } from "../settings/records";
 import { settingsAtStart } from "../settings/startup";
+import { markVersionLaunched } from "../settings/whatsNew";
 import type { DataKey } from "../storage/keys";
 import { storage } from "../storage/storage";
 import type { QuoteActions } from "./quoteActions";
@@ -137,6 +138,7 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
 
   async function startSettings(stored: unknown): Promise<void> {
     const { settings, rewrite } = settingsAtStart(stored);
+    markVersionLaunched(stored !== null);
     if (rewrite) await write("settings", settings);
     putSettingsInPlace(settings);
     watchSystemTheme(

@@ -2,7 +2,7 @@ import { loadJournal } from "../accounts/accountActions";
 import type { AccountActionResult, Envelope } from "../accounts/records";
 import { refuse } from "../accounts/refusals";
 import { positionAccountId, positionsOfAccount } from "../accounts/rules";
-import { accountHasTicker } from "../journal/engine";
+import { accountHasTicker, replayJournal } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import { securitiesOfJournal, securityKey } from "../valuation/journalSecurities";
 import type { PortfolioActionContext } from "./actionContext";
@@ -112,7 +112,7 @@ export function createPositionActions(
 
   return {
     addPosition: async (line) => {
-      const securities = securitiesOfJournal(await loadJournal());
+      const securities = securitiesOfJournal(replayJournal(await loadJournal()));
       await whenLoaded();
       const security = securities.get(securityKey(positionAccountId(line), line.ticker));
       await writeLines(withPurchase(get().positions, line, security?.lastCountedDate));

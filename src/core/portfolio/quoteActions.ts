@@ -1,4 +1,4 @@
-import { derivePositionsFromJournal } from "../journal/engine";
+import { derivePositionsFromJournal, entriesOf } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import { getFundamentalsCached } from "../market/fundamentals";
 import { fetchFxRates, fetchQuotes } from "../market/marketData";
@@ -46,7 +46,7 @@ export function createQuoteActions(
   function heldTickers(): string[] {
     const quoted = get().positions.filter((line) => line.valorisationManuelle !== true);
     const journal = transactionStore.getState().transactions;
-    const holdings = derivePositionsFromJournal(journal.values());
+    const holdings = derivePositionsFromJournal(entriesOf(journal));
     return [...new Set([...quoted, ...holdings].map((held) => held.ticker))];
   }
 

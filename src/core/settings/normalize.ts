@@ -21,7 +21,7 @@ export const DEFAULT_SETTINGS: Settings = {
   vaultLockOnBackground: false,
 };
 
-const AUTO_LOCK_MINUTES = [1, 5, 15, 30];
+export const VAULT_AUTO_LOCK_CHOICES = [1, 5, 15, 30];
 
 /** In the allocation tab: the share above which a line counts as a concentration. */
 export const DEFAULT_CONCENTRATION_THRESHOLD = 25;
@@ -124,7 +124,7 @@ export function normalizeSettings(stored: unknown): Settings {
     showTechnicalIndicators: booleanOr(settings.showTechnicalIndicators, true),
     vaultAutoLockMinutes: oneOf(
       settings.vaultAutoLockMinutes,
-      AUTO_LOCK_MINUTES,
+      VAULT_AUTO_LOCK_CHOICES,
       DEFAULT_SETTINGS.vaultAutoLockMinutes,
     ),
     vaultLockOnBackground: booleanOr(settings.vaultLockOnBackground, false),

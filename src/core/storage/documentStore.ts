@@ -34,6 +34,8 @@ interface DocumentOptions<Data extends object, Actions extends object> {
    * "notice": the change stays in memory and `saveError` tells the user.
    */
   whenWriteFails: "raise" | "notice";
+  /** What a failed load leaves alone, as its log line says it. */
+  preserved?: string;
 }
 
 export interface DocumentHandle<Data extends object> {
@@ -57,7 +59,7 @@ export const DOCUMENT_NOT_LOADED =
 export function createDocumentStore<Data extends object, Actions extends object>(
   options: DocumentOptions<Data, Actions>,
 ): DocumentStore<Data, Actions> {
-  const { key, name } = options;
+  const { key, name, preserved = "le fichier disque" } = options;
   const dataKeys = Object.keys(options.empty()) as (keyof Data)[];
   let runningLoad: Promise<void> | null = null;
   // Raised by every replacement, so that a load that answers late never wins over it.
@@ -97,7 +99,7 @@ export function createDocumentStore<Data extends object, Actions extends object>
         await save().catch((error) => console.error(`[${name}] saveData failed:`, error));
     } catch (error) {
       console.error(
-        `[${name}.init] Chargement échoué — abandon pour préserver le fichier disque.`,
+        `[${name}.init] Chargement échoué — abandon pour préserver ${preserved}.`,
         error,
       );
     }

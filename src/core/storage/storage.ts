@@ -2,7 +2,7 @@ import type { UnlockedVault } from "../crypto/vaultKeys";
 import { decryptAtRest, encryptAtRest, isAtRestEncrypted } from "./atRest";
 import { backend, localStorageKey, setUnreadableAside } from "./backends";
 import type { StorageKey } from "./keys";
-import { getUnlockedVault, isVaultConfigured } from "./vaultHolders";
+import { getUnlockedVault, isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
 
 /** Writes while every other write waits: for the restore of a backup. */
 export interface WritePass {
@@ -14,6 +14,8 @@ export interface WritePass {
 
 const lastJobs = new Map<StorageKey, Promise<unknown>>();
 const pendingWrites = new Set<Promise<unknown>>();
+/** Listeners of documents that another window wrote while this one was locked. */
+const missedChanges = new Set<() => void>();
 /** Settles when a restore lets the writes go that were called since it began. */
 let gate: Promise<void> | null = null;
 
@@ -57,7 +59,10 @@ async function write(key: StorageKey, json: string, vault: UnlockedVault | null)
 }
 
 async function read(key: StorageKey): Promise<unknown> {
-  const stored = await backend().read(key);
+  return open(key, await backend().read(key));
+}
+
+async function open(key: StorageKey, stored: string | null): Promise<unknown> {
   if (stored === null) return null;
   if (isAtRestEncrypted(stored)) {
     const vault = getUnlockedVault();
@@ -90,17 +95,24 @@ export const storage = {
 
   /**
    * Loads and saves again with no other write in between: switching the vault on or off
-   * gives every document its new form. A key without a document stays without one.
+   * gives every document its new form. One that has it already stays untouched, and a key
+   * without a document stays without one.
    */
   rewrite: (key: StorageKey, form: { sealWith: UnlockedVault | null }): Promise<void> =>
     writeInTurn(key, async () => {
-      const document = await read(key);
+      const stored = await backend().read(key);
+      if (isAtRestEncrypted(stored) === (form.sealWith !== null)) return;
+      const document = await open(key, stored);
       if (document !== null) await write(key, JSON.stringify(document), form.sealWith);
     }),
 
-  /** Waits for the writes called so far, then holds back all others. */
+  /**
+   * Waits for the writes called so far, then holds back all others. The pass keeps the
+   * vault's key of now: a lock meanwhile must not stop a restore half-way.
+   */
   holdWrites: async (): Promise<WritePass> => {
     while (gate) await gate;
+    const vault = sealingVault("portfolio");
     let open = () => {};
     const opened = new Promise<void>((resolve) => {
       open = resolve;
@@ -108,7 +120,7 @@ export const storage = {
     gate = opened;
     await Promise.allSettled(pendingWrites);
     return {
-      save: async (key, value) => write(key, JSON.stringify(value), sealingVault(key)),
+      save: (key, value) => write(key, JSON.stringify(value), key === "vault" ? null : vault),
       clear: (key) => backend().remove(key),
       release: () => {
         open();
@@ -120,14 +132,26 @@ export const storage = {
     };
   },
 
-  /** Calls the listener when another window of the application has written the document. */
+  /**
+   * Calls the listener when another window of the application has written the document;
+   * while this one is locked and can't read it, only after the unlocking.
+   */
   onForeignChange: (key: StorageKey, listener: () => void): (() => void) => {
     if (typeof window === "undefined") return () => {};
     const name = localStorageKey(key);
     const listen = (event: StorageEvent) => {
-      if (event.key === name) listener();
+      if (event.key !== name) return;
+      if (shouldSealKey(key) && !isVaultUnlocked()) missedChanges.add(listener);
+      else listener();
     };
     window.addEventListener("storage", listen);
     return () => window.removeEventListener("storage", listen);
+  },
+
+  /** For the vault, once it is open again. */
+  announceMissedChanges: (): void => {
+    const listeners = [...missedChanges];
+    missedChanges.clear();
+    for (const listener of listeners) listener();
   },
 };

@@ -1,9 +1,9 @@
 import type { Account } from "../accounts/records";
 import { findAccount } from "../accounts/rules";
-import { derivePositionsFromJournal, type JournalPosition } from "../journal/engine";
+import { type JournalPosition, replayJournal } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import type { InstrumentType, Position } from "../portfolio/records";
-import { type JournalSecurity, securitiesOfJournal, securityKey } from "./journalSecurities";
+import { type JournalSecurity, securitiesOfJournal } from "./journalSecurities";
 import { isPeaTypeAccount, matchStoredLines } from "./lineMatching";
 import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
 
@@ -92,11 +92,12 @@ export function deriveEffectivePositions(
   };
   if (entries.length === 0) return storedLines.map(withSector);
 
-  const securities = securitiesOfJournal(entries);
-  const journalHoldings = derivePositionsFromJournal(entries, { includeClosed });
+  const replayed = replayJournal(entries);
+  const securities = securitiesOfJournal(replayed);
+  const journalHoldings = replayed.filter((holding) => includeClosed || !holding.isClosed);
   const matching = matchStoredLines(storedLines, journalHoldings, securities, accounts);
   const positions = matching.holdings.map((holding) => {
-    const security = securities.get(securityKey(holding.accountId, holding.ticker));
+    const security = securities.get(holding.key);
     const storedLine = matching.lineOf.get(holding);
     const line = storedLine ?? lineOfHolding(holding, accounts);
     const position = withHolding(line, holding, security);

@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { useStore } from "zustand";
 import type { Account, Envelope } from "../accounts/records";
 import { formatCurrency, formatCurrencyCompact } from "../format/numbers";
+import { entriesOf } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
 import type { FxRates, Quote } from "../market/records";
@@ -38,13 +39,7 @@ function positionsSource(includeClosed: boolean) {
         accounts: readonly Account[],
         tickerSectors: Readonly<Record<string, string>>,
       ) =>
-        deriveEffectivePositions(
-          lines,
-          [...journal.values()],
-          accounts,
-          tickerSectors,
-          includeClosed,
-        ),
+        deriveEffectivePositions(lines, entriesOf(journal), accounts, tickerSectors, includeClosed),
     ),
     value: keepLatest(
       (
@@ -60,7 +55,7 @@ const openPositions = positionsSource(false);
 const allPositions = positionsSource(true);
 
 const deriveAccounts = keepLatest((accounts: Account[], journal: Journal) =>
-  deriveAccountsFromJournal(accounts, [...journal.values()]),
+  deriveAccountsFromJournal(accounts, entriesOf(journal)),
 );
 
 /** The positions of the stored lines and the journal together, not valued. */

@@ -1,5 +1,5 @@
-import { isCorrection, isDividend, isSecurityEntry } from "../journal/families";
-import type { Transaction } from "../journal/records";
+import type { JournalPosition } from "../journal/engine";
+import { isCorrection, isDividend } from "../journal/families";
 
 /** What the journal says of one security in one account, its shares apart. */
 export interface JournalSecurity {
@@ -16,17 +16,9 @@ export function securityKey(accountId: string, ticker: string): string {
   return `${accountId}::${ticker}`;
 }
 
-export function securitiesOfJournal(entries: Iterable<Transaction>): Map<string, JournalSecurity> {
-  const securities = new Map<string, JournalSecurity>();
+function describe({ accountId, ticker, entries }: JournalPosition): JournalSecurity {
+  const security: JournalSecurity = { accountId, ticker };
   for (const entry of entries) {
-    if (!isSecurityEntry(entry)) continue;
-    const { accountId, ticker } = entry;
-    const key = securityKey(accountId, ticker);
-    let security = securities.get(key);
-    if (!security) {
-      security = { accountId, ticker };
-      securities.set(key, security);
-    }
     if (!isDividend(entry) && entry.date > (security.lastCountedDate ?? "")) {
       security.lastCountedDate = entry.date;
     }
@@ -34,5 +26,12 @@ export function securitiesOfJournal(entries: Iterable<Transaction>): Map<string,
     if (entry.instrumentName) security.instrumentName ??= entry.instrumentName;
     if (entry.instrumentType) security.instrumentType ??= entry.instrumentType;
   }
-  return securities;
+  return security;
+}
+
+/** By their keys. */
+export function securitiesOfJournal(
+  replayed: readonly JournalPosition[],
+): Map<string, JournalSecurity> {
+  return new Map(replayed.map((position) => [position.key, describe(position)]));
 }

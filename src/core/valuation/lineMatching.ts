@@ -39,26 +39,20 @@ export function matchStoredLines(
   securities: ReadonlyMap<string, JournalSecurity>,
   accounts: readonly Account[],
 ): LineMatching {
-  const storedTickers = new Set(lines.map(exactKeyOf));
-  const keyOfSecurity = ({ accountId, ticker }: Pick<JournalSecurity, "accountId" | "ticker">) => {
-    const exactKey = securityKey(accountId, ticker);
-    return storedTickers.has(exactKey) ? exactKey : looseKey(accountId, ticker);
-  };
-  const keyOfLine = (line: Position) => {
-    const exactKey = exactKeyOf(line);
-    const isCounted = securities.get(exactKey)?.lastCountedDate !== undefined;
-    return isCounted ? exactKey : looseKey(positionAccountId(line), line.ticker);
-  };
-
+  const exactKeys = lines.map(exactKeyOf);
+  const storedKeys = new Set(exactKeys);
+  const matchKeys = new Map<string, string>();
   const lastDates = new Map<string, string>();
-  for (const security of securities.values()) {
-    const date = security.lastCountedDate;
-    if (!date) continue;
-    const key = keyOfSecurity(security);
-    if (date > (lastDates.get(key) ?? "")) lastDates.set(key, date);
+  for (const [exactKey, security] of securities) {
+    const { accountId, ticker, lastCountedDate: date } = security;
+    const key = storedKeys.has(exactKey) ? exactKey : looseKey(accountId, ticker);
+    matchKeys.set(exactKey, key);
+    if (date && date > (lastDates.get(key) ?? "")) lastDates.set(key, date);
   }
-  const keyedLines = lines.map((line) => {
-    const key = keyOfLine(line);
+  const keyedLines = lines.map((line, index) => {
+    const exactKey = exactKeys[index] as string;
+    const isCounted = securities.get(exactKey)?.lastCountedDate !== undefined;
+    const key = isCounted ? exactKey : looseKey(positionAccountId(line), line.ticker);
     const lastDate = lastDates.get(key);
     // A line entered after the last sale is a new purchase, not an old copy of the journal.
     const isOutdated = lastDate !== undefined && (line.createdAt ?? "") <= lastDate;
@@ -67,14 +61,13 @@ export function matchStoredLines(
   const linesByKey = new Map(keyedLines.map((keyed) => [keyed.key, keyed]));
 
   const holdings = journalHoldings.filter(
-    ({ accountId, ticker }) =>
-      securities.get(securityKey(accountId, ticker))?.lastCountedDate ||
-      !linesByKey.has(looseKey(accountId, ticker)),
+    ({ key, accountId, ticker }) =>
+      securities.get(key)?.lastCountedDate || !linesByKey.has(looseKey(accountId, ticker)),
   );
   const lineOf = new Map<JournalPosition, Position>();
   const takenKeys = new Set<string>();
   for (const holding of holdings) {
-    const key = keyOfSecurity(holding);
+    const key = matchKeys.get(holding.key) as string;
     const match = linesByKey.get(key);
     if (!match || takenKeys.has(key) || (holding.isClosed && !match.isOutdated)) continue;
     lineOf.set(holding, match.line);

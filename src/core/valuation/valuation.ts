@@ -98,8 +98,8 @@ export function valuePosition(
   const valeurTotaleEUR = priceEur * position.quantite;
   const plusValueEUR = valeurTotaleEUR - costEur;
   const isSameCurrency = currency === position.devise;
-  // Every quote refresh makes hundreds of these, and adding fields to a spread is slow.
-  return Object.assign({}, position, quote && quoteFieldsOf(quote), {
+  // Every quote refresh makes hundreds of these: merging records is quick, adding fields one by one is not.
+  const value = {
     lastUpdate:
       quote?.timestamp || (isValuedByHand && position.coursManuelDate) || now.toISOString(),
     coursActuel: price,
@@ -114,7 +114,8 @@ export function valuePosition(
     signal: isSameCurrency
       ? positionSignal(position, price)
       : positionSignal({ prixRevient: unitCostEur }, priceEur),
-  });
+  };
+  return { ...position, ...(quote && quoteFieldsOf(quote)), ...value };
 }
 
 const FLAT_TAX_RATE = 0.3;

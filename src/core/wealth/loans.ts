@@ -73,16 +73,22 @@ export function remainingPrincipalAfter(terms: LoanTerms, paidMonths: number): n
 }
 
 /** The day that the text names: a stored start is midnight UTC, still the day before in America. */
-function dayOfText(text: string): string | undefined {
-  if (Number.isNaN(Date.parse(text))) return undefined;
-  return /^\d{4}-\d{2}-\d{2}/.exec(text)?.[0] ?? dayKey(new Date(text));
+function startDayOf(start: string): string {
+  return /^\d{4}-\d{2}-\d{2}/.exec(start)?.[0] ?? dayKey(new Date(start));
+}
+
+/** Where the user is: late in the evening in UTC, the day of a payment may already have begun. */
+function dayOf(at: string | Date): string {
+  const isPlainDay = typeof at === "string" && /^\d{4}-\d{2}-\d{2}$/.test(at);
+  return isPlainDay ? at : dayKey(new Date(at));
 }
 
 /** Whole payments made: one counts once its day of the month is reached. */
 export function elapsedLoanMonths(start: string, at: string | Date): number {
-  const startDay = dayOfText(start);
-  const atDay = typeof at === "string" ? dayOfText(at) : dayKey(at);
-  if (!startDay || !atDay || atDay <= startDay) return 0;
+  if (Number.isNaN(Date.parse(start)) || Number.isNaN(new Date(at).getTime())) return 0;
+  const startDay = startDayOf(start);
+  const atDay = dayOf(at);
+  if (atDay <= startDay) return 0;
   const months = monthsBetween(startDay.slice(0, 7), atDay.slice(0, 7));
   // A loan of the 31st is due on the last day of a shorter month.
   const dueDay = dateInMonth(atDay.slice(0, 7), Number(startDay.slice(8)));

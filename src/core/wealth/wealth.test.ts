@@ -48,6 +48,17 @@ describe("a loan", () => {
   ])("started on %s has made, by %s, %i payments", (start, at, payments) => {
     expect(elapsedLoanMonths(start, at)).toBe(payments);
   });
+
+  test.each(["America/New_York", "Pacific/Auckland"])(
+    "started on the day that its text names, paid by the day that it is, in %s",
+    (zone) => {
+      vi.stubEnv("TZ", zone);
+      const start = "2024-01-15T00:00:00.000Z";
+      expect(elapsedLoanMonths(start, new Date(2024, 1, 14, 23, 59).toISOString())).toBe(0);
+      expect(elapsedLoanMonths(start, new Date(2024, 1, 15, 0, 1).toISOString())).toBe(1);
+      vi.unstubAllEnvs();
+    },
+  );
 });
 
 test("months step over the year and days stay inside the month", () => {

@@ -1,5 +1,5 @@
 import { Tabs as Primitive } from "radix-ui";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { mergeClassNames } from "../../core/format/classNames";
 
 export interface TabItem<Value extends string> {
@@ -27,6 +27,13 @@ export function Tabs<Value extends string>({
   children,
   className,
 }: TabsProps<Value>) {
+  const list = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the open tab may lie beyond a phone's edge
+  useEffect(() => {
+    const row = list.current;
+    const open = row?.querySelector<HTMLElement>("[data-state=active]");
+    if (row && open) row.scrollLeft = open.offsetLeft - (row.clientWidth - open.offsetWidth) / 2;
+  }, [value]);
   return (
     <Primitive.Root
       value={value}
@@ -34,8 +41,9 @@ export function Tabs<Value extends string>({
       className={mergeClassNames("flex flex-col gap-4", className)}
     >
       <Primitive.List
+        ref={list}
         aria-label={label}
-        className="flex gap-1 overflow-x-auto border-b border-border"
+        className="relative flex gap-1 overflow-x-auto border-b border-border"
       >
         {tabs.map((tab) => (
           <Primitive.Trigger

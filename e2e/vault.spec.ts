@@ -1,0 +1,135 @@
+import type { Page } from "@playwright/test";
+import { expect, expectAccessible, open, store, test } from "./kit";
+
+const DOCUMENTS = {
+  portfolio: {
+    positions: [
+      {
+        ...{ id: "p1", ticker: "TTE.PA", nom: "TotalEnergies", quantite: 12, prixRevient: 50 },
+        ...{ stopLoss: 0, devise: "EUR", type: "ACTION", compte: "PEA", compteId: "pea-default" },
+      },
+    ],
+  },
+  settings: { autoUpdateAuLancement: false, wizardSeen: true },
+};
+
+const lockScreen = (page: Page) => page.getByTestId("lock-screen");
+
+async function enableVault(page: Page, code: string): Promise<string> {
+  await page.getByRole("button", { name: "Activer le verrouillage" }).click();
+  await page.getByLabel("Nouveau code").fill(code);
+  await page.getByLabel("Confirmer le code").fill(code);
+  await page.keyboard.press("Enter");
+  const recoveryCode = await page.getByTestId("recovery-code").innerText();
+  await page.getByRole("checkbox", { name: /J'ai noté/ }).check();
+  await page.getByRole("button", { name: "J'ai noté ce code" }).click();
+  await expect(page.getByText("Coffre-fort activé.")).toBeVisible();
+  return recoveryCode;
+}
+
+/** The stored documents whose text anyone could read. */
+const clearDocuments = (page: Page) =>
+  page.evaluate(() =>
+    ["portfolio", "settings"].filter((key) => localStorage.getItem(`kvn:${key}`)?.startsWith("{")),
+  );
+
+/** As the browser's own search in page does, from the top again when it reaches the end. */
+const canFind = (page: Page, text: string) =>
+  page.evaluate((wanted) => {
+    const { find } = window as unknown as { find: (...options: unknown[]) => boolean };
+    return find.call(window, wanted, false, false, true);
+  }, text);
+
+test("the vault opens with the code or the recovery code alone, until it is switched off", async ({
+  page,
+}) => {
+  await store(page, DOCUMENTS);
+  await open(page, "/parametres?tab=data");
+  const recoveryCode = await enableVault(page, "1234");
+  expect(await clearDocuments(page)).toEqual([]);
+
+  await page.reload();
+  await expect(page.getByLabel("Code de déverrouillage")).toBeFocused();
+  await expect(page.locator("#kvn-splash")).toHaveCount(0);
+  await expectAccessible(page);
+  await page.keyboard.type("9999\n");
+  await expect(page.getByText("Code incorrect.")).toBeVisible();
+  await page.keyboard.type("1234\n");
+  await expect(page.getByText("Coffre-fort actif")).toBeVisible();
+
+  await page.getByRole("button", { name: "Changer le code" }).click();
+  await page.getByLabel("Code actuel").fill("1234");
+  await page.getByLabel("Nouveau code", { exact: true }).fill("abcd");
+  await page.getByLabel("Confirmer le nouveau code").fill("abcd");
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("Code mis à jour.")).toBeVisible();
+
+  await page.reload();
+  await page.getByRole("button", { name: "Code oublié ?" }).click();
+  await page.getByLabel("Code de secours").fill(recoveryCode.toLowerCase());
+  await page.keyboard.press("Enter");
+
+  await page.getByRole("button", { name: "Désactiver le verrouillage" }).click();
+  await page.getByRole("button", { name: "Désactiver", exact: true }).click();
+  await expect(page.getByText("Verrouillage désactivé.")).toBeVisible();
+  expect(await clearDocuments(page)).toEqual(["portfolio", "settings"]);
+  await page.reload();
+  await expect(page.getByText("Coffre-fort inactif")).toBeVisible();
+});
+
+test("a lock leaves nothing to read or reach, and the open dialog comes back as it was", async ({
+  page,
+}) => {
+  await page.clock.install();
+  await store(page, DOCUMENTS);
+  await open(page, "/parametres?tab=data");
+  await enableVault(page, "1234");
+  await page.locator("main").evaluate((main) => main.scrollTo(0, 200));
+  await page.getByRole("button", { name: "Changer le code" }).click();
+  await page.getByLabel("Code actuel").fill("typed before");
+  const scrolled = await page.locator("main").evaluate((main) => main.scrollTop);
+  expect(scrolled).toBeGreaterThan(0);
+
+  await page.clock.fastForward("05:01");
+  await expect(lockScreen(page)).toBeVisible();
+  await expect(page.getByLabel("Code de déverrouillage")).toBeFocused();
+  expect(await page.locator("#kvn-app").innerText()).toBe("");
+  expect(await canFind(page, "Sauvegarde")).toBe(false);
+  await expect(page.getByRole("button")).toHaveCount(2);
+  await page.keyboard.press("Escape");
+  await page.mouse.click(20, 20);
+  for (const _ of "four") await page.keyboard.press("Tab");
+  await expect(page.locator("#kvn-app :focus")).toHaveCount(0);
+
+  await page.getByLabel("Code de déverrouillage").fill("1234");
+  await page.keyboard.press("Enter");
+  await expect(page.getByLabel("Code actuel")).toHaveValue("typed before");
+  await expect(page.getByLabel("Code actuel")).toBeFocused();
+  expect(await page.locator("main").evaluate((main) => main.scrollTop)).toBe(scrolled);
+  expect(await canFind(page, "Sauvegarde")).toBe(true);
+});
+
+test("a saved backup brings everything back into an empty browser", async ({ page }) => {
+  await store(page, DOCUMENTS);
+  await open(page, "/parametres?tab=data");
+  const download = page.waitForEvent("download");
+  await page.getByRole("button", { name: /^Exporter/ }).click();
+  const file = await download;
+  expect(file.suggestedFilename()).toMatch(
+    /^kvn-portfolio-ai-\d{4}-\d\d-\d\d_\d\dh\d\d\.kvnbackup$/,
+  );
+
+  await page.evaluate(() => localStorage.clear());
+  await page.reload();
+  await enableVault(page, "1234"); // what is restored is sealed like everything else
+  await page.getByLabel("Importer un fichier").setInputFiles(await file.path());
+  const safetyCopy = page.waitForEvent("download");
+  await expect(page.getByRole("dialog")).toContainText("1 position(s)");
+  await page.getByRole("button", { name: "Restaurer" }).click();
+  expect((await safetyCopy).suggestedFilename()).toMatch(/^kvn-full-/);
+  await page.getByLabel("Code de déverrouillage").fill("1234");
+  await page.keyboard.press("Enter");
+  expect(await clearDocuments(page)).toEqual([]);
+  await page.goto("/#/comptes/pea-default");
+  await expect(page.getByText("TotalEnergies").first()).toBeVisible();
+});

@@ -1,0 +1,72 @@
+import { Bug, type LucideIcon, Sparkles, TrendingUp, TriangleAlert } from "lucide-react";
+import { useEffect } from "react";
+import { useTranslation } from "react-i18next";
+import { formatDateAs } from "../../core/format/dates";
+import { clearWhatsNewFlag } from "../../core/settings/whatsNew";
+import { Badge } from "../ui/Badge";
+import { DialogFrame } from "../ui/DialogFrame";
+import { CHANGELOG, type ChangelogRelease, type ChangeType } from "./releases";
+
+const TYPE_LOOKS: Record<ChangeType, { icon: LucideIcon; color: string }> = {
+  feature: { icon: Sparkles, color: "text-brand" },
+  improvement: { icon: TrendingUp, color: "text-info" },
+  fix: { icon: Bug, color: "text-orange" },
+  breaking: { icon: TriangleAlert, color: "text-loss" },
+};
+
+/** What each version brought. Reading it ends the announcement of the news. */
+export function ChangelogDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
+  const { t } = useTranslation();
+  useEffect(() => {
+    if (open) clearWhatsNewFlag();
+  }, [open]);
+  return (
+    <DialogFrame
+      open={open}
+      onClose={onClose}
+      size="lg"
+      title={t("changelog.title")}
+      description={t("changelog.subtitle")}
+    >
+      <ol className="space-y-6">
+        {CHANGELOG.map((entry, index) => (
+          <ChangelogEntry key={entry.version} entry={entry} isLatest={index === 0} />
+        ))}
+      </ol>
+    </DialogFrame>
+  );
+}
+
+function ChangelogEntry({ entry, isLatest }: { entry: ChangelogRelease; isLatest: boolean }) {
+  const { t, i18n } = useTranslation();
+  const isEnglish = i18n.language.startsWith("en");
+  const title = (isEnglish && entry.titleEn) || entry.title;
+  return (
+    <li>
+      <header className="flex flex-wrap items-center gap-2">
+        <span className={`font-semibold ${isLatest ? "text-brand" : "text-muted"}`}>
+          v{entry.version}
+        </span>
+        {isLatest && <Badge variant="blue">{t("changelog.current")}</Badge>}
+        <span className="text-sm text-muted">
+          {formatDateAs(entry.date, { day: "numeric", month: "long", year: "numeric" })}
+        </span>
+      </header>
+      {title && <h3 className="mt-1 font-semibold">{title}</h3>}
+      <ul className="mt-2 space-y-2">
+        {entry.changes.map(({ type, description, descriptionEn }) => {
+          const { icon: Icon, color } = TYPE_LOOKS[type];
+          return (
+            <li key={description} className="flex gap-3">
+              <span className={`flex w-28 shrink-0 items-center gap-1.5 text-sm ${color}`}>
+                <Icon aria-hidden size={14} className="shrink-0" />
+                {t(`changelog.type.${type}`)}
+              </span>
+              <span className="min-w-0 flex-1">{(isEnglish && descriptionEn) || description}</span>
+            </li>
+          );
+        })}
+      </ul>
+    </li>
+  );
+}

@@ -1,0 +1,145 @@
+import { BookOpen, Compass, ShieldCheck } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Link } from "react-router";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { useHasUnseenChanges } from "../../core/settings/whatsNew";
+import { APP_VERSION, LEGAL_PAGES } from "../../platform/product";
+import { ChangelogDialog } from "../changelog/ChangelogDialog";
+import { buildInfoString } from "../errors/bugReport";
+import { BrandLogo } from "../layout/BrandLogo";
+import { OnboardingWizard } from "../onboarding/OnboardingWizard";
+import { Badge } from "../ui/Badge";
+import { Button } from "../ui/Button";
+import { Card, CardContent, CardHeader, CardTitle } from "../ui/Card";
+import { RichText } from "../ui/RichText";
+import { DataSourcesCard } from "./DataSourcesCard";
+import { DiagnosticJournal, SupportContact } from "./SupportCards";
+
+const TEXTS = "parametres.about";
+
+const bold = (text: React.ReactNode) => <strong className="font-semibold text-text">{text}</strong>;
+const BOLD = { 0: bold, 1: bold };
+
+export function AboutTab() {
+  const { t } = useTranslation();
+  return (
+    <div className="space-y-6">
+      <ProductCard />
+      <DataSourcesCard />
+      <Card>
+        <CardHeader>
+          <CardTitle className="flex items-center gap-2">
+            <ShieldCheck aria-hidden size={18} className="text-muted" />
+            {t(`${TEXTS}.privacyTitle`)}
+          </CardTitle>
+        </CardHeader>
+        <CardContent className="space-y-2 text-muted">
+          <p>
+            <RichText i18nKey={`${TEXTS}.privacyIntro`} tags={BOLD} />
+          </p>
+          <ul className="space-y-1">
+            {["LocalStorage", "NoTracking", "Providers", "BugReports"].map((rule) => (
+              <li key={rule} className="flex gap-2">
+                <span aria-hidden className="text-gain">
+                  ✓
+                </span>
+                <span>
+                  <RichText i18nKey={`${TEXTS}.privacy${rule}`} tags={BOLD} />
+                </span>
+              </li>
+            ))}
+          </ul>
+        </CardContent>
+      </Card>
+      <DiagnosticJournal />
+    </div>
+  );
+}
+
+function ProductCard() {
+  const { t, i18n } = useTranslation();
+  const hasNews = useHasUnseenChanges();
+  const [isChangelogOpen, setIsChangelogOpen] = useState(false);
+  const [isTourOpen, setIsTourOpen] = useState(false);
+  const replayTour = async () => {
+    await portfolioStore.getState().updateSettings({ wizardSeen: false, wizardSkipped: false });
+    setIsTourOpen(true);
+  };
+  const legalPage = LEGAL_PAGES[i18n.language.startsWith("en") ? "en" : "fr"];
+  return (
+    <Card>
+      <CardHeader>
+        <CardTitle>{t(`${TEXTS}.title`)}</CardTitle>
+      </CardHeader>
+      <CardContent className="space-y-4">
+        <div className="flex items-center gap-4">
+          <BrandLogo size="lg" />
+          <div>
+            <p data-testid="about-product-name" className="text-xl font-semibold">
+              Kestrovane
+            </p>
+            <button
+              type="button"
+              title={t(`${TEXTS}.versionHistoryTitle`)}
+              onClick={() => setIsChangelogOpen(true)}
+              className="inline-flex min-h-10 items-center gap-2 font-medium text-brand hover:underline"
+            >
+              v{APP_VERSION}
+              {hasNews && (
+                <Badge data-testid="nouveautes-a-voir-apropos" variant="blue">
+                  {t("changelog.nouveautes")}
+                </Badge>
+              )}
+            </button>
+            <p title={t(`${TEXTS}.buildInfoTitle`)} className="text-xs text-muted">
+              {t(`${TEXTS}.buildLabel`, { info: buildInfoString() })}
+            </p>
+          </div>
+        </div>
+        <p className="text-sm text-muted">
+          TypeScript · React · Vite · Tailwind CSS
+          <br />
+          {t(`${TEXTS}.dataSourcesLine`)}
+        </p>
+        <div data-testid="about-actions" className="flex flex-wrap gap-2">
+          <Button title={t(`${TEXTS}.replayTourTitle`)} onClick={replayTour}>
+            <Compass aria-hidden size={16} />
+            {t(`${TEXTS}.replayTourButton`)}
+          </Button>
+          <Link
+            to="/aide"
+            title={t(`${TEXTS}.docLinkTitle`)}
+            className="inline-flex min-h-10 items-center gap-2 px-4 font-medium text-brand hover:underline"
+          >
+            <BookOpen aria-hidden size={16} />
+            {t(`${TEXTS}.docLinkButton`)}
+          </Link>
+        </div>
+        <div className="border-t border-border pt-4">
+          <SupportContact />
+        </div>
+        <div className="space-y-1 border-t border-border pt-4 text-sm text-muted">
+          <p>{t(`${TEXTS}.copyright`, { year: new Date().getFullYear() })}</p>
+          <p>{t(`${TEXTS}.trademarks`)}</p>
+          <p data-testid="about-legal-links">
+            <a
+              href={legalPage}
+              target="_blank"
+              rel="noopener noreferrer"
+              className="inline-flex min-h-10 items-center text-brand hover:underline"
+            >
+              {t(`${TEXTS}.legalLink`)}
+            </a>
+          </p>
+        </div>
+      </CardContent>
+      <ChangelogDialog open={isChangelogOpen} onClose={() => setIsChangelogOpen(false)} />
+      <OnboardingWizard
+        open={isTourOpen}
+        onClose={() => setIsTourOpen(false)}
+        onLaunchDemo={() => void portfolioStore.getState().enterDemoMode()}
+      />
+    </Card>
+  );
+}

@@ -1,0 +1,90 @@
+import { Database, Info, KeyRound, type LucideIcon, SlidersHorizontal } from "lucide-react";
+import { type ComponentType, useEffect, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useLocation, useSearchParams } from "react-router";
+import { PageHeader } from "../ui/PageHeader";
+import { Tabs } from "../ui/Tabs";
+import { AboutTab } from "./AboutTab";
+import { ApiTab } from "./ApiTab";
+import { DataTab } from "./DataTab";
+import { PreferencesTab } from "./PreferencesTab";
+
+const SETTINGS_TABS = {
+  api: { icon: KeyRound, content: ApiTab },
+  preferences: { icon: SlidersHorizontal, content: PreferencesTab },
+  data: { icon: Database, content: DataTab },
+  about: { icon: Info, content: AboutTab },
+} satisfies Record<string, { icon: LucideIcon; content: ComponentType }>;
+
+type SettingsTab = keyof typeof SETTINGS_TABS;
+
+/** The tab that the user clicked last, on this device. */
+const LAST_TAB = "kvn:settingsTab";
+
+function asTab(id: string | null): SettingsTab | undefined {
+  return id !== null && Object.hasOwn(SETTINGS_TABS, id) ? (id as SettingsTab) : undefined;
+}
+
+function readLastTab(): SettingsTab | undefined {
+  try {
+    return asTab(localStorage.getItem(LAST_TAB));
+  } catch {
+    return undefined;
+  }
+}
+
+function keepLastTab(tab: SettingsTab): void {
+  try {
+    localStorage.setItem(LAST_TAB, tab);
+  } catch {
+    // the next visit starts on the first tab
+  }
+}
+
+export function ParametresPage() {
+  const { t } = useTranslation();
+  const [query] = useSearchParams();
+  const { hash } = useLocation();
+  const askedTab = asTab(query.get("tab"));
+  const [tab, setTab] = useState<SettingsTab>(() => askedTab ?? readLastTab() ?? "api");
+
+  useEffect(() => {
+    if (askedTab) setTab(askedTab);
+  }, [askedTab]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab may hold the anchor
+  useEffect(() => {
+    if (!hash) return;
+    const timer = setTimeout(
+      () => document.getElementById(hash.slice(1))?.scrollIntoView({ behavior: "smooth" }),
+      50,
+    );
+    return () => clearTimeout(timer);
+  }, [tab, hash]);
+
+  const choose = (chosen: SettingsTab) => {
+    setTab(chosen);
+    keepLastTab(chosen);
+  };
+  const Content = SETTINGS_TABS[tab].content;
+  return (
+    <div className="space-y-4">
+      <PageHeader title={t("parametres.pageTitle")} subtitle={t("parametres.pageSubtitle")} />
+      <Tabs
+        label={t("parametres.pageTitle")}
+        tabs={(Object.keys(SETTINGS_TABS) as SettingsTab[]).map((id) => {
+          const Icon = SETTINGS_TABS[id].icon;
+          return {
+            value: id,
+            label: t(`parametres.tabs.${id}.label`),
+            icon: <Icon aria-hidden size={16} />,
+          };
+        })}
+        value={tab}
+        onChange={choose}
+      >
+        <Content />
+      </Tabs>
+    </div>
+  );
+}

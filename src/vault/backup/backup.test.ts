@@ -1,0 +1,168 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { encryptBackup } from "../../core/crypto/pinContainer";
+import { createVault } from "../../core/crypto/vaultKeys";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { storage } from "../../core/storage/storage";
+import { setUnlockedVault, setVaultMeta } from "../../core/storage/vaultHolders";
+import { type FakeLocalStorage, installLocalStorage } from "../../testing/browserStorage";
+import { type BackupFile, buildBackup, validateBackup } from "./backupFile";
+import { countDeepAnalyses, getImportTargetImpact, summarizeBackup } from "./backupSummary";
+import {
+  backupFileName,
+  detectBackupFileKind,
+  readBackupFile,
+  readEncryptedTransferFile,
+} from "./backupTransport";
+import { restoreBackup } from "./restoreBackup";
+
+let local: FakeLocalStorage;
+
+beforeEach(() => {
+  local = installLocalStorage();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+
+afterEach(() => {
+  setVaultMeta(null);
+  setUnlockedVault(null);
+  portfolioStore.setState({ isDemoMode: false });
+  vi.restoreAllMocks();
+});
+
+const fileOf = (content: unknown) =>
+  new Blob([typeof content === "string" ? content : JSON.stringify(content)]);
+
+const backupOf = (documents: Partial<BackupFile>): BackupFile => ({
+  version: 3,
+  exported: "2026-05-09T22:30:00.000Z",
+  appVersion: "4.3.0",
+  scope: "full",
+  ...documents,
+});
+
+test("a backup brings back what was stored, on a device of its own keys", async () => {
+  await storage.save("portfolio", { positions: [{ ticker: "TTE.PA" }] });
+  await storage.save("settings", {
+    langue: "en",
+    apiKeys: { groq: "secret" },
+    apiKeyAnthropic: "k",
+  });
+  const backup = await buildBackup("full");
+  expect(JSON.stringify(backup)).not.toMatch(/secret|apiKey/);
+  expect(backup).not.toHaveProperty("history"); // never stored
+
+  local.clear();
+  await storage.save("settings", { langue: "fr", apiKeys: { groq: "own" } });
+  await storage.save("history", { quotes: {} });
+  const read = await readBackupFile(fileOf(backup));
+  expect(await restoreBackup(read, storage)).toEqual({ sectionsRestored: 2 });
+  expect(await storage.load("portfolio")).toEqual({ positions: [{ ticker: "TTE.PA" }] });
+  expect(await storage.load("settings")).toEqual({ langue: "en", apiKeys: { groq: "own" } });
+  expect(await storage.load("history")).toEqual({ quotes: {} });
+});
+
+test("what a file says of keys and of the tax notice never counts", async () => {
+  const settings = { langue: "en", apiKeys: { groq: "theirs" }, fiscalDisclaimerAck: true };
+  await restoreBackup(backupOf({ settings }), storage);
+  expect(await storage.load("settings")).toEqual({ langue: "en" });
+  await restoreBackup(backupOf({ settings: "abc" }), storage);
+  expect(await storage.load("settings")).toEqual({ langue: "en" });
+});
+
+test("a file of version 2 replaces the portfolio and fills in missing settings alone", async () => {
+  await storage.save("settings", { themeMode: "white" });
+  const settings = { themeMode: "dark", langue: "en" };
+  const backup = validateBackup({ version: 2, positions: [1], liquidites: { PEA: 10 }, settings });
+  expect(await restoreBackup(backup, storage)).toEqual({ sectionsRestored: 2 });
+  expect(await storage.load("portfolio")).toEqual({ positions: [1], liquidites: { PEA: 10 } });
+  expect(await storage.load("settings")).toEqual({ themeMode: "white", langue: "en" });
+});
+
+test("made-up data of the demonstration never replace real ones", async () => {
+  portfolioStore.setState({ isDemoMode: true });
+  const backup = await buildBackup("portfolio");
+  portfolioStore.setState({ isDemoMode: false });
+  await expect(restoreBackup(backup, storage)).rejects.toThrow("MODE DÉMO");
+});
+
+test("a restore that can't be finished leaves every document as it was", async () => {
+  await storage.save("portfolio", "old");
+  const writer = {
+    clear: storage.clear,
+    save: (key: Parameters<typeof storage.save>[0], value: unknown) =>
+      key === "liabilities" ? Promise.reject(new Error("plein")) : storage.save(key, value),
+  };
+  const backup = backupOf({ portfolio: "new", transactions: ["new"], liabilities: ["new"] });
+  await expect(restoreBackup(backup, writer)).rejects.toThrow("plein");
+  expect(await storage.load("portfolio")).toBe("old");
+  expect(await storage.load("transactions")).toBeNull();
+});
+
+test("a lock in the middle doesn't stop a restore half-way", async () => {
+  const { meta, vault } = await createVault("1234");
+  setVaultMeta(meta);
+  setUnlockedVault(vault);
+  const pass = await storage.holdWrites();
+  const save = (...args: Parameters<typeof pass.save>) => {
+    setUnlockedVault(null);
+    return pass.save(...args);
+  };
+  await restoreBackup(backupOf({ portfolio: "new", transactions: ["new"] }), { ...pass, save });
+  pass.release();
+  setUnlockedVault(vault);
+  expect(await storage.load("transactions")).toEqual(["new"]);
+  expect(local.getItem("kvn:portfolio")).toMatch(/^kvnv1:/);
+});
+
+describe("a file is refused with its reason", () => {
+  test.each([
+    ["{", "n'est pas du JSON valide"],
+    ["12", "doit être un objet JSON"],
+    [{ version: 2 }, '"positions" manquant'],
+    [{ version: 3, scope: "full" }, '"exported" manquant'],
+    [{ version: 3, exported: "x", scope: "toString" }, '"scope" invalide : "toString"'],
+    [{ version: "3" }, 'non supportée : "3"'],
+    [{ version: 4 }, 'non supportée : "4"'],
+  ])("%j", async (content, reason) => {
+    await expect(readBackupFile(fileOf(content))).rejects.toThrow(reason);
+    expect(await detectBackupFileKind(fileOf(content))).toEqual({ kind: "not-backup" });
+  });
+
+  test("an encrypted one as a clear one", async () => {
+    const sealed = fileOf(await encryptBackup(JSON.stringify(backupOf({})), "012345"));
+    expect(await detectBackupFileKind(sealed)).toEqual({ kind: "encrypted" });
+    expect(await readEncryptedTransferFile(sealed, "012345")).toEqual(backupOf({}));
+    await expect(readEncryptedTransferFile(sealed, "012346")).rejects.toThrow("PIN incorrect");
+    await expect(readEncryptedTransferFile(fileOf(backupOf({})), "1")).rejects.toThrow("en clair");
+    const newer = fileOf(await encryptBackup('{"version":4}', "012345"));
+    await expect(readEncryptedTransferFile(newer, "012345")).rejects.toThrow('supportée : "4"');
+  });
+});
+
+test("files are named by the user's own day and hour", () => {
+  const justAfterMidnight = new Date(2026, 4, 10, 0, 30);
+  expect(backupFileName("kvn-full", justAfterMidnight)).toBe("kvn-full-2026-05-10_00h30.kvnbackup");
+});
+
+test("the summary counts what a backup holds", () => {
+  const portfolio = { positions: [1, 2], liquidites: { PEA: 100, CTO: 50, autre: 9 } };
+  const summary = summarizeBackup(backupOf({ portfolio, transactions: [1], usage: [] }));
+  expect(summary).toMatchObject({ scope: "full", positions: 2, transactions: 1, liquidites: 150 });
+  expect(summary).toMatchObject({ has_usage: true, has_history: false, pepites: 0 });
+  const legacy = summarizeBackup({ version: 2, positions: [1], liquidites: { CTO: 5 } });
+  expect(legacy).toMatchObject({ scope: "legacy-v2", positions: 1, liquidites: 5 });
+  expect(
+    countDeepAnalyses({
+      "PEA:TTE": { gemini: {}, groq: {}, openai: {} },
+      "CTO:AAPL": { verdict: "x" },
+    }),
+  ).toBe(4);
+});
+
+test("the impact counts what the device holds now", async () => {
+  expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 0, hasAnyData: false });
+  await storage.save("portfolio", {
+    accounts: [{ id: "a" }, { id: "b", archivedAt: "2026-01-01" }],
+  });
+  expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 1, hasAnyData: true });
+});

@@ -1,0 +1,104 @@
+import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
+import { isRecord } from "../../core/settings/storedValues";
+import type { DataKey } from "../../core/storage/keys";
+import { storage } from "../../core/storage/storage";
+import type { AnyBackup, BackupScope } from "./backupFile";
+
+/** What a backup holds, as the previews and questions show it. */
+export interface BackupSummary {
+  scope: BackupScope | "legacy-v2";
+  version: 2 | 3;
+  exported?: string | undefined;
+  appVersion?: string | undefined;
+  positions: number;
+  transactions: number;
+  liquidites: number;
+  analyses_secteurs: number;
+  analyses_approfondies: number;
+  pepites: number;
+  documents_externes: number;
+  thematic_searches: number;
+  comparisons: number;
+  arbitrages: number;
+  has_settings: boolean;
+  has_usage: boolean;
+  has_history: boolean;
+}
+
+export function summarizeBackup(backup: AnyBackup): BackupSummary {
+  if (backup.version === 2) {
+    return {
+      ...summarizeDocuments({ portfolio: backup, settings: backup.settings }),
+      scope: "legacy-v2",
+      version: 2,
+      exported: backup.exported,
+    };
+  }
+  const { scope, version, exported, appVersion } = backup;
+  return { ...summarizeDocuments(backup), scope, version, exported, appVersion };
+}
+
+function summarizeDocuments(documents: Partial<Record<DataKey, unknown>>) {
+  const portfolio = isRecord(documents.portfolio) ? documents.portfolio : {};
+  const isPresent = (key: DataKey) => documents[key] !== undefined && documents[key] !== null;
+  return {
+    positions: lengthOf(portfolio.positions),
+    transactions: lengthOf(documents.transactions),
+    liquidites: totalCash(portfolio.liquidites),
+    analyses_secteurs: isRecord(documents.analyses) ? Object.keys(documents.analyses).length : 0,
+    analyses_approfondies: countDeepAnalyses(documents.stock_analyses),
+    pepites: lengthOf(documents.pepites),
+    documents_externes: lengthOf(documents.external_analyses),
+    thematic_searches: lengthOf(documents.thematic_history),
+    comparisons: lengthOf(documents.comparisons),
+    arbitrages: lengthOf(documents.arbitrages),
+    has_settings: isPresent("settings"),
+    has_usage: isPresent("usage"),
+    has_history: isPresent("history"),
+  };
+}
+
+const lengthOf = (value: unknown) => (Array.isArray(value) ? value.length : 0);
+
+function totalCash(byEnvelope: unknown): number {
+  if (!isRecord(byEnvelope)) return 0;
+  const amounts = [byEnvelope.PEA, byEnvelope.CTO];
+  return amounts.reduce<number>(
+    (sum, amount) => sum + (typeof amount === "number" ? amount : 0),
+    0,
+  );
+}
+
+/** A security has one analysis per provider; those of earlier versions stand alone. */
+export function countDeepAnalyses(document: unknown): number {
+  if (!isRecord(document)) return 0;
+  let count = 0;
+  for (const analysis of Object.values(document)) {
+    if (!isRecord(analysis)) continue;
+    const providers = KNOWN_PROVIDER_IDS.filter((id) => id in analysis);
+    if (providers.some((id) => isRecord(analysis[id]))) count += providers.length;
+    else if ("verdict" in analysis) count += 1;
+  }
+  return count;
+}
+
+/** What an import would replace on this device. */
+export interface ImportTargetImpact {
+  positionsCount: number;
+  accountsCount: number;
+  transactionsCount: number;
+  hasAnyData: boolean;
+}
+
+export async function getImportTargetImpact(): Promise<ImportTargetImpact> {
+  const stored = await storage.load("portfolio");
+  const portfolio = isRecord(stored) ? stored : {};
+  const accounts: unknown[] = Array.isArray(portfolio.accounts) ? portfolio.accounts : [];
+  const positionsCount = lengthOf(portfolio.positions);
+  const accountsCount = accounts.filter(
+    (account) => isRecord(account) && !account.archivedAt,
+  ).length;
+  const transactionsCount = lengthOf(await storage.load("transactions"));
+  const hasAnyData = positionsCount + accountsCount + transactionsCount > 0;
+  return { positionsCount, accountsCount, transactionsCount, hasAnyData };
+}

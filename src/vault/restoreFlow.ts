@@ -1,0 +1,107 @@
+import { loadKeptAside } from "../core/demo/keptAside";
+import { formatDate } from "../core/format/dates";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import { storage } from "../core/storage/storage";
+import { i18n } from "../i18n/i18n";
+import { openConfirm } from "../shell/dialogs/requests";
+import { buildBackup, validateBackup } from "./backup/backupFile";
+import { type BackupSummary, summarizeBackup } from "./backup/backupSummary";
+import { downloadBackup } from "./backup/backupTransport";
+import { restoreBackup } from "./backup/restoreBackup";
+
+export type RestoreOutcome =
+  /** The page is about to reload: start nothing else. */
+  | { status: "restored" }
+  | { status: "cancelled" }
+  /** Nothing has changed, and the caller shows why. */
+  | { status: "failed"; message: string };
+
+export interface RestoreOptions {
+  /**
+   * Asks the user, who must have seen what the backup holds. Left out, a question with its
+   * counts and date is asked; a dialog that has shown the summary passes `async () => true`.
+   */
+  confirm?: (summary: BackupSummary) => Promise<boolean>;
+  /** False only when the user has chosen to do without. */
+  withSafetyCopy?: boolean;
+}
+
+const RELOAD_AFTER_DOWNLOAD_MS = 1_000;
+
+/** The one way for a backup into this device, wherever it comes from. */
+export async function restoreWithSafety(
+  content: unknown,
+  { confirm = askToRestore, withSafetyCopy = true }: RestoreOptions = {},
+): Promise<RestoreOutcome> {
+  try {
+    const backup = validateBackup(content);
+    if (backup.version === 3 && backup.fromDemo) {
+      throw new Error(i18n.t("parametres.data.importDemoRefused"));
+    }
+    if (!(await confirm(summarizeBackup(backup)))) return { status: "cancelled" };
+    await leaveDemonstration();
+    if (withSafetyCopy && !(await saveSafetyCopy())) return { status: "cancelled" };
+
+    const pass = await storage.holdWrites();
+    try {
+      await restoreBackup(backup, pass);
+    } catch (error) {
+      pass.release();
+      throw error;
+    }
+    // The held writes are never let go: they would bring the replaced data back.
+    location.reload();
+    return { status: "restored" };
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : "";
+    return { status: "failed", message: reason || i18n.t("openedBackup.importError") };
+  }
+}
+
+function askToRestore({ positions, transactions, exported }: BackupSummary): Promise<boolean> {
+  const date = formatDate(exported);
+  return openConfirm({
+    title: i18n.t("openedBackup.restoreTitle"),
+    message: i18n.t("openedBackup.restoreMessage", { positions, transactions, date }),
+    warning: i18n.t("openedBackup.restoreWarning"),
+    confirmLabel: i18n.t("openedBackup.restoreConfirm"),
+    tone: "danger",
+  });
+}
+
+/**
+ * The next start gives back what the demonstration has kept aside. Anything left there
+ * would silently replace the restored data.
+ */
+async function leaveDemonstration(): Promise<void> {
+  const { isDemoMode, exitDemoMode, bootExitDemoIfPersisted } = portfolioStore.getState();
+  if (isDemoMode) {
+    await exitDemoMode();
+    const { error } = portfolioStore.getState();
+    if (error) throw new Error(error);
+  } else if (await loadKeptAside()) {
+    await bootExitDemoIfPersisted(); // an earlier return was cut short
+  }
+  if (await loadKeptAside()) throw new Error(i18n.t("demoMode.restoreIncomplete"));
+}
+
+/** False when it failed and the user prefers to stop. */
+async function saveSafetyCopy(): Promise<boolean> {
+  try {
+    const { kind } = await downloadBackup(await buildBackup("full"));
+    if (kind === "web-download") {
+      // A reload right after the click would end a download that has hardly begun.
+      await new Promise((resolve) => setTimeout(resolve, RELOAD_AFTER_DOWNLOAD_MS));
+    }
+    return true;
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    return openConfirm({
+      title: i18n.t("openedBackup.copyFailedTitle"),
+      message: i18n.t("openedBackup.copyFailedMessage", { error: reason }),
+      warning: i18n.t("openedBackup.copyFailedWarning"),
+      confirmLabel: i18n.t("openedBackup.copyFailedConfirm"),
+      tone: "danger",
+    });
+  }
+}

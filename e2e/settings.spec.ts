@@ -9,7 +9,7 @@ test("language, theme and an AI key are kept, and the key stays out of sight", a
   await page.getByRole("button", { name: /Mistral/ }).click();
   await page.getByLabel("API key").fill(" secret-key ");
   await page.getByRole("button", { name: "Test the connection" }).click();
-  await expect(page.getByText(/sample/i)).toBeVisible();
+  await expect(page.getByText(/key valid/i)).toBeVisible();
   await page.getByRole("button", { name: "Save and activate" }).click();
   await page.reload();
   await expect(page.getByRole("button", { name: /Mistral/, pressed: true })).toBeVisible();

@@ -1,7 +1,9 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
+import { aiRoutes } from "./ai/routes";
 import { liveRoutes } from "./live/routes";
+import { sampleAiRoutes } from "./sample/ai";
 import { sampleRoutes } from "./sample/routes";
 import { createRelay } from "./server";
 import { storageRoutes } from "./storage";
@@ -26,7 +28,9 @@ const server = createRelay({
   routes: {
     "GET /health": () => ({ name: "kestrovane", mode }),
     ...storageRoutes(documents),
-    ...(values.sample ? sampleRoutes() : liveRoutes()),
+    ...(values.sample
+      ? { ...sampleRoutes(), ...sampleAiRoutes() }
+      : { ...liveRoutes(), ...aiRoutes() }),
   },
 });
 

@@ -11,6 +11,7 @@ import { switchLanguage } from "../i18n/i18n";
 import { applyLanguage, normalizeLanguage } from "../i18n/language";
 import { DialogHost } from "./dialogs/DialogHost";
 import { ErrorBoundary } from "./errors/ErrorBoundary";
+import { registerSecretsReader } from "./errors/journal";
 import { AppLayout } from "./layout/AppLayout";
 import { TitlePage } from "./pages/TitlePage";
 import { ToastHost } from "./ui/Toast";
@@ -42,6 +43,12 @@ const DefaultAccountRedirect = lazy(() =>
 const ParametresPage = lazy(() =>
   import("./settings/ParametresPage").then((module) => ({ default: module.ParametresPage })),
 );
+
+// A key that stands in an error text never reaches the journal of errors.
+registerSecretsReader(() => {
+  const { apiKeys, apiKeyAnthropic = "" } = portfolioStore.getState().settings;
+  return [...Object.values(apiKeys), apiKeyAnthropic];
+});
 
 export function App() {
   useStoreStart();
@@ -93,7 +100,10 @@ function useStoreStart() {
     let isMounted = true;
     const stores = [portfolioStore, transactionStore];
     Promise.allSettled(stores.map((store) => store.getState().init())).then(() => {
-      if (isMounted) void portfolioStore.getState().bootExitDemoIfPersisted();
+      if (!isMounted) return;
+      void portfolioStore.getState().bootExitDemoIfPersisted();
+      // The first figures don't need them.
+      void import("./startup/laterStores").then(({ startLaterStores }) => startLaterStores());
     });
     return () => {
       isMounted = false;

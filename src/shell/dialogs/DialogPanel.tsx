@@ -64,11 +64,16 @@ function focusPanel(event: Event): void {
 export function useFocusWhenShown<T extends HTMLElement>(): RefObject<T | null> {
   const element = useRef<T>(null);
   useEffect(() => {
+    const shown = element.current;
     const timer = setTimeout(() => {
-      element.current?.focus();
-      if (element.current instanceof HTMLInputElement) element.current.select();
+      shown?.focus();
+      if (shown instanceof HTMLInputElement) shown.select();
     }, 50);
-    return () => clearTimeout(timer);
+    // Whoever is already typing would see his first letters overwritten.
+    const leaveAlone = () => clearTimeout(timer);
+    shown?.addEventListener("pointerdown", leaveAlone, { once: true });
+    shown?.addEventListener("keydown", leaveAlone, { once: true });
+    return leaveAlone;
   }, []);
   return element;
 }

@@ -1,10 +1,12 @@
 import { useTranslation } from "react-i18next";
 import { Link, NavLink } from "react-router";
+import { ActiveProviderBadge } from "../../ai/ActiveProviderBadge";
 import { mergeClassNames } from "../../core/format/classNames";
 import { BrandLogo } from "./BrandLogo";
 import { DemoModeBanner } from "./DemoModeBanner";
 import { HouseholdSelector } from "./HouseholdSelector";
 import { NAV_ITEMS } from "./navItems";
+import { VersionChip } from "./VersionChip";
 
 export function Sidebar() {
   const { t } = useTranslation();
@@ -32,14 +34,18 @@ export function Sidebar() {
           </NavLink>
         ))}
       </nav>
-      <div className="mt-auto flex items-center justify-end text-sm">
-        <Link
-          to="/parametres?tab=about"
-          title={t("sidebar.aboutKvn")}
-          className="inline-flex min-h-10 items-center px-2 text-muted hover:text-text"
-        >
-          KVN
-        </Link>
+      <div className="mt-auto space-y-1">
+        <ActiveProviderBadge variant="full" />
+        <div className="flex items-center justify-between text-sm">
+          <VersionChip />
+          <Link
+            to="/parametres?tab=about"
+            title={t("sidebar.aboutKvn")}
+            className="inline-flex min-h-10 items-center px-2 text-muted hover:text-text"
+          >
+            KVN
+          </Link>
+        </div>
       </div>
     </aside>
   );

@@ -1,6 +1,8 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { analysisStore } from "../../ai/analysis/analysisStore";
+import { isDemoActive } from "../../core/files/demoGuards";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { BackupCard } from "../../vault/backup/BackupCard";
 import { VaultSettingsCard } from "../../vault/settings/VaultSettingsCard";
@@ -82,14 +84,35 @@ function MaintenanceCard() {
     await portfolioStore.getState().clearQuotesCache();
     showToast({ title: t(`${TEXTS}.maintenance.quotesCleared`) });
   });
+  const { submit: clearAnalyses, busy: isClearing } = useSubmitOnce(async () => {
+    const isConfirmed = await openConfirm({
+      tone: "danger",
+      title: t(`${TEXTS}.maintenance.clearAnalysesConfirmTitle`),
+      message: t(`${TEXTS}.maintenance.clearAnalysesConfirmMessage`),
+      warning: t(`${TEXTS}.maintenance.clearAnalysesConfirmWarning`),
+      confirmLabel: t(`${TEXTS}.maintenance.clearAnalysesConfirmLabel`),
+    });
+    if (!isConfirmed) return;
+    await analysisStore.getState().clearAnalyses();
+    // In the demonstration the store has refused, and said so.
+    if (!isDemoActive()) showToast({ title: t(`${TEXTS}.maintenance.analysesCleared`) });
+  });
   return (
     <Card>
       <CardHeader>
         <CardTitle>{t(`${TEXTS}.maintenance.title`)}</CardTitle>
       </CardHeader>
-      <CardContent>
+      <CardContent className="flex flex-wrap gap-2">
         <Button onClick={clearQuotes} loading={busy}>
           {t(`${TEXTS}.maintenance.clearQuotesCache`)}
+        </Button>
+        <Button
+          id="clear-analyses"
+          className="text-loss"
+          onClick={clearAnalyses}
+          loading={isClearing}
+        >
+          {t(`${TEXTS}.maintenance.clearAnalyses`)}
         </Button>
       </CardContent>
     </Card>

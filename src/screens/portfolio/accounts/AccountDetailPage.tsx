@@ -10,6 +10,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { Notice } from "../../../shell/ui/Notice";
 import { RichText } from "../../../shell/ui/RichText";
+import { ActivityYtdCard } from "../ActivityYtdCard";
 import { openPositionDetail } from "../openers";
 import { AccountActions } from "./AccountActions";
 import { AccountCharts } from "./AccountCharts";
@@ -25,7 +26,7 @@ import { CollapsibleSectionCard } from "./CollapsibleSectionCard";
 import { FirstDepositBanner } from "./FirstDepositBanner";
 import { ObsoleteParserBanner } from "./ObsoleteParserBanner";
 import { PeaFiscalCard } from "./PeaFiscalCard";
-import { ActivityYtdCard, DividendsCard, EarningsAlertCard, PortfolioFilters } from "./places";
+import { DividendsCard, EarningsAlertCard, PortfolioFilters } from "./places";
 import { useJournalOf } from "./useAccountContents";
 import { usePositionFilters } from "./usePositionFilters";
 

@@ -1,10 +1,11 @@
 import { Plus } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
+import { BatchAnalysisButton } from "../../../ai/batch/BatchAnalysisButton";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../shell/ui/Button";
-import { BatchAnalysisButton, PositionsTable } from "./places";
+import { PositionsTable } from "./places";
 
 export interface AccountPositionsSectionProps {
   icon: ReactNode;

@@ -196,7 +196,3 @@ export const SectorDrilldownDialog: ComponentType<{
   allPositions: readonly ValuedPosition[];
   onSelectPosition: (line: ValuedPosition) => void;
 }> = NotBuilt;
-
-export const ActivityYtdCard: ComponentType<{ accountId: string }> = NotBuilt;
-export const BatchAnalysisButton: ComponentType<{ positions: readonly ValuedPosition[] }> =
-  NotBuilt;

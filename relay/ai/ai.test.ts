@@ -1,0 +1,103 @@
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import type { RelayRequest } from "../router";
+import { readFeed, selectArticles } from "./news";
+import { aiRoutes } from "./routes";
+
+/** A model server of our own that answers from a list, and remembers what it was asked. */
+const replies: { status: number; body: unknown }[] = [];
+const asked: { body: { model: string }; authorization: string | undefined }[] = [];
+let server: Server;
+let address: string;
+
+beforeAll(async () => {
+  server = createServer(async (request, response) => {
+    const chunks: Buffer[] = [];
+    for await (const chunk of request) chunks.push(chunk);
+    const { authorization } = request.headers;
+    asked.push({ body: JSON.parse(Buffer.concat(chunks).toString() || "{}"), authorization });
+    const { status, body } = replies.shift() ?? { status: 500, body: {} };
+    response.writeHead(status, { "content-type": "application/json" }).end(JSON.stringify(body));
+  });
+  await new Promise<void>((ready) => server.listen(0, "127.0.0.1", ready));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => void server.close());
+
+const reply = (content: string) => ({
+  status: 200,
+  body: {
+    model: "m",
+    choices: [{ message: { content } }],
+    usage: { prompt_tokens: 10, completion_tokens: 5 },
+  },
+});
+
+function call(route: string, body: Record<string, unknown>) {
+  const request = {
+    body: { provider: "ollama", apiKey: "local", model: "m", ollamaUrl: address, ...body },
+    signal: new AbortController().signal,
+  } as unknown as RelayRequest;
+  return aiRoutes()[route]?.(request);
+}
+
+describe("an analysis", () => {
+  const stock = { ticker: "AI.PA", nom: "Air Liquide", cours: 170, devise: "EUR", langue: "fr" };
+
+  it("is asked once more when the answer doesn't fit, and both answers are counted", async () => {
+    replies.push(reply("Voici :"), reply('```json\n{"verdict":"conserver","synthese":"ok"}\n```'));
+    expect(await call("POST /analyze/stock", stock)).toMatchObject({
+      success: true,
+      analyse: { verdict: "conserver", provider: "ollama" },
+      usage: { input_tokens: 20, output_tokens: 10, operation: "stock" },
+    });
+    expect(asked.at(-1)).toMatchObject({ body: { model: "m" }, authorization: undefined });
+  });
+
+  it("is an error when no answer fits, and what was paid is still counted", async () => {
+    replies.push(reply("{}"), reply("{}"));
+    expect(await call("POST /analyze/sector", { secteur: "or" })).toMatchObject({
+      success: false,
+      usage: { input_tokens: 20 },
+    });
+  });
+});
+
+it.each([
+  [401, {}, "invalid_key", /invalide/],
+  [429, { error: "limit per day" }, "rate_limit", /journalier/],
+  [429, {}, "rate_limit", /minute/],
+  [503, {}, "unavailable", /indisponible/],
+  [500, { error: "model requires more system memory" }, "unknown", /Mémoire/],
+])("a key test tells status %i %j", async (status, body, kind, message) => {
+  replies.push({ status, body });
+  const result = await call("POST /diagnostic/test-key", {});
+  expect(result).toMatchObject({ ok: false, status: kind, http_status: status });
+  expect(result).toHaveProperty("message", expect.stringMatching(message));
+});
+
+it("news are plain texts with web links, recent and without doubles", () => {
+  const item = (title: string, link: string, day: string) =>
+    `<item><title><![CDATA[${title}]]></title><link>${link}</link><pubDate>${day}</pubDate>` +
+    "<description>&lt;b&gt;Gras&lt;/b&gt; &amp; net</description></item>";
+  const xml = [
+    item("A", "https://news.example/a", "Mon, 21 Dec 2026 10:00:00 GMT"),
+    item("A", "https://news.example/b", "Mon, 21 Dec 2026 09:00:00 GMT"),
+    item("Vieux", "https://news.example/c", "Mon, 05 Jan 2026 10:00:00 GMT"),
+    item("Piège", "javascript:alert(1)", "Mon, 21 Dec 2026 10:00:00 GMT"),
+  ].join("");
+  const found = readFeed(xml, "google-news");
+  expect(selectArticles(found, Date.parse("2026-12-22"))).toEqual({
+    articles: [
+      {
+        titre: "A",
+        url: "https://news.example/a",
+        extrait: "Gras & net",
+        source: "news.example",
+        date: "2026-12-21T10:00:00.000Z",
+      },
+    ],
+    sources_stats: { "google-news": 1 },
+  });
+});

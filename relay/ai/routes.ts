@@ -1,0 +1,187 @@
+import type { NewsArticle, NewsContext } from "../../src/ai/news";
+import { findProvider } from "../../src/ai/providers";
+import { isRecord, type RelayRequest, type Routes, textField } from "../router";
+import { type Ask, askProvider, type ChatSettings, LOCAL_SERVER, ProviderError } from "./chat";
+import { gatherNews } from "./news";
+import { type Question, sectorQuestion, stockQuestion, themeQuestion } from "./prompts";
+
+interface AiSources {
+  ask: Ask;
+  news: (query: string, langue: string) => Promise<NewsContext>;
+  /** Names of the models on a local server. */
+  installedModels: (address: string) => Promise<string[]>;
+}
+
+const LIVE_SOURCES: AiSources = { ask: askProvider, news: gatherNews, installedModels };
+
+function chatSettings(body: unknown): ChatSettings {
+  return {
+    provider: textField(body, "provider"),
+    apiKey: textField(body, "apiKey"),
+    model: textField(body, "model"),
+    ollamaUrl: textField(body, "ollamaUrl"),
+  };
+}
+
+/** A model may wrap its answer in a code block or a sentence. */
+export function readJsonAnswer(text: string): Record<string, unknown> | null {
+  const json = text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1);
+  try {
+    const answer: unknown = JSON.parse(json);
+    return isRecord(answer) ? answer : null;
+  } catch {
+    return null;
+  }
+}
+
+function securityOf(body: unknown) {
+  const cours = isRecord(body) ? Number(body.cours) : 0;
+  return {
+    ticker: textField(body, "ticker"),
+    nom: textField(body, "nom"),
+    devise: textField(body, "devise"),
+    cours,
+  };
+}
+
+function newsOf(body: unknown): NewsArticle[] {
+  const news = isRecord(body) ? body.news : undefined;
+  if (!Array.isArray(news)) return [];
+  return news.filter(isRecord).map((article) => ({
+    titre: textField(article, "titre"),
+    url: textField(article, "url"),
+    extrait: textField(article, "extrait"),
+    source: textField(article, "source"),
+    date: textField(article, "date"),
+  }));
+}
+
+export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIVE_SOURCES): Routes {
+  /** Asks once more when the answer doesn't fit; both answers were paid for and are counted. */
+  async function answer({ body, signal }: RelayRequest, { operation, prompt, fits }: Question) {
+    const settings = chatSettings(body);
+    const usage = {
+      model: settings.model,
+      input_tokens: 0,
+      output_tokens: 0,
+      operation,
+      provider: settings.provider,
+    };
+    try {
+      for (let tries = 0; tries < 2; tries += 1) {
+        const reply = await ask(settings, prompt, { signal });
+        usage.model = reply.model;
+        usage.input_tokens += reply.inputTokens;
+        usage.output_tokens += reply.outputTokens;
+        const found = readJsonAnswer(reply.text);
+        if (found && fits(found)) return { success: true, found, usage };
+      }
+      const error =
+        "Le modèle d'IA a donné deux fois une réponse incomplète. Essayez un autre modèle.";
+      return { success: false, error, usage };
+    } catch (error) {
+      if (!(error instanceof ProviderError)) throw error;
+      return { success: false, error: error.message, usage };
+    }
+  }
+
+  const analysis = async (request: RelayRequest, question: Question, extra: object) => {
+    const { found, ...outcome } = { found: undefined, ...(await answer(request, question)) };
+    const made = { provider: outcome.usage.provider, date: new Date().toISOString(), ...extra };
+    return found ? { ...outcome, analyse: { ...(found as object), ...made } } : outcome;
+  };
+
+  return {
+    "POST /analyze/stock": (request) => {
+      const { body } = request;
+      const assetClass = textField(body, "assetClass");
+      const question = stockQuestion(
+        textField(body, "langue"),
+        securityOf(body),
+        assetClass,
+        newsOf(body),
+      );
+      return analysis(request, question, { assetClass });
+    },
+    "POST /analyze/sector": (request) => {
+      const { body } = request;
+      const positions = isRecord(body) && Array.isArray(body.positions) ? body.positions : [];
+      const sector = textField(body, "secteur");
+      const articles = newsOf(body);
+      const question = sectorQuestion(
+        textField(body, "langue"),
+        sector,
+        positions.map(securityOf),
+        articles,
+      );
+      return analysis(request, question, { secteur: sector, fresh_count: articles.length });
+    },
+    "POST /analyze/pepites-thematique": async (request) => {
+      const { body } = request;
+      const question = themeQuestion(
+        textField(body, "langue"),
+        textField(body, "theme"),
+        textField(body, "customMethodology"),
+        newsOf(body),
+      );
+      const { found, ...outcome } = { found: undefined, ...(await answer(request, question)) };
+      if (!found) return outcome;
+      return { ...outcome, ...(found as object), date: new Date().toISOString() };
+    },
+    "POST /scrape/build-context": ({ body }) =>
+      news(
+        textField(body, "secteurLabel") || textField(body, "secteur").replaceAll("_", " "),
+        "fr",
+      ),
+    "GET /scrape/stock-news": ({ query }) =>
+      news(query.get("nom") || query.get("ticker") || "", "fr"),
+    "POST /diagnostic/test-key": ({ body, signal }) => testKey(ask, chatSettings(body), signal),
+    "POST /diagnostic/ollama-models": async ({ body }) => {
+      try {
+        return { ok: true, modeles: await models(textField(body, "ollamaUrl") || LOCAL_SERVER) };
+      } catch {
+        return { ok: false, modeles: [] };
+      }
+    },
+  };
+}
+
+async function testKey(ask: Ask, settings: ChatSettings, signal: AbortSignal) {
+  const tested = {
+    tested_provider: settings.provider,
+    tested_model: settings.model || findProvider(settings.provider)?.defaultModel || "",
+  };
+  const start = performance.now();
+  const latency = () => Math.round(performance.now() - start);
+  try {
+    const { model } = await ask(settings, "ping", { maxTokens: 16, signal });
+    const message = `${findProvider(settings.provider)?.label} répond ✓ : ${model}`;
+    return {
+      ok: true,
+      status: "valid",
+      message,
+      ...tested,
+      latency_ms: latency(),
+      http_status: 200,
+    };
+  } catch (error) {
+    if (!(error instanceof ProviderError)) throw error;
+    const { message, kind, status } = error;
+    return {
+      ok: false,
+      status: kind,
+      message,
+      ...tested,
+      latency_ms: status ? latency() : null,
+      http_status: status || null,
+    };
+  }
+}
+
+async function installedModels(address: string): Promise<string[]> {
+  const typed = /^https?:\/\//i.test(address) ? address : `http://${address}`;
+  const response = await fetch(new URL("/api/tags", typed), { signal: AbortSignal.timeout(5_000) });
+  const answer: unknown = await response.json();
+  const models = isRecord(answer) && Array.isArray(answer.models) ? answer.models : [];
+  return models.map((model) => textField(model, "name")).filter(Boolean);
+}

@@ -1,0 +1,75 @@
+import { aiRoutes } from "../ai/routes";
+import type { Routes } from "../router";
+
+const WORDS = {
+  fr: {
+    synthese:
+      "Exemple fictif : cette analyse montre la forme d'une réponse et ne dit rien du titre.",
+    point: "Exemple de point clé, sans valeur",
+    risque: "Exemple de risque, sans valeur",
+    titre: "Exemple d'actualité fictive",
+  },
+  en: {
+    synthese:
+      "Made-up sample: this analysis shows what an answer looks like and says nothing of the security.",
+    point: "Sample key point, without value",
+    risque: "Sample risk, without value",
+    titre: "Made-up sample news",
+  },
+};
+
+/** Answers of every kind at once: each request reads the fields that it asked for. */
+function sampleAnswer(prompt: string): string {
+  const words = prompt.startsWith("Answer in English") ? WORDS.en : WORDS.fr;
+  const tickers = [...prompt.matchAll(/\(([^()\s]+)\), [\d.]+ [A-Z]{3}/g)].map(
+    ([, ticker]) => ticker,
+  );
+  return JSON.stringify({
+    verdict: "conserver",
+    confiance: "faible",
+    synthese: words.synthese,
+    points_cles: [`${words.point} 1`, `${words.point} 2`],
+    risques: [words.risque],
+    recommandation_action: words.synthese,
+    axes: Object.fromEntries(
+      ["cost", "exposure", "ai_etf"].map((axis) => [
+        axis,
+        { note: 5, tagline: words.point, rationale: words.synthese },
+      ]),
+    ),
+    analyses: tickers.map((ticker) => ({
+      ticker,
+      signal: "conserver",
+      justification: words.synthese,
+      risque_principal: words.risque,
+    })),
+    pepites: [
+      ["ASML.AS", "ASML Holding"],
+      ["SU.PA", "Schneider Electric"],
+    ].map(([ticker, nom]) => ({ ticker, nom, raison: words.synthese, potentiel: words.point })),
+  });
+}
+
+export function sampleAiRoutes(): Routes {
+  return aiRoutes({
+    ask: async ({ model }, prompt) => ({
+      text: sampleAnswer(prompt),
+      model: model || "sample",
+      inputTokens: 1200,
+      outputTokens: 350,
+    }),
+    news: async (query, langue) => ({
+      articles: [
+        {
+          titre: `${WORDS[langue === "en" ? "en" : "fr"].titre} : ${query}`,
+          url: "https://www.kestrovane.example/sample",
+          extrait: WORDS.fr.synthese,
+          source: "KVN",
+          date: new Date().toISOString(),
+        },
+      ],
+      sources_stats: { sample: 1 },
+    }),
+    installedModels: async () => ["sample-model:7b"],
+  });
+}

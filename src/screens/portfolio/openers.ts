@@ -1,19 +1,9 @@
 import { i18n } from "../../i18n/i18n";
 import { openAlert } from "../../shell/dialogs/requests";
 
-/*
- * What every list of instruments opens. Position detail and broker import aren't
- * built yet: these are the places where they will open.
- */
+export { openPositionDetail } from "../../instrument/positionDetail";
 
-/** The line's own id tells it from another of the same security in the same account. */
-export function openPositionDetail(_positionKey: {
-  id?: string | undefined;
-  ticker: string;
-  compteId?: string | undefined;
-}): void {
-  sayNotBuilt();
-}
+/* The broker import and the tax summary aren't built yet: these are the places where they will open. */
 
 export function openBrokerImport(_accountId?: string): void {
   sayNotBuilt();

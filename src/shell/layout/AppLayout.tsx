@@ -1,5 +1,6 @@
 import { Suspense, useRef } from "react";
 import { Outlet } from "react-router";
+import { PositionDetailHost } from "../../instrument/PositionDetailHost";
 import { Spinner } from "../ui/Spinner";
 import { UpdateBanner } from "../updates/UpdateBanner";
 import { useUpdateCheck } from "../updates/useUpdateCheck";
@@ -30,6 +31,7 @@ export function AppLayout() {
         </main>
       </div>
       <BottomNav />
+      <PositionDetailHost />
     </div>
   );
 }

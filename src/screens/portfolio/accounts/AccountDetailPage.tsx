@@ -12,6 +12,7 @@ import { Notice } from "../../../shell/ui/Notice";
 import { RichText } from "../../../shell/ui/RichText";
 import { ActivityYtdCard } from "../ActivityYtdCard";
 import { openPositionDetail } from "../openers";
+import { PortfolioFilters } from "../positions/PortfolioFilters";
 import { AccountActions } from "./AccountActions";
 import { AccountCharts } from "./AccountCharts";
 import { AccountHeader } from "./AccountHeader";
@@ -26,7 +27,7 @@ import { CollapsibleSectionCard } from "./CollapsibleSectionCard";
 import { FirstDepositBanner } from "./FirstDepositBanner";
 import { ObsoleteParserBanner } from "./ObsoleteParserBanner";
 import { PeaFiscalCard } from "./PeaFiscalCard";
-import { DividendsCard, EarningsAlertCard, PortfolioFilters } from "./places";
+import { DividendsCard, EarningsAlertCard } from "./places";
 import { useJournalOf } from "./useAccountContents";
 import { usePositionFilters } from "./usePositionFilters";
 

@@ -101,7 +101,6 @@ function KindSection({ name, account, kind, lines, onAdd }: KindSectionProps) {
       archived={Boolean(account.archivedAt)}
       // In a PEA the sectors say little: its funds hold them all.
       showSecteur={isQuoted && kind !== "pea"}
-      metalMode={name === "metaux"}
       onAdd={() => onAdd(adding)}
       emptyText={t(`accountDetail.sections.${emptyKey}`, { label: accountDisplayLabel(account) })}
     />

@@ -5,7 +5,7 @@ import { BatchAnalysisButton } from "../../../ai/batch/BatchAnalysisButton";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../shell/ui/Button";
-import { PositionsTable } from "./places";
+import { PortfolioTable } from "../positions/PortfolioTable";
 
 export interface AccountPositionsSectionProps {
   icon: ReactNode;
@@ -18,7 +18,6 @@ export interface AccountPositionsSectionProps {
   showSecteur: boolean;
   onAdd: () => void;
   emptyText: string;
-  metalMode: boolean;
 }
 
 /** The lines of one kind that the account holds. */
@@ -31,7 +30,6 @@ export function AccountPositionsSection({
   showSecteur,
   onAdd,
   emptyText,
-  metalMode,
 }: AccountPositionsSectionProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
@@ -67,12 +65,7 @@ export function AccountPositionsSection({
         )}
       </div>
       {positions.length > 0 ? (
-        <PositionsTable
-          positions={positions}
-          tableId={tableId}
-          showSecteur={showSecteur}
-          metalMode={metalMode}
-        />
+        <PortfolioTable positions={positions} tableId={tableId} showSecteur={showSecteur} />
       ) : (
         <p className="rounded-xl border border-dashed border-border px-6 py-8 text-center text-muted">
           {emptyText}

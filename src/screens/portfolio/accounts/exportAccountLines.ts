@@ -2,7 +2,7 @@ import type { Account } from "../../../core/accounts/records";
 import { exportPortfolioCsv } from "../../../core/files/portfolioCsv";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 
-import { sayNotBuilt } from "../openers";
+import { exportPositionsPdf, exportPositionsXlsx } from "../positions/exportPositions";
 
 export type ExportKind = "csv" | "excel" | "pdf";
 
@@ -17,7 +17,9 @@ export async function exportAccountLines(
       await exportPortfolioCsv(lines, `${name}.csv`);
       return;
     case "excel":
+      await exportPositionsXlsx(lines, `${name}.xlsx`);
+      return;
     case "pdf":
-      sayNotBuilt(); // their writers come with the positions' exports
+      await exportPositionsPdf(lines, `${name}.pdf`, account.label);
   }
 }

@@ -1,23 +1,13 @@
 import { type LucideIcon, RefreshCw } from "lucide-react";
 import type { ComponentType, ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import type { Envelope } from "../../../core/accounts/records";
 import { formatDateTime } from "../../../core/format/dates";
-import { formatPercent, formatQuantity } from "../../../core/format/numbers";
 import type { Transaction } from "../../../core/journal/records";
 import type { Fundamentals } from "../../../core/market/fundamentals";
 import type { FxRates } from "../../../core/market/records";
-import type { Position } from "../../../core/portfolio/records";
-import type { Sector } from "../../../core/reference/sectors";
-import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../shell/ui/Button";
-import { Card } from "../../../shell/ui/Card";
-import { DialogFrame } from "../../../shell/ui/DialogFrame";
 import { PageHeader } from "../../../shell/ui/PageHeader";
-import { ListRow, RowList } from "../../../shell/ui/Table";
-import { openPositionDetail } from "../openers";
-import type { AddedType } from "./accountKinds";
 
 /*
  * Parts of the account pages that other folders bring and that aren't built yet. The pages
@@ -72,92 +62,7 @@ export function PortfolioHeader(props: PortfolioHeaderProps) {
   );
 }
 
-interface PositionsTableProps {
-  positions: readonly ValuedPosition[];
-  tableId: string;
-  showSecteur: boolean;
-  metalMode: boolean;
-}
-
-export function PositionsTable({ positions }: PositionsTableProps) {
-  const { format } = useDisplayCurrency();
-  return (
-    <Card>
-      <RowList>
-        {positions.map((line) => (
-          <ListRow
-            key={line.id ?? line.ticker}
-            title={line.libelle ?? line.nom}
-            value={format(line.valeurTotaleEUR)}
-            detail={formatQuantity(line.quantite)}
-            valueDetail={formatPercent(line.plusValuePct)}
-            onOpen={() => openPositionDetail(line)}
-          />
-        ))}
-      </RowList>
-    </Card>
-  );
-}
-
-interface AddDialogProps {
-  open: boolean;
-  onClose: () => void;
-  onAdd: (line: Position) => Promise<void>;
-  compte: Envelope;
-  compteId: string;
-}
-
-export function AddPositionDialog({
-  open,
-  onClose,
-}: AddDialogProps & { defaultType: AddedType; onSwitchToTransaction: () => void }) {
-  return <NotBuiltDialog open={open} onClose={onClose} />;
-}
-
-export function ManualSupportDialog({
-  open,
-  onClose,
-}: AddDialogProps & { accountCurrency: string }) {
-  return <NotBuiltDialog open={open} onClose={onClose} />;
-}
-
-function NotBuiltDialog({ open, onClose }: Pick<AddDialogProps, "open" | "onClose">) {
-  const { t } = useTranslation();
-  return (
-    <DialogFrame open={open} onClose={onClose} size="sm" title={t("common.notBuiltTitle")}>
-      {t("common.notBuiltMessage")}
-    </DialogFrame>
-  );
-}
-
 const NotBuilt = () => null;
-
-export type ClosedFilter = "open" | "closed" | "all";
-
-interface PortfolioFiltersProps {
-  positions: readonly ValuedPosition[];
-  customSectors: readonly Sector[];
-  filtreSecteur: string | undefined;
-  onChangeSecteur: (sectorId: string | undefined) => void;
-  filtreDevise: string | undefined;
-  onChangeDevise: (currency: string | undefined) => void;
-  closedFilter: ClosedFilter;
-  onChangeClosedFilter: (filter: ClosedFilter) => void;
-  openCount: number;
-  closedCount: number;
-}
-
-export const PortfolioFilters: ComponentType<PortfolioFiltersProps> = NotBuilt;
-
-/** Without the company profiles, which wait for their classifier. */
-export function applyPortfolioFilters(
-  positions: readonly ValuedPosition[],
-  { secteur, devise }: { secteur?: string | undefined; devise?: string | undefined },
-): ValuedPosition[] {
-  return positions.filter(
-    (line) => (!secteur || line.secteur === secteur) && (!devise || line.devise === devise),
-  );
-}
 
 interface IncomeCardProps {
   positions: readonly ValuedPosition[];

@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
-import { applyPortfolioFilters, type ClosedFilter } from "./places";
+import { applyPortfolioFilters, type ClosedFilter } from "../positions/filters";
 
 /** What the page lists of the account's lines, and how the user chooses it. */
 export function usePositionFilters(lines: readonly ValuedPosition[]) {

@@ -1,0 +1,123 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import type { Envelope } from "../../../core/accounts/records";
+import type { Position } from "../../../core/portfolio/records";
+import { buildManualPosition } from "../../../core/reference/manualHoldings";
+import { dayKey } from "../../../core/wealth/months";
+import { AmountInput } from "../../../shell/ui/AmountInput";
+import { DialogFrame } from "../../../shell/ui/DialogFrame";
+import { Field, TextInput } from "../../../shell/ui/Field";
+import { Notice } from "../../../shell/ui/Notice";
+import { RichText } from "../../../shell/ui/RichText";
+import { useSubmitOnce } from "../../../shell/ui/useSubmitOnce";
+
+const TEXTS = "manualSupport";
+
+export interface ManualSupportDialogProps {
+  open: boolean;
+  onClose: () => void;
+  onAdd: (line: Position) => Promise<void>;
+  compte: Envelope;
+  compteId: string;
+  accountCurrency: string;
+}
+
+/** Adds a holding that no market quotes: the user types what it is worth. */
+export function ManualSupportDialog({ open, ...props }: ManualSupportDialogProps) {
+  return open ? <ManualSupportPanel {...props} /> : null;
+}
+
+function ManualSupportPanel(props: Omit<ManualSupportDialogProps, "open">) {
+  const { onClose, onAdd, compte, compteId, accountCurrency } = props;
+  const { t } = useTranslation();
+  const [form, setForm] = useState({
+    nom: "",
+    isin: "",
+    quantite: "1",
+    coursManuel: "",
+    prixRevient: "",
+    dateValeur: dayKey(new Date()),
+  });
+  const [error, setError] = useState<string>();
+  const change = (changes: Partial<typeof form>) =>
+    setForm((current) => ({ ...current, ...changes }));
+
+  const { submit, busy } = useSubmitOnce(async () => {
+    setError(undefined);
+    const built = buildManualPosition({ ...form, devise: accountCurrency, compte, compteId });
+    if (!built.ok) {
+      setError(built.error);
+      return;
+    }
+    try {
+      await onAdd(built.position);
+      onClose();
+    } catch (failure) {
+      setError((failure instanceof Error && failure.message) || t(`${TEXTS}.errAdd`));
+    }
+  });
+
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      title={t(`${TEXTS}.title`)}
+      description={t(`${TEXTS}.desc`)}
+      onSubmit={submit}
+      submitLabel={t(`${TEXTS}.submit`)}
+      busy={busy}
+      data-testid="manual-support-dialog"
+    >
+      <div className="space-y-4">
+        <Field id="ms-nom" label={t(`${TEXTS}.labelName`)} required>
+          <TextInput
+            value={form.nom}
+            placeholder={t(`${TEXTS}.placeholderName`)}
+            onChange={(event) => change({ nom: event.target.value })}
+          />
+        </Field>
+        <Field id="ms-isin" label={t(`${TEXTS}.labelIsin`)} hint={t(`${TEXTS}.isinHint`)}>
+          <TextInput
+            value={form.isin}
+            placeholder="FR0000000000"
+            autoComplete="off"
+            className="uppercase placeholder:normal-case"
+            onChange={(event) => change({ isin: event.target.value })}
+          />
+        </Field>
+        <div className="grid items-start gap-4 sm:grid-cols-2">
+          <Field
+            id="ms-qty"
+            label={t(`${TEXTS}.labelQty`)}
+            hint={<RichText i18nKey={`${TEXTS}.qtyHint`} />}
+          >
+            <AmountInput value={form.quantite} onChange={(quantite) => change({ quantite })} />
+          </Field>
+          <Field id="ms-date" label={t(`${TEXTS}.labelDate`)}>
+            <TextInput
+              type="date"
+              value={form.dateValeur}
+              onChange={(event) => change({ dateValeur: event.target.value })}
+            />
+          </Field>
+          <Field id="ms-valeur" label={t(`${TEXTS}.labelValue`, { cur: accountCurrency })}>
+            <AmountInput
+              value={form.coursManuel}
+              placeholder="0,00"
+              onChange={(coursManuel) => change({ coursManuel })}
+            />
+          </Field>
+          <Field id="ms-pr" label={t(`${TEXTS}.labelCostBasis`, { cur: accountCurrency })}>
+            <AmountInput
+              value={form.prixRevient}
+              placeholder="0,00"
+              onChange={(prixRevient) => change({ prixRevient })}
+            />
+          </Field>
+        </div>
+        <Notice withoutIcon>{t(`${TEXTS}.noQuoteHint`)}</Notice>
+        {error && <Notice tone="error">{error}</Notice>}
+      </div>
+    </DialogFrame>
+  );
+}

@@ -12,6 +12,7 @@ test("language, theme and an AI key are kept, and the key stays out of sight", a
   await expect(page.getByText(/key valid/i)).toBeVisible();
   await page.getByRole("button", { name: "Save and activate" }).click();
   await page.reload();
+  await page.getByRole("tab", { name: "API & AI" }).click();
   await expect(page.getByRole("button", { name: /Mistral/, pressed: true })).toBeVisible();
   await expect(page.getByText("secret-key")).toHaveCount(0);
 });

@@ -46,7 +46,7 @@ export function DeepAnalysisSection({ line }: { line: ValuedPosition }) {
       defaultExpanded={false}
       collapsedSummary={analysis && <VerdictBadge verdict={analysis.verdict} />}
     >
-      <div className="space-y-4 px-4 pb-4">
+      <div className="space-y-4">
         {apiKey ? (
           <Button onClick={run} loading={isRunning}>
             {!isRunning && <Sparkles aria-hidden size={16} />}
@@ -89,7 +89,7 @@ export function DeepAnalysisSection({ line }: { line: ValuedPosition }) {
                     href={url}
                     target="_blank"
                     rel="noopener noreferrer"
-                    className="text-brand hover:underline"
+                    className="text-brand underline"
                   >
                     {titre}
                   </a>{" "}

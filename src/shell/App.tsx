@@ -16,6 +16,12 @@ import { AppLayout } from "./layout/AppLayout";
 import { TitlePage } from "./pages/TitlePage";
 import { ToastHost } from "./ui/Toast";
 
+const SynthesePage = lazy(() =>
+  import("../screens/portfolio/overview/SynthesePage").then((module) => ({
+    default: module.SynthesePage,
+  })),
+);
+
 const TransactionsPage = lazy(() =>
   import("../journal/page/TransactionsPage").then((module) => ({
     default: module.TransactionsPage,
@@ -61,7 +67,7 @@ export function App() {
         <Routes>
           <Route element={<AppLayout />}>
             <Route index element={<Navigate to="/synthese" replace />} />
-            <Route path="/synthese" element={<TitlePage titleKey="nav.synthese" />} />
+            <Route path="/synthese" element={<SynthesePage />} />
             <Route path="/comptes" element={<ComptesPage />} />
             <Route path="/comptes/:id" element={<AccountDetailRoute />} />
             <Route path="/pea" element={<DefaultAccountRedirect type="pea" />} />

@@ -52,7 +52,7 @@ export function OllamaPanel({ info, model, onModel, address, onAddress }: Ollama
               href={apiKeyUrl}
               target="_blank"
               rel="noopener noreferrer"
-              className="text-brand hover:underline"
+              className="text-brand underline"
             >
               {apiKeyUrl.replace("https://", "")}{" "}
               <ExternalLink aria-hidden size={12} className="inline" />

@@ -28,14 +28,26 @@ interface TransactionTableProps {
   onOpen: (entry: Transaction) => void;
 }
 
-const COLUMNS: { key: SortKey; labelKey: string; numeric?: true; titleKey?: string }[] = [
+/** What gives way first when the table has little room. */
+const ROOMY = "@max-5xl:hidden";
+const MIDDLING = "@max-3xl:hidden";
+
+interface Column {
+  key: SortKey;
+  labelKey: string;
+  numeric?: true;
+  titleKey?: string;
+  className?: string;
+}
+
+const COLUMNS: readonly Column[] = [
   { key: "date", labelKey: "thDate" },
   { key: "type", labelKey: "thType" },
-  { key: "account", labelKey: "thAccount" },
+  { key: "account", labelKey: "thAccount", className: MIDDLING },
   { key: "ticker", labelKey: "thTitle" },
-  { key: "quantity", labelKey: "thQuantity", numeric: true },
-  { key: "price", labelKey: "thPrice", numeric: true },
-  { key: "fee", labelKey: "thFee", numeric: true, titleKey: "thFeeTitle" },
+  { key: "quantity", labelKey: "thQuantity", numeric: true, className: MIDDLING },
+  { key: "price", labelKey: "thPrice", numeric: true, className: ROOMY },
+  { key: "fee", labelKey: "thFee", numeric: true, titleKey: "thFeeTitle", className: ROOMY },
   { key: "amount", labelKey: "thAmount", numeric: true },
 ];
 
@@ -60,13 +72,14 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
   return (
     <Table>
       <TableHeader>
-        {COLUMNS.map(({ key, labelKey, numeric, titleKey }) => (
+        {COLUMNS.map(({ key, labelKey, numeric, titleKey, className }) => (
           <SortableHeader
             key={key}
             active={sort.key === key}
             dir={sort.dir}
             align={numeric ? "right" : "left"}
             title={titleKey && t(`transactions.${titleKey}`)}
+            className={className}
             onClick={() => onSort(nextSort(sort, key))}
           >
             {t(`transactions.${labelKey}`)}
@@ -94,16 +107,20 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
               <Cell>
                 <EntryType entry={entry} />
               </Cell>
-              <Cell className="max-w-40 truncate">{labelOf(entry.accountId)}</Cell>
-              <Cell className="max-w-56">
+              <Cell className={`max-w-40 truncate ${MIDDLING}`}>{labelOf(entry.accountId)}</Cell>
+              <Cell className="max-w-56 @max-3xl:max-w-32">
                 <p className="font-mono">{txTicker(entry) ?? "—"}</p>
                 <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
               </Cell>
-              <Cell numeric>
+              <Cell numeric className={MIDDLING}>
                 <EntryQuantity entry={entry} />
               </Cell>
-              <Cell numeric>{txPriceLabel(entry) ?? "—"}</Cell>
-              <Cell numeric>{txFee(entry) ? format(txFee(entry) ?? 0) : "—"}</Cell>
+              <Cell numeric className={ROOMY}>
+                {txPriceLabel(entry) ?? "—"}
+              </Cell>
+              <Cell numeric className={ROOMY}>
+                {txFee(entry) ? format(txFee(entry) ?? 0) : "—"}
+              </Cell>
               <Cell numeric>
                 <EntryAmount entry={entry} />
               </Cell>

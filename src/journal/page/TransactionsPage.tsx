@@ -111,7 +111,7 @@ export function TransactionsPage() {
             onChange={setFilters}
           />
           <SummaryTiles entries={shown} />
-          <Card>
+          <Card className="@container">
             <CardHeader className="py-3">
               <CardTitle>{t("transactions.tableTitle")}</CardTitle>
             </CardHeader>

@@ -1,13 +1,11 @@
 import { Landmark, Pencil, Shield, Sunset, Wallet } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import type { Account, AccountType } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { IconButton } from "../../../shell/ui/IconButton";
+import { PortfolioHeader } from "../PortfolioHeader";
 import { formatOpeningDate, openingDay } from "./openingDay";
-import { PortfolioHeader } from "./places";
 import { RenameAccountDialog } from "./RenameAccountDialog";
 
 const SUBTITLES: Record<AccountType, string> = {
@@ -40,11 +38,10 @@ export function AccountHeader({ account, tickers, actions }: AccountHeaderProps)
   return (
     <>
       <PortfolioHeader
-        {...useQuoteStatus()}
         title={accountDisplayLabel(account) + (isArchived ? t("accountDetail.archivedSuffix") : "")}
         Icone={ICONS[account.type as keyof typeof ICONS] ?? Wallet}
         subtitle={t(SUBTITLES[account.type] ?? SUBTITLES.cto) + openedOn}
-        onRefresh={() => void portfolioStore.getState().refreshQuotes(tickers)}
+        tickers={tickers}
         rightSlot={actions}
         titleAffix={
           <IconButton
@@ -66,15 +63,4 @@ export function AccountHeader({ account, tickers, actions }: AccountHeaderProps)
       />
     </>
   );
-}
-
-/** How old the quotes are, and what became of the last refresh. */
-export function useQuoteStatus() {
-  return {
-    lastUpdate: useStore(portfolioStore, (state) => state.lastUpdate),
-    loading: useStore(portfolioStore, (state) => state.loading),
-    backgroundRefreshing: useStore(portfolioStore, (state) => state.backgroundRefreshing),
-    error: useStore(portfolioStore, (state) => state.error),
-    quotesUnresolved: useStore(portfolioStore, (state) => state.quotesUnresolved),
-  };
 }

@@ -19,12 +19,11 @@ import { Button } from "../../../shell/ui/Button";
 import { EmptyState } from "../../../shell/ui/EmptyState";
 import { Tip } from "../../../shell/ui/Tip";
 import { openBrokerImport } from "../openers";
+import { PortfolioHeader } from "../PortfolioHeader";
 import { AccountCardWithActions } from "./AccountCardWithActions";
-import { useQuoteStatus } from "./AccountHeader";
 import { hasStoredAmounts } from "./accountOperations";
 import { orderAccounts } from "./accountStats";
 import { CollapsibleSectionCard } from "./CollapsibleSectionCard";
-import { PortfolioHeader } from "./places";
 import { TitulairesPanel } from "./TitulairesPanel";
 import { useJournalCount } from "./useAccountContents";
 import { AssetItemCard, CashItemCard, LiabilityCard } from "./WealthCards";
@@ -150,11 +149,9 @@ function AccountsHeader({ isEmpty }: { isEmpty: boolean }) {
   return (
     <>
       <PortfolioHeader
-        {...useQuoteStatus()}
         title={t("comptes.title")}
         Icone={Landmark}
         subtitle={t("comptes.subtitle")}
-        onRefresh={() => void portfolioStore.getState().refreshQuotes()}
         rightSlot={
           <>
             {journalSize > 0 && (

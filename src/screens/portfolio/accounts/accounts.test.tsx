@@ -181,7 +181,9 @@ describe("the account page", () => {
   test("an address that asks to add opens the dialog once; an unknown account leads back", async () => {
     portfolioStore.setState({ accounts: [account("pea-1", "pea")] });
     const user = open("/comptes/pea-1?add=1");
-    await user.click(within(await screen.findByRole("dialog")).getAllByRole("button")[0] as never);
+    await user.click(
+      within(await screen.findByRole("dialog")).getByRole("button", { name: "Fermer" }),
+    );
     await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
     portfolioStore.setState({ accounts: [] });
     await heading("Comptes");

@@ -60,7 +60,7 @@ export function PortfolioTable(props: PortfolioTableProps) {
   };
   const List = isNarrow ? PositionList : PositionTable;
   return (
-    <Card>
+    <Card className="@container">
       <List {...props} positions={sorted} sort={sort} onSort={sortBy} />
     </Card>
   );
@@ -121,11 +121,11 @@ function PositionTable({ positions, showSecteur = false, sort, onSort }: LinesPr
             isText: true,
             title: t(`${TEXTS}.colSector`),
           })}
-        {header("quantite", t(`${TEXTS}.colQty`))}
-        {header("prixRevient", t(`${TEXTS}.colPr`))}
+        {header("quantite", t(`${TEXTS}.colQty`), { className: "@max-2xl:hidden" })}
+        {header("prixRevient", t(`${TEXTS}.colPr`), { className: "@max-3xl:hidden" })}
         {header("coursActuel", t(`${TEXTS}.colPrice`), { title: t(`${TEXTS}.coursTooltip`) })}
         {header("valeurTotaleEUR", `${t(`${TEXTS}.colValue`)} ${symbol}`)}
-        {header("plusValueEUR", `+/- ${symbol}`, { className: "max-lg:hidden" })}
+        {header("plusValueEUR", `+/- ${symbol}`, { className: "@max-3xl:hidden" })}
         {header("plusValuePct", "+/- %")}
       </TableHeader>
       <tbody ref={list}>
@@ -143,7 +143,7 @@ function PositionTable({ positions, showSecteur = false, sort, onSort }: LinesPr
               onOpen={() => openPositionDetail(line)}
               className={line.isClosed && "*:opacity-60"}
             >
-              <Cell className="relative max-w-80">
+              <Cell className="relative max-w-80 @max-2xl:max-w-40">
                 <span
                   aria-hidden
                   style={{ backgroundColor: sector?.color ?? "#6b7280" }}
@@ -175,14 +175,18 @@ function PositionTable({ positions, showSecteur = false, sort, onSort }: LinesPr
                   <SectorPill info={sector} />
                 </Cell>
               )}
-              <Cell numeric>{formatQuantity(line.quantite)}</Cell>
-              <Cell numeric>{formatCurrencyNarrow(line.prixRevient, line.devise)}</Cell>
+              <Cell numeric className="@max-2xl:hidden">
+                {formatQuantity(line.quantite)}
+              </Cell>
+              <Cell numeric className="@max-3xl:hidden">
+                {formatCurrencyNarrow(line.prixRevient, line.devise)}
+              </Cell>
               <Cell numeric>
                 {formatCurrencyNarrow(line.coursActuel, line.coursActuelDevise)}
                 <DayChange line={line} className="block text-sm" />
               </Cell>
               <Cell numeric>{format(line.valeurTotaleEUR)}</Cell>
-              <Cell numeric className={mergeClassNames("max-lg:hidden", trend)}>
+              <Cell numeric className={mergeClassNames("@max-3xl:hidden", trend)}>
                 {line.plusValueEUR > 0 && "+"}
                 {format(line.plusValueEUR)}
               </Cell>

@@ -1,0 +1,59 @@
+import { useTranslation } from "react-i18next";
+import { formatPercent } from "../../../core/format/numbers";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { i18n } from "../../../i18n/i18n";
+import { Card, CardHeader, CardTitle } from "../../../shell/ui/Card";
+import { ListRow, RowList } from "../../../shell/ui/Table";
+import { openPositionDetail } from "../openers";
+import { bestAndWorst } from "./figures";
+
+const TAGS: Record<string, string> = { METAL: "metaux", CRYPTO: "crypto" };
+
+/** Metals and crypto assets say what they are; other lines where they lie. */
+export function positionAccountTag({ type, compte }: ValuedPosition): string {
+  const tag = TAGS[type];
+  return tag ? i18n.t(`accountTag.${tag}`) : compte;
+}
+
+export function PerformerLists({ positions }: { positions: readonly ValuedPosition[] }) {
+  const { t } = useTranslation();
+  const { best, worst } = bestAndWorst(positions);
+  return (
+    <div className="grid gap-4 lg:grid-cols-2">
+      <PerformerList title={t("synthese.sections.topPerformers")} lines={best} color="text-gain" />
+      <PerformerList title={t("synthese.sections.topLosers")} lines={worst} color="text-loss" />
+    </div>
+  );
+}
+
+interface PerformerListProps {
+  title: string;
+  lines: readonly ValuedPosition[];
+  color: string;
+}
+
+function PerformerList({ title, lines, color }: PerformerListProps) {
+  const { format } = useDisplayCurrency();
+  return (
+    <Card>
+      <CardHeader>
+        <CardTitle>{title}</CardTitle>
+      </CardHeader>
+      {lines.length === 0 && <p className="p-4 text-muted">—</p>}
+      <RowList>
+        {lines.map((line, index) => (
+          <ListRow
+            key={line.id ?? `${line.compteId} ${line.ticker}`}
+            icon={<span className="w-6 text-sm text-muted tabular-nums">#{index + 1}</span>}
+            title={line.libelle || line.nom}
+            detail={`${line.ticker} · ${positionAccountTag(line)}`}
+            value={<span className={color}>{formatPercent(line.plusValuePct)}</span>}
+            valueDetail={format(line.plusValueEUR)}
+            onOpen={() => openPositionDetail(line)}
+          />
+        ))}
+      </RowList>
+    </Card>
+  );
+}

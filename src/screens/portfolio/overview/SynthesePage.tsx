@@ -1,0 +1,127 @@
+import { useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { useScopedAccounts, useScopedPositions } from "../../../core/valuation/hooks";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { VersementsPendingBanners } from "../../../journal/contributions/EcheancesPendingBanner";
+import { NetWorthSection } from "../../../networth/NetWorthSection";
+import { TitulaireScopeBanner } from "../../../shell/layout/TitulaireScopeBanner";
+import { Card, CardContent } from "../../../shell/ui/Card";
+import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
+import { EvolutionCard } from "../charts/EvolutionCard";
+import { RepartitionChart } from "../charts/RepartitionChart";
+import { SectorDrilldownDialog } from "../charts/SectorDrilldownDialog";
+import { openPositionDetail } from "../openers";
+import { PortfolioHeader } from "../PortfolioHeader";
+import { applyPortfolioFilters } from "../positions/filters";
+import { PortfolioFilters } from "../positions/PortfolioFilters";
+import { overviewFigures } from "./figures";
+import { HeadlineFigures } from "./HeadlineFigures";
+import { PerformerLists } from "./PerformerLists";
+import { useTour } from "./useTour";
+import { Welcome } from "./Welcome";
+
+/** Everything that the active holder owns, at a glance. */
+export function SynthesePage() {
+  const { t } = useTranslation();
+  const accounts = useScopedAccounts();
+  const allPositions = useScopedPositions();
+  const isLoaded = useStore(portfolioStore, (state) => state.hydrated);
+  const positions = useMemo(() => {
+    const archived = new Set(accounts.filter(({ archivedAt }) => archivedAt).map(({ id }) => id));
+    return allPositions.filter(({ compteId }) => !compteId || !archived.has(compteId));
+  }, [accounts, allPositions]);
+  const figures = useMemo(() => overviewFigures(positions, accounts), [positions, accounts]);
+  const { tour, banner, startTour } = useTour(accounts.length);
+  const isEmpty = positions.length === 0;
+  if (!isLoaded) return null;
+  return (
+    <div className="space-y-6">
+      <TitulaireScopeBanner />
+      <PortfolioHeader
+        title={t("synthese.title")}
+        subtitle={t(`synthese.${isEmpty ? "emptySubtitle" : "subtitle"}`)}
+      />
+      {isEmpty ? (
+        <Welcome accounts={accounts} financialAssetsEur={figures.cash} onTour={startTour} />
+      ) : (
+        <>
+          <VersementsPendingBanners />
+          {banner}
+          <HeadlineFigures {...figures} />
+          <AccountCardsGrid positions={positions} accounts={accounts} />
+          <NetWorthSection financialAssetsEur={figures.totalAssets} />
+          <Movements positions={positions} />
+          <Allocation positions={positions} />
+        </>
+      )}
+      {tour}
+    </div>
+  );
+}
+
+interface PositionsProps {
+  positions: readonly ValuedPosition[];
+}
+
+/** The filters restrict the two lists, nothing else on the page. */
+function Movements({ positions }: PositionsProps) {
+  const { t } = useTranslation();
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  const [secteur, setSecteur] = useState<string>();
+  const [devise, setDevise] = useState<string>();
+  const listed = applyPortfolioFilters(positions, { secteur, devise });
+  return (
+    <section className="space-y-3">
+      <div className="flex flex-wrap items-center gap-3">
+        <PortfolioFilters
+          positions={positions}
+          customSectors={customSectors}
+          filtreSecteur={secteur}
+          onChangeSecteur={setSecteur}
+          filtreDevise={devise}
+          onChangeDevise={setDevise}
+        />
+        {(secteur || devise) && (
+          <p role="status" className="text-sm text-muted">
+            {t("synthese.filteredCount", { count: listed.length, total: positions.length })}
+          </p>
+        )}
+      </div>
+      <PerformerLists positions={listed} />
+    </section>
+  );
+}
+
+function Allocation({ positions }: PositionsProps) {
+  const { t } = useTranslation();
+  const [sectorKey, setSectorKey] = useState<string | null>(null);
+  return (
+    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+      <Card>
+        <CardContent className="space-y-3">
+          <header>
+            <h2 className="text-lg font-semibold">{t("synthese.sections.sectorBreakdown")}</h2>
+            <p className="text-sm text-muted">{t("synthese.sections.sectorBreakdownHint")}</p>
+          </header>
+          <RepartitionChart
+            positions={positions}
+            groupBy="secteur"
+            onSegmentClick={({ key }) => setSectorKey(key)}
+          />
+        </CardContent>
+      </Card>
+      <EvolutionCard positions={positions} title={t("synthese.sections.evolution30d")} />
+      <SectorDrilldownDialog
+        sectorKey={sectorKey}
+        onClose={() => setSectorKey(null)}
+        allPositions={positions}
+        onSelectPosition={(line) => {
+          setSectorKey(null);
+          openPositionDetail(line);
+        }}
+      />
+    </div>
+  );
+}

@@ -11,6 +11,8 @@ import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuat
 import { Notice } from "../../../shell/ui/Notice";
 import { RichText } from "../../../shell/ui/RichText";
 import { ActivityYtdCard } from "../ActivityYtdCard";
+import { DividendsCard } from "../income/DividendsCard";
+import { EarningsAlertCard } from "../income/EarningsCards";
 import { openPositionDetail } from "../openers";
 import { PortfolioFilters } from "../positions/PortfolioFilters";
 import { AccountActions } from "./AccountActions";
@@ -27,7 +29,6 @@ import { CollapsibleSectionCard } from "./CollapsibleSectionCard";
 import { FirstDepositBanner } from "./FirstDepositBanner";
 import { ObsoleteParserBanner } from "./ObsoleteParserBanner";
 import { PeaFiscalCard } from "./PeaFiscalCard";
-import { DividendsCard, EarningsAlertCard } from "./places";
 import { useJournalOf } from "./useAccountContents";
 import { usePositionFilters } from "./usePositionFilters";
 
@@ -41,7 +42,6 @@ export function AccountDetailPage({ account }: { account: Account }) {
   const [adding, setAdding] = useAdding(account);
 
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
-  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const journal = useJournalOf(account.id);
   const tickers = useMemo(() => linesByState.map((line) => line.ticker), [linesByState]);
   const { data: fundamentalsByTicker } = useFundamentals(tickers);
@@ -81,7 +81,6 @@ export function AccountDetailPage({ account }: { account: Account }) {
       <DividendsCard
         positions={accountKindOf(account.type) === "pea" ? listedLines : linesByState}
         {...incomeProps}
-        fxRates={fxRates}
         transactions={journal}
         scope={{ label: accountDisplayLabel(account) }}
       />

@@ -1,6 +1,8 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { useFundamentals } from "../../../core/market/fundamentals";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useScopedAccounts, useScopedPositions } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -12,6 +14,8 @@ import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
 import { EvolutionCard } from "../charts/EvolutionCard";
 import { RepartitionChart } from "../charts/RepartitionChart";
 import { SectorDrilldownDialog } from "../charts/SectorDrilldownDialog";
+import { DividendsCard } from "../income/DividendsCard";
+import { EarningsAlertCard, UpcomingEarningsCard } from "../income/EarningsCards";
 import { openPositionDetail } from "../openers";
 import { PortfolioHeader } from "../PortfolioHeader";
 import { applyPortfolioFilters } from "../positions/filters";
@@ -35,6 +39,14 @@ export function SynthesePage() {
   const figures = useMemo(() => overviewFigures(positions, accounts), [positions, accounts]);
   const { tour, banner, startTour } = useTour(accounts.length);
   const isEmpty = positions.length === 0;
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const entries = useMemo(() => [...journal.values()], [journal]);
+  const tickers = useMemo(() => positions.map(({ ticker }) => ticker), [positions]);
+  const income = {
+    positions,
+    fundamentalsByTicker: useFundamentals(tickers).data,
+    onOpenPosition: (ticker: string) => openPositionDetail({ ticker }),
+  };
   if (!isLoaded) return null;
   return (
     <div className="space-y-6">
@@ -50,10 +62,13 @@ export function SynthesePage() {
           <VersementsPendingBanners />
           {banner}
           <HeadlineFigures {...figures} />
+          <EarningsAlertCard {...income} />
           <AccountCardsGrid positions={positions} accounts={accounts} />
           <NetWorthSection financialAssetsEur={figures.totalAssets} />
           <Movements positions={positions} />
           <Allocation positions={positions} />
+          <DividendsCard {...income} transactions={entries} />
+          <UpcomingEarningsCard {...income} />
         </>
       )}
       {tour}

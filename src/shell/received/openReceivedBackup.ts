@@ -1,0 +1,42 @@
+import { i18n } from "../../i18n/i18n";
+import type { AnyBackup } from "../../vault/backup/backupFile";
+import { detectBackupFileKind, readEncryptedTransferFile } from "../../vault/backup/backupTransport";
+import { restoreWithSafety } from "../../vault/restoreFlow";
+import { openAlert, openPrompt } from "../dialogs/requests";
+
+export type ReceivedBackupOutcome = "not-backup" | "cancelled" | "error" | "restored";
+
+export async function openReceivedBackup(file: File): Promise<ReceivedBackupOutcome> {
+  const detected = await detectBackupFileKind(file);
+  if (detected.kind === "not-backup") return "not-backup";
+
+  let backup: AnyBackup;
+  if (detected.kind === "clear") {
+    backup = detected.backup;
+  } else {
+    const pin = await askForPin();
+    if (pin === null) return "cancelled";
+    try {
+      backup = await readEncryptedTransferFile(file, pin);
+    } catch {
+      return tellError(i18n.t("openedBackup.pinError"));
+    }
+  }
+  const outcome = await restoreWithSafety(backup);
+  return outcome.status === "failed" ? tellError(outcome.message) : outcome.status;
+}
+
+function askForPin(): Promise<string | null> {
+  return openPrompt({
+    title: i18n.t("openedBackup.pinTitle"),
+    description: i18n.t("openedBackup.pinDescription"),
+    inputLabel: i18n.t("openedBackup.pinLabel"),
+    placeholder: "••••••",
+    submitLabel: i18n.t("openedBackup.pinSubmit"),
+  });
+}
+
+async function tellError(message: string): Promise<"error"> {
+  await openAlert({ title: i18n.t("openedBackup.errorTitle"), message, tone: "danger" });
+  return "error";
+}

@@ -2,6 +2,7 @@ import { execSync } from "node:child_process";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
+import { VitePWA } from "vite-plugin-pwa";
 
 const RELAY_PORT = process.env.KVN_PORT ?? "4517";
 
@@ -15,9 +16,62 @@ function git(command: string, fallback: string): string {
   }
 }
 
+/** The web manifest, and the worker that keeps every file of the application for use without a network. */
+function installableOffline() {
+  const icon = (name: string, size: string, purpose: "any" | "maskable") => {
+    return { src: `${name}-${size}.png`, sizes: size, type: "image/png", purpose };
+  };
+  return VitePWA({
+    registerType: "prompt", // a reload under a half-filled form would lose it
+    injectRegister: false,
+    includeManifestIcons: false, // the worker's list has them already
+    manifest: {
+      name: "Kestrovane",
+      short_name: "KVN",
+      description:
+        "Suivi de portefeuille boursier multi-comptes (PEA + CTO) avec analyses IA Claude.",
+      id: "/",
+      start_url: "/",
+      scope: "/",
+      display: "standalone",
+      orientation: "portrait",
+      background_color: "#1a1f2e",
+      theme_color: "#1a1f2e",
+      lang: "fr",
+      categories: ["finance", "productivity"],
+      icons: [
+        icon("pwa", "192x192", "any"),
+        icon("pwa", "512x512", "any"),
+        icon("pwa-maskable", "192x192", "maskable"),
+        icon("pwa-maskable", "512x512", "maskable"),
+      ],
+    },
+    workbox: {
+      globPatterns: ["**/*.{html,js,css,woff2,png,jpeg,wasm}"],
+      globIgnores: ["ocr/**"], // many megabytes that few need: kept once they were fetched
+      maximumFileSizeToCacheInBytes: 8 * 1024 * 1024,
+      navigateFallbackDenylist: [/^\/api\//],
+      clientsClaim: true,
+      cleanupOutdatedCaches: true,
+      inlineWorkboxRuntime: true,
+      runtimeCaching: [
+        {
+          urlPattern: /\/ocr\//,
+          handler: "CacheFirst",
+          options: {
+            cacheName: "ocr-assets-cache",
+            cacheableResponse: { statuses: [0, 200] },
+            expiration: { maxEntries: 10, maxAgeSeconds: 90 * 24 * 3600 },
+          },
+        },
+      ],
+    },
+  });
+}
+
 export default defineConfig({
   base: "./",
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), installableOffline()],
   // The relay puts a fresh nonce in this place each time it serves the start page.
   html: { cspNonce: "__CSP_NONCE__" },
   define: {

@@ -124,8 +124,8 @@ test("a saved backup brings everything back into an empty browser", async ({ pag
   await enableVault(page, "1234"); // what is restored is sealed like everything else
   await page.getByLabel("Importer un fichier").setInputFiles(await file.path());
   const safetyCopy = page.waitForEvent("download");
-  await expect(page.getByRole("dialog")).toContainText("1 position(s)");
-  await page.getByRole("button", { name: "Restaurer" }).click();
+  await expect(page.getByRole("dialog")).toContainText("Positions1");
+  await page.getByRole("button", { name: "Importer et recharger" }).click();
   expect((await safetyCopy).suggestedFilename()).toMatch(/^kvn-full-/);
   await page.getByLabel("Code de déverrouillage").fill("1234");
   await page.keyboard.press("Enter");

@@ -14,6 +14,9 @@ import { ErrorBoundary } from "./errors/ErrorBoundary";
 import { registerSecretsReader } from "./errors/journal";
 import { AppLayout } from "./layout/AppLayout";
 import { TitlePage } from "./pages/TitlePage";
+import { InstallPrompt } from "./pwa/InstallPrompt";
+import { PwaUpdateToast } from "./pwa/PwaUpdateToast";
+import { PendingFileHandler } from "./received/PendingFileHandler";
 import { ToastHost } from "./ui/Toast";
 
 const SynthesePage = lazy(() =>
@@ -85,8 +88,11 @@ export function App() {
             <Route path="*" element={<Navigate to="/synthese" replace />} />
           </Route>
         </Routes>
+        <InstallPrompt />
+        <PwaUpdateToast />
         <DialogHost />
         <ToastHost />
+        <PendingFileHandler />
       </HashRouter>
     </ErrorBoundary>
   );

@@ -5,7 +5,7 @@ import { applyThemeToDom, watchSystemTheme } from "./theme";
 
 const page = document.documentElement;
 const startPage = readFileSync(`${process.cwd()}/index.html`, "utf8");
-const bootScript = /<script>([^<]*themeBootScript[\s\S]*?)<\/script>/.exec(startPage)?.[1] ?? "";
+const bootScript = /<script>([^<]*kvn:settings[\s\S]*?)<\/script>/.exec(startPage)?.[1] ?? "";
 
 let systemIsLight = false;
 const systemListeners = new Set<() => void>();

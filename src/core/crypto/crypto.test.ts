@@ -27,6 +27,20 @@ test("a sealed backup opens with its PIN alone", async () => {
   await expect(decryptBackup({ ...container, version: 2 }, "012345")).rejects.toThrow("(v2)");
 });
 
+test("a backup written years ago still opens, and one altered byte is noticed", async () => {
+  const container = {
+    format: "kvn-encrypted-backup" as const,
+    version: 1,
+    salt: "BDpxh3TFcr2KJa2+sb/NXA==",
+    iv: "3n0bchoeBjK3zwTt",
+    ciphertext: "8XtzNgQ6U5qXjnmJhUtu30e1sdkQM5Jpz31MBNLl",
+    exported: "2026-12-03T10:15:30.123Z",
+  };
+  expect(await decryptBackup(container, "004217")).toBe('{"épargne":1}');
+  const altered = { ...container, ciphertext: container.ciphertext.replace("8", "9") };
+  await expect(decryptBackup(altered, "004217")).rejects.toThrow("fichier corrompu");
+});
+
 test("a transfer PIN keeps its leading zeros", () => {
   vi.spyOn(crypto, "getRandomValues").mockReturnValue(new Uint32Array([3_000_042]));
   expect(generateTransferPin()).toBe("000042");

@@ -1,4 +1,4 @@
-const RUN_BY_SPREADSHEETS = /^[=+\-@\t\r]/;
+const RUN_BY_SPREADSHEETS = /^[=+\-@\t\r\n]/;
 const PLAIN_NUMBER = /^[+-]?[\d\s\u00a0\u202f]*\d([.,]\d+)?$/;
 
 /** A quoted cell. A text that a spreadsheet would run as a formula stays a text. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { i18n, switchLanguage } from "../../i18n/i18n";
 import { csvLine } from "./csv";
 import { formatDate, formatRelativeTime } from "./dates";
@@ -11,7 +11,7 @@ import {
   formatPercent,
   formatQuantity,
 } from "./numbers";
-import { parseAmount } from "./parseAmount";
+import { amountToText, parseAmount } from "./parseAmount";
 import { normalizeTicker } from "./text";
 
 beforeEach(() => switchLanguage("fr"));
@@ -26,6 +26,13 @@ test("one format for the whole interface: the user's choice, else that of the la
   expect(formatDate("2026-03-05")).toBe("5 Mar 2026");
   setFormatLocaleOverride("en-US");
   expect(formatDate("2026-03-05")).toBe("Mar 5, 2026");
+});
+
+test("a day is the same day west of Greenwich", () => {
+  vi.stubEnv("TZ", "America/Los_Angeles");
+  expect(new Date("2026-03-05").getDate()).toBe(4);
+  expect(formatDate("2026-03-05")).toBe("5 mars 2026");
+  vi.unstubAllEnvs();
 });
 
 test("a figure that isn't there is a dash, and an odd currency never stops a screen", () => {
@@ -79,9 +86,20 @@ describe("typed amounts", () => {
     ["1e5", null],
     ["12-5", null],
     [".", null],
+    ["9".repeat(400), null],
   ])("%j is %s", (text, amount) => {
     expect(parseAmount(text)).toBe(amount);
   });
+
+  test.each(["fr", "en"] as const)(
+    "what a field shows in %s is read as it was",
+    async (language) => {
+      await switchLanguage(language);
+      for (const amount of [1.234, 1234, -0.5, 1e-7, 1_234_567.891]) {
+        expect(parseAmount(amountToText(amount))).toBe(amount);
+      }
+    },
+  );
 
   test("an English reader groups thousands with a comma", async () => {
     await switchLanguage("en");

@@ -10,7 +10,7 @@ export function parseAmount(text: string): number | null {
   const [, sign, digits] = /^([-+\u2212]?)([\d.,]+)$/.exec(text.replace(/\s/g, "")) ?? [];
   if (!digits || !/\d/.test(digits)) return null;
   const number = readUnsigned(digits);
-  if (number === null) return null;
+  if (number === null || !Number.isFinite(number)) return null;
   return sign && sign !== "+" ? -number || 0 : number;
 }
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { createDocumentStore, DOCUMENT_NOT_LOADED } from "./documentStore";
 import { keeperOf } from "./keepers";
@@ -11,7 +11,10 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => {});
 });
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
 
 function notesStore(whenWriteFails: "raise" | "notice" = "raise") {
   return createDocumentStore({
@@ -81,4 +84,68 @@ test("a load that answers late never wins over a replacement", async () => {
   expect(keeperOf("wealth_items")?.snapshot()).toEqual(["new"]);
   await store.getState().clearAll();
   expect(stored()).toEqual([]);
+});
+
+describe("two changes at once", () => {
+  test("both leave memory again when neither could be written", async () => {
+    const store = notesStore();
+    await store.getState().add("kept");
+    local.isFull = true;
+    const { add } = store.getState();
+    const outcomes = await Promise.allSettled([add("a"), add("b"), add("c")]);
+    expect(outcomes.map(({ status }) => status)).toEqual(Array(3).fill("rejected"));
+    expect(store.getState().notes).toEqual(["kept"]);
+  });
+
+  test("the later write carries the earlier change, which hasn't failed then", async () => {
+    const store = notesStore();
+    await store.getState().init();
+    vi.spyOn(storage, "save").mockRejectedValueOnce(new Error("unreachable"));
+    await Promise.all([store.getState().add("a"), store.getState().add("b")]);
+    expect(stored()).toEqual(["a", "b"]);
+    expect(store.getState().notes).toEqual(["a", "b"]);
+  });
+});
+
+describe("another window", () => {
+  function writeElsewhere(notes: string[]) {
+    local.setItem("kvn:wealth_items", JSON.stringify(notes));
+    window.dispatchEvent(Object.assign(new Event("storage"), { key: "kvn:wealth_items" }));
+  }
+
+  beforeEach(() => vi.stubGlobal("window", new EventTarget()));
+
+  test("what it enters is taken over, and a change made here comes on top of it", async () => {
+    const store = notesStore();
+    await store.getState().add("ours");
+    writeElsewhere(["ours", "theirs"]);
+    await store.getState().add("later");
+    expect(stored()).toEqual(["ours", "theirs", "later"]);
+  });
+
+  test("nor is it lost when it writes while this one is still opening the document", async () => {
+    local.setItem("kvn:wealth_items", '["old"]');
+    const store = notesStore();
+    const { load } = storage;
+    vi.spyOn(storage, "load").mockImplementationOnce(async (key) => {
+      const document = await load(key);
+      writeElsewhere(["old", "theirs"]);
+      return document;
+    });
+    await store.getState().add("ours");
+    expect(stored()).toEqual(["old", "theirs", "ours"]);
+  });
+
+  test("a version that can't be opened is never written over", async () => {
+    const store = notesStore();
+    await store.getState().add("ours");
+    const load = vi.spyOn(storage, "load").mockRejectedValue(new Error("sealed with another key"));
+    writeElsewhere(["theirs"]);
+    await expect(store.getState().add("later")).rejects.toThrow(DOCUMENT_NOT_LOADED);
+    expect(stored()).toEqual(["theirs"]);
+    expect(store.getState().notes).toEqual(["ours"]);
+    load.mockRestore();
+    await store.getState().add("later");
+    expect(stored()).toEqual(["theirs", "later"]);
+  });
 });

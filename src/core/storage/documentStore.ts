@@ -62,8 +62,13 @@ export function createDocumentStore<Data extends object, Actions extends object>
   const { key, name, preserved = "le fichier disque" } = options;
   const dataKeys = Object.keys(options.empty()) as (keyof Data)[];
   let runningLoad: Promise<void> | null = null;
-  // Raised by every replacement, so that a load that answers late never wins over it.
+  // Raised whenever memory or another window gets a newer document, so that a load that
+  // answers late never wins over it.
   let generation = 0;
+  let isOutdated = false;
+  let newestSave: Promise<void> = Promise.resolve();
+  // Shared by the changes whose writes are still running: what memory returns to if they fail.
+  let unsaved: { lastKept: Data } | null = null;
 
   const store = createStore<Data & Actions & DocumentLife>()(() => ({
     ...options.empty(),
@@ -84,19 +89,52 @@ export function createDocumentStore<Data extends object, Actions extends object>
     return Object.fromEntries(dataKeys.map((field) => [field, state[field]])) as Data;
   }
 
-  async function save(): Promise<void> {
-    await storage.save(key, options.write(currentData()));
-    if (store.getState().saveError !== null) setState({ saveError: null });
+  /** Whether memory holds what is stored, or what is about to be. */
+  function isLoaded(): boolean {
+    return store.getState().hydrated && !isOutdated;
+  }
+
+  /** Takes a whole document into memory. */
+  function takeOver(data: Data): void {
+    isOutdated = false;
+    unsaved = null;
+    setState({ ...data, hydrated: true } as Partial<Data>);
+  }
+
+  function save(): Promise<void> {
+    const data = currentData();
+    const changes = unsaved;
+    const outcome: Promise<void> = storage.save(key, options.write(data)).then(
+      () => {
+        if (changes) changes.lastKept = data;
+        if (newestSave === outcome) unsaved = null;
+        if (store.getState().saveError !== null) setState({ saveError: null });
+      },
+      (error) => {
+        // A later write carries this change too: it tells whether the change was kept.
+        if (newestSave !== outcome) return newestSave;
+        if (changes && changes === unsaved && options.whenWriteFails === "raise") {
+          setState(changes.lastKept);
+        }
+        unsaved = null;
+        throw error;
+      },
+    );
+    newestSave = outcome;
+    return outcome;
   }
 
   async function load(): Promise<void> {
-    const startedAt = generation;
     try {
-      const { data, rewrite } = options.read(await storage.load(key));
-      if (generation !== startedAt) return;
-      setState({ ...data, hydrated: true } as Partial<Data>);
-      if (rewrite)
-        await save().catch((error) => console.error(`[${name}] saveData failed:`, error));
+      while (!isLoaded()) {
+        const startedAt = generation;
+        const { data, rewrite } = options.read(await storage.load(key));
+        if (generation !== startedAt) continue;
+        takeOver(data);
+        if (rewrite) {
+          await save().catch((error) => console.error(`[${name}] saveData failed:`, error));
+        }
+      }
     } catch (error) {
       console.error(
         `[${name}.init] Chargement échoué — abandon pour préserver ${preserved}.`,
@@ -107,7 +145,7 @@ export function createDocumentStore<Data extends object, Actions extends object>
 
   function init(): Promise<void> {
     if (runningLoad) return runningLoad;
-    if (store.getState().hydrated) return Promise.resolve();
+    if (isLoaded()) return Promise.resolve();
     runningLoad = load().finally(() => {
       runningLoad = null;
     });
@@ -116,37 +154,24 @@ export function createDocumentStore<Data extends object, Actions extends object>
 
   async function change(update: (data: Data) => Partial<Data> | null): Promise<void> {
     await init();
-    if (!store.getState().hydrated) throw new Error(DOCUMENT_NOT_LOADED);
+    if (!isLoaded()) throw new Error(DOCUMENT_NOT_LOADED);
     const before = currentData();
     const patch = update(before);
     if (!patch) return;
+    unsaved ??= { lastKept: before };
     setState(patch);
     try {
       await save();
     } catch (error) {
       console.error(`[${name}] saveData failed:`, error);
-      const message = error instanceof Error ? error.message : String(error);
-      if (options.whenWriteFails === "notice") {
-        setState({ saveError: message });
-        return;
-      }
-      takeBack(before, patch);
-      throw error;
-    }
-  }
-
-  /** Undoes a change, unless a later one has already built on it. */
-  function takeBack(before: Data, patch: Partial<Data>): void {
-    const now = store.getState();
-    const changed = Object.keys(patch) as (keyof Data)[];
-    if (changed.every((field) => now[field] === patch[field])) {
-      setState(Object.fromEntries(changed.map((field) => [field, before[field]])) as Partial<Data>);
+      if (options.whenWriteFails === "raise") throw error;
+      setState({ saveError: error instanceof Error ? error.message : String(error) });
     }
   }
 
   async function replaceWith(data: Data): Promise<void> {
     generation += 1;
-    setState({ ...data, hydrated: true } as Partial<Data>);
+    takeOver(data);
     await save();
   }
 
@@ -161,16 +186,16 @@ export function createDocumentStore<Data extends object, Actions extends object>
   // Another window of the application wrote the document: take its version over
   // before this one writes again, so that neither loses what the other entered.
   storage.onForeignChange(key, () => {
-    if (!store.getState().hydrated || runningLoad) return;
-    runningLoad = load().finally(() => {
-      runningLoad = null;
-    });
+    generation += 1;
+    if (!store.getState().hydrated) return; // read when it is needed, or by the running load
+    isOutdated = true;
+    void init();
   });
 
   registerKeeper({
     key,
     init,
-    isLoaded: () => store.getState().hydrated,
+    isLoaded,
     snapshot: () => options.write(currentData()),
     replaceAll,
     clearAll,

@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
-import { createVault, type UnlockedVault } from "../crypto/vaultKeys";
+import {
+  createVault,
+  type UnlockedVault,
+  unlockWithPin,
+  unlockWithRecoveryCode,
+  type VaultHeader,
+} from "../crypto/vaultKeys";
 import { isAtRestEncrypted } from "./atRest";
 import { storage } from "./storage";
 import { setUnlockedVault, setVaultMeta } from "./vaultHolders";
@@ -49,6 +55,32 @@ test("without room for that copy the document doesn't pass for an empty one", as
 });
 
 describe("with a vault", () => {
+  test("one made years ago still opens, with its own count of iterations", async () => {
+    const header: VaultHeader = {
+      format: "kvn-vault",
+      version: 1,
+      pin: {
+        salt: "s6SNLC/CZyRUx8y5e82p3w==",
+        iterations: 1000,
+        iv: "YehFwE1glOj5Gm3J",
+        wrapped: "8VoBeb+RUCPm8SJHFZlolO1phe/wQo83u94Z4Fp/rLNQKqK5iJn+jQVjSszYeLZA",
+      },
+      recovery: {
+        salt: "A95yqRcXfXaXoo3apdJ7lQ==",
+        iterations: 1000,
+        iv: "BZMLnyGySC9EwTC6",
+        wrapped: "/4MSz9GLP8Q6+N8KzKcLXZCNABNCF/nv4TEfAG8p4b3XQuFeIhhzVUUFXDYa4sQQ",
+      },
+      createdAt: "2026-12-03T10:15:30.123Z",
+    };
+    local.setItem("kvn:usage", "kvnv1:E51US4IbE+vqFPGw:PCtlh3/tXRj3xDBQubCvsmRTBw8FWM7N1VZ6Wq7A");
+    setVaultMeta(header);
+    setUnlockedVault(await unlockWithPin(header, "12 é4"));
+    expect(await storage.load("usage")).toEqual({ épargne: 1 });
+    setUnlockedVault(await unlockWithRecoveryCode(header, "ol234 56789 abcde fghjk mnpqr"));
+    expect(await storage.load("usage")).toEqual({ épargne: 1 });
+  });
+
   test("documents are sealed anew at each write; the header stays in clear", async () => {
     await openVault();
     await storage.save("settings", { langue: "en" });
@@ -149,6 +181,7 @@ test("while a backup is restored all other writes wait", async () => {
   void storage.save("portfolio", "before");
   const pass = await storage.holdWrites();
   expect(await storage.load("portfolio")).toBe("before");
+  void storage.clear("portfolio");
   const late = storage.save("portfolio", "late");
   await pass.save("portfolio", "restored");
   expect(local.getItem("kvn:portfolio")).toBe('"restored"');

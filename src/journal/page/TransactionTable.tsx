@@ -108,7 +108,7 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
                 <EntryType entry={entry} />
               </Cell>
               <Cell className={`max-w-40 truncate ${MIDDLING}`}>{labelOf(entry.accountId)}</Cell>
-              <Cell className="max-w-56 @max-3xl:max-w-32">
+              <Cell className="max-w-56 @max-3xl:max-w-32 @max-lg:max-w-24">
                 <p className="font-mono">{txTicker(entry) ?? "—"}</p>
                 <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
               </Cell>

@@ -43,6 +43,12 @@ test("the user's own keys and his folder's name go too, whatever their shape", (
   );
 });
 
+test.each([
+  [String.raw`at C:\Users\Marie Dupont\app.js:3`, String.raw`at C:\Users\[USER]\app.js:3`],
+  [String.raw`{"path":"C:\\Users\\Marie\\app"}`, String.raw`{"path":"C:\\Users\\[USER]\\app"}`],
+  ["(file:///Users/marie/a.js) then /tmp/x", "(file:///Users/[USER]/a.js) then /tmp/x"],
+])("%s hides who it was", (text, redacted) => expect(redact(text)).toBe(redacted));
+
 test("the journal keeps the twelve newest and survives damage and a full device", () => {
   local.setItem(KEY, "{broken");
   for (let rank = 1; rank <= 13; rank += 1) recordError(`error ${rank}`);

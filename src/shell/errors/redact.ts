@@ -45,8 +45,11 @@ export function redactApiKeys(text: string | null | undefined): string {
   );
 }
 
-/** The folder named after the user, as it stands in the stacks of the desktop shell. */
-const USER_FOLDER = /([\\/](?:Users|home)[\\/])[^\\/\s:)]+/g;
+/**
+ * The folder named after the user, as it stands in the stacks of the desktop shell. On Windows
+ * it may hold blanks ("Marie Dupont"), and in quoted texts its backslashes are doubled.
+ */
+const USER_FOLDER = /([\\/](?:Users|home)[\\/]+)(?:[^\\/:\r\n]+(?=\\)|[^\\/\s:)]+)/g;
 
 /** For everything that is kept, shown or handed on. */
 export function redact(text: string | null | undefined): string {

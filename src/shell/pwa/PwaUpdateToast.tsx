@@ -3,7 +3,6 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { Button } from "../ui/Button";
-import { LAYERS } from "../ui/container";
 import { IconButton } from "../ui/IconButton";
 import { useSubmitOnce } from "../ui/useSubmitOnce";
 import { acceptNewVersion, newVersionStore, startOfflineWorker } from "./offlineWorker";
@@ -16,7 +15,9 @@ export function PwaUpdateToast() {
   useEffect(() => {
     void startOfflineWorker();
   }, []);
-  return isReady && <NewVersionToast onClose={() => newVersionStore.setState({ isReady: false })} />;
+  return (
+    isReady && <NewVersionToast onClose={() => newVersionStore.setState({ isReady: false })} />
+  );
 }
 
 function NewVersionToast({ onClose }: { onClose: () => void }) {
@@ -32,7 +33,7 @@ function NewVersionToast({ onClose }: { onClose: () => void }) {
     <div
       role="status"
       data-testid="pwa-toast"
-      className={`fixed inset-x-4 top-[max(1rem,env(safe-area-inset-top))] mx-auto flex max-w-lg animate-pop-in items-center gap-3 rounded-xl border border-border bg-card py-2 pr-2 pl-4 text-text shadow-xl print:hidden ${LAYERS.toast}`}
+      className="fixed inset-x-4 top-[max(1rem,env(safe-area-inset-top))] z-30 mx-auto flex max-w-lg animate-pop-in items-center gap-3 rounded-xl border border-border bg-card py-2 pr-2 pl-4 text-text shadow-xl print:hidden"
     >
       <div className="min-w-0 flex-1">
         <p className="font-medium">{t("pwaToast.title")}</p>

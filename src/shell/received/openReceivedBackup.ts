@@ -1,6 +1,9 @@
 import { i18n } from "../../i18n/i18n";
 import type { AnyBackup } from "../../vault/backup/backupFile";
-import { detectBackupFileKind, readEncryptedTransferFile } from "../../vault/backup/backupTransport";
+import {
+  detectBackupFileKind,
+  readEncryptedTransferFile,
+} from "../../vault/backup/backupTransport";
 import { restoreWithSafety } from "../../vault/restoreFlow";
 import { openAlert, openPrompt } from "../dialogs/requests";
 

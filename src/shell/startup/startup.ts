@@ -2,6 +2,8 @@ import { desktopBridge } from "../../platform/desktopBridge";
 import { relay } from "../../platform/relayClient";
 import { isDesktopShell, isNativePlatform } from "../../platform/shells";
 import { recordError } from "../errors/journal";
+import { watchInstallOffer } from "../pwa/installOffer";
+import { desktopFileOpen, installIntentReceiver } from "../received/receivers";
 import { applyMacTitleBar, installDesktopFocusFix } from "./desktopWindow";
 
 const PING_TIMEOUT_MS = 60_000;
@@ -10,6 +12,9 @@ const PING_TIMEOUT_MS = 60_000;
 export function runStartup(): void {
   if (isNativePlatform() || isDesktopShell()) void removeOfflineCache();
   relay.get("/health", { timeoutMs: PING_TIMEOUT_MS }).catch(() => {}); // wakes a sleeping relay
+  if (isNativePlatform()) installIntentReceiver();
+  desktopFileOpen();
+  watchInstallOffer();
   const desktop = desktopBridge();
   if (desktop?.ensureFocus) installDesktopFocusFix(() => desktop.ensureFocus?.());
   applyMacTitleBar();

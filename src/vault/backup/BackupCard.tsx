@@ -9,7 +9,9 @@ import { RichText } from "../../shell/ui/RichText";
 import { showToast } from "../../shell/ui/Toast";
 import { useSubmitOnce } from "../../shell/ui/useSubmitOnce";
 import { restoreWithSafety } from "../restoreFlow";
+import { BackupImportPreviewDialog, type BackupPreview } from "./BackupImportPreviewDialog";
 import { BACKUP_SCOPE_CARDS, type BackupScope, buildBackup } from "./backupFile";
+import { summarizeBackup } from "./backupSummary";
 import { downloadBackup, readBackupFile } from "./backupTransport";
 
 /** Saves the user's documents as a file, and restores such a file. */
@@ -31,14 +33,26 @@ export function BackupCard() {
     }
   });
 
-  const { submit: importFile, busy: isImporting } = useSubmitOnce(async (file: File) => {
+  const [preview, setPreview] = useState<BackupPreview | null>(null);
+  const [withSafetyCopy, setWithSafetyCopy] = useState(true);
+
+  const { submit: readFile, busy: isReading } = useSubmitOnce(async (file: File) => {
     setError("");
     try {
-      const outcome = await restoreWithSafety(await readBackupFile(file));
-      if (outcome.status === "failed") setError(outcome.message);
+      const backup = await readBackupFile(file);
+      setWithSafetyCopy(true);
+      setPreview({ backup, summary: summarizeBackup(backup) });
     } catch (failure) {
       setError(reasonOf(failure) || t("parametres.data.invalidFile"));
     }
+  });
+
+  const { submit: restore, busy: isRestoring } = useSubmitOnce(async () => {
+    if (!preview) return;
+    setError("");
+    const confirm = async () => true; // the preview has shown what it holds
+    const outcome = await restoreWithSafety(preview.backup, { confirm, withSafetyCopy });
+    if (outcome.status === "failed") setError(outcome.message);
   });
 
   return (
@@ -79,8 +93,8 @@ export function BackupCard() {
               ? t("parametres.data.exportInProgress")
               : t("parametres.data.exportButton", { scope: chosen && t(chosen.titleKey) })}
           </Button>
-          <Button loading={isImporting} onClick={() => picker.current?.click()}>
-            {!isImporting && <Upload aria-hidden size={16} />}
+          <Button loading={isReading} onClick={() => picker.current?.click()}>
+            {!isReading && <Upload aria-hidden size={16} />}
             {t("parametres.data.importFileButton")}
           </Button>
           <input
@@ -91,15 +105,27 @@ export function BackupCard() {
             aria-label={t("parametres.data.importFileButton")}
             onChange={({ target }) => {
               const [file] = target.files ?? [];
-              if (file) void importFile(file);
+              if (file) void readFile(file);
               target.value = ""; // the same file can be chosen again
             }}
           />
         </div>
-        {error && <Notice tone="error">{error}</Notice>}
+        {error && !preview && <Notice tone="error">{error}</Notice>}
         <p className="text-sm text-muted">
           <RichText i18nKey="parametres.data.securityNote" />
         </p>
+        <BackupImportPreviewDialog
+          preview={preview}
+          onClose={() => {
+            setPreview(null);
+            setError("");
+          }}
+          importing={isRestoring}
+          autoBackup={withSafetyCopy}
+          onToggleAutoBackup={setWithSafetyCopy}
+          onConfirm={restore}
+          error={error}
+        />
       </CardContent>
     </Card>
   );

@@ -5,7 +5,6 @@ import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
 import { formatDateAs } from "../../../core/format/dates";
-import { useFundamentals } from "../../../core/market/fundamentals";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { Notice } from "../../../shell/ui/Notice";
@@ -38,13 +37,11 @@ export function AccountDetailPage({ account }: { account: Account }) {
   const lines = useMemo(() => positionsOfAccount(allLines, account.id), [allLines, account.id]);
   const openLines = useMemo(() => lines.filter((line) => !line.isClosed), [lines]);
   const stats = useMemo(() => computeAccountStats(openLines, account), [openLines, account]);
-  const { listedLines, linesByState, controls } = usePositionFilters(lines);
+  const { listedLines, linesByState, fundamentalsByTicker, controls } = usePositionFilters(lines);
   const [adding, setAdding] = useAdding(account);
 
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const journal = useJournalOf(account.id);
-  const tickers = useMemo(() => linesByState.map((line) => line.ticker), [linesByState]);
-  const { data: fundamentalsByTicker } = useFundamentals(tickers);
   const incomeProps = {
     fundamentalsByTicker,
     onOpenPosition: (ticker: string) => openPositionDetail({ ticker, compteId: account.id }),

@@ -143,7 +143,7 @@ function PositionTable({ positions, showSecteur = false, sort, onSort }: LinesPr
               onOpen={() => openPositionDetail(line)}
               className={line.isClosed && "*:opacity-60"}
             >
-              <Cell className="relative max-w-80 @max-2xl:max-w-40">
+              <Cell className="relative max-w-80 @max-2xl:max-w-40 @max-lg:max-w-36">
                 <span
                   aria-hidden
                   style={{ backgroundColor: sector?.color ?? "#6b7280" }}

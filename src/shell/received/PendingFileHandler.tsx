@@ -1,0 +1,42 @@
+import { useEffect, useRef } from "react";
+import { useStore } from "zustand";
+import { i18n } from "../../i18n/i18n";
+import { vaultStore } from "../../vault/vaultStore";
+import { openAlert } from "../dialogs/requests";
+import { pendingFileStore } from "./pendingFile";
+
+/** Takes each received file once, and not before the vault is open. */
+export function PendingFileHandler() {
+  const file = useStore(pendingFileStore, (state) => state.pendingFile);
+  const isOpen = useStore(
+    vaultStore,
+    ({ status }) => status === "unlocked" || status === "no-vault",
+  );
+  const takenFile = useRef<File>(null);
+
+  useEffect(() => {
+    if (!isOpen || takenFile.current === file) return;
+    takenFile.current = file;
+    if (file) void handle(file);
+  }, [file, isOpen]);
+  return null;
+}
+
+async function handle(file: File): Promise<void> {
+  const { openReceivedBackup } = await import("./openReceivedBackup");
+  const outcome = await openReceivedBackup(file);
+  if (!isStillPending(file)) return;
+  if (outcome === "not-backup") await openReceivedImport(file);
+  if (isStillPending(file)) pendingFileStore.getState().clear();
+}
+
+const isStillPending = (file: File) => pendingFileStore.getState().pendingFile === file;
+
+/** The place of the import of broker files; settles when the user has closed it. */
+async function openReceivedImport({ name }: File): Promise<void> {
+  await openAlert({
+    title: i18n.t("openedBackup.errorTitle"),
+    message: i18n.t("parametres.data.invalidFile"),
+    detail: name,
+  });
+}

@@ -24,6 +24,8 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
   let isQuotesCacheRead = false;
   const writeCounts = new Map<DataKey, number>();
   const writesOf = (key: DataKey) => writeCounts.get(key) ?? 0;
+  // Another window's versions that couldn't be read yet: writing now would erase them.
+  const unreadVersions = new Map<DataKey, () => Promise<void>>();
 
   /** One load at a time, in the order in which they were asked for. */
   function runLoad(load: () => Promise<void>): Promise<void> {
@@ -54,9 +56,19 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
   async function whenLoaded(): Promise<void> {
     await (get().hydrated ? whenSettled() : whenStarted());
     if (!get().hydrated) throw documentsUnreachable();
+    await readUnreadVersions();
+    if (unreadVersions.has("portfolio")) throw documentsUnreachable();
+  }
+
+  async function readUnreadVersions(): Promise<void> {
+    await Promise.allSettled([...unreadVersions.values()].map(runLoad));
   }
 
   async function write(key: DataKey, value: unknown): Promise<void> {
+    if (unreadVersions.has(key)) {
+      void readUnreadVersions();
+      throw documentsUnreachable();
+    }
     writeCounts.set(key, writesOf(key) + 1);
     await storage.save(key, value);
   }
@@ -179,9 +191,11 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
       const takeOver = async () => {
         const writesBefore = writesOf(key);
         const stored = await storage.load(key);
+        unreadVersions.delete(key);
         if (stored !== null && writesOf(key) === writesBefore) use(stored);
       };
       runLoad(takeOver).catch((error) => {
+        unreadVersions.set(key, takeOver);
         console.error(`[portfolioStore] « ${key} » d'une autre fenêtre illisible :`, error);
       });
     });

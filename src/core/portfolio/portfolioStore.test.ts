@@ -241,6 +241,18 @@ test("what another window wrote is taken over before this one writes", async () 
   expect(storedTickers()).toEqual(["AAPL", "MSFT", "NVDA"]);
 });
 
+test("what another window wrote is never overwritten while it can't be read", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const store = await openStore([line("AAPL")]);
+  disk.documents.set("portfolio", { ...stored("portfolio"), positions: [line("MSFT")] });
+  disk.failing.add("portfolio");
+  disk.listeners.get("portfolio")?.();
+  await expect(store.getState().addPosition(line("NVDA"))).rejects.toThrow(UNREACHABLE);
+  disk.failing.clear();
+  await store.getState().addPosition(line("NVDA"));
+  expect(storedTickers()).toEqual(["MSFT", "NVDA"]);
+});
+
 describe("settings", () => {
   test("follow the typing at once and lose a key given as undefined", async () => {
     const store = await openStore([], { formatLocale: "en-US" });

@@ -1,7 +1,7 @@
 import { execSync } from "node:child_process";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
 import { VitePWA } from "vite-plugin-pwa";
 
 const RELAY_PORT = process.env.KVN_PORT ?? "4517";
@@ -14,6 +14,34 @@ function git(command: string, fallback: string): string {
   } catch {
     return fallback; // built from an archive, without its history
   }
+}
+
+/** What most starts need right after the main script comes along with it. */
+const FIRST_SCREEN = ["SynthesePage", "fr"];
+
+function preloadFirstScreen(): Plugin {
+  return {
+    name: "preload-first-screen",
+    transformIndexHtml: {
+      order: "post",
+      handler: (html, { bundle = {} }) => {
+        const files = new Set<string>();
+        const add = (file: string) => {
+          const chunk = bundle[file];
+          if (chunk?.type !== "chunk" || files.has(file) || html.includes(file)) return;
+          files.add(file);
+          chunk.imports.forEach(add);
+        };
+        for (const [file, chunk] of Object.entries(bundle)) {
+          if (FIRST_SCREEN.includes(chunk.name ?? "")) add(file);
+        }
+        return [...files].map((file) => ({
+          tag: "link",
+          attrs: { rel: "modulepreload", crossorigin: true, href: `./${file}` },
+        }));
+      },
+    },
+  };
 }
 
 /** The web manifest, and the worker that keeps every file of the application for use without a network. */
@@ -71,7 +99,7 @@ function installableOffline() {
 
 export default defineConfig({
   base: "./",
-  plugins: [react(), tailwindcss(), installableOffline()],
+  plugins: [react(), tailwindcss(), preloadFirstScreen(), installableOffline()],
   // The relay puts a fresh nonce in this place each time it serves the start page.
   html: { cspNonce: "__CSP_NONCE__" },
   define: {
@@ -83,6 +111,13 @@ export default defineConfig({
     port: 5173,
     proxy: { "/api": `http://127.0.0.1:${RELAY_PORT}` },
   },
-  // No data: addresses: the page may load fonts from its own server only.
-  build: { target: "es2022", chunkSizeWarningLimit: 900, assetsInlineLimit: 0 },
+  build: {
+    target: "es2022",
+    chunkSizeWarningLimit: 900,
+    assetsInlineLimit: 0, // the page may load fonts from its own server only, not from data: addresses
+    // One file for all that every start needs: dozens of small ones would come later than it.
+    rolldownOptions: {
+      output: { codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] } },
+    },
+  },
 });

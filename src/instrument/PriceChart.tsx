@@ -1,12 +1,12 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { Area, AreaChart, CartesianGrid, Tooltip, XAxis, YAxis } from "recharts";
-import { formatDate } from "../core/format/dates";
+import { withMovingAverages } from "../ai/scoring/movingAverages";
 import { formatCurrencyNarrow, formatNumber } from "../core/format/numbers";
 import { fetchHistory } from "../core/market/marketData";
 import type { PriceHistoryPoint } from "../core/market/records";
+import { TotalEvolutionChart } from "../screens/portfolio/charts/TotalEvolutionChart";
 import { SegmentedSwitch } from "../shell/ui/SegmentedSwitch";
-import { ChartError, ChartLoading, chartTooltipStyle, SizedChart } from "../shell/ui/SizedChart";
+import { ChartError, ChartLoading } from "../shell/ui/SizedChart";
 
 const PERIODS = ["1mo", "6mo", "1y", "5y", "10y"] as const;
 type Period = (typeof PERIODS)[number];
@@ -18,6 +18,7 @@ export function PriceChart({ ticker, currency }: { ticker: string; currency: str
   const { t } = useTranslation();
   const [period, setPeriod] = useState<Period>("1y");
   const { history, error } = useHistory(ticker, period);
+  const points = useMemo(() => withMovingAverages(history ?? []), [history]);
   return (
     <div className="space-y-3">
       <SegmentedSwitch
@@ -38,47 +39,13 @@ export function PriceChart({ ticker, currency }: { ticker: string; currency: str
         <p className="py-8 text-center text-muted">{t("positionDetail.quotation.noHistory")}</p>
       )}
       {history && history.length > 0 && (
-        <SizedChart
+        <TotalEvolutionChart
+          data={points}
+          label={t("positionDetail.stats.currentPrice")}
+          formatValue={(price) => formatCurrencyNarrow(price, currency)}
+          formatTick={(price) => formatNumber(price, price < 10 ? 2 : 0)}
+          formatDay={(day) => (period === "1mo" ? day.slice(5) : day.slice(0, 7))}
           height={HEIGHT}
-          render={(width) => (
-            <AreaChart width={width} height={HEIGHT} data={history} margin={{ top: 8, right: 8 }}>
-              <defs>
-                <linearGradient id="price-fill" x1="0" y1="0" x2="0" y2="1">
-                  <stop offset="0" stopColor="var(--color-brand-vane)" stopOpacity={0.3} />
-                  <stop offset="1" stopColor="var(--color-brand-vane)" stopOpacity={0} />
-                </linearGradient>
-              </defs>
-              <CartesianGrid vertical={false} stroke="var(--color-border)" strokeDasharray="3 3" />
-              <XAxis
-                dataKey="date"
-                minTickGap={60}
-                tick={{ fontSize: 12, fill: "var(--color-muted)" }}
-                tickFormatter={(day: string) => (period === "1mo" ? day.slice(5) : day.slice(0, 7))}
-              />
-              <YAxis
-                width={52}
-                domain={["auto", "auto"]}
-                tick={{ fontSize: 12, fill: "var(--color-muted)" }}
-                tickFormatter={(price: number) => formatNumber(price, price < 10 ? 2 : 0)}
-              />
-              <Tooltip
-                {...chartTooltipStyle}
-                labelFormatter={(day) => formatDate(String(day))}
-                formatter={(price) => [
-                  formatCurrencyNarrow(Number(price), currency),
-                  t("positionDetail.stats.currentPrice"),
-                ]}
-              />
-              <Area
-                dataKey="prix"
-                type="monotone"
-                stroke="var(--color-brand-vane)"
-                strokeWidth={2}
-                fill="url(#price-fill)"
-                isAnimationActive={false}
-              />
-            </AreaChart>
-          )}
         />
       )}
     </div>

@@ -19,11 +19,13 @@ import { PwaUpdateToast } from "./pwa/PwaUpdateToast";
 import { PendingFileHandler } from "./received/PendingFileHandler";
 import { ToastHost } from "./ui/Toast";
 
-const SynthesePage = lazy(() =>
+const loadSynthesePage = () =>
   import("../screens/portfolio/overview/SynthesePage").then((module) => ({
     default: module.SynthesePage,
-  })),
-);
+  }));
+// Most starts show it: it comes with the first files, not after them.
+if (["", "#/", "#/synthese"].includes(location.hash)) loadSynthesePage().catch(() => {});
+const SynthesePage = lazy(loadSynthesePage);
 
 const TransactionsPage = lazy(() =>
   import("../journal/page/TransactionsPage").then((module) => ({

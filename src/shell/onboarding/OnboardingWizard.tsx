@@ -23,7 +23,7 @@ import { BrandLogo } from "../layout/BrandLogo";
 import { Badge } from "../ui/Badge";
 import { Button } from "../ui/Button";
 import { DialogFrame } from "../ui/DialogFrame";
-import { Notice } from "../ui/Notice";
+import { InvestmentDisclaimer } from "../ui/InvestmentDisclaimer";
 import { RichText } from "../ui/RichText";
 
 /** "all" is the stock-market tour, the longer one. */
@@ -154,7 +154,7 @@ function Tour(props: Omit<OnboardingWizardProps, "open">) {
         )}
         <StepTexts stepKey={step.key} />
         {step.key === "s0" && <PathChoice chosen={path} onChoose={setPath} />}
-        {step.key === "s1" && <Notice>{t("common.investmentDisclaimer")}</Notice>}
+        {step.key === "s1" && <InvestmentDisclaimer />}
         {step.key === "s9" && (
           <StartChoices
             onDemo={onLaunchDemo && (() => end(onLaunchDemo))}

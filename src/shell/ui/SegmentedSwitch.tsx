@@ -54,7 +54,7 @@ export function SegmentedSwitch<Value extends string>({
             value={option.value}
             checked={option.value === value}
             disabled={option.disabled}
-            aria-label={option.title}
+            aria-label={typeof option.label === "string" ? undefined : option.title}
             data-testid={option["data-testid"]}
             onChange={() => onChange(option.value)}
             className="absolute inset-0 cursor-pointer appearance-none opacity-0"

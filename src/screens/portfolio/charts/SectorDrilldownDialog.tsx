@@ -13,6 +13,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { alertSaveFailure } from "../../../shell/dialogs/saveFailure";
 import { DialogFrame } from "../../../shell/ui/DialogFrame";
 import { Select } from "../../../shell/ui/Select";
+import { positionAccountTag } from "../positions/accountTag";
 import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
 
 const TEXTS = "sectorDrilldown";
@@ -42,6 +43,7 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
   const total = sum(lines.map((line) => line.valeurTotaleEUR));
   const gain = sum(lines.map((line) => line.plusValueEUR));
   const share = shareOf(total, sum(allPositions.map((line) => line.valeurTotaleEUR)));
+  const { label, color = "#6b7280" } = sectorOfKey(sectorKey, customSectors);
   const stats = [
     { key: "statTotalValue", value: format(total) },
     {
@@ -56,7 +58,7 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
       open
       onClose={onClose}
       size="lg"
-      title={sectorOfKey(sectorKey, customSectors).label}
+      title={label}
       description={t(`${TEXTS}.subtitle`, {
         count: lines.length,
         value: format(total),
@@ -83,25 +85,46 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
               <button
                 type="button"
                 onClick={() => onSelectPosition(line)}
-                className="min-w-0 flex-1 basis-44 text-left"
+                className="flex min-w-0 flex-1 basis-72 items-center gap-4 text-left"
               >
-                <span className="block truncate font-medium">{line.libelle || line.nom}</span>
-                <span className="block text-sm text-muted">
-                  {format(line.valeurTotaleEUR)} ·{" "}
-                  {formatNumber(shareOf(line.valeurTotaleEUR, total), 1)}&nbsp;%
+                <span className="min-w-0 flex-1">
+                  <span className="block truncate font-medium">{line.libelle || line.nom}</span>
+                  <span className="block truncate text-sm text-muted">
+                    {line.ticker} · {positionAccountTag(line)}
+                  </span>
+                </span>
+                <span className="text-right tabular-nums">
+                  {format(line.valeurTotaleEUR)}
+                  <SectorShareBar pct={shareOf(line.valeurTotaleEUR, total)} color={color} />
+                </span>
+                <span
+                  className={`w-24 text-right tabular-nums ${line.plusValueEUR >= 0 ? "text-gain" : "text-loss"}`}
+                >
+                  {formatPercent(line.plusValuePct)}
+                  <span className="block text-sm">{format(line.plusValueEUR)}</span>
                 </span>
               </button>
-              <span
-                className={`tabular-nums ${line.plusValueEUR >= 0 ? "text-gain" : "text-loss"}`}
-              >
-                {formatPercent(line.plusValuePct)}
-              </span>
               {!isMetalKey(sectorKey) && <SectorChoice line={line} />}
             </li>
           ))}
         </ul>
       )}
+      {lines.length > 0 && <p className="mt-3 text-sm text-muted">{t(`${TEXTS}.footerHint`)}</p>}
     </DialogFrame>
+  );
+}
+
+function SectorShareBar({ pct, color }: { pct: number; color: string }) {
+  return (
+    <span className="block text-sm text-muted">
+      {formatNumber(pct, 1)}&nbsp;%
+      <span aria-hidden className="ml-auto block h-1 w-16 overflow-hidden rounded-full bg-raised">
+        <span
+          className="block h-full"
+          style={{ width: `${Math.min(100, pct)}%`, backgroundColor: color }}
+        />
+      </span>
+    </span>
   );
 }
 
@@ -120,6 +143,8 @@ function SectorChoice({ line }: { line: ValuedPosition }) {
       : updatePosition(ticker, compte, changes, positionAccountId(line));
     await write.catch(alertSaveFailure);
   };
+  // A sector that the quotes brought may be none of the usual ones.
+  const choices = new Set([...BUILTIN_SECTOR_IDS, ...customSectors.map(({ id }) => id), current]);
   return (
     <Select
       aria-label={t(`${TEXTS}.colRecategorize`)}
@@ -127,7 +152,7 @@ function SectorChoice({ line }: { line: ValuedPosition }) {
       onChange={(event) => void move(event.target.value)}
       className="w-48"
     >
-      {[...BUILTIN_SECTOR_IDS, ...customSectors.map(({ id }) => id)].map((id) => (
+      {[...choices].map((id) => (
         <option key={id} value={id}>
           {sectorLabel(id, customSectors)}
         </option>

@@ -2,19 +2,11 @@ import { useTranslation } from "react-i18next";
 import { formatPercent } from "../../../core/format/numbers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
-import { i18n } from "../../../i18n/i18n";
 import { Card, CardHeader, CardTitle } from "../../../shell/ui/Card";
 import { ListRow, RowList } from "../../../shell/ui/Table";
 import { openPositionDetail } from "../openers";
+import { positionAccountTag } from "../positions/accountTag";
 import { bestAndWorst } from "./figures";
-
-const TAGS: Record<string, string> = { METAL: "metaux", CRYPTO: "crypto" };
-
-/** Metals and crypto assets say what they are; other lines where they lie. */
-export function positionAccountTag({ type, compte }: ValuedPosition): string {
-  const tag = TAGS[type];
-  return tag ? i18n.t(`accountTag.${tag}`) : compte;
-}
 
 export function PerformerLists({ positions }: { positions: readonly ValuedPosition[] }) {
   const { t } = useTranslation();

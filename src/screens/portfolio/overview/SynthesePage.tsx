@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { lazy, type ReactNode, Suspense, useDeferredValue, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { transactionStore } from "../../../core/journal/transactionStore";
@@ -9,11 +9,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { VersementsPendingBanners } from "../../../journal/contributions/EcheancesPendingBanner";
 import { NetWorthSection } from "../../../networth/NetWorthSection";
 import { TitulaireScopeBanner } from "../../../shell/layout/TitulaireScopeBanner";
-import { Card, CardContent } from "../../../shell/ui/Card";
 import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
-import { EvolutionCard } from "../charts/EvolutionCard";
-import { RepartitionChart } from "../charts/RepartitionChart";
-import { SectorDrilldownDialog } from "../charts/SectorDrilldownDialog";
 import { DividendsCard } from "../income/DividendsCard";
 import { EarningsAlertCard, UpcomingEarningsCard } from "../income/EarningsCards";
 import { openPositionDetail } from "../openers";
@@ -25,6 +21,10 @@ import { HeadlineFigures } from "./HeadlineFigures";
 import { PerformerLists } from "./PerformerLists";
 import { useTour } from "./useTour";
 import { Welcome } from "./Welcome";
+
+const Allocation = lazy(() =>
+  import("./Allocation").then((module) => ({ default: module.Allocation })),
+);
 
 /** Everything that the active holder owns, at a glance. */
 export function SynthesePage() {
@@ -62,13 +62,17 @@ export function SynthesePage() {
           <VersementsPendingBanners />
           {banner}
           <HeadlineFigures {...figures} />
-          <EarningsAlertCard {...income} />
-          <AccountCardsGrid positions={positions} accounts={accounts} />
-          <NetWorthSection financialAssetsEur={figures.totalAssets} />
-          <Movements positions={positions} />
-          <Allocation positions={positions} />
-          <DividendsCard {...income} transactions={entries} />
-          <UpcomingEarningsCard {...income} />
+          <AfterFigures>
+            <EarningsAlertCard {...income} />
+            <AccountCardsGrid positions={positions} accounts={accounts} />
+            <NetWorthSection financialAssetsEur={figures.totalAssets} />
+            <Movements positions={positions} />
+            <Suspense fallback={<div className="h-96" />}>
+              <Allocation positions={positions} />
+            </Suspense>
+            <DividendsCard {...income} transactions={entries} />
+            <UpcomingEarningsCard {...income} />
+          </AfterFigures>
         </>
       )}
       {tour}
@@ -109,34 +113,8 @@ function Movements({ positions }: PositionsProps) {
   );
 }
 
-function Allocation({ positions }: PositionsProps) {
-  const { t } = useTranslation();
-  const [sectorKey, setSectorKey] = useState<string | null>(null);
-  return (
-    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
-      <Card>
-        <CardContent className="space-y-3">
-          <header>
-            <h2 className="text-lg font-semibold">{t("synthese.sections.sectorBreakdown")}</h2>
-            <p className="text-sm text-muted">{t("synthese.sections.sectorBreakdownHint")}</p>
-          </header>
-          <RepartitionChart
-            positions={positions}
-            groupBy="secteur"
-            onSegmentClick={({ key }) => setSectorKey(key)}
-          />
-        </CardContent>
-      </Card>
-      <EvolutionCard positions={positions} title={t("synthese.sections.evolution30d")} />
-      <SectorDrilldownDialog
-        sectorKey={sectorKey}
-        onClose={() => setSectorKey(null)}
-        allPositions={positions}
-        onSelectPosition={(line) => {
-          setSectorKey(null);
-          openPositionDetail(line);
-        }}
-      />
-    </div>
-  );
+/** Drawn once the figures above are on screen: they would wait for all that stands below them. */
+function AfterFigures({ children }: { children: ReactNode }) {
+  const isDue = useDeferredValue(true, false);
+  return isDue && children;
 }

@@ -156,9 +156,19 @@ function OpenClosedSegment({ value, onChange, openCount, closedCount }: OpenClos
       value={value}
       onChange={onChange}
       options={[
-        { value: "open", label: labelled("segOpen", openCount) },
-        { value: "closed", label: labelled("segClosed", closedCount) },
-        { value: "all", label: labelled("segAll", all) },
+        {
+          value: "open",
+          label: labelled("segOpen", openCount),
+          title: t(`${TEXTS}.segOpenTitle`),
+        },
+        {
+          value: "closed",
+          label: labelled("segClosed", closedCount),
+          title: closedCount
+            ? t(`${TEXTS}.closedSegTitle`, { count: closedCount })
+            : t(`${TEXTS}.closedSegTitleGeneric`),
+        },
+        { value: "all", label: labelled("segAll", all), title: t(`${TEXTS}.segAllTitle`) },
       ]}
     />
   );

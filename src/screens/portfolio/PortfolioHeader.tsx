@@ -1,5 +1,5 @@
 import { type LucideIcon, RefreshCw, WifiOff } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useDeferredValue } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { mergeClassNames } from "../../core/format/classNames";
@@ -23,6 +23,8 @@ export function PortfolioHeader(props: PortfolioHeaderProps) {
   const { title, Icone, subtitle, tickers, rightSlot, titleAffix } = props;
   const { t } = useTranslation();
   const isLoading = useStore(portfolioStore, (state) => state.loading);
+  // The demonstration's quotes never change.
+  const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
   return (
     <PageHeader
       title={
@@ -41,14 +43,16 @@ export function PortfolioHeader(props: PortfolioHeaderProps) {
       actions={
         <>
           {rightSlot}
-          <Button
-            loading={isLoading}
-            title={t("portfolio.header.refreshQuotes")}
-            onClick={() => void portfolioStore.getState().refreshQuotes(tickers)}
-          >
-            {!isLoading && <RefreshCw aria-hidden size={16} />}
-            <span className="max-sm:sr-only">{t("portfolio.header.refreshQuotes")}</span>
-          </Button>
+          {!isDemoMode && (
+            <Button
+              loading={isLoading}
+              title={t("portfolio.header.refreshQuotes")}
+              onClick={() => void portfolioStore.getState().refreshQuotes(tickers)}
+            >
+              {!isLoading && <RefreshCw aria-hidden size={16} />}
+              <span className="max-sm:sr-only">{t("portfolio.header.refreshQuotes")}</span>
+            </Button>
+          )}
         </>
       }
     />
@@ -61,8 +65,12 @@ function QuoteStatus() {
   const isLoading = useStore(portfolioStore, (state) => state.loading);
   const isRefreshing = useStore(portfolioStore, (state) => state.backgroundRefreshing);
   const error = useStore(portfolioStore, (state) => state.error);
+  const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
   const unresolved = useStore(portfolioStore, (state) => state.quotesUnresolved);
   const lineClass = "mt-0.5 flex flex-wrap items-center gap-2 text-sm";
+  // The first date of a start takes longer to write than the figures below, which go first.
+  const isDue = useDeferredValue(true, false);
+  if (!isDue) return <span className={lineClass}>&nbsp;</span>;
   if (error) {
     return (
       <span role="status" className={`${lineClass} text-warning`}>
@@ -71,6 +79,7 @@ function QuoteStatus() {
       </span>
     );
   }
+  if (isDemoMode) return null;
   const isBusy = isLoading || isRefreshing;
   const date = formatDateTime(lastUpdate);
   return (

@@ -24,6 +24,7 @@ import { DeepAnalysisSection } from "./DeepAnalysisSection";
 import { changeLine, Fact, PositionSection } from "./PositionSection";
 import { PriceChart } from "./PriceChart";
 import { closePositionDetail, findShownLine, type PositionKey } from "./positionDetail";
+import { ShareAssessmentSections } from "./ShareAssessmentSections";
 
 const TEXTS = "positionDetail";
 
@@ -80,6 +81,9 @@ function LineDialog({ line }: { line: ValuedPosition }) {
           >
             <PositionTxHistory position={line} onEditTransaction={setEditedEntry} embedded />
           </CollapsibleSection>
+        )}
+        {line.type === "ACTION" && !isHandMade && !line.valorisationManuelle && (
+          <ShareAssessmentSections line={line} />
         )}
         {!isHandMade && line.type !== "METAL" && <DeepAnalysisSection line={line} />}
       </div>

@@ -1,5 +1,6 @@
 import { isRecord } from "../../core/settings/storedValues";
 import { createDocumentStore } from "../../core/storage/documentStore";
+import type { DataKey } from "../../core/storage/keys";
 import type { AnalysisMap, Pepite, SectorAnalysis, StockAnalysis } from "./records";
 import { migrateSectorAnalyses, migrateStockAnalyses } from "./stored";
 
@@ -10,58 +11,49 @@ import { migrateSectorAnalyses, migrateStockAnalyses } from "./stored";
 
 const MAX_THEMES = 10;
 
-function warnDropped(kind: string, count: number): boolean {
-  if (count > 0) console.warn(`[analysisStore.init] ${count} analyse(s) ${kind} illisible(s)`);
-  return count > 0;
-}
-
 interface MapActions<Analysis> {
   update: (change: (map: AnalysisMap<Analysis>) => AnalysisMap<Analysis> | null) => Promise<void>;
 }
 
-export const sectorAnalyses = createDocumentStore<
-  { map: AnalysisMap<SectorAnalysis> },
-  MapActions<SectorAnalysis>
->({
-  key: "analyses",
-  name: "analysisStore",
-  whenWriteFails: "raise",
-  empty: () => ({ map: {} }),
-  read: (stored) => {
-    const { map, dropped } = migrateSectorAnalyses(stored);
-    return { data: { map }, rewrite: warnDropped("sectorielle(s)", dropped) };
-  },
-  write: ({ map }) => map,
-  actions: ({ change }) => ({
-    update: (update) =>
-      change(({ map }) => {
-        const next = update(map);
-        return next && { map: next };
-      }),
-  }),
-});
+function createAnalysisMap<Analysis>(
+  key: DataKey,
+  kind: string,
+  migrate: (stored: unknown) => { map: AnalysisMap<Analysis>; dropped: number },
+) {
+  return createDocumentStore<{ map: AnalysisMap<Analysis> }, MapActions<Analysis>>({
+    key,
+    name: "analysisStore",
+    whenWriteFails: "raise",
+    empty: () => ({ map: {} }),
+    read: (stored) => {
+      const { map, dropped } = migrate(stored);
+      if (dropped > 0) {
+        console.warn(`[analysisStore.init] ${dropped} analyse(s) ${kind} illisible(s)`);
+      }
+      return { data: { map }, rewrite: dropped > 0 };
+    },
+    write: ({ map }) => map,
+    actions: ({ change }) => ({
+      update: (update) =>
+        change(({ map }) => {
+          const next = update(map);
+          return next && { map: next };
+        }),
+    }),
+  });
+}
 
-export const stockAnalyses = createDocumentStore<
-  { map: AnalysisMap<StockAnalysis> },
-  MapActions<StockAnalysis>
->({
-  key: "stock_analyses",
-  name: "analysisStore",
-  whenWriteFails: "raise",
-  empty: () => ({ map: {} }),
-  read: (stored) => {
-    const { map, dropped } = migrateStockAnalyses(stored);
-    return { data: { map }, rewrite: warnDropped("d'action", dropped) };
-  },
-  write: ({ map }) => map,
-  actions: ({ change }) => ({
-    update: (update) =>
-      change(({ map }) => {
-        const next = update(map);
-        return next && { map: next };
-      }),
-  }),
-});
+export const sectorAnalyses = createAnalysisMap<SectorAnalysis>(
+  "analyses",
+  "sectorielle(s)",
+  migrateSectorAnalyses,
+);
+
+export const stockAnalyses = createAnalysisMap<StockAnalysis>(
+  "stock_analyses",
+  "d'action",
+  migrateStockAnalyses,
+);
 
 interface PepiteActions {
   update: (change: (pepites: Pepite[]) => Pepite[]) => Promise<void>;

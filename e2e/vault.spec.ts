@@ -122,7 +122,7 @@ test("a saved backup brings everything back into an empty browser", async ({ pag
   await page.evaluate(() => localStorage.clear());
   await page.reload();
   await enableVault(page, "1234"); // what is restored is sealed like everything else
-  await page.getByLabel("Importer un fichier").setInputFiles(await file.path());
+  await page.getByLabel("Importer un fichier", { exact: true }).setInputFiles(await file.path());
   const safetyCopy = page.waitForEvent("download");
   await expect(page.getByRole("dialog")).toContainText("Positions1");
   await page.getByRole("button", { name: "Importer et recharger" }).click();
@@ -132,4 +132,26 @@ test("a saved backup brings everything back into an empty browser", async ({ pag
   expect(await clearDocuments(page)).toEqual([]);
   await page.goto("/#/comptes/pea-default");
   await expect(page.getByText("TotalEnergies").first()).toBeVisible();
+});
+
+test("a transfer file opens with its PIN alone, and shows what it holds", async ({ page }) => {
+  await store(page, DOCUMENTS);
+  await open(page, "/parametres?tab=data");
+  await page.getByRole("button", { name: "Générer un PIN" }).click();
+  const pin = (await page.getByText(/^\d{6}$/).textContent()) ?? "";
+  const download = page.waitForEvent("download");
+  await page.getByRole("button", { name: "Télécharger le fichier chiffré" }).click();
+  const file = await (await download).path();
+  await page.getByRole("tab", { name: "À propos" }).click();
+  await page.getByRole("tab", { name: "Données" }).click();
+  await expect(page.getByText(pin)).toBeVisible();
+
+  await page.getByLabel("Importer un fichier .kvnbackup").setInputFiles(file);
+  const field = page.getByLabel("PIN à 6 chiffres");
+  await field.fill(pin === "000000" ? "111111" : "000000");
+  await field.press("Enter");
+  await expect(page.getByRole("alert")).toContainText("PIN incorrect");
+  await field.fill(`${pin.slice(0, 3)} ${pin.slice(3)}`);
+  await field.press("Enter");
+  await expect(page.getByRole("dialog")).toContainText("Positions1");
 });

@@ -2,6 +2,7 @@ import { Database, Info, KeyRound, type LucideIcon, SlidersHorizontal } from "lu
 import { type ComponentType, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useLocation, useSearchParams } from "react-router";
+import { forgetTransfer } from "../../vault/backup/transferStore";
 import { PageHeader } from "../ui/PageHeader";
 import { Tabs } from "../ui/Tabs";
 import { AboutTab } from "./AboutTab";
@@ -61,6 +62,8 @@ export function ParametresPage() {
     );
     return () => clearTimeout(timer);
   }, [tab, hash]);
+
+  useEffect(() => forgetTransfer, []);
 
   const choose = (chosen: SettingsTab) => {
     setTab(chosen);

@@ -10,9 +10,10 @@ import { showToast } from "../../shell/ui/Toast";
 import { useSubmitOnce } from "../../shell/ui/useSubmitOnce";
 import { restoreWithSafety } from "../restoreFlow";
 import { BackupImportPreviewDialog, type BackupPreview } from "./BackupImportPreviewDialog";
-import { BACKUP_SCOPE_CARDS, type BackupScope, buildBackup } from "./backupFile";
+import { type AnyBackup, BACKUP_SCOPE_CARDS, type BackupScope, buildBackup } from "./backupFile";
 import { summarizeBackup } from "./backupSummary";
 import { downloadBackup, readBackupFile } from "./backupTransport";
+import { TransferFileSection } from "./TransferFileSection";
 
 /** Saves the user's documents as a file, and restores such a file. */
 export function BackupCard() {
@@ -36,12 +37,16 @@ export function BackupCard() {
   const [preview, setPreview] = useState<BackupPreview | null>(null);
   const [withSafetyCopy, setWithSafetyCopy] = useState(true);
 
+  const showPreview = (backup: AnyBackup) => {
+    setError("");
+    setWithSafetyCopy(true);
+    setPreview({ backup, summary: summarizeBackup(backup) });
+  };
+
   const { submit: readFile, busy: isReading } = useSubmitOnce(async (file: File) => {
     setError("");
     try {
-      const backup = await readBackupFile(file);
-      setWithSafetyCopy(true);
-      setPreview({ backup, summary: summarizeBackup(backup) });
+      showPreview(await readBackupFile(file));
     } catch (failure) {
       setError(reasonOf(failure) || t("parametres.data.invalidFile"));
     }
@@ -114,6 +119,7 @@ export function BackupCard() {
         <p className="text-sm text-muted">
           <RichText i18nKey="parametres.data.securityNote" />
         </p>
+        <TransferFileSection onReceived={showPreview} />
         <BackupImportPreviewDialog
           preview={preview}
           onClose={() => {

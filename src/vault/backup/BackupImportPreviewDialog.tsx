@@ -95,8 +95,10 @@ function BackupContent({ summary }: { summary: BackupSummary }) {
     <section className="rounded-lg border border-border p-4">
       <h3 className="font-medium">{t("parametres.importDialog.fileContent")}</h3>
       <p className="mt-1 text-sm text-muted">
-        {t("parametres.importDialog.scopeLine")} :{" "}
-        {t(card?.titleKey ?? "parametres.importDialog.legacyV2Scope")}
+        {t("common.labelled", {
+          label: t("parametres.importDialog.scopeLine"),
+          value: t(card?.titleKey ?? "parametres.importDialog.legacyV2Scope"),
+        })}
         <br />
         {t("parametres.importDialog.exportedOn")} {formatDate(exported)}
         {appVersion && ` ${t("parametres.importDialog.appVersionSuffix", { version: appVersion })}`}

@@ -146,7 +146,11 @@ function AddPositionPanel(props: PanelProps) {
       title={t(`${TEXTS}.title`)}
       description={
         <>
-          {t(`${TEXTS}.account`)} : {account?.label ?? compte} ·{" "}
+          {t("common.labelled", {
+            label: t(`${TEXTS}.account`),
+            value: account?.label ?? compte,
+          })}{" "}
+          ·{" "}
           <LinkButton
             onClick={() =>
               form.mode === "manual" ? setForm(withoutInstrument) : change({ mode: "manual" })

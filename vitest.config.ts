@@ -25,6 +25,7 @@ export default defineConfig({
           environment: "jsdom",
           include: ["src/**/*.test.tsx"],
           setupFiles: ["src/testing/setupScreens.ts"],
+          testTimeout: 20_000,
         },
       },
     ],

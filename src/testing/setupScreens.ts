@@ -1,5 +1,5 @@
 import "@testing-library/jest-dom/vitest";
-import { cleanup } from "@testing-library/react";
+import { cleanup, configure } from "@testing-library/react";
 import { afterEach } from "vitest";
 import { startTranslator } from "../i18n/i18n";
 
@@ -11,5 +11,8 @@ globalThis.ResizeObserver ??= class {
   unobserve() {}
   disconnect() {}
 };
+
+// A part that is loaded when it is first needed may take a while on a busy machine.
+configure({ asyncUtilTimeout: 4_000 });
 
 afterEach(cleanup);

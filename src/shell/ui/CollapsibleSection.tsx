@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { type ReactNode, type Ref, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { mergeClassNames } from "../../core/format/classNames";
 import { IconButton } from "./IconButton";
 
 export interface CollapsibleSectionProps {
@@ -10,6 +11,10 @@ export interface CollapsibleSectionProps {
   title: ReactNode;
   subtitle?: ReactNode;
   rightSlot?: ReactNode;
+  /** What a press on the header does, where the usual words say too little. */
+  toggleHint?: string | undefined;
+  /** Sets the section apart from those around it. */
+  accent?: "purple" | undefined;
   defaultExpanded?: boolean | undefined;
   /** Shown while the section is collapsed. */
   collapsedSummary?: ReactNode;
@@ -25,6 +30,8 @@ export function CollapsibleSection({
   title,
   subtitle,
   rightSlot,
+  toggleHint,
+  accent,
   defaultExpanded = true,
   collapsedSummary,
   expanded,
@@ -39,9 +46,17 @@ export function CollapsibleSection({
     onExpandedChange?.(!isExpanded);
   };
   const Chevron = isExpanded ? ChevronUp : ChevronDown;
+  const hint =
+    toggleHint ?? t(isExpanded ? "collapsibleSection.collapse" : "collapsibleSection.expand");
 
   return (
-    <section ref={sectionRef} className="scroll-mt-24 rounded-xl border border-border bg-card">
+    <section
+      ref={sectionRef}
+      className={mergeClassNames(
+        "scroll-mt-24 rounded-xl border border-border bg-card",
+        accent === "purple" && "border-purple/40",
+      )}
+    >
       <header className="flex items-center gap-2 py-2 pr-2 pl-4">
         <div className="relative flex min-h-10 min-w-0 flex-1 items-center gap-3">
           {emoji && (
@@ -55,7 +70,7 @@ export function CollapsibleSection({
               <button
                 type="button"
                 aria-expanded={isExpanded}
-                title={t(isExpanded ? "collapsibleSection.collapse" : "collapsibleSection.expand")}
+                title={hint}
                 onClick={toggle}
                 className="text-left after:absolute after:inset-0 after:rounded-lg"
               >
@@ -73,7 +88,7 @@ export function CollapsibleSection({
           label={t(
             isExpanded ? "collapsibleSection.collapseSection" : "collapsibleSection.expandSection",
           )}
-          title={t(isExpanded ? "collapsibleSection.collapse" : "collapsibleSection.expand")}
+          title={hint}
           aria-expanded={isExpanded}
           onClick={toggle}
         >

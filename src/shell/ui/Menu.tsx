@@ -65,6 +65,7 @@ export interface MenuItemProps {
   tone?: "danger" | undefined;
   disabled?: boolean | undefined;
   title?: string | undefined;
+  "data-testid"?: string | undefined;
   children: ReactNode;
 }
 
@@ -74,6 +75,7 @@ export function MenuItem({
   tone,
   disabled = false,
   title,
+  "data-testid": testId,
   children,
 }: MenuItemProps) {
   const run = useContext(RunContext);
@@ -81,6 +83,7 @@ export function MenuItem({
     <DropdownMenu.Item
       disabled={disabled}
       title={title}
+      data-testid={testId}
       onSelect={() => run(onSelect)}
       className={mergeClassNames(entryClass, tone === "danger" && "text-loss")}
     >

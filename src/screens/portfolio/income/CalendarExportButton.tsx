@@ -33,8 +33,12 @@ export function CalendarExportButton({ events, filenameBase }: CalendarExportBut
         </IconButton>
       }
     >
-      <MenuItem onSelect={() => void saveCalendar()}>{t("calendarExport.ics")}</MenuItem>
-      <MenuItem onSelect={() => void saveCsv()}>{t("calendarExport.csv")}</MenuItem>
+      <MenuItem data-testid="calendar-export-ics" onSelect={() => void saveCalendar()}>
+        {t("calendarExport.ics")}
+      </MenuItem>
+      <MenuItem data-testid="calendar-export-csv" onSelect={() => void saveCsv()}>
+        {t("calendarExport.csv")}
+      </MenuItem>
     </Menu>
   );
 }

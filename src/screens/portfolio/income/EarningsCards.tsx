@@ -1,6 +1,7 @@
-import { CalendarClock } from "lucide-react";
-import { useMemo } from "react";
+import { CalendarClock, Info, TriangleAlert } from "lucide-react";
+import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { mergeClassNames } from "../../../core/format/classNames";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../shell/ui/Badge";
 import { CollapsibleSection } from "../../../shell/ui/CollapsibleSection";
@@ -14,51 +15,66 @@ import {
   listUpcomingEarnings,
   type UpcomingEarning,
 } from "./earnings";
+import { InstrumentList, InstrumentRow } from "./InstrumentRow";
 
 export interface IncomeCardProps {
   positions: readonly ValuedPosition[];
   fundamentalsByTicker: FundamentalsByTicker;
-  onOpenPosition: (ticker: string) => void;
+  onOpenPosition?: ((ticker: string) => void) | undefined;
 }
 
 const isImminent = ({ daysUntil }: UpcomingEarning) => daysUntil <= 1;
 
 /** Publications of the coming days: whoever trades should know. */
-export function EarningsAlertCard({
-  positions,
-  fundamentalsByTicker,
-  onOpenPosition,
-}: IncomeCardProps) {
+export function EarningsAlertCard(props: IncomeCardProps) {
+  const { positions, fundamentalsByTicker, onOpenPosition } = props;
   const { t } = useTranslation();
+  const [isExpanded, setIsExpanded] = useState(false);
   const earnings = useMemo(
     () => earningsWithinDays(positions, fundamentalsByTicker),
     [positions, fundamentalsByTicker],
   );
   if (earnings.length === 0) return null;
-  const chip = { count: earnings.length, days: EARNINGS_ALERT_DAYS };
+  const pulse = earnings.some(isImminent) && "animate-blink";
   return (
     <CollapsibleSection
-      emoji="📣"
-      title={t("portfolio.earnings.title")}
-      defaultExpanded={false}
-      rightSlot={
-        <Badge variant={earnings.some(isImminent) ? "blink-red" : "purple"}>
-          {t("portfolio.earnings.countChip", chip)}
-        </Badge>
+      accent="purple"
+      emoji={<TriangleAlert size={20} className={mergeClassNames("text-purple", pulse)} />}
+      title={
+        <span className="flex flex-wrap items-center gap-x-3 gap-y-1">
+          {t("portfolio.earnings.title")}{" "}
+          <Badge variant="purple">
+            {t("portfolio.earnings.countChip", {
+              count: earnings.length,
+              days: EARNINGS_ALERT_DAYS,
+            })}
+          </Badge>
+        </span>
       }
+      toggleHint={t(`portfolio.earnings.${isExpanded ? "collapseHint" : "expandHint"}`)}
+      expanded={isExpanded}
+      onExpandedChange={setIsExpanded}
     >
-      <EarningsList earnings={earnings} texts="portfolio.earnings" onOpen={onOpenPosition} />
-      <p className="mt-3 text-sm text-muted">{t("portfolio.earnings.volatilityNote")}</p>
+      <InstrumentList>
+        {earnings.map((earning) => (
+          <EarningRow
+            key={earning.ticker}
+            earning={earning}
+            dateRangeKey="portfolio.earnings.dateRange"
+            urgentColor="text-purple"
+            title={t("portfolio.earnings.openDetail")}
+            onOpen={onOpenPosition}
+          />
+        ))}
+      </InstrumentList>
+      <p className="mt-3 text-sm text-muted italic">{t("portfolio.earnings.volatilityNote")}</p>
     </CollapsibleSection>
   );
 }
 
 /** The next publications, with their export. */
-export function UpcomingEarningsCard({
-  positions,
-  fundamentalsByTicker,
-  onOpenPosition,
-}: IncomeCardProps) {
+export function UpcomingEarningsCard(props: IncomeCardProps) {
+  const { positions, fundamentalsByTicker, onOpenPosition } = props;
   const { t } = useTranslation();
   const earnings = useMemo(
     () => listUpcomingEarnings(positions, fundamentalsByTicker),
@@ -81,57 +97,78 @@ export function UpcomingEarningsCard({
   const imminent = earnings.filter(isImminent).length;
   return (
     <CollapsibleSection
-      emoji="📅"
-      title={t("upcomingEarnings.title")}
+      emoji={<CalendarClock size={20} className="text-muted" />}
+      title={
+        <span className="flex flex-wrap items-center gap-x-3 gap-y-1">
+          {t("upcomingEarnings.title")}{" "}
+          {imminent > 0 && (
+            <Badge variant="orange">
+              <TriangleAlert aria-hidden size={12} />
+              {t("upcomingEarnings.imminent", { count: imminent })}
+            </Badge>
+          )}
+        </span>
+      }
       subtitle={t("upcomingEarnings.inView", { count: earnings.length })}
       defaultExpanded={false}
-      rightSlot={
-        <>
-          {imminent > 0 && (
-            <Badge variant="orange">{t("upcomingEarnings.imminent", { count: imminent })}</Badge>
-          )}
-          <CalendarExportButton events={events} filenameBase="kvn-resultats-30j" />
-        </>
-      }
+      rightSlot={<CalendarExportButton events={events} filenameBase="kvn-resultats-30j" />}
     >
-      <EarningsList earnings={earnings} texts="upcomingEarnings" onOpen={onOpenPosition} />
-      <p className="mt-3 text-sm text-muted">{t("upcomingEarnings.sourceNote")}</p>
+      <InstrumentList>
+        {earnings.map((earning) => (
+          <EarningRow
+            key={earning.ticker}
+            earning={earning}
+            dateRangeKey="upcomingEarnings.dateRange"
+            urgentColor="text-orange"
+            isTinted
+            title={t("upcomingEarnings.openPosition")}
+            onOpen={onOpenPosition}
+          />
+        ))}
+      </InstrumentList>
+      <p className="mt-3 flex gap-2 text-sm text-muted">
+        <Info aria-hidden size={16} className="mt-0.5 shrink-0" />
+        {t("upcomingEarnings.sourceNote")}
+      </p>
     </CollapsibleSection>
   );
 }
 
-interface EarningsListProps {
-  earnings: readonly UpcomingEarning[];
-  texts: "upcomingEarnings" | "portfolio.earnings";
-  onOpen: (ticker: string) => void;
+interface EarningRowProps {
+  earning: UpcomingEarning;
+  dateRangeKey: "upcomingEarnings.dateRange" | "portfolio.earnings.dateRange";
+  /** Of what happens today or tomorrow. */
+  urgentColor: "text-orange" | "text-purple";
+  isTinted?: boolean;
+  title: string;
+  onOpen: ((ticker: string) => void) | undefined;
 }
 
-function EarningsList({ earnings, texts, onOpen }: EarningsListProps) {
+function EarningRow(props: EarningRowProps) {
+  const { earning, dateRangeKey, urgentColor, isTinted = false, title, onOpen } = props;
   const { t } = useTranslation();
-  const dateText = ({ date, rangeEnd }: UpcomingEarning) =>
-    rangeEnd
-      ? t(`${texts}.dateRange`, { start: formatLongDate(date), end: formatLongDate(rangeEnd) })
-      : formatLongDate(date);
+  const { ticker, nom, date, rangeEnd, daysUntil } = earning;
+  const [start, end] = [formatLongDate(date), formatLongDate(rangeEnd ?? date)];
+  const isUrgent = isImminent(earning);
+  const color = isUrgent ? urgentColor : "text-muted";
+  const Icon = isUrgent && isTinted ? TriangleAlert : CalendarClock;
   return (
-    <ul className="divide-y divide-border">
-      {earnings.map((earning) => (
-        <li key={earning.ticker}>
-          <button
-            type="button"
-            onClick={() => onOpen(earning.ticker)}
-            className="flex min-h-12 w-full items-center gap-3 py-2 text-left hover:bg-raised"
-          >
-            <CalendarClock aria-hidden size={16} className="shrink-0 text-muted" />
-            <span className="min-w-0 flex-1">
-              <span className="block truncate font-medium">{earning.nom}</span>
-              <span className="block text-sm text-muted">{dateText(earning)}</span>
-            </span>
-            <span className={isImminent(earning) ? "font-medium text-orange" : "text-muted"}>
-              {relativeDayText(earning.daysUntil)}
-            </span>
-          </button>
-        </li>
-      ))}
-    </ul>
+    <InstrumentRow
+      ticker={ticker}
+      nom={nom}
+      icon={<Icon aria-hidden size={16} className={`shrink-0 ${color}`} />}
+      detail={
+        // The two ends may be hours of one day.
+        start === end ? start : t(dateRangeKey, { start, end })
+      }
+      value={
+        <span className={mergeClassNames(color, isUrgent && "font-medium")}>
+          {relativeDayText(daysUntil)}
+        </span>
+      }
+      isUrgent={isUrgent && isTinted}
+      title={onOpen && title}
+      onOpen={onOpen}
+    />
   );
 }

@@ -1,4 +1,4 @@
-import { dayOfText } from "./days";
+import { spreadsheetText } from "../../../core/format/csv";
 
 export const CALENDAR_EXPORT_DAYS = 30;
 
@@ -15,6 +15,15 @@ export interface CalendarEvent {
 }
 
 const LINE_END = "\r\n";
+
+/**
+ * The day as it is written: the same event has one day, and one identity in the calendar,
+ * wherever the file is made.
+ */
+function writtenDay(text: string): string | undefined {
+  const instant = new Date(/^\d{4}-\d{2}-\d{2}/.exec(text)?.[0] ?? text);
+  return Number.isNaN(instant.getTime()) ? undefined : instant.toISOString().slice(0, 10);
+}
 
 function nextDay(day: string): string {
   return new Date(Date.parse(day) + 86_400_000).toISOString().slice(0, 10);
@@ -35,7 +44,7 @@ function escapeText(text: string): string {
 export function buildICalendar(events: readonly CalendarEvent[], now = new Date()): string {
   const stamp = now.toISOString().replace(/[-:]|\.\d{3}/g, "");
   const lines = events.flatMap(({ type, typeLabel, date, ticker, nom, amountLocal, devise }) => {
-    const day = dayOfText(date);
+    const day = writtenDay(date);
     if (!day) return [];
     const amount = amountText(amountLocal);
     const details = [nom, amount && `${`${amount} ${devise ?? ""}`.trim()} (brut estimé)`];
@@ -62,9 +71,9 @@ export function buildICalendar(events: readonly CalendarEvent[], now = new Date(
   ].join(LINE_END);
 }
 
-/** Quoted only where it must be; a name never runs as a formula. */
+/** Quoted only where it must be. */
 function cell(text: string): string {
-  const safe = /^[=+\-@\t\r]/.test(text) && !/^-?[\d,]+$/.test(text) ? `'${text}` : text;
+  const safe = spreadsheetText(text);
   return /[;"\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
 }
 
@@ -73,7 +82,7 @@ export function buildCalendarCsv(
   columns: readonly string[],
 ): string {
   const rows = events.map(({ date, typeLabel, ticker, nom, amountLocal, amountEur, devise }) => [
-    dayOfText(date)?.split("-").reverse().join("/") ?? date,
+    writtenDay(date)?.split("-").reverse().join("/") ?? date,
     typeLabel,
     ticker,
     nom,

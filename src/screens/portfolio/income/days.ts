@@ -8,12 +8,12 @@ const DAY_MS = 86_400_000;
  * The calendar day that a text names. The data service gives days as midnight UTC, which
  * is still the day before in the Antilles.
  */
-export function dayOfText(text: string | null | undefined): string | undefined {
+function dayOfText(text: string | null | undefined): string | undefined {
   if (!text) return undefined;
-  const day = /^(\d{4}-\d{2}-\d{2})(T00:00(:00(\.0+)?)?Z)?$/.exec(text)?.[1];
-  if (day) return day;
   const instant = new Date(text);
-  return Number.isNaN(instant.getTime()) ? undefined : dayKey(instant);
+  if (Number.isNaN(instant.getTime())) return undefined;
+  const day = /^(\d{4}-\d{2}-\d{2})(T00:00(:00(\.0+)?)?Z)?$/.exec(text)?.[1];
+  return day ?? dayKey(instant);
 }
 
 /** Whole days from today, negative in the past. */

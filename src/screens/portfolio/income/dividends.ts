@@ -3,6 +3,7 @@ import type { Transaction } from "../../../core/journal/records";
 import type { Fundamentals } from "../../../core/market/fundamentals";
 import type { FxRates } from "../../../core/market/records";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { dayKey } from "../../../core/wealth/months";
 import { daysUntil } from "./days";
 
 /** Growth of the dividends per year when the journal doesn't tell it. */
@@ -23,16 +24,19 @@ export function toEur(amount: number, currency: string, fxRates: FxRates): numbe
   return rate > 0 && Number.isFinite(rate) ? amount * rate : null;
 }
 
-/** The data service gives dividend and price in the currency of the quote. */
+/** A dividend has the currency of its security, whatever the line is kept in. */
 function yearlyDividend(
   { quantite, coursActuelDevise }: ValuedPosition,
   fundamentals: Fundamentals | undefined,
   fxRates: FxRates,
-): { amountLocal: number; amountEur: number | null } | null {
+): { devise: string; amountLocal: number | null; amountEur: number | null } {
+  const devise = fundamentals?.currency || coursActuelDevise;
   const rate = fundamentals?.dividendRate;
-  if (typeof rate !== "number" || !Number.isFinite(rate)) return null;
+  if (typeof rate !== "number" || !Number.isFinite(rate)) {
+    return { devise, amountLocal: null, amountEur: null };
+  }
   const amountLocal = rate * quantite;
-  return { amountLocal, amountEur: toEur(amountLocal, coursActuelDevise, fxRates) };
+  return { devise, amountLocal, amountEur: toEur(amountLocal, devise, fxRates) };
 }
 
 export interface PadiLine {
@@ -57,7 +61,7 @@ export function computePadi(
   const breakdown = positions
     .flatMap((position): PadiLine[] => {
       const { ticker, nom } = position;
-      const amountEur = yearlyDividend(position, fundamentals[ticker], fxRates)?.amountEur ?? 0;
+      const amountEur = yearlyDividend(position, fundamentals[ticker], fxRates).amountEur ?? 0;
       return amountEur > 0 ? [{ position, ticker, nom, amountEur }] : [];
     })
     .sort((a, b) => b.amountEur - a.amountEur);
@@ -86,27 +90,37 @@ export interface DgrEstimate {
   source: "transactions" | "default";
 }
 
+type SumsByYear = Map<number, number>;
+
+/** What each security has paid in each calendar year. */
+function dividendsByTicker(entries: Iterable<Transaction>): Map<string, SumsByYear> {
+  const byTicker = new Map<string, SumsByYear>();
+  for (const entry of entries) {
+    if (!isDividend(entry) || !Number.isFinite(entry.amountEur)) continue;
+    const year = new Date(entry.date).getUTCFullYear();
+    if (Number.isNaN(year)) continue;
+    const byYear = byTicker.get(entry.ticker) ?? new Map<number, number>();
+    byTicker.set(entry.ticker, byYear.set(year, (byYear.get(year) ?? 0) + entry.amountEur));
+  }
+  return byTicker;
+}
+
+function growthOf(byYear: SumsByYear | undefined, fallback: number): DgrEstimate {
+  const unknown: DgrEstimate = { dgr: fallback, source: "default" };
+  if (!byYear || byYear.size < DGR_MIN_YEARS) return unknown;
+  const [first, last] = [Math.min(...byYear.keys()), Math.max(...byYear.keys())];
+  const [firstSum, lastSum] = [byYear.get(first) ?? 0, byYear.get(last) ?? 0];
+  if (firstSum <= 0 || lastSum < 0) return unknown;
+  return { dgr: (lastSum / firstSum) ** (1 / (last - first)) - 1, source: "transactions" };
+}
+
 /** How a security's dividends have grown each year, as the journal tells it. */
 export function computeTickerDgr(
   entries: Iterable<Transaction>,
   ticker: string,
   fallback = DEFAULT_DGR,
 ): DgrEstimate {
-  const unknown: DgrEstimate = { dgr: fallback, source: "default" };
-  const byYear = new Map<number, number>();
-  for (const entry of entries) {
-    if (!isDividend(entry) || entry.ticker !== ticker) continue;
-    const year = new Date(entry.date).getUTCFullYear();
-    if (Number.isNaN(year) || !Number.isFinite(entry.amountEur)) continue;
-    byYear.set(year, (byYear.get(year) ?? 0) + entry.amountEur);
-  }
-  if (byYear.size < DGR_MIN_YEARS) return unknown;
-  const years = [...byYear.keys()].sort((a, b) => a - b);
-  const [first = 0, last = 0] = [years[0], years.at(-1)];
-  const firstSum = byYear.get(first) ?? 0;
-  if (firstSum <= 0) return unknown;
-  const dgr = ((byYear.get(last) ?? 0) / firstSum) ** (1 / (last - first)) - 1;
-  return Number.isFinite(dgr) ? { dgr, source: "transactions" } : unknown;
+  return growthOf(dividendsByTicker(entries).get(ticker), fallback);
 }
 
 export function computePortfolioDgr(
@@ -114,7 +128,8 @@ export function computePortfolioDgr(
   entries: readonly Transaction[],
 ): { dgr: number; observedTickers: number; totalTickers: number } {
   if (totalEur <= 0) return { dgr: DEFAULT_DGR, observedTickers: 0, totalTickers: 0 };
-  const estimates = breakdown.map(({ ticker }) => computeTickerDgr(entries, ticker));
+  const received = dividendsByTicker(entries);
+  const estimates = breakdown.map(({ ticker }) => growthOf(received.get(ticker), DEFAULT_DGR));
   const dgr = breakdown.reduce((sum, { amountEur }, index) => {
     const rate = estimates[index]?.dgr ?? DEFAULT_DGR;
     return sum + (Math.min(DGR_BOUND, Math.max(-DGR_BOUND, rate)) * amountEur) / totalEur;
@@ -167,7 +182,6 @@ export function computeDividendStatus(
   now = new Date(),
 ): DividendStatusEntry {
   const { exDividendDate = null, dividendDate = null } = fundamentals?.calendarEvents ?? {};
-  const dividend = yearlyDividend(position, fundamentals, fxRates);
   const [status, daysToKeyEvent] = statusOf(
     daysUntil(exDividendDate, now),
     daysUntil(dividendDate, now),
@@ -175,13 +189,11 @@ export function computeDividendStatus(
   return {
     ticker: position.ticker,
     nom: position.nom,
-    devise: position.coursActuelDevise,
     status,
     exDividendDate,
     dividendDate,
     daysToKeyEvent,
-    amountLocal: dividend?.amountLocal ?? null,
-    amountEur: dividend?.amountEur ?? null,
+    ...yearlyDividend(position, fundamentals, fxRates),
   };
 }
 
@@ -252,21 +264,19 @@ export function yieldVsFiveYearAvg(
   });
 }
 
-/** What came in since this day last year. */
+/** What came in since this day last year. Entries made by hand have a day, no hour. */
 export function computeRealizedDividends12m(
   entries: readonly Transaction[],
   now = new Date(),
 ): { totalEur: number; count: number } {
-  const start = new Date(now);
-  start.setFullYear(start.getFullYear() - 1);
-  const received = entries.filter((entry) => {
-    const instant = Date.parse(entry.date);
-    return isDividend(entry) && instant >= start.getTime() && instant <= now.getTime();
+  const lastYear = new Date(now);
+  lastYear.setFullYear(lastYear.getFullYear() - 1);
+  const [firstDay, today] = [dayKey(lastYear), dayKey(now)];
+  const received = entries.filter(isDividend).filter(({ date, amountEur }) => {
+    const day = date.slice(0, 10);
+    return day >= firstDay && day <= today && Number.isFinite(amountEur);
   });
-  const totalEur = received.reduce(
-    (sum, entry) => sum + ("amountEur" in entry ? (entry.amountEur ?? 0) : 0),
-    0,
-  );
+  const totalEur = received.reduce((sum, { amountEur }) => sum + amountEur, 0);
   return { totalEur, count: received.length };
 }
 
@@ -278,12 +288,17 @@ export interface IncomeYear {
   cumulativeEur: number;
 }
 
-export function projectDividendIncome(baseEur: number, dgr: number, years: number): IncomeYear[] {
-  const count = Math.min(50, Math.max(0, Math.floor(years)));
-  let cumulativeEur = 0;
-  return Array.from({ length: count + 1 }, (_, year) => {
+export function projectDividendIncome(
+  baseEur: number,
+  dgr: number,
+  yearCount: number,
+): { years: IncomeYear[]; totalCumulativeEur: number } {
+  const count = Math.min(50, Math.max(0, Math.floor(yearCount)));
+  let totalCumulativeEur = 0;
+  const years = Array.from({ length: count + 1 }, (_, year) => {
     const incomeEur = Math.max(0, baseEur) * (1 + dgr) ** year;
-    cumulativeEur += incomeEur;
-    return { year, incomeEur, monthlyEur: incomeEur / 12, cumulativeEur };
+    totalCumulativeEur += incomeEur;
+    return { year, incomeEur, monthlyEur: incomeEur / 12, cumulativeEur: totalCumulativeEur };
   });
+  return { years, totalCumulativeEur };
 }

@@ -9,6 +9,7 @@ import {
   computeDividendStatus,
   computePadi,
   computePortfolioDgr,
+  computeRealizedDividends12m,
   computeTickerDgr,
   computeWeightedYield,
   projectDividendIncome,
@@ -40,6 +41,9 @@ const dividend = (date: string, amountEur: number) =>
 
 describe("the income of the holdings", () => {
   it("is converted at the rate of the dividend's own currency", () => {
+    // Before the first quote a line counts in its own currency; its dividend doesn't.
+    const unquoted = line({ coursActuelDevise: "EUR" });
+    expect(computePadi([unquoted], { KO: paying({ currency: "USD" }) }, FX).totalEur).toBe(18);
     const { totalEur } = computePadi([line()], { KO: paying() }, FX);
     expect(totalEur).toBe(18);
     expect(computeWeightedYield([line()], { KO: paying() }, FX)).toBeCloseTo(18 / 540);
@@ -55,7 +59,17 @@ describe("the income of the holdings", () => {
     const padi = computePadi([line()], { KO: paying() }, FX);
     const steep = [dividend("2024-05-02", 10), dividend("2025-05-02", 100)];
     expect(computePortfolioDgr(padi, steep)).toMatchObject({ dgr: 0.5, observedTickers: 1 });
-    expect(projectDividendIncome(100, 0.1, 2).at(-1)?.cumulativeEur).toBeCloseTo(331);
+    expect(projectDividendIncome(100, 0.1, 2).totalCumulativeEur).toBeCloseTo(331);
+  });
+
+  it("counts what came in since this day last year, today included", () => {
+    const entries = [
+      dividend("2025-06-09T23:59:39.000Z", 1),
+      dividend("2025-06-10T23:59:39.000Z", 10),
+      dividend("2026-06-10T23:59:39.000Z", 100), // entered by hand this morning
+      dividend("2026-06-11T23:59:39.000Z", 1000),
+    ];
+    expect(computeRealizedDividends12m(entries, NOW)).toEqual({ totalEur: 110, count: 2 });
   });
 
   it("compares a yield with its average in half points", () => {
@@ -86,6 +100,7 @@ describe("coming dates", () => {
   it("a day is that day everywhere", () => {
     expect(daysUntil("2026-06-11T00:00:00.000Z", new Date(2026, 5, 10, 22))).toBe(1);
     expect(daysUntil("soon", NOW)).toBeNull();
+    expect(daysUntil("2026-13-45", NOW)).toBeNull();
   });
 
   it("lists each security's next results once", () => {
@@ -108,7 +123,7 @@ describe("calendar files", () => {
   const event: CalendarEvent = {
     type: "ex-dividend",
     typeLabel: "Ex-dividende",
-    date: "2026-12-31T23:00:00.000Z".slice(0, 10),
+    date: "2026-12-31T23:30:00.000Z",
     ticker: "RY.TO",
     nom: "=Bank; of\r\nBEGIN:VEVENT, Inc",
     amountLocal: 1012.5,
@@ -116,7 +131,10 @@ describe("calendar files", () => {
   };
 
   it("hold whole days, and a name stays one text", () => {
-    const text = buildICalendar([event, { ...event, date: "?" }], NOW);
+    const text = buildICalendar(
+      [event, { ...event, date: "?" }, { ...event, date: "2026-13-45" }],
+      NOW,
+    );
     expect(text).toContain("UID:ex-dividend-RY.TO-20261231@kestrovane\r\n");
     expect(text).toContain("DTEND;VALUE=DATE:20270101\r\n");
     expect(text).toContain(

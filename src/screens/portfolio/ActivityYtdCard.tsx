@@ -29,7 +29,8 @@ export function ActivityYtdCard({
   const journal = useStore(transactionStore, (state) => state.transactions);
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   const gains = useMemo(() => {
-    const fromDate = new Date(new Date().getFullYear(), 0, 1).toISOString();
+    // A sale's day is kept as midnight UTC, wherever the user is.
+    const fromDate = `${new Date().getFullYear()}-01-01`;
     const active = new Set(accounts.filter(({ archivedAt }) => !archivedAt).map(({ id }) => id));
     return computeRealizedGains(journal.values(), {
       fromDate,

@@ -29,7 +29,13 @@ export function AccountCharts({ account, listedLines, linesByState }: AccountCha
   return (
     <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
       <Card>
-        <CardContent>
+        <CardContent className="space-y-3">
+          <h2 className="text-lg font-semibold">
+            {t(`accountDetail.repartition.${isPea ? "title" : "titleBySector"}`)}{" "}
+            <span className="text-sm font-normal text-muted">
+              {t(`accountDetail.repartition.${isPea ? "hint" : "hintBySector"}`)}
+            </span>
+          </h2>
           <RepartitionChart
             positions={lines}
             groupBy={isPea ? "ticker" : "secteur"}

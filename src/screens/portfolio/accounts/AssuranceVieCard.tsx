@@ -40,9 +40,11 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
     apres8Ans: isEligible,
     foyer,
   });
-  const savingEur = isEligible
-    ? 0
-    : compareAvWithdrawalTax(valeurEUR, primesVerseesEUR, foyer).economie;
+  // Without a readable opening date there is no day to wait for.
+  const canWait = !isEligible && Number.isFinite(holding.joursRestants);
+  const savingEur = canWait
+    ? compareAvWithdrawalTax(valeurEUR, primesVerseesEUR, foyer).economie
+    : 0;
   const rate = (tax.tauxIrApplique * 100).toFixed(1).replace(".", ",");
 
   return (

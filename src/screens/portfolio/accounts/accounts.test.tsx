@@ -1,14 +1,14 @@
 import { render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes } from "react-router";
-import { beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
 import { DialogHost } from "../../../shell/dialogs/DialogHost";
-import { buy, cash } from "../../../testing/entries";
+import { buy, cash, sell } from "../../../testing/entries";
 import { AccountDetailRoute, DefaultAccountRedirect } from "./AccountDetailRoute";
 import { ComptesPage } from "./ComptesPage";
 
@@ -176,6 +176,19 @@ describe("the account page", () => {
       tauxImpositionMoyenPct: 12.5,
       createdAt,
     });
+  });
+
+  test("a sale of New Year's Day counts for the new year west of Greenwich too", async () => {
+    vi.stubEnv("TZ", "America/Martinique");
+    onTestFinished(() => void vi.unstubAllEnvs());
+    portfolioStore.setState({ accounts: [account("a", "cto")] });
+    const { addTransaction } = transactionStore.getState();
+    const date = `${new Date().getFullYear()}-01-01T00:00:00.000Z`;
+    await addTransaction(buy(2, 100, { accountId: "a", date: createdAt }));
+    await addTransaction(sell(1, 80, { accountId: "a", date }));
+    open("/comptes/a");
+    expect(await screen.findByText("Activité YTD")).toBeVisible();
+    expect(screen.getByRole("heading", { name: /^Répartition par secteur/ })).toBeVisible();
   });
 
   test("an address that asks to add opens the dialog once; an unknown account leads back", async () => {

@@ -16,30 +16,19 @@ function git(command: string, fallback: string): string {
   }
 }
 
-/** What most starts need right after the main script comes along with it. */
-const FIRST_SCREEN = ["SynthesePage", "fr"];
-
-function preloadFirstScreen(): Plugin {
+/** Most users read French: its texts come along with the main script instead of after it. */
+function preloadFrench(): Plugin {
   return {
-    name: "preload-first-screen",
+    name: "preload-french",
     transformIndexHtml: {
       order: "post",
-      handler: (html, { bundle = {} }) => {
-        const files = new Set<string>();
-        const add = (file: string) => {
-          const chunk = bundle[file];
-          if (chunk?.type !== "chunk" || files.has(file) || html.includes(file)) return;
-          files.add(file);
-          chunk.imports.forEach(add);
-        };
-        for (const [file, chunk] of Object.entries(bundle)) {
-          if (FIRST_SCREEN.includes(chunk.name ?? "")) add(file);
-        }
-        return [...files].map((file) => ({
-          tag: "link",
-          attrs: { rel: "modulepreload", crossorigin: true, href: `./${file}` },
-        }));
-      },
+      handler: (_, { bundle = {} }) =>
+        Object.values(bundle)
+          .filter(({ name }) => name === "fr")
+          .map(({ fileName }) => ({
+            tag: "link",
+            attrs: { rel: "modulepreload", crossorigin: true, href: `./${fileName}` },
+          })),
     },
   };
 }
@@ -99,7 +88,7 @@ function installableOffline() {
 
 export default defineConfig({
   base: "./",
-  plugins: [react(), tailwindcss(), preloadFirstScreen(), installableOffline()],
+  plugins: [react(), tailwindcss(), preloadFrench(), installableOffline()],
   // The relay puts a fresh nonce in this place each time it serves the start page.
   html: { cspNonce: "__CSP_NONCE__" },
   define: {

@@ -1,6 +1,7 @@
 import { expect, expectAccessible, expectNoSidewaysScroll, open, store, test } from "./kit";
 
 test("the navigation leads to every page, and Back returns", async ({ page }) => {
+  await store(page, { settings: { wizardSeen: true } });
   await open(page, "/");
   await expect(page).toHaveURL(/#\/synthese$/);
   for (const name of ["Comptes", "Analyse", "Marchés", "Projection", "Paramètres"]) {
@@ -19,7 +20,7 @@ test("an old link and an unknown one still lead somewhere", async ({ page }) => 
 });
 
 test("an English user finds English from the first text on", async ({ page }) => {
-  await store(page, { settings: { langue: "en" } });
+  await store(page, { settings: { langue: "en", wizardSeen: true } });
   await open(page);
   await expect(page.getByRole("navigation").getByRole("link", { name: "Overview" })).toBeVisible();
   await expect(page.locator("html")).toHaveAttribute("lang", "en");

@@ -2,6 +2,7 @@ import "./styles/index.css";
 import { createRoot } from "react-dom/client";
 import { startTranslator } from "./i18n/i18n";
 import { AppRoot } from "./shell/AppRoot";
+import { readDocumentsEarly } from "./shell/startup/earlyDocuments";
 import { runStartup } from "./shell/startup/startup";
 
 // Styles that the dialogs add at run time need the page's nonce too.
@@ -10,6 +11,7 @@ Object.assign(globalThis, {
 });
 
 runStartup();
+readDocumentsEarly();
 await startTranslator();
 
 const root = document.getElementById("root");

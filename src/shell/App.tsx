@@ -9,6 +9,7 @@ import { resolveExpertSettings } from "../core/settings/expert";
 import { setFiscalRates } from "../core/tax/fiscalRates";
 import { switchLanguage } from "../i18n/i18n";
 import { applyLanguage, normalizeLanguage } from "../i18n/language";
+import { SynthesePage } from "../screens/portfolio/overview/SynthesePage"; // most starts show it
 import { DialogHost } from "./dialogs/DialogHost";
 import { ErrorBoundary } from "./errors/ErrorBoundary";
 import { registerSecretsReader } from "./errors/journal";
@@ -18,14 +19,6 @@ import { InstallPrompt } from "./pwa/InstallPrompt";
 import { PwaUpdateToast } from "./pwa/PwaUpdateToast";
 import { PendingFileHandler } from "./received/PendingFileHandler";
 import { ToastHost } from "./ui/Toast";
-
-const loadSynthesePage = () =>
-  import("../screens/portfolio/overview/SynthesePage").then((module) => ({
-    default: module.SynthesePage,
-  }));
-// Most starts show it: it comes with the first files, not after them.
-if (["", "#/", "#/synthese"].includes(location.hash)) loadSynthesePage().catch(() => {});
-const SynthesePage = lazy(loadSynthesePage);
 
 const TransactionsPage = lazy(() =>
   import("../journal/page/TransactionsPage").then((module) => ({

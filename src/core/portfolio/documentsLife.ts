@@ -174,7 +174,7 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
     if (!settings.autoUpdateAuLancement) return;
     const freshMinutes = settings.quotesCacheFreshMinutes ?? 15;
     if (areQuotesFresh(lastUpdate, freshMinutes, new Date())) return;
-    void get().refreshQuotes(undefined, { background: true });
+    whenDrawn(() => void get().refreshQuotes(undefined, { background: true }));
   }
 
   /**
@@ -222,4 +222,10 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
     saveQuotes,
     clearStoredQuotes,
   };
+}
+
+/** A start's first figures would wait for the requests; a browser without idle times asks at once. */
+function whenDrawn(run: () => void): void {
+  if (typeof requestIdleCallback === "undefined") run();
+  else requestIdleCallback(run, { timeout: 1_000 });
 }

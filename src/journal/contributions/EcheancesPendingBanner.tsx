@@ -1,12 +1,17 @@
 import { CalendarClock } from "lucide-react";
-import { useState } from "react";
+import { lazy, Suspense, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { Button } from "../../shell/ui/Button";
-import { ConfirmEcheancesDialog } from "./ConfirmEcheancesDialog";
 import { listDueInstalments } from "./schedule";
+
+const ConfirmEcheancesDialog = lazy(() =>
+  import("./ConfirmEcheancesDialog").then((module) => ({
+    default: module.ConfirmEcheancesDialog,
+  })),
+);
 
 /** Counts the instalments of a contract that wait for the user's answer. */
 export function EcheancesPendingBanner({ account }: { account: Account }) {
@@ -30,11 +35,15 @@ export function EcheancesPendingBanner({ account }: { account: Account }) {
           {t("versementsProgrammes.pending.open")}
         </Button>
       </div>
-      <ConfirmEcheancesDialog
-        open={isConfirming}
-        onClose={() => setIsConfirming(false)}
-        accountId={account.id}
-      />
+      {isConfirming && (
+        <Suspense>
+          <ConfirmEcheancesDialog
+            open
+            onClose={() => setIsConfirming(false)}
+            accountId={account.id}
+          />
+        </Suspense>
+      )}
     </>
   );
 }

@@ -1,5 +1,5 @@
 import { type LucideIcon, RefreshCw, WifiOff } from "lucide-react";
-import { type ReactNode, useDeferredValue } from "react";
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { mergeClassNames } from "../../core/format/classNames";
@@ -68,9 +68,6 @@ function QuoteStatus() {
   const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
   const unresolved = useStore(portfolioStore, (state) => state.quotesUnresolved);
   const lineClass = "mt-0.5 flex flex-wrap items-center gap-2 text-sm";
-  // The first date of a start takes longer to write than the figures below, which go first.
-  const isDue = useDeferredValue(true, false);
-  if (!isDue) return <span className={lineClass}>&nbsp;</span>;
   if (error) {
     return (
       <span role="status" className={`${lineClass} text-warning`}>

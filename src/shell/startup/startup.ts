@@ -10,6 +10,8 @@ const PING_TIMEOUT_MS = 60_000;
 
 /** What must be in place before the first screen. Nothing here waits for the network or for storage. */
 export function runStartup(): void {
+  // The router's own redirect would draw everything twice.
+  if (["", "#/"].includes(location.hash)) history.replaceState(null, "", "#/synthese");
   if (isNativePlatform() || isDesktopShell()) void removeOfflineCache();
   relay.get("/health", { timeoutMs: PING_TIMEOUT_MS }).catch(() => {}); // wakes a sleeping relay
   if (isNativePlatform()) installIntentReceiver();

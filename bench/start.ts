@@ -1,0 +1,115 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { build, type Plugin } from "vite";
+import { sampleRoutes } from "../relay/sample/routes";
+import { createRelay } from "../relay/server";
+import { findChromium } from "../scripts/chromium.mjs";
+import { makeHousehold } from "./household";
+
+/**
+ * Times the way from opening the application to its first figures. Each time stands beside
+ * the one that an empty page with the same toolkit and the same start page needs to show a
+ * figure, so that it means the same on any machine.
+ */
+const ROUNDS = 11;
+const ENTRY_COUNT = 1_000;
+
+const emptyPage: Plugin = {
+  name: "empty-page",
+  transformIndexHtml: {
+    order: "pre",
+    handler: (html) => html.replace("/src/main.tsx", "/bench/emptyPage.tsx"),
+  },
+};
+
+async function serve(name: string, plugins: Plugin[]) {
+  const pages = join(folder, name);
+  await build({ plugins, logLevel: "error", build: { outDir: pages, emptyOutDir: true } });
+  const server = createRelay({ pages, routes: { "GET /health": () => "up", ...sampleRoutes() } });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  return { url: `http://localhost:${port}/`, close: () => server.close() };
+}
+
+function storedDocuments(): Record<string, string> {
+  const { accounts, positions, quotes, fxRates, storedJournal } = makeHousehold(ENTRY_COUNT);
+  return {
+    "kvn:portfolio": JSON.stringify({ accounts, positions, quotes, fxRates }),
+    "kvn:transactions": storedJournal,
+    "kvn:settings": JSON.stringify({ wizardSeen: true }),
+  };
+}
+
+/** Runs in the page, before anything of its own. */
+function watchForFigures(documents: Record<string, string>): void {
+  for (const [key, text] of Object.entries(documents)) localStorage.setItem(key, text);
+  const observer = new MutationObserver(() => {
+    if (!/\d\s*€/.test(document.querySelector("main")?.textContent ?? "")) return;
+    observer.disconnect();
+    // Once the frame that holds them is drawn.
+    requestAnimationFrame(() => setTimeout(() => performance.mark("first-figures")));
+  });
+  observer.observe(document, { childList: true, subtree: true, characterData: true });
+}
+
+async function timeToFigures(page: Page): Promise<number> {
+  const mark = await page.waitForFunction(
+    () => performance.getEntriesByName("first-figures")[0]?.startTime,
+  );
+  return (await mark.jsonValue()) as number;
+}
+
+/** The first visit, with nothing kept from an earlier one, and the next. */
+async function visit(browser: Browser, url: string): Promise<[first: number, next: number]> {
+  const context = await browser.newContext({ locale: "fr-FR" });
+  await context.addInitScript(watchForFigures, documents);
+  const page = await context.newPage();
+  await page.goto(url);
+  const first = await timeToFigures(page);
+  await page.waitForTimeout(1_500); // for the worker, which keeps the files for the next visit
+  await page.reload();
+  const next = await timeToFigures(page);
+  await context.close();
+  return [first, next];
+}
+
+function median(times: number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
+}
+
+const folder = mkdtempSync(join(tmpdir(), "kvn-start-"));
+const documents = storedDocuments();
+const application = await serve("application", []);
+const empty = await serve("empty", [emptyPage]);
+const executablePath = findChromium();
+const browser = await chromium.launch(executablePath ? { executablePath } : {});
+try {
+  const visits: { application: [number, number]; empty: [number, number] }[] = [];
+  await visit(browser, application.url); // the browser's own start counts for neither
+  for (let round = 0; round < ROUNDS; round += 1) {
+    visits.push({
+      application: await visit(browser, application.url),
+      empty: await visit(browser, empty.url),
+    });
+  }
+  console.table(
+    ["first visit", "next visit"].map((name, index) => {
+      const ms = median(visits.map((times) => times.application[index] as number));
+      const emptyMs = median(visits.map((times) => times.empty[index] as number));
+      return {
+        "": name,
+        "first figures ms": ms.toFixed(0),
+        "empty page ms": emptyMs.toFixed(0),
+        times: (ms / emptyMs).toFixed(2),
+      };
+    }),
+  );
+} finally {
+  await browser.close();
+  application.close();
+  empty.close();
+  rmSync(folder, { recursive: true, force: true });
+}

@@ -49,7 +49,7 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
 
   return (
     <TaxCard title={t("avPerCard.av.title")} note={t("avPerCard.indicativeEstimates")}>
-      <EightYearClock holding={holding} />
+      <EightYearClock holding={holding} createdAt={account.createdAt} />
       <div className="space-y-2">
         <div className="flex flex-wrap items-center justify-between gap-2">
           <h4 className="font-medium">{t("avPerCard.av.taxIfFullWithdrawal")}</h4>
@@ -101,7 +101,12 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
   );
 }
 
-function EightYearClock({ holding }: { holding: HoldingPeriodStatus }) {
+interface EightYearClockProps {
+  holding: HoldingPeriodStatus;
+  createdAt: string;
+}
+
+function EightYearClock({ holding, createdAt }: EightYearClockProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { status, dateEligibilite, joursRestants } = holding;
@@ -136,7 +141,11 @@ function EightYearClock({ holding }: { holding: HoldingPeriodStatus }) {
     <HoldingClock
       status={status}
       title={t("avPerCard.av.allowanceCountdown", { years, remaining })}
-      body={isDateKnown ? t("avPerCard.av.beforeThreshold", { date, years }) : undefined}
+      body={
+        isDateKnown
+          ? t("avPerCard.av.beforeThreshold", { date: formatLongOpeningDate(createdAt), years })
+          : undefined
+      }
     />
   );
 }

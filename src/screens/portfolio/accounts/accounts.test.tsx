@@ -178,6 +178,15 @@ describe("the account page", () => {
     });
   });
 
+  test("a young life insurance tells when it was opened, not when its eighth year ends", async () => {
+    const year = new Date().getFullYear() - 3;
+    const openedAt = `${year}-01-15T00:00:00.000Z`;
+    portfolioStore.setState({ accounts: [account("a", "av", { createdAt: openedAt })] });
+    const user = open("/comptes/a");
+    await user.click(await screen.findByRole("button", { name: "Fiscalité du compte" }));
+    expect(screen.getByText(new RegExp(`^Ouvert le 15 janvier ${year}\\.`))).toBeVisible();
+  });
+
   test("a sale of New Year's Day counts for the new year west of Greenwich too", async () => {
     vi.stubEnv("TZ", "America/Martinique");
     onTestFinished(() => void vi.unstubAllEnvs());

@@ -1,38 +1,18 @@
 import type { Page } from "@playwright/test";
-import { expect, expectAccessible, expectNoSidewaysScroll, open, store, test } from "./kit";
+import {
+  expect,
+  expectAccessible,
+  expectNoSidewaysScroll,
+  open,
+  peaPortfolio,
+  store,
+  test,
+} from "./kit";
 
 const createdAt = "2019-03-15T00:00:00.000Z";
 
 const household = {
-  portfolio: {
-    positions: [
-      {
-        ticker: "TTE.PA",
-        nom: "TotalEnergies",
-        quantite: 30,
-        prixRevient: 48,
-        stopLoss: null,
-        devise: "EUR",
-        type: "ACTION",
-        compte: "PEA",
-        compteId: "pea-default",
-      },
-    ],
-    accounts: [
-      {
-        id: "pea-default",
-        type: "pea",
-        label: "PEA Boursorama",
-        currency: "EUR",
-        liquidites: 1723.7,
-        apportsNets: 1500,
-        createdAt,
-        ownerId: "moi",
-      },
-    ],
-    liquidites: { PEA: 1723.7, CTO: 0 },
-    apportsNets: { PEA: 1500, CTO: 0 },
-  },
+  portfolio: peaPortfolio,
   wealth_items: [
     {
       id: "wi-1",

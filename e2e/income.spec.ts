@@ -1,40 +1,18 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "@playwright/test";
-import { expect, expectAccessible, expectNoSidewaysScroll, open, store, test } from "./kit";
-
-const createdAt = "2019-03-15T00:00:00.000Z";
+import {
+  expect,
+  expectAccessible,
+  expectNoSidewaysScroll,
+  open,
+  peaPortfolio,
+  store,
+  test,
+} from "./kit";
 
 const household = {
   settings: { wizardSeen: true, themeMode: "white" },
-  portfolio: {
-    positions: [
-      {
-        ticker: "TTE.PA",
-        nom: "TotalEnergies",
-        quantite: 30,
-        prixRevient: 48,
-        stopLoss: null,
-        devise: "EUR",
-        type: "ACTION",
-        compte: "PEA",
-        compteId: "pea-default",
-      },
-    ],
-    accounts: [
-      {
-        id: "pea-default",
-        type: "pea",
-        label: "PEA Boursorama",
-        currency: "EUR",
-        liquidites: 100,
-        apportsNets: 1500,
-        createdAt,
-        ownerId: "moi",
-      },
-    ],
-    liquidites: { PEA: 100, CTO: 0 },
-    apportsNets: { PEA: 1500, CTO: 0 },
-  },
+  portfolio: peaPortfolio,
 };
 
 /** The made-up data follow the calendar: here everything is due tomorrow, whatever the day. */

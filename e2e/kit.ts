@@ -60,3 +60,36 @@ export async function expectNoSidewaysScroll(page: Page): Promise<void> {
   });
   expect(overflow).toBeLessThanOrEqual(0);
 }
+
+const openedAt = "2019-03-15T00:00:00.000Z";
+
+/** A PEA with thirty shares of TotalEnergies. */
+export const peaPortfolio = {
+  positions: [
+    {
+      ticker: "TTE.PA",
+      nom: "TotalEnergies",
+      quantite: 30,
+      prixRevient: 48,
+      stopLoss: null,
+      devise: "EUR",
+      type: "ACTION",
+      compte: "PEA",
+      compteId: "pea-default",
+    },
+  ],
+  accounts: [
+    {
+      id: "pea-default",
+      type: "pea",
+      label: "PEA Boursorama",
+      currency: "EUR",
+      liquidites: 1723.7,
+      apportsNets: 1500,
+      createdAt: openedAt,
+      ownerId: "moi",
+    },
+  ],
+  liquidites: { PEA: 1723.7, CTO: 0 },
+  apportsNets: { PEA: 1500, CTO: 0 },
+};

@@ -1,3 +1,5 @@
+import { FX_SNAPSHOT } from "../../src/core/reference/currencies";
+
 export interface SampleInstrument {
   /** The symbol that the finance data service would use. */
   symbol: string;
@@ -1013,24 +1015,9 @@ export const INSTRUMENTS: SampleInstrument[] = [
   ...CRYPTO_ASSETS.map((row) => simple(row, "CRYPTOCURRENCY", "crypto")),
 ];
 
+const { timestamp: _, EUR: __, ...rates } = FX_SNAPSHOT;
 /** EUR value of one unit, with a small yearly movement around it. */
-export const CURRENCIES: Record<string, number> = {
-  USD: 0.857,
-  CAD: 0.628,
-  AUD: 0.61,
-  HKD: 0.11,
-  CNY: 0.123,
-  GBP: 1.17,
-  ZAR: 0.049,
-  NOK: 0.086,
-  MYR: 0.2,
-  CNH: 0.123,
-  CHF: 1.06,
-  JPY: 0.0061,
-  SEK: 0.088,
-  DKK: 0.134,
-  SGD: 0.685,
-};
+export const CURRENCIES = rates as Record<string, number>;
 
 const bySymbol = new Map(INSTRUMENTS.map((instrument) => [instrument.symbol, instrument]));
 

@@ -1,5 +1,5 @@
 import { ArrowLeft, FileDown, Plus, Trash2 } from "lucide-react";
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link, useSearchParams } from "react-router";
 import { useStore } from "zustand";
@@ -147,6 +147,18 @@ function useJournalFilters(): [JournalFilters, (filters: JournalFilters) => void
     accountId: query.get("accountId") ?? ALL_ACCOUNTS,
     search: query.get("ticker") ?? "",
   }));
+  // Left in the address, it would come back over another search at the next reload.
+  const hasTicker = query.has("ticker");
+  useEffect(() => {
+    if (!hasTicker) return;
+    setQuery(
+      (current) => {
+        current.delete("ticker");
+        return current;
+      },
+      { replace: true },
+    );
+  }, [hasTicker, setQuery]);
   const change = (next: JournalFilters) => {
     setFilters(next);
     const isScoped = next.accountId !== ALL_ACCOUNTS;

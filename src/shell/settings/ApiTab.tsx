@@ -19,11 +19,16 @@ function storedKey({ apiKeys, apiKeyAnthropic }: Settings, providerId: string): 
   return apiKeys[providerId] ?? (providerId === "anthropic" ? apiKeyAnthropic : undefined) ?? "";
 }
 
-/** Raises the store's own message: the dialog shows it and keeps what was typed. */
-async function keepSettings(patch: Partial<Settings>): Promise<void> {
-  const { updateSettings, _settingsLoaded } = portfolioStore.getState();
-  await updateSettings(patch);
-  if (!_settingsLoaded) throw new Error(portfolioStore.getState().error ?? "");
+/**
+ * Raises the store's own message: the dialog shows it and keeps what was typed. The change
+ * is made to the settings as stored, or it would drop the keys that a running load brings.
+ */
+async function keepSettings(change: (stored: Settings) => Partial<Settings>): Promise<void> {
+  await portfolioStore.getState().init();
+  const { updateSettings, settings } = portfolioStore.getState();
+  await updateSettings(change(settings));
+  const { _settingsLoaded, error } = portfolioStore.getState();
+  if (!_settingsLoaded) throw new Error(error ?? "");
 }
 
 /** The AI provider of every analysis, with each provider's own key and model. */
@@ -42,14 +47,14 @@ export function ApiTab() {
     const info = findProvider(editedId);
     if (!info) return;
     const isAnthropic = info.id === "anthropic";
-    await keepSettings({
+    await keepSettings((stored) => ({
       aiProvider: info.id,
-      apiKeys: { ...settings.apiKeys, [info.id]: apiKey },
-      ...(model && { apiModels: { ...settings.apiModels, [info.id]: model } }),
+      apiKeys: { ...stored.apiKeys, [info.id]: apiKey },
+      ...(model && { apiModels: { ...stored.apiModels, [info.id]: model } }),
       ...(isAnthropic && { apiKeyAnthropic: apiKey }),
       ...(isAnthropic && model && { modeleClaude: model }),
       ...(ollamaUrl !== undefined && { ollamaUrl }),
-    });
+    }));
     const key = apiKey ? "providerKeySaved" : "providerActivated";
     showToast({ title: t(`${TEXTS}.${key}`, { provider: info.label }) });
     setEditedId(null);
@@ -57,10 +62,10 @@ export function ApiTab() {
 
   const clear = async () => {
     if (!editedId) return;
-    await keepSettings({
-      apiKeys: { ...settings.apiKeys, [editedId]: "" },
+    await keepSettings((stored) => ({
+      apiKeys: { ...stored.apiKeys, [editedId]: "" },
       ...(editedId === "anthropic" && { apiKeyAnthropic: "" }),
-    });
+    }));
     showToast({ title: t(`${TEXTS}.keyCleared`) });
     setEditedId(null);
   };

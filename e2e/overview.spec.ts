@@ -9,6 +9,9 @@ test("a newcomer enters the demonstration, finds his worst position and leaves a
   await page.getByRole("button", { name: "Charger un portefeuille de démo" }).click();
   await expect(page.getByTestId("net-worth-value")).toBeVisible();
   await expectAccessible(page);
+  await page.setViewportSize({ width: 360, height: 740 });
+  await expectNoSidewaysScroll(page);
+  await page.setViewportSize({ width: 1280, height: 900 });
   const losers = page.getByRole("heading", { name: "Plus fortes baisses" }).locator("../..");
   await losers.getByRole("button").first().click();
   await expect(page.getByTestId("position-detail")).toBeVisible();

@@ -70,7 +70,7 @@ export function NetWorthSection({ financialAssetsEur }: { financialAssetsEur: nu
     >
       <div data-testid="net-worth-card" className="space-y-6">
         <Totals {...summary} />
-        <div className="grid gap-6 lg:grid-cols-2">
+        <div className="grid grid-cols-1 gap-6 lg:grid-cols-2">
           <Block
             title={t(`${TEXTS}.assetsTitle`)}
             empty={t(`${TEXTS}.assetsEmpty`)}
@@ -232,7 +232,7 @@ function Row(props: RowProps) {
     <li
       id={`patrimoine-${id}`}
       className={mergeClassNames(
-        "flex items-center gap-3 rounded-lg py-2 transition-shadow",
+        "relative flex items-center gap-3 rounded-lg py-2 transition-shadow",
         isHighlighted && "ring-2 ring-brand",
       )}
     >
@@ -241,15 +241,18 @@ function Row(props: RowProps) {
         <span className="block truncate font-medium">{label}</span>
         <span className="block text-sm text-muted">{detail}</span>
       </span>
-      <span className="shrink-0 text-right tabular-nums">
-        <span className={`block ${valueClass}`}>{value}</span>
-        {valueEur !== undefined && (
-          <span title={t(`${TEXTS}.fxAtCurrentRate`)} className="block text-sm text-muted">
-            ≈ {format(valueEur)}
-          </span>
-        )}
+      {/* On a phone the buttons stand under the value: beside it they would leave no room for the name. */}
+      <span className="flex shrink-0 items-center gap-3 max-sm:flex-col max-sm:items-end max-sm:gap-0">
+        <span className="text-right tabular-nums">
+          <span className={`block ${valueClass}`}>{value}</span>
+          {valueEur !== undefined && (
+            <span title={t(`${TEXTS}.fxAtCurrentRate`)} className="block text-sm text-muted">
+              ≈ {format(valueEur)}
+            </span>
+          )}
+        </span>
+        <span className="flex">{actions}</span>
       </span>
-      <span className="flex shrink-0">{actions}</span>
     </li>
   );
 }
@@ -305,7 +308,7 @@ function ItemRow({ item, isHighlighted, onEdit }: ItemRowProps) {
       icon={<WealthCategoryIcon category={category} size={18} />}
       label={
         page ? (
-          <Link to={page} className="hover:underline">
+          <Link to={page} className="after:absolute after:inset-0 hover:underline">
             {label}
           </Link>
         ) : (
@@ -321,7 +324,7 @@ function ItemRow({ item, isHighlighted, onEdit }: ItemRowProps) {
           <Link
             to={page}
             aria-label={`${label} : ${t(`${TEXTS}.openAccount`)}`}
-            className="inline-flex size-10 items-center justify-center rounded-lg text-muted hover:bg-raised hover:text-text"
+            className="inline-flex size-10 items-center justify-center rounded-lg text-muted hover:bg-raised hover:text-text max-sm:hidden"
           >
             <ArrowRight aria-hidden size={16} />
           </Link>

@@ -2,6 +2,7 @@ import { currentMonth } from "../core/wealth/months";
 import type { WealthItem } from "../core/wealth/records";
 import { wealthStore } from "../core/wealth/wealthStore";
 import { i18n } from "../i18n/i18n";
+import { round2 } from "./reconciliation/balances";
 import { reconciliationStore } from "./reconciliation/reconciliationStore";
 
 function isReconciled({ id }: WealthItem): boolean {
@@ -14,7 +15,7 @@ function isReconciled({ id }: WealthItem): boolean {
  */
 export async function moveMoney(from: WealthItem, to: WealthItem, amount: number): Promise<void> {
   await reconciliationStore.getState().init();
-  const sides = [
+  const sides: [Side, Side] = [
     { item: from, other: to, change: -amount },
     { item: to, other: from, change: amount },
   ];
@@ -23,7 +24,7 @@ export async function moveMoney(from: WealthItem, to: WealthItem, amount: number
     return;
   }
   const month = currentMonth();
-  const { ensureMonth, getMonth, addManualEntry } = reconciliationStore.getState();
+  const { ensureMonth, getMonth } = reconciliationStore.getState();
   const reconciled = sides.filter(({ item }) => isReconciled(item));
   // Both sides are looked at first: money must not leave one and never reach the other.
   for (const { item } of reconciled) {
@@ -32,12 +33,35 @@ export async function moveMoney(from: WealthItem, to: WealthItem, amount: number
       throw new Error(`${item.label} : ${i18n.t("reconcile.lockedBanner")}`);
     }
   }
-  for (const { item, other, change } of sides) {
-    if (isReconciled(item)) {
-      const label = i18n.t("patrimoine.transfer.entryLabel", { account: other.label });
-      await addManualEntry(item.id, month, { label, amount: change });
-    } else {
-      await wealthStore.getState().updateWealthItem(item.id, { value: item.value + change });
-    }
+  const takeBack = await moveSide(sides[0]);
+  try {
+    await moveSide(sides[1]);
+  } catch (error) {
+    await takeBack();
+    throw error;
   }
+}
+
+interface Side {
+  item: WealthItem;
+  other: WealthItem;
+  change: number;
+}
+
+/** Answers with the way back. */
+async function moveSide({ item, other, change }: Side): Promise<() => Promise<void>> {
+  if (!isReconciled(item)) {
+    const { getWealthItem, updateWealthItem } = wealthStore.getState();
+    const value = getWealthItem(item.id)?.value ?? item.value;
+    await updateWealthItem(item.id, { value: round2(value + change) });
+    return () => updateWealthItem(item.id, { value });
+  }
+  const month = currentMonth();
+  const { addManualEntry, deleteEntry, getMonth } = reconciliationStore.getState();
+  const label = i18n.t("patrimoine.transfer.entryLabel", { account: other.label });
+  await addManualEntry(item.id, month, { label, amount: change });
+  const entry = getMonth(item.id, month)?.entries.at(-1);
+  return async () => {
+    if (entry) await deleteEntry(item.id, month, entry.id);
+  };
 }

@@ -3,9 +3,14 @@ import { openAlert } from "../../shell/dialogs/requests";
 
 export { openPositionDetail } from "../../instrument/positionDetail";
 
-/* The broker import and the tax summary aren't built yet: these are the places where they will open. */
+/* The imports and the tax summary aren't built yet: these are the places where they will open. */
 
 export function openBrokerImport(_accountId?: string): void {
+  sayNotBuilt();
+}
+
+/** Reads positions off the screenshots of any broker. */
+export function openScreenshotImport(): void {
   sayNotBuilt();
 }
 

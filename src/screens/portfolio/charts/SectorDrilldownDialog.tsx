@@ -13,6 +13,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { alertSaveFailure } from "../../../shell/dialogs/saveFailure";
 import { DialogFrame } from "../../../shell/ui/DialogFrame";
 import { Select } from "../../../shell/ui/Select";
+import { withSign } from "../accounts/AccountCard";
 import { positionAccountTag } from "../positions/accountTag";
 import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
 
@@ -48,7 +49,7 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
     { key: "statTotalValue", value: format(total) },
     {
       key: "statUnrealizedPl",
-      value: `${formatPercent(shareOf(gain, total - gain))} · ${format(gain)}`,
+      value: `${formatPercent(shareOf(gain, total - gain))} · ${withSign(gain, format)}`,
       color: gain >= 0 ? "text-gain" : "text-loss",
     },
     { key: "statShareOfNetWorth", value: `${formatNumber(share, 1)}\u00a0%` },
@@ -101,7 +102,7 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
                   className={`w-24 text-right tabular-nums ${line.plusValueEUR >= 0 ? "text-gain" : "text-loss"}`}
                 >
                   {formatPercent(line.plusValuePct)}
-                  <span className="block text-sm">{format(line.plusValueEUR)}</span>
+                  <span className="block text-sm">{withSign(line.plusValueEUR, format)}</span>
                 </span>
               </button>
               {!isMetalKey(sectorKey) && <SectorChoice line={line} />}

@@ -17,7 +17,8 @@ export function HeadlineFigures(figures: OverviewFigures) {
   const { netContributions, gain, performancePct, unrealizedGain, unrealizedGainPct } = figures;
   const signed = (amount: number) => `${amount >= 0 ? "+" : ""}${format(amount)}`;
   return (
-    <div className="grid grid-cols-2 gap-3 lg:grid-cols-[repeat(auto-fit,minmax(11rem,1fr))]">
+    // In two columns the first card takes a whole line, and so does a last one that is left alone.
+    <div className="grid grid-cols-2 gap-3 max-lg:[&>:last-child:nth-child(even)]:col-span-2 lg:grid-cols-[repeat(auto-fit,minmax(11rem,1fr))]">
       <KpiCard
         className="max-lg:col-span-2"
         label={t(`${TEXTS}.totalAssets`)}

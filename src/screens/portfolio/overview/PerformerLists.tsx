@@ -4,6 +4,7 @@ import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Card, CardHeader, CardTitle } from "../../../shell/ui/Card";
 import { ListRow, RowList } from "../../../shell/ui/Table";
+import { withSign } from "../accounts/AccountCard";
 import { openPositionDetail } from "../openers";
 import { positionAccountTag } from "../positions/accountTag";
 import { bestAndWorst } from "./figures";
@@ -12,7 +13,7 @@ export function PerformerLists({ positions }: { positions: readonly ValuedPositi
   const { t } = useTranslation();
   const { best, worst } = bestAndWorst(positions);
   return (
-    <div className="grid gap-4 lg:grid-cols-2">
+    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
       <PerformerList title={t("synthese.sections.topPerformers")} lines={best} color="text-gain" />
       <PerformerList title={t("synthese.sections.topLosers")} lines={worst} color="text-loss" />
     </div>
@@ -26,6 +27,7 @@ interface PerformerListProps {
 }
 
 function PerformerList({ title, lines, color }: PerformerListProps) {
+  const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   return (
     <Card>
@@ -38,10 +40,14 @@ function PerformerList({ title, lines, color }: PerformerListProps) {
           <ListRow
             key={line.id ?? `${line.compteId} ${line.ticker}`}
             icon={<span className="w-6 text-sm text-muted tabular-nums">#{index + 1}</span>}
-            title={line.libelle || line.nom}
+            title={
+              <span title={t("synthese.openDetailFor", { name: line.nom })}>
+                {line.libelle || line.nom}
+              </span>
+            }
             detail={`${line.ticker} · ${positionAccountTag(line)}`}
             value={<span className={color}>{formatPercent(line.plusValuePct)}</span>}
-            valueDetail={format(line.plusValueEUR)}
+            valueDetail={withSign(line.plusValueEUR, format)}
             onOpen={() => openPositionDetail(line)}
           />
         ))}

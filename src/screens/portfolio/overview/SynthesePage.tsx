@@ -1,13 +1,17 @@
 import { lazy, type ReactNode, Suspense, useDeferredValue, useMemo } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
+import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useScopedAccounts, useScopedPositions } from "../../../core/valuation/hooks";
 import { VersementsPendingBanners } from "../../../journal/contributions/EcheancesPendingBanner";
 import { TitulaireScopeBanner } from "../../../shell/layout/TitulaireScopeBanner";
+import { Notice } from "../../../shell/ui/Notice";
+import { PageHeader } from "../../../shell/ui/PageHeader";
 import { PortfolioHeader } from "../PortfolioHeader";
 import { overviewFigures } from "./figures";
 import { HeadlineFigures } from "./HeadlineFigures";
+import { ImportButtons } from "./ImportButtons";
+import { useReading } from "./useReading";
 import { useTour } from "./useTour";
 
 const Welcome = lazy(() => import("./Welcome").then((module) => ({ default: module.Welcome })));
@@ -18,10 +22,26 @@ const OverviewDetails = lazy(() =>
 
 /** Everything that the active holder owns, at a glance. */
 export function SynthesePage() {
+  const readings = [useReading(portfolioStore), useReading(transactionStore)];
+  // Without the journal the figures would be those of other holdings.
+  if (readings.includes("failed")) return <Unreadable />;
+  return readings.includes("running") ? null : <Overview />;
+}
+
+function Unreadable() {
+  const { t } = useTranslation();
+  return (
+    <div className="space-y-6">
+      <PageHeader title={t("synthese.title")} />
+      <Notice tone="error">{t("accountErrors.backendUnreachable")}</Notice>
+    </div>
+  );
+}
+
+function Overview() {
   const { t } = useTranslation();
   const accounts = useScopedAccounts();
   const allPositions = useScopedPositions();
-  const isLoaded = useStore(portfolioStore, (state) => state.hydrated);
   const positions = useMemo(() => {
     const archived = new Set(accounts.filter(({ archivedAt }) => archivedAt).map(({ id }) => id));
     return allPositions.filter(({ compteId }) => !compteId || !archived.has(compteId));
@@ -29,13 +49,13 @@ export function SynthesePage() {
   const figures = useMemo(() => overviewFigures(positions, accounts), [positions, accounts]);
   const { tour, banner, startTour } = useTour(accounts.length);
   const isEmpty = positions.length === 0;
-  if (!isLoaded) return null;
   return (
     <div className="space-y-6">
       <TitulaireScopeBanner />
       <PortfolioHeader
         title={t("synthese.title")}
         subtitle={t(`synthese.${isEmpty ? "emptySubtitle" : "subtitle"}`)}
+        rightSlot={!isEmpty && <ImportButtons />}
       />
       {isEmpty ? (
         <Suspense>

@@ -1,4 +1,4 @@
-import { FileDown, House, type LucideIcon, PencilLine, Sparkles } from "lucide-react";
+import { FileDown, House, type LucideIcon, PencilLine, ScanText, Sparkles } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link, useNavigate } from "react-router";
@@ -7,6 +7,8 @@ import type { Account } from "../../../core/accounts/records";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useScopedLiabilities, useScopedWealthItems } from "../../../core/valuation/hooks";
+import { liabilitiesStore } from "../../../core/wealth/liabilitiesStore";
+import { wealthStore } from "../../../core/wealth/wealthStore";
 import { CreateAccountDialog } from "../../../networth/CreateAccountDialog";
 import { NetWorthSection } from "../../../networth/NetWorthSection";
 import { BrandLogo } from "../../../shell/layout/BrandLogo";
@@ -14,7 +16,8 @@ import { Button } from "../../../shell/ui/Button";
 import { RichText } from "../../../shell/ui/RichText";
 import { useSubmitOnce } from "../../../shell/ui/useSubmitOnce";
 import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
-import { openBrokerImport } from "../openers";
+import { openBrokerImport, openScreenshotImport } from "../openers";
+import { useReading } from "./useReading";
 
 const TEXTS = "synthese.empty";
 
@@ -27,12 +30,14 @@ interface WelcomeProps {
 /** The ways to start, for whoever holds no position yet. */
 export function Welcome({ accounts, financialAssetsEur, onTour }: WelcomeProps) {
   const { t } = useTranslation();
+  const readings = [useReading(wealthStore), useReading(liabilitiesStore)];
   const hasWealth = useScopedWealthItems().length + useScopedLiabilities().length > 0;
   const hasMoney = financialAssetsEur !== 0;
   const netWorth = <NetWorthSection financialAssetsEur={financialAssetsEur} />;
   const { submit: enterDemo, busy } = useSubmitOnce(() =>
     portfolioStore.getState().enterDemoMode(),
   );
+  if (readings.includes("running")) return null; // what comes first depends on them
   return (
     <>
       {hasMoney && <AccountCardsGrid positions={[]} accounts={accounts} />}
@@ -97,9 +102,10 @@ function StartCards() {
     />,
   ];
   return (
-    <div className="grid gap-3 md:grid-cols-3">
+    <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-4">
       {isWealthPath ? cards.reverse() : cards}
       <StartCard name="brokerFile" icon={FileDown} onClick={() => openBrokerImport()} />
+      <StartCard name="screenshots" icon={ScanText} onClick={openScreenshotImport} />
       <CreateAccountDialog
         open={isCreating}
         onClose={() => setIsCreating(false)}

@@ -10,6 +10,7 @@ import { Button } from "../../../shell/ui/Button";
 import { IconButton } from "../../../shell/ui/IconButton";
 import { RichText } from "../../../shell/ui/RichText";
 import { shouldAutoOpenTour, shouldShowTourBanner } from "./figures";
+import { useReading } from "./useReading";
 
 const OnboardingWizard = lazy(() =>
   import("../../../shell/onboarding/OnboardingWizard").then((module) => ({
@@ -33,18 +34,13 @@ export function useTour(accountCount: number): Tour {
   const storedPositions = useStore(portfolioStore, (state) => state.positions.length);
   const { wizardSeen, wizardSkipped } = useStore(portfolioStore, (state) => state.settings);
   const entries = useStore(transactionStore, (state) => state.transactions.size);
-  const isWealthKnown = useStore(wealthStore, (state) => state.hydrated);
+  const readings = [useReading(wealthStore), useReading(liabilitiesStore)];
   const items = useStore(wealthStore, (state) => state.items.length);
   const debts = useStore(liabilitiesStore, (state) => state.liabilities.length);
 
-  useEffect(() => {
-    void wealthStore.getState().init();
-    void liabilitiesStore.getState().init();
-  }, []);
-
   const state = { isLoaded, wizardSeen, wizardSkipped };
   const isNewcomer =
-    isWealthKnown &&
+    readings.every((reading) => reading === "read") &&
     shouldAutoOpenTour({
       ...state,
       storedPositions,

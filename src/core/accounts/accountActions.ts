@@ -3,6 +3,7 @@ import { newId } from "../format/newId";
 import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
+import { keepChange } from "../portfolio/keepChange";
 import { peaEligibility, summarizePeaEligibility } from "../reference/peaEligibility";
 import type { AccountActionContext, AccountsState } from "./actionContext";
 import {
@@ -133,11 +134,10 @@ function listTickers(tickers: string[]): string {
 }
 
 export function createAccountActions(context: AccountActionContext): AccountActions {
-  const { get, set, whenLoaded, savePortfolio } = context;
+  const { get, whenLoaded } = context;
 
   async function writeAccount(id: string, change: (account: Account) => Account): Promise<void> {
-    set({ accounts: withAccount(get().accounts, id, change) });
-    await savePortfolio();
+    await keepChange(context, { accounts: withAccount(get().accounts, id, change) });
   }
 
   async function changeAccount(id: string, change: (account: Account) => Account): Promise<void> {
@@ -150,8 +150,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     amounts: Partial<Pick<Account, "liquidites" | "apportsNets">>,
   ): Promise<void> {
     await whenLoaded();
-    set(withAmounts(get(), id, amounts));
-    await savePortfolio();
+    await keepChange(context, withAmounts(get(), id, amounts));
   }
 
   function storedNameOf(ownerId: string): string {
@@ -185,10 +184,9 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         createdAt: new Date().toISOString(),
         ownerId,
       };
-      set({
+      await keepChange(context, {
         accounts: [...get().accounts, withField(account, "broker", broker?.trim() || undefined)],
       });
-      await savePortfolio();
       return { ok: true, id: account.id };
     },
 
@@ -295,11 +293,10 @@ export function createAccountActions(context: AccountActionContext): AccountActi
           }
         : {};
       const changed = withAmounts(get(), id, amounts);
-      set({
+      await keepChange(context, {
         ...changed,
         accounts: withAccount(changed.accounts, id, (account) => ({ ...account, archivedAt })),
       });
-      await savePortfolio();
     },
 
     unarchiveAccount: (id) =>
@@ -326,11 +323,10 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         if (saveError) throw new Error(saveError);
       }
       const { accounts, positions } = get();
-      set({
+      await keepChange(context, {
         positions: positions.filter((position) => positionAccountId(position) !== id),
         accounts: accounts.filter((account) => account.id !== id),
       });
-      await savePortfolio();
       return { ok: true };
     },
   };

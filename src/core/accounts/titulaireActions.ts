@@ -1,4 +1,5 @@
 import { newId } from "../format/newId";
+import { keepChange } from "../portfolio/keepChange";
 import { liabilitiesStore } from "../wealth/liabilitiesStore";
 import { wealthStore } from "../wealth/wealthStore";
 import type { AccountActionContext } from "./actionContext";
@@ -31,7 +32,7 @@ async function loadOwnedItems(): Promise<{ ownerId?: string | undefined }[]> {
 }
 
 export function createTitulaireActions(context: AccountActionContext): TitulaireActions {
-  const { get, set, whenLoaded, savePortfolio } = context;
+  const { get, set, whenLoaded } = context;
 
   return {
     addTitulaire: async (name) => {
@@ -48,8 +49,7 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
         nom,
         createdAt: new Date().toISOString(),
       };
-      set({ titulaires: [...titulaires, titulaire] });
-      await savePortfolio();
+      await keepChange(context, { titulaires: [...titulaires, titulaire] });
       return { ok: true, id: titulaire.id };
     },
 
@@ -59,12 +59,11 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
       if (!nom) return refuse("ownerNameEmpty");
       const { titulaires } = get();
       if (!titulaires.some((titulaire) => titulaire.id === id)) return refuse("ownerNotFound");
-      set({
+      await keepChange(context, {
         titulaires: titulaires.map((titulaire) =>
           titulaire.id === id ? { ...titulaire, nom } : titulaire,
         ),
       });
-      await savePortfolio();
       return { ok: true };
     },
 
@@ -83,11 +82,10 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
         accountsOfOwner(accounts, titulaires, id).length +
         ownedItems.filter((item) => itemOwnerId(item, titulaires) === id).length;
       if (count > 0) return refuse("ownerHasAccounts", { count });
-      set({
+      await keepChange(context, {
         titulaires: titulaires.filter((titulaire) => titulaire.id !== id),
         activeTitulaireId: activeTitulaireId === id ? ALL_TITULAIRES : activeTitulaireId,
       });
-      await savePortfolio();
       return { ok: true };
     },
 

@@ -373,6 +373,26 @@ describe("lines", () => {
     await expect(store.getState().addPosition(line("MSFT"))).rejects.toThrow("unreachable");
   });
 
+  test("a line, an account or a holder that couldn't be saved counts once when tried again", async () => {
+    const store = await openStore([line("AAPL")]);
+    const { addPosition, addAccount, addTitulaire } = store.getState();
+    const { accounts, titulaires } = store.getState();
+    const additions = [
+      () => addPosition(line("AAPL")),
+      () => addAccount({ type: "cto", label: "Second" }),
+      () => addTitulaire("Léa"),
+    ];
+    for (const add of additions) {
+      disk.failing.add("portfolio");
+      await expect(add()).rejects.toThrow("unreachable");
+      disk.failing.clear();
+      await add();
+    }
+    expect(store.getState().positions).toMatchObject([{ ticker: "AAPL", quantite: 20 }]);
+    expect(store.getState().accounts).toHaveLength(accounts.length + 1);
+    expect(store.getState().titulaires).toHaveLength(titulaires.length + 1);
+  });
+
   test("changes by ticker stay in their account and create a missing line", async () => {
     const store = await openStore([line("AAPL"), line("AAPL", { compteId: "b" })]);
     await store.getState().updatePosition("AAPL", "CTO", { notes: "x" }, "b");

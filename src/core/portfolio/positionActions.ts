@@ -6,6 +6,7 @@ import { accountHasTicker, replayJournal } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import { securitiesOfJournal, securityKey } from "../valuation/journalSecurities";
 import type { PortfolioActionContext } from "./actionContext";
+import { keepChange } from "./keepChange";
 import { type PositionChanges, withChanges, withIdAmong, withPurchase } from "./lines";
 import { migratePenceToGbp } from "./migrations";
 import { createFetchQuotesOf } from "./quoteActions";
@@ -75,13 +76,10 @@ export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): PositionActions {
-  const { get, set, whenLoaded, savePortfolio } = context;
+  const { get, whenLoaded } = context;
   const fetchQuotesOf = createFetchQuotesOf(context);
 
-  async function writeLines(positions: Position[]): Promise<void> {
-    set({ positions });
-    await savePortfolio();
-  }
+  const writeLines = (positions: Position[]) => keepChange(context, { positions });
 
   async function replaceLines(lines: Position[], change: PositionChanges): Promise<void> {
     await writeLines(

@@ -1,6 +1,7 @@
 import { fetchTickerInfoBatch } from "../market/marketData";
 import { KNOWN_SECTOR_IDS, type Sector, UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import type { PortfolioActionContext } from "./actionContext";
+import { keepChange } from "./keepChange";
 
 export interface SectorActions {
   addCustomSector: (sector: Sector) => Promise<void>;
@@ -15,8 +16,7 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
 
   async function changeCustomSectors(change: (sectors: Sector[]) => Sector[]): Promise<void> {
     await whenLoaded();
-    set({ customSectors: change(get().customSectors) });
-    await savePortfolio();
+    await keepChange(context, { customSectors: change(get().customSectors) });
   }
 
   function isUnknown(ticker: string): boolean {

@@ -22,8 +22,9 @@ test.each([
   ["12,5", 12.5],
   ["10 250", 10250],
   ["10\u202f250,50", 10250.5],
-  ["10\u00a0250 €", 10250],
-  ["1,234,5", 1.234],
+  ["1.234,50", 1234.5],
+  ["1,234,5", Number.NaN],
+  ["12abc", Number.NaN],
   ["abc", Number.NaN],
 ])("%j is typed for %d", (text, value) => {
   expect(parseDecimalText(text)).toBe(value);

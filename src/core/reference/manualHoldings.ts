@@ -1,6 +1,7 @@
 import { i18n } from "../../i18n/i18n";
 import type { Envelope } from "../accounts/records";
 import { newId } from "../format/newId";
+import { parseAmount } from "../format/parseAmount";
 import type { Position } from "../portfolio/records";
 import { UNCATEGORIZED_SECTOR_ID } from "./sectors";
 import { manualTicker } from "./tickerKinds";
@@ -30,9 +31,9 @@ export interface ManualValuation {
 
 type Refusal = { ok: false; error: string };
 
-/** "10 250,5" is 10250.5; NaN when the text doesn't start with a number. */
+/** "10 250,5" is 10250.5; NaN for what isn't an amount as a whole. */
 export function parseDecimalText(text: string): number {
-  return Number.parseFloat(text.replace(/\s/g, "").replace(",", "."));
+  return parseAmount(text) ?? Number.NaN;
 }
 
 function refuse(key: string): Refusal {

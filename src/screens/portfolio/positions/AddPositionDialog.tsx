@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Envelope } from "../../../core/accounts/records";
@@ -13,22 +13,13 @@ import {
   getSectorInfo,
   type Sector,
 } from "../../../core/reference/sectors";
-import { buildBuyWithDeposit } from "../../../journal/form/buildManualTransaction";
-import { openAlert } from "../../../shell/dialogs/requests";
 import { Button } from "../../../shell/ui/Button";
 import { Checkbox } from "../../../shell/ui/Checkbox";
 import { DialogFrame } from "../../../shell/ui/DialogFrame";
-import { Field, TextInput } from "../../../shell/ui/Field";
 import { Notice } from "../../../shell/ui/Notice";
-import { SegmentedSwitch } from "../../../shell/ui/SegmentedSwitch";
-import { Select } from "../../../shell/ui/Select";
-import { Spinner } from "../../../shell/ui/Spinner";
-import { StockSearch } from "../../../shell/ui/StockSearch";
 import { useLatestRun } from "../../../shell/ui/useLatestRun";
 import { useSubmitOnce } from "../../../shell/ui/useSubmitOnce";
 import {
-  ADD_POSITION_CURRENCIES,
-  ADD_POSITION_EXCHANGES,
   type AddedType,
   type AddPositionForm,
   buildAddedPosition,
@@ -36,10 +27,17 @@ import {
   instrumentOfInfo,
   instrumentOfResult,
   peaStatusOf,
+  withChanges,
   withoutInstrument,
 } from "./addPositionForm";
+import { enterPurchase, hasEntries } from "./enterPurchase";
+import {
+  AddPositionSearch,
+  IdentifiedInstrumentCard,
+  LinkButton,
+  ManualInstrumentFields,
+} from "./InstrumentStep";
 import { PurchaseFields } from "./PurchaseFields";
-import { stripLeadingEmoji } from "./SectorPill";
 
 const TEXTS = "addPosition";
 
@@ -56,15 +54,18 @@ export interface AddPositionDialogProps {
 
 /** Adds a holding: found by the search, or typed for what the search doesn't know. */
 export function AddPositionDialog({ open, ...props }: AddPositionDialogProps) {
-  return open ? <AddPositionPanel key={props.defaultType} {...props} /> : null;
+  const key = `${props.compteId} ${props.defaultType}`;
+  return open ? <AddPositionPanel key={key} {...props} /> : null;
 }
 
+/** Built-in sectors, the user's own, then those that only the search gives. */
 function useSectors(): Sector[] {
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
-  const byId = new Map(
-    [...EXTRA_SECTORS, ...customSectors, ...BUILTIN_SECTORS].map((sector) => [sector.id, sector]),
-  );
-  return [...byId.keys()].reverse().map((id) => getSectorInfo(id, customSectors));
+  return useMemo(() => {
+    const known = [...BUILTIN_SECTORS, ...customSectors, ...EXTRA_SECTORS];
+    const ids = new Set(known.map(({ id }) => id));
+    return [...ids].map((id) => getSectorInfo(id, customSectors));
+  }, [customSectors]);
 }
 
 type PanelProps = Omit<AddPositionDialogProps, "open">;
@@ -76,7 +77,7 @@ function AddPositionPanel(props: PanelProps) {
     accounts.find(({ id }) => id === compteId),
   );
   const journal = useStore(transactionStore, (state) => state.transactions);
-  const hasJournal = [...journal.values()].some((entry) => entry.accountId === compteId);
+  const isJournalFed = useMemo(() => hasEntries(journal, compteId), [journal, compteId]);
   const sectors = useSectors();
   const [form, setForm] = useState(() => emptyAddPositionForm(compte, defaultType));
   const [error, setError] = useState<string>();
@@ -85,9 +86,16 @@ function AddPositionPanel(props: PanelProps) {
 
   const change = (changes: Partial<AddPositionForm>) => {
     setError(undefined);
-    // A confirmation was given for one instrument only.
-    const isOther = "ticker" in changes || "bourse" in changes || "devise" in changes;
-    setForm((current) => ({ ...current, ...(isOther && { isPeaConfirmed: false }), ...changes }));
+    setForm((current) => withChanges(current, changes));
+  };
+  const searchAgain = () => {
+    setError(undefined);
+    setForm(withoutInstrument);
+  };
+  const typeByHand = () => {
+    startRun(); // what is still being looked up must not replace what is typed
+    setIsResolving(false);
+    change({ mode: "manual" });
   };
 
   const pick = async (result: SearchResult) => {
@@ -95,11 +103,11 @@ function AddPositionPanel(props: PanelProps) {
     setError(undefined);
     const { deviseAffichage } = portfolioStore.getState().settings;
     const known = instrumentOfResult(result, deviseAffichage);
+    setIsResolving(!known);
     if (known) {
       change({ ...known, libelle: "", metalUnit: undefined });
       return;
     }
-    setIsResolving(true);
     try {
       const info = await fetchTickerInfo(result.ticker);
       const sectorIds = new Set(sectors.map(({ id }) => id));
@@ -128,7 +136,7 @@ function AddPositionPanel(props: PanelProps) {
     }
     // The line is there: whatever follows must not make the user add it again.
     onClose();
-    if (hasJournal && built.position.type !== "METAL") await enterPurchase(built.position);
+    await enterPurchase(built.position);
   });
 
   const status = peaStatusOf(form, compte);
@@ -151,11 +159,7 @@ function AddPositionPanel(props: PanelProps) {
             value: account?.label ?? compte,
           })}{" "}
           ·{" "}
-          <LinkButton
-            onClick={() =>
-              form.mode === "manual" ? setForm(withoutInstrument) : change({ mode: "manual" })
-            }
-          >
+          <LinkButton onClick={form.mode === "manual" ? searchAgain : typeByHand}>
             {t(`${TEXTS}.${form.mode === "manual" ? "backToSearch" : "switchToManual"}`)}
           </LinkButton>
         </>
@@ -177,7 +181,7 @@ function AddPositionPanel(props: PanelProps) {
           <IdentifiedInstrumentCard
             form={form}
             sector={getSectorInfo(form.secteur, sectors)}
-            onChange={() => setForm(withoutInstrument)}
+            onChange={searchAgain}
           />
         ) : (
           <AddPositionSearch
@@ -185,7 +189,7 @@ function AddPositionPanel(props: PanelProps) {
             preferPEA={compte === "PEA"}
             isResolving={isResolving}
             onSelect={pick}
-            onManual={() => change({ mode: "manual" })}
+            onManual={typeByHand}
           />
         )}
         {isIdentified && (
@@ -198,247 +202,12 @@ function AddPositionPanel(props: PanelProps) {
             onConfirm={(isPeaConfirmed) => setForm({ ...form, isPeaConfirmed })}
           />
         )}
-        {hasJournal && isIdentified && <JournalNotice onSwitch={onSwitchToTransaction} />}
+        {isJournalFed && isIdentified && form.type !== "METAL" && (
+          <JournalNotice onSwitch={onSwitchToTransaction} />
+        )}
         {error && <Notice tone="error">{error}</Notice>}
       </div>
     </DialogFrame>
-  );
-}
-
-/** A purchase and the deposit that paid it, so that the journal's cash stays right. */
-async function enterPurchase(line: Position): Promise<void> {
-  const { i18n } = await import("../../../i18n/i18n");
-  const tell = (message: string) =>
-    openAlert({ title: i18n.t(`${TEXTS}.journalSkipped`), message });
-  // The quote that came with the new line brought the rates of today.
-  const { fxRates } = portfolioStore.getState();
-  const fxRate = line.devise === "EUR" ? 1 : Number(fxRates?.[line.devise]);
-  if (!(fxRate > 0)) {
-    await tell(i18n.t(`${TEXTS}.journalNoRate`, { devise: line.devise }));
-    return;
-  }
-  try {
-    const { deposit, buy } = buildBuyWithDeposit({
-      accountId: line.compteId ?? "",
-      date: (line.createdAt ?? new Date().toISOString()).slice(0, 10),
-      ticker: line.ticker,
-      isin: line.isin,
-      instrumentName: line.nom,
-      quantity: line.quantite,
-      priceLocal: line.prixRevient,
-      deviseInstrument: line.devise,
-      fxRate,
-    });
-    await transactionStore.getState().bulkAdd([deposit, buy]);
-  } catch (failure) {
-    await tell(failure instanceof Error ? failure.message : String(failure));
-  }
-}
-
-function LinkButton({ onClick, children }: { onClick: () => void; children: ReactNode }) {
-  return (
-    <button type="button" onClick={onClick} className="font-medium text-brand hover:underline">
-      {children}
-    </button>
-  );
-}
-
-interface AddPositionSearchProps {
-  isMetal: boolean;
-  preferPEA: boolean;
-  isResolving: boolean;
-  onSelect: (result: SearchResult) => void;
-  onManual: () => void;
-}
-
-function AddPositionSearch(props: AddPositionSearchProps) {
-  const { isMetal, preferPEA, isResolving, onSelect, onManual } = props;
-  const { t } = useTranslation();
-  const kind = isMetal ? "Metal" : "";
-  return (
-    <>
-      <div>
-        <StockSearch
-          autoFocus
-          preferPEA={preferPEA}
-          onSelect={onSelect}
-          placeholder={t(`${TEXTS}.searchPlaceholder${kind}`)}
-        />
-        <p className="mt-1 text-xs text-muted">{t(`${TEXTS}.searchHint${kind}`)}</p>
-      </div>
-      {isResolving && (
-        <p role="status" className="flex items-center gap-2 text-muted">
-          <Spinner size="sm" />
-          {t(`${TEXTS}.searchLoading`)}
-        </p>
-      )}
-      <div className="rounded-lg bg-raised p-4 text-sm">
-        <p className="font-medium">{t(`${TEXTS}.howItWorks`)}</p>
-        <p className="mt-1 text-muted">{t(`${TEXTS}.howItWorksDesc`)}</p>
-        <p className="mt-2 text-muted">
-          {t(`${TEXTS}.edgeCasePrefix`)}{" "}
-          <LinkButton onClick={onManual}>{t(`${TEXTS}.manualLink`)}</LinkButton>.
-        </p>
-      </div>
-    </>
-  );
-}
-
-const ASSET_TEXTS: Record<string, string> = {
-  METAL: "assetMetal",
-  CRYPTO: "assetCrypto",
-  ETF: "assetEtf",
-};
-
-const FLAG_TEXTS = [
-  ["isWarrant", "🚨", "flagWarrant", "error"],
-  ["isReit", "🏠", "flagReit", "info"],
-  ["isAdr", "🌍", "flagAdr", "warning"],
-  ["isPreferred", "📜", "flagPreferred", "info"],
-] as const;
-
-interface IdentifiedInstrumentCardProps {
-  form: AddPositionForm;
-  sector: Sector;
-  onChange: () => void;
-}
-
-function IdentifiedInstrumentCard({ form, sector, onChange }: IdentifiedInstrumentCardProps) {
-  const { t } = useTranslation();
-  const { type, ticker, nom, isin, devise, bourse, flags } = form;
-  const facts = [
-    ["fieldType", t(`${TEXTS}.${ASSET_TEXTS[type] ?? "assetAction"}`)],
-    ["fieldDevise", devise],
-    ["fieldBourse", bourse || "—"],
-    ["fieldSecteur", `${sector.emoji} ${stripLeadingEmoji(sector.label)}`],
-  ];
-  const isExchangeUnknown = !bourse && type !== "METAL" && type !== "CRYPTO";
-  return (
-    <>
-      <section
-        aria-label={t(`${TEXTS}.identifiedTitle`)}
-        className="rounded-lg border border-gain/40 bg-gain-tint p-4"
-      >
-        <div className="flex items-start justify-between gap-3">
-          <div className="min-w-0">
-            <p className="font-semibold">{nom}</p>
-            <p className="font-mono text-sm text-muted">
-              {ticker}
-              {isin && ` · ISIN ${isin}`}
-            </p>
-          </div>
-          <Button
-            type="button"
-            size="sm"
-            title={t(`${TEXTS}.changeTitleTooltip`)}
-            onClick={onChange}
-          >
-            {t(`${TEXTS}.changeBtn`)}
-          </Button>
-        </div>
-        <dl className="mt-3 grid grid-cols-2 gap-2 text-sm sm:grid-cols-4">
-          {facts.map(([key, value]) => (
-            <div key={key}>
-              <dt className="text-muted">{t(`${TEXTS}.${key}`)}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-        </dl>
-      </section>
-      {isExchangeUnknown && <Notice tone="warning">{t(`${TEXTS}.unknownExchangeWarning`)}</Notice>}
-      {FLAG_TEXTS.map(
-        ([flag, emoji, key, tone]) =>
-          flags[flag] && (
-            <Notice key={flag} tone={tone} withoutIcon>
-              {emoji} {t(`${TEXTS}.${key}`)}
-            </Notice>
-          ),
-      )}
-    </>
-  );
-}
-
-interface ManualInstrumentFieldsProps {
-  form: AddPositionForm;
-  change: (changes: Partial<AddPositionForm>) => void;
-  compte: Envelope;
-  sectors: readonly Sector[];
-}
-
-function ManualInstrumentFields(props: ManualInstrumentFieldsProps) {
-  const { form, change, compte, sectors } = props;
-  const { t } = useTranslation();
-  const customCount = useStore(portfolioStore, (state) => state.customSectors.length);
-  return (
-    <>
-      <Notice tone="warning" withoutIcon>
-        {t(`${TEXTS}.manualBanner`)}
-      </Notice>
-      <SegmentedSwitch
-        label={t(`${TEXTS}.assetTypeLabel`)}
-        value={form.type === "ETF" ? "ETF" : "ACTION"}
-        onChange={(type) => change({ type })}
-        options={[
-          { value: "ACTION", label: t(`${TEXTS}.assetAction`) },
-          { value: "ETF", label: t(`${TEXTS}.assetEtf`) },
-        ]}
-      />
-      <div className="grid gap-4 sm:grid-cols-2">
-        <Field label={t(`${TEXTS}.tickerLabel`)} required>
-          <TextInput
-            value={form.ticker}
-            placeholder="NXE.TO"
-            autoComplete="off"
-            onChange={(event) => change({ ticker: event.target.value.toUpperCase() })}
-          />
-        </Field>
-        <Field label={t(`${TEXTS}.nameLabel`)} required>
-          <TextInput
-            value={form.nom}
-            placeholder="NexGen Energy"
-            onChange={(event) => change({ nom: event.target.value })}
-          />
-        </Field>
-        {compte === "CTO" && (
-          <>
-            <Field label={t(`${TEXTS}.fieldDevise`)} required>
-              <Select
-                value={form.devise}
-                onChange={(event) => change({ devise: event.target.value })}
-              >
-                {ADD_POSITION_CURRENCIES.map((code) => (
-                  <option key={code}>{code}</option>
-                ))}
-              </Select>
-            </Field>
-            <Field label={t(`${TEXTS}.bourseOptional`)}>
-              <Select
-                value={form.bourse}
-                onChange={(event) => change({ bourse: event.target.value })}
-              >
-                <option value="">—</option>
-                {ADD_POSITION_EXCHANGES.map((code) => (
-                  <option key={code}>{code}</option>
-                ))}
-              </Select>
-            </Field>
-          </>
-        )}
-      </div>
-      <Field
-        label={t(`${TEXTS}.fieldSecteur`)}
-        required
-        hint={customCount > 0 && t(`${TEXTS}.sectorHint`, { count: customCount })}
-      >
-        <Select value={form.secteur} onChange={(event) => change({ secteur: event.target.value })}>
-          {sectors.map(({ id, label }) => (
-            <option key={id} value={id}>
-              {label}
-            </option>
-          ))}
-        </Select>
-      </Field>
-    </>
   );
 }
 

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Envelope } from "../../../core/accounts/records";
+import { parseAmount } from "../../../core/format/parseAmount";
 import type { Position } from "../../../core/portfolio/records";
 import { buildManualPosition } from "../../../core/reference/manualHoldings";
 import { dayKey } from "../../../core/wealth/months";
@@ -21,6 +22,9 @@ export interface ManualSupportDialogProps {
   compteId: string;
   accountCurrency: string;
 }
+
+/** "1.234,50" as "1234.5": what follows would read the first form as a little more than one. */
+const plainDecimal = (typed: string) => String(parseAmount(typed) ?? "");
 
 /** Adds a holding that no market quotes: the user types what it is worth. */
 export function ManualSupportDialog({ open, ...props }: ManualSupportDialogProps) {
@@ -44,7 +48,15 @@ function ManualSupportPanel(props: Omit<ManualSupportDialogProps, "open">) {
 
   const { submit, busy } = useSubmitOnce(async () => {
     setError(undefined);
-    const built = buildManualPosition({ ...form, devise: accountCurrency, compte, compteId });
+    const built = buildManualPosition({
+      ...form,
+      quantite: plainDecimal(form.quantite),
+      coursManuel: plainDecimal(form.coursManuel),
+      prixRevient: plainDecimal(form.prixRevient),
+      devise: accountCurrency,
+      compte,
+      compteId,
+    });
     if (!built.ok) {
       setError(built.error);
       return;

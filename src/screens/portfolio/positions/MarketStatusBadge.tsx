@@ -43,14 +43,15 @@ export function marketStatusInfo(marketState: string | undefined): MarketStatusI
 interface MarketStatusBadgeProps {
   marketState: string | undefined;
   showLabel?: boolean;
-  className?: string;
+  /** To hide the label where there is no room for it. */
+  labelClassName?: string;
 }
 
 /** Whether the instrument's market trades now, with an explanation behind it. */
 export function MarketStatusBadge({
   marketState,
   showLabel = true,
-  className,
+  labelClassName,
 }: MarketStatusBadgeProps) {
   const { t } = useTranslation();
   const container = useAppContainer();
@@ -63,13 +64,12 @@ export function MarketStatusBadge({
       <Popover.Trigger
         aria-label={t("marketStatus.badgeAria", { label })}
         className={mergeClassNames(
-          "relative inline-flex items-center gap-1 text-xs after:absolute after:-inset-2",
+          "relative inline-flex items-center gap-1 text-xs whitespace-nowrap after:absolute after:-inset-2",
           color,
-          className,
         )}
       >
         {dot}
-        {showLabel && label}
+        {showLabel && <span className={labelClassName}>{label}</span>}
       </Popover.Trigger>
       <Popover.Portal container={container}>
         <Popover.Content

@@ -31,15 +31,13 @@ export function PurchaseFields({ form, change, setForm, compte }: PurchaseFields
   const kind = isMetal ? "Metal" : "";
   const { metalUnit } = form;
   const firstPreset = presets[0];
+  const countPieces = (unit: MetalUnitForm) => setForm((current) => withMetalUnit(current, unit));
   const changeUnit = (changes: Partial<MetalUnitForm>) =>
-    metalUnit && setForm((current) => withMetalUnit(current, { ...metalUnit, ...changes }));
+    metalUnit && countPieces({ ...metalUnit, ...changes });
   const chooseMode = (mode: "grams" | "units") =>
-    change({
-      metalUnit:
-        mode === "units" && firstPreset
-          ? { presetId: firstPreset.id, count: "", costPerPiece: "" }
-          : undefined,
-    });
+    mode === "units" && firstPreset
+      ? countPieces({ presetId: firstPreset.id, count: "", costPerPiece: "" })
+      : change({ metalUnit: undefined });
 
   return (
     <fieldset className="space-y-4">
@@ -93,6 +91,8 @@ export function PurchaseFields({ form, change, setForm, compte }: PurchaseFields
           <Field label={t(`${TEXTS}.qtyLabel${kind}`)} required>
             <AmountInput
               value={form.quantite}
+              autoFocus={form.mode === "search"}
+              className="*:placeholder:text-xs"
               placeholder={t(`${TEXTS}.qtyPlaceholder${kind}`)}
               onChange={(quantite) => change({ quantite })}
             />

@@ -1,7 +1,9 @@
+import { Tooltip } from "radix-ui";
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { getMetalSectorInfo } from "../../../core/reference/metals";
 import { getSectorInfo, type Sector } from "../../../core/reference/sectors";
+import { LAYERS, useAppContainer } from "../../../shell/ui/container";
 
 /** A sector's label without the emoji before it. */
 export function stripLeadingEmoji(label: string): string {
@@ -25,6 +27,8 @@ interface SectorPillProps {
   fallback?: ReactNode;
   variant?: "pill" | "plain";
   size?: keyof typeof SIZES;
+  /** Inside a button or a link, which has the focus and the touch for itself. */
+  withoutTooltip?: boolean;
 }
 
 /** The sector's emoji; its name is one hover away. */
@@ -33,14 +37,16 @@ export function SectorPill({
   fallback = "—",
   variant = "pill",
   size = "sm",
+  withoutTooltip = false,
 }: SectorPillProps) {
+  const container = useAppContainer();
   if (!info) return <span className="text-muted">{fallback}</span>;
   const name = stripLeadingEmoji(info.label);
-  return (
+  const emoji = (
     <span
       role="img"
       aria-label={name}
-      title={name}
+      tabIndex={withoutTooltip ? undefined : 0}
       style={variant === "pill" ? { backgroundColor: `${info.color}1F` } : undefined}
       className={mergeClassNames(
         "inline-flex items-center justify-center rounded-full",
@@ -50,5 +56,25 @@ export function SectorPill({
     >
       {info.emoji}
     </span>
+  );
+  if (withoutTooltip) return emoji;
+  return (
+    <Tooltip.Provider delayDuration={100}>
+      <Tooltip.Root>
+        <Tooltip.Trigger asChild>{emoji}</Tooltip.Trigger>
+        <Tooltip.Portal container={container}>
+          <Tooltip.Content
+            sideOffset={6}
+            collisionPadding={12}
+            className={mergeClassNames(
+              "rounded-lg border border-border bg-card px-3 py-2 text-sm text-text shadow-xl",
+              LAYERS.floating,
+            )}
+          >
+            {name}
+          </Tooltip.Content>
+        </Tooltip.Portal>
+      </Tooltip.Root>
+    </Tooltip.Provider>
   );
 }

@@ -1,11 +1,13 @@
 import type { Envelope } from "../../../core/accounts/records";
-import { newId } from "../../../core/format/newId";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import type { SearchResult, TickerInfo } from "../../../core/market/records";
+import { newMetalId } from "../../../core/portfolio/migrations";
 import type { InstrumentType, Position } from "../../../core/portfolio/records";
 import { CRYPTO_SECTOR_ID } from "../../../core/reference/cryptos";
 import {
   getMetalPreset,
+  METAL_PRESETS,
+  type MetalPreset,
   metalPresetGrams,
   metalPresetLabel,
 } from "../../../core/reference/metalPresets";
@@ -82,6 +84,17 @@ export function emptyAddPositionForm(compte: Envelope, type: AddedType): AddPosi
   };
 }
 
+/** A confirmed eligibility holds for one purchase: these make it another one. */
+const PURCHASE_FIELDS = ["ticker", "type", "devise", "bourse", "quantite"] as const;
+
+export function withChanges(
+  form: AddPositionForm,
+  changes: Partial<AddPositionForm>,
+): AddPositionForm {
+  const isOtherPurchase = PURCHASE_FIELDS.some((field) => field in changes);
+  return { ...form, ...(isOtherPurchase && { isPeaConfirmed: false }), ...changes };
+}
+
 /** Forgets the instrument; type and currency stay for the next one. */
 export function withoutInstrument(form: AddPositionForm): AddPositionForm {
   return {
@@ -148,31 +161,33 @@ export function peaStatusOf(form: AddPositionForm, compte: Envelope): PeaEligibi
   return peaEligibility({ devise, bourse: bourse || undefined, type });
 }
 
-/** Grams, cost per gram and label of what is counted in pieces. */
+/**
+ * Grams, cost per gram and label of what is counted in pieces. Where count or price
+ * is missing they are emptied: the form shows no other place to correct them.
+ */
 export function withMetalUnit(form: AddPositionForm, metalUnit: MetalUnitForm): AddPositionForm {
   const preset = getMetalPreset(metalUnit.presetId);
-  const count = parseAmount(metalUnit.count) ?? 0;
-  const cost = parseAmount(metalUnit.costPerPiece) ?? 0;
   if (!preset) return { ...form, metalUnit };
+  const count = parseAmount(metalUnit.count) ?? 0;
+  const costPerPiece = parseAmount(metalUnit.costPerPiece) ?? 0;
   const grams = metalPresetGrams(preset.id, count);
-  const name = metalPresetLabel(preset, i18n.t("addPosition.metalUnit.bar"));
-  const barWord = i18n.t("addPosition.metalUnit.bar");
-  const ownNames = new Set(
-    [form.metalUnit?.presetId, preset.id].flatMap((id) => {
-      const known = id && getMetalPreset(id);
-      return known ? [metalPresetLabel(known, barWord)] : [];
-    }),
-  );
-  const typedName = /^[\d.,]+\s*×\s*(.*)$/.exec(form.libelle.trim())?.[1];
-  const isOurs = form.libelle.trim() === "" || (typedName && ownNames.has(typedName));
-  return {
-    ...form,
+  const costPerGram = Math.round((costPerPiece / preset.fineGrams) * 1e4) / 1e4;
+  const label = count > 0 ? `${amountToText(count)} × ${presetName(preset)}` : "";
+  return withChanges(form, {
     metalUnit,
     quantite: grams > 0 ? amountToText(grams) : "",
-    prixRevient:
-      cost > 0 ? amountToText(Math.round((cost / preset.fineGrams) * 1e4) / 1e4) : form.prixRevient,
-    libelle: isOurs && count > 0 ? `${amountToText(count)} × ${name}` : form.libelle,
-  };
+    prixRevient: costPerGram > 0 ? amountToText(costPerGram) : "",
+    libelle: isTypedLabel(form.libelle) ? form.libelle : label,
+  });
+}
+
+const presetName = (preset: MetalPreset) =>
+  metalPresetLabel(preset, i18n.t("addPosition.metalUnit.bar"));
+
+/** Not empty, nor the label that this form gives to a number of coins or bars. */
+function isTypedLabel(label: string): boolean {
+  const pieceName = /^[\d.,]+\s*×\s*(.*)$/.exec(label.trim())?.[1];
+  return label.trim() !== "" && !METAL_PRESETS.some((preset) => presetName(preset) === pieceName);
 }
 
 type Built = { ok: true; position: Position } | { ok: false; error: string };
@@ -214,7 +229,7 @@ export function buildAddedPosition(form: AddPositionForm, { compte, compteId }: 
     compte,
     compteId,
     createdAt: new Date().toISOString(),
-    ...(isMetal && { id: `metal-${newId("id")}` }),
+    ...(isMetal && { id: newMetalId() }),
     ...(isMetal && libelle && { libelle }),
     ...(isMetal &&
       metalUnit &&

@@ -3,6 +3,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { i18n } from "../../../i18n/i18n";
 import { openAlert, openConfirm } from "../../../shell/dialogs/requests";
+import { alertSaveFailure } from "../../../shell/dialogs/saveFailure";
 
 type DeletedLine = Pick<
   ValuedPosition,
@@ -17,16 +18,26 @@ export async function confirmDeletePosition(line: DeletedLine): Promise<boolean>
     confirmLabel: i18n.t("deletePosition.confirmLabel"),
   });
   if (!isConfirmed) return false;
+  try {
+    const error = await removeLine(line);
+    if (error === undefined) return true;
+    await openAlert({
+      title: i18n.t("deletePosition.failTitle"),
+      message: error || i18n.t("deletePosition.failFallback"),
+    });
+  } catch (failure) {
+    await alertSaveFailure(failure);
+  }
+  return false;
+}
+
+/** Answers with what stands in the way, if anything does. */
+async function removeLine(line: DeletedLine): Promise<string | undefined> {
   const { removePositionById, removePosition } = portfolioStore.getState();
   if (line.id) {
     await removePositionById(line.id);
-    return true;
+    return undefined;
   }
   const { ok, error } = await removePosition(line.ticker, line.compte, positionAccountId(line));
-  if (ok) return true;
-  await openAlert({
-    title: i18n.t("deletePosition.failTitle"),
-    message: error || i18n.t("deletePosition.failFallback"),
-  });
-  return false;
+  return ok ? undefined : (error ?? "");
 }

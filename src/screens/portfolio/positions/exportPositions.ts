@@ -1,6 +1,7 @@
 import { saveFile } from "../../../core/files/saveFile";
 import { formatDateAs } from "../../../core/format/dates";
 import { getFormatLocale } from "../../../core/format/locale";
+import { isManualTicker } from "../../../core/reference/tickerKinds";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 
 const round = (value: number, decimals: number) => Number(value.toFixed(decimals));
@@ -28,7 +29,7 @@ const COLUMNS: readonly Column[] = [
     width: 10,
     value: ({ ticker }) => ticker,
     pdfHeader: "Ticker",
-    pdfValue: ({ ticker }) => ticker,
+    pdfValue: ({ ticker }) => (isManualTicker(ticker) ? "—" : ticker),
   },
   {
     header: "Nom",
@@ -173,7 +174,12 @@ export async function exportPositionsPdf(
 
   autoTable(document, {
     startY: 26,
-    head: [COLUMNS.map(({ pdfHeader }) => pdfHeader)],
+    head: [
+      COLUMNS.map(({ pdfHeader, isNumber }) => ({
+        content: pdfHeader,
+        styles: { halign: isNumber ? "right" : "left" },
+      })),
+    ],
     body: positions.map((line) => COLUMNS.map(({ pdfValue }) => printable(pdfValue(line)))),
     styles: { fontSize: 7, cellPadding: 1.5 },
     headStyles: { fillColor: [44, 52, 74], textColor: 255, fontStyle: "bold" },

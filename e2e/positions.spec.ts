@@ -1,0 +1,65 @@
+import {
+  expect,
+  expectAccessible,
+  expectNoSidewaysScroll,
+  open,
+  peaPortfolio,
+  store,
+  test,
+} from "./kit";
+
+test("a share is added, corrected and deleted", async ({ page }) => {
+  await store(page, { portfolio: peaPortfolio });
+  await open(page, "/comptes/pea-default");
+  await page.getByRole("button", { name: "Ajouter une position" }).click();
+  const adding = page.getByTestId("add-position-dialog");
+  await adding.getByRole("combobox").fill("airbus");
+  await page.getByRole("option", { name: /AIR\.PA/ }).click();
+  await page.keyboard.type("4");
+  await adding.getByLabel("Prix de revient (EUR)").fill("1 120,50");
+  await expectAccessible(page);
+  await page.keyboard.press("Enter");
+  await expect(adding).toHaveCount(0);
+
+  await page.reload();
+  const row = page.getByRole("row", { name: /^Airbus/ });
+  await expect(row).toContainText("1 120,50 €");
+  await row.getByRole("button", { name: /^Airbus/ }).click();
+  const detail = page.getByTestId("position-detail");
+  await detail.getByRole("button", { name: "Modifier la position" }).click();
+  await detail.getByLabel("Quantité").fill("5,5");
+  await detail.getByRole("button", { name: "Enregistrer" }).click();
+  await page.keyboard.press("Escape");
+  await expect(row.getByRole("cell", { name: "5,5", exact: true })).toBeVisible();
+
+  await row.hover();
+  await row.getByRole("button", { name: "Supprimer" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Supprimer" }).click();
+  await expect(row).toHaveCount(0);
+  await page.reload();
+  await expect(page.getByRole("row", { name: /^TotalEnergies/ })).toBeVisible();
+  await expect(row).toHaveCount(0);
+});
+
+test("300 shares are put in order on a phone, and only those in sight are drawn", async ({
+  page,
+}) => {
+  const [line] = peaPortfolio.positions;
+  const positions = Array.from({ length: 300 }, (_, index) => ({
+    ...line,
+    ticker: `SHARE${index}`,
+    nom: `Share ${index}`,
+    valorisationManuelle: true,
+    coursManuel: 48 + index,
+  }));
+  await page.setViewportSize({ width: 360, height: 740 });
+  await store(page, { portfolio: { ...peaPortfolio, positions } });
+  await open(page, "/comptes/pea-default");
+  const rows = page.getByRole("listitem").filter({ hasText: "30 · " });
+  await expect(rows.first()).toContainText("Share 299");
+  await page.getByRole("button", { name: "+/- %" }).click({ clickCount: 2, delay: 50 });
+  await expect(rows.first()).toContainText("Share 0");
+  expect(await rows.count()).toBeLessThan(60);
+  await expectNoSidewaysScroll(page);
+  await expectAccessible(page);
+});

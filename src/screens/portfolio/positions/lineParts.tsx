@@ -1,0 +1,58 @@
+import { useTranslation } from "react-i18next";
+import { positionAccountId } from "../../../core/accounts/rules";
+import { mergeClassNames } from "../../../core/format/classNames";
+import { formatDateAs } from "../../../core/format/dates";
+import { formatPercent } from "../../../core/format/numbers";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Badge } from "../../../shell/ui/Badge";
+import type { PositionSort, PositionSortKey } from "./tableSort";
+
+const TEXTS = "portfolioTable";
+
+/** What the table and the phone's list are given alike. */
+export interface SortedLinesProps {
+  positions: readonly ValuedPosition[];
+  sort: PositionSort;
+  onSort: (key: PositionSortKey) => void;
+}
+
+export const lineKey = (line: ValuedPosition) =>
+  line.id ?? `${positionAccountId(line)} ${line.ticker}`;
+
+export const trendColor = (amount: number) => (amount >= 0 ? "text-gain" : "text-loss");
+
+interface LineProps {
+  line: ValuedPosition;
+  className?: string;
+}
+
+export function DayChange({ line, className }: LineProps) {
+  const change = line.variationPct24h;
+  if (change === undefined) return null;
+  return (
+    <span className={mergeClassNames(trendColor(change), className)}>{formatPercent(change)}</span>
+  );
+}
+
+/** An entry made by hand stands at the end of its day, UTC: in Paris that is the next day. */
+export function closingDay({ lastSellDate }: ValuedPosition): string | undefined {
+  return lastSellDate && formatDateAs(lastSellDate.slice(0, 10), { dateStyle: "short" });
+}
+
+/** How the line ended. */
+export function ClosedBadge({ line }: LineProps) {
+  const { t } = useTranslation();
+  if (!line.isClosed) return null;
+  if (line.closedReason === "corporate_action") {
+    return <Badge title={t(`${TEXTS}.closedByCorporateAction`)}>{t(`${TEXTS}.ostBadge`)}</Badge>;
+  }
+  const { realizedGainEur } = line;
+  const date = closingDay(line);
+  const gain = realizedGainEur ?? 0;
+  const amount = `${gain >= 0 ? "+" : ""}${gain.toFixed(2)} €`;
+  const title = date
+    ? t(`${TEXTS}.closedOnDate`, { date }) +
+      (realizedGainEur === undefined ? "" : t(`${TEXTS}.closedRealized`, { amount }))
+    : t(`${TEXTS}.closedNoDate`);
+  return <Badge title={title}>{t(`${TEXTS}.soldBadge`)}</Badge>;
+}

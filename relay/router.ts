@@ -1,4 +1,7 @@
 import type { IncomingHttpHeaders } from "node:http";
+import { isRecord } from "../src/core/settings/storedValues";
+
+export { isRecord };
 
 export interface RelayRequest {
   params: Record<string, string>;
@@ -80,8 +83,4 @@ export function textField(body: unknown, name: string): string {
 export function textList(body: unknown, name: string): string[] {
   const value = isRecord(body) ? body[name] : undefined;
   return Array.isArray(value) ? value.filter((item) => typeof item === "string") : [];
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

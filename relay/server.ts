@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { resolve } from "node:path";
+import { messageOf } from "../src/core/format/messageOf";
 import { sendFile, sendStartPage } from "./pages";
 import { compileRoutes, findRoute, HttpError, type Routes } from "./router";
 
@@ -132,7 +133,7 @@ function sendError(response: ServerResponse, error: unknown): void {
     sendJson(response, error.status, { error: error.message }, error.headers);
     return;
   }
-  const message = error instanceof Error ? error.message : String(error);
+  const message = messageOf(error);
   console.error(`[relay] ${message}`);
   sendJson(response, 500, { error: message });
 }

@@ -1,3 +1,4 @@
+import { messageOf } from "../core/format/messageOf";
 import { toDataServiceTicker } from "../core/market/symbols";
 import { isRecord } from "../core/settings/storedValues";
 import { relay } from "../platform/relayClient";
@@ -154,7 +155,7 @@ export async function listOllamaModels(ollamaUrl?: string): Promise<OllamaModels
     const { ok, modeles, erreur } = answer ?? {};
     return { ok: ok === true, modeles: modeles ?? [], ...(erreur && { erreur }) };
   } catch (error) {
-    const erreur = error instanceof Error ? error.message : String(error);
+    const erreur = messageOf(error);
     return { ok: false, modeles: [], erreur };
   }
 }

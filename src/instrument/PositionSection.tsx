@@ -5,7 +5,7 @@ import { useStore } from "zustand";
 import { positionAccountId } from "../core/accounts/rules";
 import { formatCurrencyNarrow, formatQuantity } from "../core/format/numbers";
 import { amountToText, parseAmount } from "../core/format/parseAmount";
-import type { PositionChanges } from "../core/portfolio/lines";
+import { changeLine } from "../core/portfolio/changeLine";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../core/valuation/valuation";
 import { ProgrammeVersementDialog } from "../journal/contributions/ProgrammeVersementDialog";
@@ -18,14 +18,6 @@ import { Field, TextInput } from "../shell/ui/Field";
 import { useSubmitOnce } from "../shell/ui/useSubmitOnce";
 
 const TEXTS = "positionDetail";
-
-/** Writes to the line itself, or makes the stored line that a holding of the journal lacks. */
-export async function changeLine(line: ValuedPosition, changes: PositionChanges): Promise<void> {
-  const { updatePositionById, updatePosition } = portfolioStore.getState();
-  const { id, ticker, compte, type, nom } = line;
-  if (id) await updatePositionById(id, changes);
-  else await updatePosition(ticker, compte, { ...changes, type, nom }, positionAccountId(line));
-}
 
 interface PositionSectionProps {
   line: ValuedPosition;

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { withMovingAverages } from "../ai/scoring/movingAverages";
+import { messageOf } from "../core/format/messageOf";
 import { formatCurrencyNarrow, formatNumber } from "../core/format/numbers";
 import { fetchHistory } from "../core/market/marketData";
 import type { PriceHistoryPoint } from "../core/market/records";
@@ -59,8 +60,7 @@ function useHistory(ticker: string, period: Period) {
     setAnswer({});
     fetchHistory(ticker, period).then(
       ({ history }) => isCurrent && setAnswer({ history }),
-      (failure: unknown) =>
-        isCurrent && setAnswer({ error: failure instanceof Error ? failure.message : "" }),
+      (failure: unknown) => isCurrent && setAnswer({ error: messageOf(failure, "") }),
     );
     return () => {
       isCurrent = false;

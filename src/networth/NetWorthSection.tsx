@@ -12,6 +12,7 @@ import {
   useScopedWealthItems,
 } from "../core/valuation/hooks";
 import { convertToEur } from "../core/valuation/valuation";
+import { isCashCategory } from "../core/wealth/categories";
 import { liabilitiesStore } from "../core/wealth/liabilitiesStore";
 import { liabilityRemainingAt, loanMonthlyPayment } from "../core/wealth/loans";
 import type { Liability, WealthItem } from "../core/wealth/records";
@@ -32,7 +33,6 @@ const TEXTS = "patrimoine";
 const ANCHOR = "#patrimoine-";
 const HIGHLIGHT_MS = 2500;
 
-const isCash = ({ category }: WealthItem) => category === "checking" || category === "savings";
 const isShown = (amount: number) => Math.round(amount * 100) > 0;
 
 type Edited = { item: WealthItem } | { liability: Liability } | "transfer" | null;
@@ -300,7 +300,7 @@ interface ItemRowProps {
 function ItemRow({ item, isHighlighted, onEdit }: ItemRowProps) {
   const { t } = useTranslation();
   const { id, label, category, value, devise } = item;
-  const page = isCash(item) ? `/comptes-courants/${id}` : undefined;
+  const page = isCashCategory(category) ? `/comptes-courants/${id}` : undefined;
   return (
     <Row
       id={id}

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { messageOf } from "../core/format/messageOf";
 import { formatCurrency } from "../core/format/numbers";
 import { parseAmount } from "../core/format/parseAmount";
 import type { WealthItem } from "../core/wealth/records";
@@ -36,7 +37,7 @@ export function TransferBetweenItemsDialog({ items, onClose }: TransferBetweenIt
       await moveMoney(from, to, amount);
       onClose();
     } catch (failure) {
-      const message = failure instanceof Error ? failure.message : String(failure);
+      const message = messageOf(failure);
       await openAlert({ title: t(`${TEXTS}.refused`), message, tone: "danger" });
     }
   });

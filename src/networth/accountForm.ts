@@ -1,5 +1,5 @@
 import type { Account, AccountType, Titulaire } from "../core/accounts/records";
-import { activeAccountsOfType } from "../core/accounts/rules";
+import { activeAccountsOfType, isPeaTypeAccount } from "../core/accounts/rules";
 import { parseAmount } from "../core/format/parseAmount";
 import type { WealthCategory } from "../core/wealth/records";
 
@@ -83,7 +83,7 @@ export function investmentAccountChoices(
   language: string,
 ): InvestmentAccountChoice[] {
   const isTaken = (type: AccountType) =>
-    (type === "pea" || type === "pea-pme") &&
+    isPeaTypeAccount({ type }) &&
     activeAccountsOfType(accounts, titulaires, type, ownerId).length > 0;
   return (language.startsWith("en") ? ENGLISH_ORDER : FRENCH_ORDER).map((type) => ({
     type,

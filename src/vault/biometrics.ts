@@ -1,3 +1,4 @@
+import { messageOf } from "../core/format/messageOf";
 import { i18n } from "../i18n/i18n";
 import { desktopBridge } from "../platform/desktopBridge";
 import { nativeBiometrics } from "../platform/nativeBridge";
@@ -29,7 +30,7 @@ async function probePhone(): Promise<BiometricProbe> {
     const diag = `native=true isAvailable=${isAvailable} type=${biometryType}`;
     return { available: isAvailable === true, diag };
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     return { available: false, diag: `native=true error=${reason}` };
   }
 }

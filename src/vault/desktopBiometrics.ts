@@ -1,5 +1,6 @@
 import { base64ToBytes, bytesToBase64 } from "../core/crypto/base64";
 import { randomBytes } from "../core/crypto/platformCrypto";
+import { messageOf } from "../core/format/messageOf";
 import { desktopBridge } from "../platform/desktopBridge";
 import type { BiometricProbe } from "./biometrics";
 
@@ -16,7 +17,7 @@ export async function probeDesktopBiometrics(): Promise<BiometricProbe> {
       return { available: false, diag: "desktop=true secureStorage=unavailable" };
     }
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     return { available: false, diag: `desktop=true secureStorage-error=${reason}` };
   }
   const available = await hasPlatformAuthenticator();

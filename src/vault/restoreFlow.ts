@@ -1,5 +1,6 @@
 import { loadKeptAside } from "../core/demo/keptAside";
 import { formatDate } from "../core/format/dates";
+import { messageOf } from "../core/format/messageOf";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { storage } from "../core/storage/storage";
 import { i18n } from "../i18n/i18n";
@@ -53,7 +54,7 @@ export async function restoreWithSafety(
     location.reload();
     return { status: "restored" };
   } catch (error) {
-    const reason = error instanceof Error ? error.message : "";
+    const reason = messageOf(error, "");
     return { status: "failed", message: reason || i18n.t("openedBackup.importError") };
   }
 }
@@ -95,7 +96,7 @@ async function saveSafetyCopy(): Promise<boolean> {
     }
     return true;
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     return openConfirm({
       title: i18n.t("openedBackup.copyFailedTitle"),
       message: i18n.t("openedBackup.copyFailedMessage", { error: reason }),

@@ -14,6 +14,7 @@ import {
   type VaultHeader,
 } from "../core/crypto/vaultKeys";
 import { withTimeout } from "../core/format/async";
+import { messageOf } from "../core/format/messageOf";
 import { storage } from "../core/storage/storage";
 import {
   getUnlockedVault,
@@ -64,8 +65,6 @@ interface VaultActions {
 export type VaultStore = VaultState & VaultActions;
 
 const PROBE_LIMIT_MS = 5_000;
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 export function createVaultStore(): StoreApi<VaultStore> {
   return createStore<VaultStore>()((set, get) => {

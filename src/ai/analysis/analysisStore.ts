@@ -2,9 +2,11 @@ import { useMemo } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import { guardDemoWrite } from "../../core/files/demoGuards";
+import { messageOf } from "../../core/format/messageOf";
 import { fetchQuotes } from "../../core/market/marketData";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
+import { assetClassOf } from "../../core/reference/sectors";
 import { resolveExpertSettings } from "../../core/settings/expert";
 import { isRecord } from "../../core/settings/storedValues";
 import { storage } from "../../core/storage/storage";
@@ -125,7 +127,7 @@ async function optionalNews(fetchNews: () => Promise<NewsArticle[]>): Promise<Ne
 /** Every AI result, the runs that make them, and the favourites of the whole application. */
 export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set, get) => {
   function fail(tag: string, failure: unknown, fallback: string): RunOutcome {
-    const message = (failure instanceof Error && failure.message) || fallback;
+    const message = messageOf(failure, "") || fallback;
     const error = translateAiError(message);
     console.error(`[${tag}]`, error);
     set({ error });
@@ -186,7 +188,7 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
           devise,
           news,
           model: getAiRequestConfig().model,
-          assetClass: type === "ETF" || secteur === "etf_diversifie" ? "etf" : "action",
+          assetClass: assetClassOf({ type, secteur }),
           secteur,
         });
         if (!success || !analyse) throw new Error(error || "Échec analyse de l'action");

@@ -1,3 +1,4 @@
+import { messageOf } from "../../core/format/messageOf";
 import { isDailyQuotaError, isRateLimitError, sleepCancellable } from "./limits";
 import type { Pacing } from "./pacing";
 
@@ -85,7 +86,7 @@ async function outcomeOf(item: BatchItem, unknownError: string): Promise<string 
   try {
     return (await item.run()).error;
   } catch (failure) {
-    return (failure instanceof Error && failure.message) || unknownError;
+    return messageOf(failure, "") || unknownError;
   }
 }
 

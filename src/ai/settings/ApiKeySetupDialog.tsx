@@ -1,6 +1,7 @@
 import { ExternalLink, Eye, EyeOff } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { messageOf } from "../../core/format/messageOf";
 import { isRequestTimeout } from "../../platform/relayClient";
 import { openConfirm } from "../../shell/dialogs/requests";
 import { Badge } from "../../shell/ui/Badge";
@@ -72,7 +73,7 @@ function SetupForm(props: SetupFormProps) {
     try {
       await action();
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : t("dialogs.common.saveFailed"));
+      setError(messageOf(failure, t("dialogs.common.saveFailed")));
     }
   });
   const save = () =>
@@ -179,7 +180,7 @@ function SetupForm(props: SetupFormProps) {
       return { ...answer, message: t("apiKeySetup.testOk", { provider: label, model: tested }) };
     } catch (failure) {
       const isTimeout = isRequestTimeout(failure);
-      const reason = failure instanceof Error ? failure.message : "";
+      const reason = messageOf(failure, "");
       return {
         ok: false,
         status: "unknown",

@@ -78,13 +78,17 @@ function setUp(initial: Partial<AccountsState> = {}) {
     ...initial,
   };
   const savePortfolio = vi.fn(async () => {});
+  const set = (patch: Partial<AccountsState>) => {
+    state = { ...state, ...patch };
+  };
   const actions = createAccountActions({
     get: () => state,
-    set: (patch) => {
-      state = { ...state, ...patch };
-    },
+    set,
     whenLoaded: async () => {},
-    savePortfolio,
+    changePortfolio: async (patch) => {
+      set(patch);
+      await savePortfolio();
+    },
   });
   const accountOf = (id: string) => state.accounts.find((candidate) => candidate.id === id);
   return { actions, savePortfolio, accountOf, state: () => state };

@@ -3,7 +3,6 @@ import { newId } from "../format/newId";
 import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
-import { keepChange } from "../portfolio/keepChange";
 import { peaEligibility, summarizePeaEligibility } from "../reference/peaEligibility";
 import type { AccountActionContext, AccountsState } from "./actionContext";
 import {
@@ -21,6 +20,7 @@ import {
   activeAccountsOfType,
   envelopeOfDefaultAccount,
   findAccount,
+  isPeaTypeAccount,
   positionAccountId,
   positionsOfAccount,
 } from "./rules";
@@ -58,7 +58,7 @@ export interface AccountActions extends TitulaireActions {
 
 /** One account of these types per person is the law. */
 function isUniquePerHolder(type: AccountType): boolean {
-  return type === "pea" || type === "pea-pme";
+  return isPeaTypeAccount({ type });
 }
 
 /** Raises when the journal can't be read: an account is judged by its entries, not by their absence. */
@@ -134,10 +134,10 @@ function listTickers(tickers: string[]): string {
 }
 
 export function createAccountActions(context: AccountActionContext): AccountActions {
-  const { get, whenLoaded } = context;
+  const { get, whenLoaded, changePortfolio } = context;
 
   async function writeAccount(id: string, change: (account: Account) => Account): Promise<void> {
-    await keepChange(context, { accounts: withAccount(get().accounts, id, change) });
+    await changePortfolio({ accounts: withAccount(get().accounts, id, change) });
   }
 
   async function changeAccount(id: string, change: (account: Account) => Account): Promise<void> {
@@ -150,7 +150,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     amounts: Partial<Pick<Account, "liquidites" | "apportsNets">>,
   ): Promise<void> {
     await whenLoaded();
-    await keepChange(context, withAmounts(get(), id, amounts));
+    await changePortfolio(withAmounts(get(), id, amounts));
   }
 
   function storedNameOf(ownerId: string): string {
@@ -184,7 +184,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         createdAt: new Date().toISOString(),
         ownerId,
       };
-      await keepChange(context, {
+      await changePortfolio({
         accounts: [...get().accounts, withField(account, "broker", broker?.trim() || undefined)],
       });
       return { ok: true, id: account.id };
@@ -293,7 +293,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
           }
         : {};
       const changed = withAmounts(get(), id, amounts);
-      await keepChange(context, {
+      await changePortfolio({
         ...changed,
         accounts: withAccount(changed.accounts, id, (account) => ({ ...account, archivedAt })),
       });
@@ -323,7 +323,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         if (saveError) throw new Error(saveError);
       }
       const { accounts, positions } = get();
-      await keepChange(context, {
+      await changePortfolio({
         positions: positions.filter((position) => positionAccountId(position) !== id),
         accounts: accounts.filter((account) => account.id !== id),
       });

@@ -17,6 +17,6 @@ export interface AccountActionContext {
   set: (patch: Partial<AccountsState>) => void;
   /** Waits for a running load; raises when the portfolio document couldn't be loaded. */
   whenLoaded: () => Promise<void>;
-  /** Writes the document from the state of the moment; raises when the write fails. */
-  savePortfolio: () => Promise<void>;
+  /** Makes a change and writes the document. When the write fails the change is taken back and this raises. */
+  changePortfolio: (patch: Partial<AccountsState>) => Promise<void>;
 }

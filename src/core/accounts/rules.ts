@@ -54,6 +54,10 @@ export function accountTypeEmoji(type: string): string {
   return traitsOf(type)?.emoji ?? type;
 }
 
+export function isPeaTypeAccount(account: Pick<Account, "type"> | undefined): boolean {
+  return account?.type === "pea" || account?.type === "pea-pme";
+}
+
 export function envelopeOfAccountType(type: string): Envelope {
   return traitsOf(type)?.envelope ?? "CTO";
 }

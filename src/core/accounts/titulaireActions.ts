@@ -1,5 +1,4 @@
 import { newId } from "../format/newId";
-import { keepChange } from "../portfolio/keepChange";
 import { liabilitiesStore } from "../wealth/liabilitiesStore";
 import { wealthStore } from "../wealth/wealthStore";
 import type { AccountActionContext } from "./actionContext";
@@ -32,7 +31,7 @@ async function loadOwnedItems(): Promise<{ ownerId?: string | undefined }[]> {
 }
 
 export function createTitulaireActions(context: AccountActionContext): TitulaireActions {
-  const { get, set, whenLoaded } = context;
+  const { get, set, whenLoaded, changePortfolio } = context;
 
   return {
     addTitulaire: async (name) => {
@@ -49,7 +48,7 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
         nom,
         createdAt: new Date().toISOString(),
       };
-      await keepChange(context, { titulaires: [...titulaires, titulaire] });
+      await changePortfolio({ titulaires: [...titulaires, titulaire] });
       return { ok: true, id: titulaire.id };
     },
 
@@ -59,7 +58,7 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
       if (!nom) return refuse("ownerNameEmpty");
       const { titulaires } = get();
       if (!titulaires.some((titulaire) => titulaire.id === id)) return refuse("ownerNotFound");
-      await keepChange(context, {
+      await changePortfolio({
         titulaires: titulaires.map((titulaire) =>
           titulaire.id === id ? { ...titulaire, nom } : titulaire,
         ),
@@ -82,7 +81,7 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
         accountsOfOwner(accounts, titulaires, id).length +
         ownedItems.filter((item) => itemOwnerId(item, titulaires) === id).length;
       if (count > 0) return refuse("ownerHasAccounts", { count });
-      await keepChange(context, {
+      await changePortfolio({
         titulaires: titulaires.filter((titulaire) => titulaire.id !== id),
         activeTitulaireId: activeTitulaireId === id ? ALL_TITULAIRES : activeTitulaireId,
       });

@@ -77,3 +77,12 @@ export function formatPercent(value: Value, signed = true, digits = 2): string {
   }).format(value);
   return getFormatLocale().startsWith("fr") ? `${number}\u00a0%` : `${number}%`;
 }
+
+/** An amount of change always shows its sign. */
+export function withSign(amountEur: number, format: (amountEur: number) => string): string {
+  return `${amountEur >= 0 ? "+" : ""}${format(amountEur)}`;
+}
+
+export function roundCents(amount: number): number {
+  return Math.round(amount * 100) / 100;
+}

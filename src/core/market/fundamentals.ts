@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { messageOf } from "../format/messageOf";
 import type { Fundamentals } from "./fundamentalsRecord";
 import { fetchFundamentals } from "./marketData";
 
@@ -99,7 +100,7 @@ export function useFundamentals(tickers: readonly string[]): FundamentalsState {
           setState(({ data }) => ({ data: { ...data, ...found }, loading: false, error: null }));
       },
       (failure: unknown) => {
-        const error = failure instanceof Error ? failure.message : String(failure);
+        const error = messageOf(failure);
         if (isCurrent) setState(({ data }) => ({ data, loading: false, error }));
       },
     );

@@ -12,7 +12,9 @@ export interface PortfolioActionContext {
   whenLoaded: () => Promise<void>;
   /** Waits for the end of the start-up load, whatever its outcome. */
   whenStarted: () => Promise<void>;
-  /** Writes the document from the state of the moment; raises when the write fails. */
+  /** Makes a change and writes the document. When the write fails the change is taken back and this raises. */
+  changePortfolio: (patch: Partial<PortfolioState>) => Promise<void>;
+  /** Writes a document that was replaced as a whole, which stays in memory when the write fails; that raises too. */
   savePortfolio: () => Promise<void>;
   saveSettings: () => Promise<void>;
   /** Keeps the quotes in use for the next start. */

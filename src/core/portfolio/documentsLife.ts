@@ -1,14 +1,17 @@
 import { applyThemeToDom, watchSystemTheme } from "../../shell/theme";
 import { documentsUnreachable } from "../accounts/refusals";
+import { messageOf } from "../format/messageOf";
 import { normalizeSettings } from "../settings/normalize";
 import type { Settings } from "../settings/records";
 import { settingsAtStart } from "../settings/startup";
 import { markVersionLaunched } from "../settings/whatsNew";
+import { createChangeWriter } from "../storage/changeWriter";
 import type { DataKey } from "../storage/keys";
 import { storage } from "../storage/storage";
 import type { QuoteActions } from "./quoteActions";
 import { areQuotesFresh, quotesAtStart } from "./quotesCache";
 import { readPortfolio } from "./readDocument";
+import type { PortfolioDocument } from "./records";
 import type { SectorActions } from "./sectorActions";
 import type { PortfolioState } from "./state";
 
@@ -73,10 +76,9 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
     await storage.save(key, value);
   }
 
-  async function savePortfolio(): Promise<void> {
+  function currentPortfolio(): PortfolioDocument {
     const state = get();
-    if (!state.hydrated) throw documentsUnreachable();
-    await write("portfolio", {
+    return {
       positions: state.positions,
       liquidites: state.liquidites,
       apportsNets: state.apportsNets,
@@ -85,7 +87,26 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
       customSectors: state.customSectors,
       tickerSectors: state.tickerSectors,
       isDemoMode: state.isDemoMode,
-    });
+    };
+  }
+
+  const portfolioWriter = createChangeWriter({
+    // The holder in view is never stored, but returns with the holders that a change took away.
+    current: () => ({ document: currentPortfolio(), activeTitulaireId: get().activeTitulaireId }),
+    write: async ({ document }) => {
+      if (!get().hydrated) throw documentsUnreachable();
+      await write("portfolio", document);
+    },
+    takeBack: ({ document, activeTitulaireId }) => set({ ...document, activeTitulaireId }),
+  });
+
+  function changePortfolio(patch: Partial<PortfolioState>): Promise<void> {
+    return portfolioWriter.change(() => set(patch));
+  }
+
+  async function savePortfolio(): Promise<void> {
+    portfolioWriter.forgetChanges();
+    await portfolioWriter.save();
   }
 
   async function saveSettings(): Promise<void> {
@@ -112,7 +133,7 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
       if (!isReachable) return;
       startQuotes(await storage.load("history"));
     } catch (error) {
-      set({ error: error instanceof Error ? error.message : String(error) });
+      set({ error: messageOf(error) });
       throw error;
     }
     refreshStaleQuotes();
@@ -204,7 +225,10 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
   followOtherWindows(
     "portfolio",
     () => get().hydrated,
-    (stored) => set(readPortfolio(stored).document),
+    (stored) => {
+      portfolioWriter.forgetChanges();
+      set(readPortfolio(stored).document);
+    },
   );
   followOtherWindows(
     "settings",
@@ -217,6 +241,7 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
     init,
     whenLoaded,
     whenStarted,
+    changePortfolio,
     savePortfolio,
     saveSettings,
     saveQuotes,

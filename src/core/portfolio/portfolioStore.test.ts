@@ -393,6 +393,20 @@ describe("lines", () => {
     expect(store.getState().titulaires).toHaveLength(titulaires.length + 1);
   });
 
+  test("two changes at once leave memory together when neither could be saved", async () => {
+    const store = await openStore([line("AAPL")]);
+    const { titulaires, updateStopLoss, addTitulaire } = store.getState();
+    disk.failing.add("portfolio");
+    const outcomes = await Promise.allSettled([
+      updateStopLoss("AAPL", "CTO", 90),
+      addTitulaire("Léa"),
+      addTitulaire("Tom"),
+    ]);
+    expect(outcomes.map(({ status }) => status)).toEqual(Array(3).fill("rejected"));
+    expect(store.getState()).toMatchObject({ titulaires, positions: [{ stopLoss: null }] });
+    expect(store.getState().titulaires).toHaveLength(titulaires.length);
+  });
+
   test("changes by ticker stay in their account and create a missing line", async () => {
     const store = await openStore([line("AAPL"), line("AAPL", { compteId: "b" })]);
     await store.getState().updatePosition("AAPL", "CTO", { notes: "x" }, "b");

@@ -6,7 +6,6 @@ import { accountHasTicker, replayJournal } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import { securitiesOfJournal, securityKey } from "../valuation/journalSecurities";
 import type { PortfolioActionContext } from "./actionContext";
-import { keepChange } from "./keepChange";
 import { type PositionChanges, withChanges, withIdAmong, withPurchase } from "./lines";
 import { migratePenceToGbp } from "./migrations";
 import { createFetchQuotesOf } from "./quoteActions";
@@ -76,10 +75,10 @@ export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): PositionActions {
-  const { get, whenLoaded } = context;
+  const { get, whenLoaded, changePortfolio } = context;
   const fetchQuotesOf = createFetchQuotesOf(context);
 
-  const writeLines = (positions: Position[]) => keepChange(context, { positions });
+  const writeLines = (positions: Position[]) => changePortfolio({ positions });
 
   async function replaceLines(lines: Position[], change: PositionChanges): Promise<void> {
     await writeLines(

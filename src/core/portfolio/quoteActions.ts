@@ -1,3 +1,4 @@
+import { messageOf } from "../format/messageOf";
 import { derivePositionsFromJournal, entriesOf } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import { getFundamentalsCached } from "../market/fundamentals";
@@ -86,7 +87,7 @@ export function createQuoteActions(
       await saveQuotes();
     } catch (error) {
       console.error("[refreshQuotes]", error);
-      const message = error instanceof Error ? error.message : "Erreur récupération cours";
+      const message = messageOf(error, "Erreur récupération cours");
       set(get().isDemoMode ? done : { ...done, error: message });
     }
   }

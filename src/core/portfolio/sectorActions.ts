@@ -1,7 +1,6 @@
 import { fetchTickerInfoBatch } from "../market/marketData";
 import { KNOWN_SECTOR_IDS, type Sector, UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import type { PortfolioActionContext } from "./actionContext";
-import { keepChange } from "./keepChange";
 
 export interface SectorActions {
   addCustomSector: (sector: Sector) => Promise<void>;
@@ -12,11 +11,11 @@ export interface SectorActions {
 }
 
 export function createSectorActions(context: PortfolioActionContext): SectorActions {
-  const { get, set, whenLoaded, savePortfolio } = context;
+  const { get, whenLoaded, changePortfolio } = context;
 
   async function changeCustomSectors(change: (sectors: Sector[]) => Sector[]): Promise<void> {
     await whenLoaded();
-    await keepChange(context, { customSectors: change(get().customSectors) });
+    await changePortfolio({ customSectors: change(get().customSectors) });
   }
 
   function isUnknown(ticker: string): boolean {
@@ -42,8 +41,7 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
       }
     }
     if (!isChanged) return;
-    set({ tickerSectors });
-    await savePortfolio();
+    await changePortfolio({ tickerSectors });
   }
 
   return {

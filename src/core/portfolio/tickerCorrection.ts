@@ -1,3 +1,4 @@
+import { messageOf } from "../format/messageOf";
 import { fetchTickerInfo } from "../market/marketData";
 import type { FxRates, TickerInfo } from "../market/records";
 import { withChanges } from "./lines";
@@ -11,7 +12,7 @@ export async function tickerInfoOf(ticker: string): Promise<TickerInfo> {
   try {
     return await fetchTickerInfo(ticker);
   } catch (error) {
-    const detail = error instanceof Error ? error.message : String(error);
+    const detail = messageOf(error);
     throw new Error(
       `Yahoo Finance ne reconnaît pas le ticker « ${ticker} ». Vérifie le suffixe (RMS.PA pour Paris, BARC.L pour Londres, etc.). Détail : ${detail}`,
     );

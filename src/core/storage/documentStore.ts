@@ -1,4 +1,6 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
+import { messageOf } from "../format/messageOf";
+import { createChangeWriter } from "./changeWriter";
 import { registerKeeper } from "./keepers";
 import type { DataKey } from "./keys";
 import { storage } from "./storage";
@@ -66,9 +68,16 @@ export function createDocumentStore<Data extends object, Actions extends object>
   // answers late never wins over it.
   let generation = 0;
   let isOutdated = false;
-  let newestSave: Promise<void> = Promise.resolve();
-  // Shared by the changes whose writes are still running: what memory returns to if they fail.
-  let unsaved: { lastKept: Data } | null = null;
+  const writer = createChangeWriter<Data>({
+    current: currentData,
+    write: async (data) => {
+      await storage.save(key, options.write(data));
+      if (store.getState().saveError !== null) setState({ saveError: null });
+    },
+    takeBack: (lastKept) => {
+      if (options.whenWriteFails === "raise") setState(lastKept);
+    },
+  });
 
   const store = createStore<Data & Actions & DocumentLife>()(() => ({
     ...options.empty(),
@@ -97,31 +106,8 @@ export function createDocumentStore<Data extends object, Actions extends object>
   /** Takes a whole document into memory. */
   function takeOver(data: Data): void {
     isOutdated = false;
-    unsaved = null;
+    writer.forgetChanges();
     setState({ ...data, hydrated: true } as Partial<Data>);
-  }
-
-  function save(): Promise<void> {
-    const data = currentData();
-    const changes = unsaved;
-    const outcome: Promise<void> = storage.save(key, options.write(data)).then(
-      () => {
-        if (changes) changes.lastKept = data;
-        if (newestSave === outcome) unsaved = null;
-        if (store.getState().saveError !== null) setState({ saveError: null });
-      },
-      (error) => {
-        // A later write carries this change too: it tells whether the change was kept.
-        if (newestSave !== outcome) return newestSave;
-        if (changes && changes === unsaved && options.whenWriteFails === "raise") {
-          setState(changes.lastKept);
-        }
-        unsaved = null;
-        throw error;
-      },
-    );
-    newestSave = outcome;
-    return outcome;
   }
 
   async function load(): Promise<void> {
@@ -132,7 +118,7 @@ export function createDocumentStore<Data extends object, Actions extends object>
         if (generation !== startedAt) continue;
         takeOver(data);
         if (rewrite) {
-          await save().catch((error) => console.error(`[${name}] saveData failed:`, error));
+          await writer.save().catch((error) => console.error(`[${name}] saveData failed:`, error));
         }
       }
     } catch (error) {
@@ -155,24 +141,21 @@ export function createDocumentStore<Data extends object, Actions extends object>
   async function change(update: (data: Data) => Partial<Data> | null): Promise<void> {
     await init();
     if (!isLoaded()) throw new Error(DOCUMENT_NOT_LOADED);
-    const before = currentData();
-    const patch = update(before);
+    const patch = update(currentData());
     if (!patch) return;
-    unsaved ??= { lastKept: before };
-    setState(patch);
     try {
-      await save();
+      await writer.change(() => setState(patch));
     } catch (error) {
       console.error(`[${name}] saveData failed:`, error);
       if (options.whenWriteFails === "raise") throw error;
-      setState({ saveError: error instanceof Error ? error.message : String(error) });
+      setState({ saveError: messageOf(error) });
     }
   }
 
   async function replaceWith(data: Data): Promise<void> {
     generation += 1;
     takeOver(data);
-    await save();
+    await writer.save();
   }
 
   function replaceAll(stored: unknown): Promise<void> {

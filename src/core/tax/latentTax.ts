@@ -1,6 +1,7 @@
 import { i18n } from "../../i18n/i18n";
 import type { AccountType } from "../accounts/records";
 import { getFormatLocale } from "../format/locale";
+import { roundCents } from "../format/numbers";
 import {
   latentTaxFamily,
   REGIME_LABEL_KEYS,
@@ -27,8 +28,6 @@ interface LatentTaxOptions {
   grossBaseEUR?: number | undefined;
 }
 
-const toCents = (amount: number) => Math.round(amount * 100) / 100;
-
 function manualRate(ratePct: number | null | undefined): number | null {
   const isUsable = typeof ratePct === "number" && Number.isFinite(ratePct) && ratePct >= 0;
   return isUsable ? ratePct / 100 : null;
@@ -52,7 +51,7 @@ export function computeLatentTax(
     regimeLabel: manual === null && regime ? i18n.t(REGIME_LABEL_KEYS[regime]) : manualLabel(taux),
     taux,
     impotLatent,
-    netApresImpot: toCents(plusValueEUR) - toCents(impotLatent),
+    netApresImpot: roundCents(plusValueEUR) - roundCents(impotLatent),
     isManualRate: manual !== null,
     taxOnGross,
   };

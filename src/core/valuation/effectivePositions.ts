@@ -1,13 +1,13 @@
 import type { Account } from "../accounts/records";
-import { findAccount } from "../accounts/rules";
+import { findAccount, isPeaTypeAccount } from "../accounts/rules";
 import { type JournalPosition, replayJournal } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import type { InstrumentType, Position } from "../portfolio/records";
 import { type JournalSecurity, securitiesOfJournal } from "./journalSecurities";
-import { isPeaTypeAccount, matchStoredLines } from "./lineMatching";
+import { matchStoredLines } from "./lineMatching";
 import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
 
-export { isPeaTypeAccount } from "./lineMatching";
+export { isPeaTypeAccount } from "../accounts/rules";
 
 /** A position as the screens list it: a stored line, a holding of the journal, or both in one. */
 export interface EffectivePosition extends Position {

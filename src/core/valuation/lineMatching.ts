@@ -1,13 +1,9 @@
 import { type Account, DEFAULT_TITULAIRE_ID, PEA_DEFAULT_ACCOUNT_ID } from "../accounts/records";
-import { findAccount, positionAccountId } from "../accounts/rules";
+import { findAccount, isPeaTypeAccount, positionAccountId } from "../accounts/rules";
 import { normalizeTicker } from "../format/text";
 import type { JournalPosition } from "../journal/engine";
 import type { Position } from "../portfolio/records";
 import { type JournalSecurity, securityKey } from "./journalSecurities";
-
-export function isPeaTypeAccount(account: Pick<Account, "type"> | undefined): boolean {
-  return account?.type === "pea" || account?.type === "pea-pme";
-}
 
 export interface LineMatching {
   /** The holdings to show: all but those that a stored line stands for. */

@@ -1,5 +1,15 @@
 /** Months are "YYYY-MM" texts and days "YYYY-MM-DD": both sort as they read. */
 
+import type { ProgrammeFrequency } from "../accounts/records";
+
+export const FREQUENCY_STEP_MONTHS: Record<ProgrammeFrequency, number> = {
+  monthly: 1,
+  bimonthly: 2,
+  quarterly: 3,
+  semiannual: 6,
+  annual: 12,
+};
+
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 function monthIndex(month: string): number {

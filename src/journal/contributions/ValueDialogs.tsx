@@ -1,6 +1,7 @@
 import { Coins, RefreshCw } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { messageOf } from "../../core/format/messageOf";
 import { formatQuantity } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
 import { dayKey } from "../../core/wealth/months";
@@ -27,7 +28,7 @@ export function useRefusableSubmit(action: () => Promise<string | undefined>, on
       if (refusal) setError(refusal);
       else onDone();
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : t("dialogs.common.saveFailed"));
+      setError(messageOf(failure, t("dialogs.common.saveFailed")));
     }
   });
   return { submit, busy, error };

@@ -1,3 +1,4 @@
+import { roundCents } from "../../core/format/numbers";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import type { CashEntry, TradeEntry } from "../../core/journal/records";
 import type { PositionChanges } from "../../core/portfolio/lines";
@@ -32,10 +33,6 @@ export function refuse(key: string, values: Record<string, unknown> = {}): Refus
 }
 
 const refuseVersement = (reason: string) => refuse(`versement.validation.${reason}`);
-
-export function roundCents(amount: number): number {
-  return Math.round(amount * 100) / 100;
-}
 
 export function roundUnits6(units: number): number {
   return Math.round(units * 1e6) / 1e6;

@@ -4,10 +4,11 @@ import type {
   ProgrammeShare,
   ScheduledContribution,
 } from "../../core/accounts/records";
+import { roundCents } from "../../core/format/numbers";
 import { parseAmount } from "../../core/format/parseAmount";
 import { normalizeTicker } from "../../core/format/text";
 import { monthsBetween } from "../../core/wealth/months";
-import { positiveAmount, type Refusal, refuse, roundCents } from "./contribution";
+import { positiveAmount, type Refusal, refuse } from "./contribution";
 
 /** A programme's fields as typed. */
 export interface ProgrammeForm {

@@ -5,15 +5,16 @@ import type {
   ScheduledContribution,
 } from "../../core/accounts/records";
 import { normalizeTicker } from "../../core/format/text";
-import { addMonths, dateInMonth, dayKey, monthKey, monthsBetween } from "../../core/wealth/months";
+import {
+  addMonths,
+  dateInMonth,
+  dayKey,
+  FREQUENCY_STEP_MONTHS,
+  monthKey,
+  monthsBetween,
+} from "../../core/wealth/months";
 
-export const FREQUENCY_STEP_MONTHS: Record<ProgrammeFrequency, number> = {
-  monthly: 1,
-  bimonthly: 2,
-  quarterly: 3,
-  semiannual: 6,
-  annual: 12,
-};
+export { FREQUENCY_STEP_MONTHS };
 
 export const PROGRAMME_FREQUENCIES = Object.keys(FREQUENCY_STEP_MONTHS) as ProgrammeFrequency[];
 

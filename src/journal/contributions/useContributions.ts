@@ -3,6 +3,7 @@ import type { ContributionInstalment, ScheduledContribution } from "../../core/a
 import { positionAccountId } from "../../core/accounts/rules";
 import { accountHasTicker } from "../../core/journal/engine";
 import { transactionStore } from "../../core/journal/transactionStore";
+import { changeLine } from "../../core/portfolio/changeLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { useEnrichedPositions } from "../../core/valuation/hooks";
@@ -34,13 +35,7 @@ const applyVersement: ApplyVersement = async (line, form) => {
   }
   const changed = versementPositionUpdates(line, form);
   if (!changed.ok) return changed.error;
-  const { updatePositionById, updatePosition } = portfolioStore.getState();
-  if (line.id) {
-    await updatePositionById(line.id, changed.updates);
-  } else {
-    const { ticker, compte, type, nom } = line;
-    await updatePosition(ticker, compte, { ...changed.updates, type, nom }, accountId);
-  }
+  await changeLine(line, changed.updates);
   return undefined;
 };
 

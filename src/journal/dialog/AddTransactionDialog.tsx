@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
+import { messageOf } from "../../core/format/messageOf";
 import { formatQuantity } from "../../core/format/numbers";
 import type { Transaction, TransactionType } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
@@ -119,7 +120,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
       void portfolioStore.getState().refreshQuotes();
     } catch (failure) {
       const fallback = t(`${TEXTS}.error.${editing ? "editFailed" : "createFailed"}`);
-      setError(messageOf(failure) || fallback);
+      setError(messageOf(failure, "") || fallback);
     }
   });
 
@@ -141,7 +142,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
       props.onRemoved?.(entry.id);
       onClose();
     } catch (failure) {
-      setError(messageOf(failure) || t(`${TEXTS}.error.deleteFailed`));
+      setError(messageOf(failure, "") || t(`${TEXTS}.error.deleteFailed`));
     }
   };
 
@@ -252,10 +253,6 @@ function TransactionForm(props: AddTransactionDialogProps) {
       </div>
     </DialogFrame>
   );
-}
-
-function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : "";
 }
 
 function KeptBrokerData() {

@@ -2,6 +2,7 @@ import { newId } from "../../core/format/newId";
 import { amountToText } from "../../core/format/parseAmount";
 import { isCashMovement, isDividend, isSplit, isTrade } from "../../core/journal/families";
 import type { CorrectionEntry, Transaction, TransactionType } from "../../core/journal/records";
+import { dayKey } from "../../core/wealth/months";
 
 /** What the user types for a journal entry: texts as they stand in the fields. */
 export interface ManualTxForm {
@@ -34,15 +35,10 @@ export interface ManualTxForm {
   toDevise: string;
 }
 
-function localToday(now: Date): string {
-  const day = [now.getFullYear(), now.getMonth() + 1, now.getDate()];
-  return day.map((part) => String(part).padStart(2, "0")).join("-");
-}
-
 export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
   return {
     type: "BUY",
-    date: localToday(now),
+    date: dayKey(now),
     accountId: "",
     notes: "",
     ticker: "",

@@ -1,5 +1,7 @@
 import type { Account } from "../../core/accounts/records";
 import { positionsOfAccount } from "../../core/accounts/rules";
+import { clearStoredAmounts, hasStoredAmounts } from "../../core/accounts/storedAmounts";
+import { messageOf } from "../../core/format/messageOf";
 import { formatNumber } from "../../core/format/numbers";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -7,16 +9,8 @@ import { i18n } from "../../i18n/i18n";
 import { openAlert, openConfirm } from "../../shell/dialogs/requests";
 
 /** An archived account keeps the last figures of its journal; without the journal they mean nothing. */
-function keepsFigures({ archivedAt, liquidites, apportsNets }: Account): boolean {
-  return Boolean(archivedAt) && (liquidites !== 0 || apportsNets !== 0);
-}
-
-async function clearFigures(accounts: Account[]): Promise<void> {
-  const { setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
-  for (const { id } of accounts) {
-    await setAccountLiquidites(id, 0);
-    await setAccountApportsNets(id, 0);
-  }
+function keepsFigures(account: Account): boolean {
+  return Boolean(account.archivedAt) && hasStoredAmounts(account);
 }
 
 async function confirmTwice(
@@ -33,7 +27,7 @@ async function reportFailure(purge: () => Promise<void>): Promise<void> {
   try {
     await purge();
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     await openAlert({ title: i18n.t("transactions.purgeFailed"), message, tone: "danger" });
   }
 }
@@ -68,7 +62,7 @@ export async function purgeWholeJournal(): Promise<void> {
   if (!isConfirmed) return;
   await reportFailure(async () => {
     await transactionStore.getState().clearAll();
-    await clearFigures(archived);
+    for (const { id } of archived) await clearStoredAmounts(id);
   });
 }
 
@@ -100,6 +94,6 @@ export async function purgeOneAccount(accountId: string): Promise<void> {
   if (!isConfirmed) return;
   await reportFailure(async () => {
     await purgeAccount(accountId);
-    if (isArchived) await clearFigures([account]);
+    if (isArchived) await clearStoredAmounts(accountId);
   });
 }

@@ -1,8 +1,7 @@
+import { roundCents } from "../../core/format/numbers";
 import type { ReconciliationEntry, ReconciliationMonth } from "./records";
 
-export function round2(amount: number): number {
-  return Math.round(amount * 100) / 100;
-}
+export { roundCents as round2 };
 
 const sum = (entries: readonly ReconciliationEntry[]) =>
   entries.reduce((total, { amount }) => total + amount, 0);
@@ -75,7 +74,7 @@ export function chainOpenings(
   const corrected = new Map<ReconciliationMonth, ReconciliationMonth>();
   let previous: ReconciliationMonth | undefined;
   for (const record of monthsOfAccount(months, accountId, anchorMonth)) {
-    const opening = previous ? round2(closingBalance(previous)) : record.openingBalance;
+    const opening = previous ? roundCents(closingBalance(previous)) : record.openingBalance;
     previous = opening === record.openingBalance ? record : { ...record, openingBalance: opening };
     if (previous !== record) corrected.set(record, previous);
   }
@@ -92,5 +91,5 @@ export function accountValue(
 ): number | undefined {
   const followed = monthsOfAccount(months, accountId, anchorMonth);
   const latest = followed.findLast(({ month }) => month <= currentMonth) ?? followed[0];
-  return latest && round2(closingBalance(latest));
+  return latest && roundCents(closingBalance(latest));
 }

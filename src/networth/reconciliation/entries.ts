@@ -1,15 +1,14 @@
 import { loanMonthlyPayment } from "../../core/wealth/loans";
-import { dateInMonth, monthOfTimestamp, monthsBetween } from "../../core/wealth/months";
+import {
+  dateInMonth,
+  FREQUENCY_STEP_MONTHS,
+  monthOfTimestamp,
+  monthsBetween,
+} from "../../core/wealth/months";
 import type { Liability, WealthCategory } from "../../core/wealth/records";
 import type { ReconciliationEntry, ReconciliationMonth, RecurringTemplate } from "./records";
 
-export const RECURRENCE_STEPS: Record<RecurringTemplate["frequency"], number> = {
-  monthly: 1,
-  bimonthly: 2,
-  quarterly: 3,
-  semiannual: 6,
-  annual: 12,
-};
+export { FREQUENCY_STEP_MONTHS as RECURRENCE_STEPS };
 
 const isMonthNumber = (value: number | undefined): value is number =>
   value !== undefined && value >= 1 && value <= 12;
@@ -22,7 +21,7 @@ export function templateAnchorMonth({ anchorMonth, createdAt }: RecurringTemplat
 
 /** Only the month of the year counts: a template is due in months before its creation too. */
 export function templateDueInMonth(template: RecurringTemplate, month: string): boolean {
-  const step = RECURRENCE_STEPS[template.frequency] ?? 1;
+  const step = FREQUENCY_STEP_MONTHS[template.frequency] ?? 1;
   return (Number(month.slice(5, 7)) - templateAnchorMonth(template)) % step === 0;
 }
 

@@ -2,6 +2,7 @@ import { ArrowLeftRight } from "lucide-react";
 import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { withSign } from "../../core/format/numbers";
 import { computeRealizedGains } from "../../core/journal/realizedGains";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -41,7 +42,7 @@ export function ActivityYtdCard({
 
   const securities = new Set(gains.map((gain) => `${gain.accountId} ${gain.ticker}`)).size;
   const gainEur = gains.reduce((sum, gain) => sum + gain.gainEur, 0);
-  const amount = `${gainEur >= 0 ? "+" : ""}${format(gainEur)}`;
+  const amount = withSign(gainEur, format);
   const sold = t(`${TEXTS}.securitiesSold`, { count: securities });
   const disposals = t(`${TEXTS}.disposals`, { count: gains.length });
 

@@ -5,7 +5,7 @@ import { SUPPORT_EMAIL } from "../../platform/product";
 import { Button } from "../ui/Button";
 import { RichText } from "../ui/RichText";
 import { buildBugReport, buildBugReportMailto } from "./bugReport";
-import { recordError, redact } from "./journal";
+import { recordError, redact, toError } from "./journal";
 
 interface CrashState {
   error: Error | null;
@@ -37,7 +37,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState
   };
 
   static getDerivedStateFromError(error: unknown): Partial<CrashState> {
-    return { error: error instanceof Error ? error : new Error(String(error)) };
+    return { error: toError(error) };
   }
 
   override componentDidCatch(error: Error, { componentStack }: ErrorInfo) {

@@ -1,5 +1,6 @@
 import type { Account, Titulaire } from "../../core/accounts/records";
 import { accountOwnerId, itemOwnerId, titulaireDisplayName } from "../../core/accounts/rules";
+import { isCashCategory } from "../../core/wealth/categories";
 import type { Liability, WealthCategory, WealthItem } from "../../core/wealth/records";
 
 export interface Holding {
@@ -51,8 +52,7 @@ export function groupByHolder(household: Household, defaultName: string): Holder
 }
 
 function itemPath(id: string, category: WealthCategory): string {
-  const isReconciled = category === "checking" || category === "savings";
-  return isReconciled ? `/comptes-courants/${id}` : netWorthLine(id);
+  return isCashCategory(category) ? `/comptes-courants/${id}` : netWorthLine(id);
 }
 
 function netWorthLine(id: string): string {

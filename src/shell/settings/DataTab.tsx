@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { analysisStore } from "../../ai/analysis/analysisStore";
 import { isDemoActive } from "../../core/files/demoGuards";
+import { messageOf } from "../../core/format/messageOf";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { BackupCard } from "../../vault/backup/BackupCard";
 import { VaultSettingsCard } from "../../vault/settings/VaultSettingsCard";
@@ -144,7 +145,7 @@ function DangerCard() {
       showToast({ title: t(`${TEXTS}.danger.resetDone`) });
     } catch (failure) {
       recordError(failure, { source: "application", contexte: "réinitialisation du portefeuille" });
-      const reason = failure instanceof Error ? failure.message : "";
+      const reason = messageOf(failure, "");
       setError(
         reason
           ? t(`${TEXTS}.danger.resetError`, { error: reason })

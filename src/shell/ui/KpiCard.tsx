@@ -11,6 +11,11 @@ export const TREND_COLORS: Record<Trend, string> = {
   neutral: "text-muted",
 };
 
+export function trendOf(change: number | null): Trend {
+  if (change === null) return "neutral";
+  return change >= 0 ? "up" : "down";
+}
+
 export interface KpiCardProps {
   label: ReactNode;
   value: ReactNode;

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { messageOf } from "../../core/format/messageOf";
 import { searchTickers } from "../../core/market/marketData";
 import type { SearchResult, SearchRewrite } from "../../core/market/records";
 import { sortPreferPea } from "../../core/market/searchRows";
@@ -61,8 +62,7 @@ export function useStockSearch({
         (failure: unknown) => ({
           rows: [],
           rewrites: [],
-          error:
-            failure instanceof Error ? failure.message : t("discovery.stockSearch.searchError"),
+          error: messageOf(failure, t("discovery.stockSearch.searchError")),
         }),
       );
       if (isLatest) update({ ...outcome, searching: false });

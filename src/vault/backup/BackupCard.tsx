@@ -2,6 +2,7 @@ import { Download, Upload } from "lucide-react";
 import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { guardDemoExport } from "../../core/files/demoGuards";
+import { messageOf } from "../../core/format/messageOf";
 import { Button } from "../../shell/ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../shell/ui/Card";
 import { Notice } from "../../shell/ui/Notice";
@@ -30,7 +31,7 @@ export function BackupCard() {
       await downloadBackup(await buildBackup(scope));
       showToast({ title: t("parametres.data.exportDownloaded") });
     } catch (failure) {
-      setError(t("parametres.data.exportError", { error: reasonOf(failure) }));
+      setError(t("parametres.data.exportError", { error: messageOf(failure, "") }));
     }
   });
 
@@ -48,7 +49,7 @@ export function BackupCard() {
     try {
       showPreview(await readBackupFile(file));
     } catch (failure) {
-      setError(reasonOf(failure) || t("parametres.data.invalidFile"));
+      setError(messageOf(failure, "") || t("parametres.data.invalidFile"));
     }
   });
 
@@ -136,5 +137,3 @@ export function BackupCard() {
     </Card>
   );
 }
-
-const reasonOf = (failure: unknown) => (failure instanceof Error ? failure.message : "");

@@ -5,6 +5,7 @@ import { useStore } from "zustand";
 import { generateTransferPin } from "../../core/crypto/pinContainer";
 import { isCryptoAvailable } from "../../core/crypto/platformCrypto";
 import { guardDemoExport } from "../../core/files/demoGuards";
+import { messageOf } from "../../core/format/messageOf";
 import { Button } from "../../shell/ui/Button";
 import { Field, TextInput } from "../../shell/ui/Field";
 import { IconButton } from "../../shell/ui/IconButton";
@@ -23,8 +24,6 @@ import { transferStore } from "./transferStore";
 
 const TEXTS = "parametres.data.transfer";
 const PIN_LENGTH = 6;
-
-const reasonOf = (failure: unknown) => (failure instanceof Error ? failure.message : "");
 
 interface TransferFileSectionProps {
   /** Shows what the file holds before anything is replaced. */
@@ -113,7 +112,7 @@ function SendFile({ pin, scope }: { pin: string; scope: BackupScope }) {
       await downloadEncryptedTransferFile(await exportEncryptedBackup(scope, pin));
       showToast({ title: t("parametres.data.encryptedFileDownloaded"), durationMs: 3000 });
     } catch (failure) {
-      setError(reasonOf(failure) || t("parametres.data.encryptionError"));
+      setError(messageOf(failure, "") || t("parametres.data.encryptionError"));
     }
   });
   return (
@@ -194,7 +193,7 @@ function Decryption({ file, onReceived, onClose }: DecryptionProps) {
       onReceived(await readEncryptedTransferFile(file, pin));
       onClose();
     } catch (failure) {
-      setError(reasonOf(failure) || t("parametres.data.decryptionError"));
+      setError(messageOf(failure, "") || t("parametres.data.decryptionError"));
     }
   });
   const isComplete = pin.length === PIN_LENGTH;

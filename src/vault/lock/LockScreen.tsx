@@ -10,6 +10,7 @@ import {
 } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { messageOf } from "../../core/format/messageOf";
 import { Button } from "../../shell/ui/Button";
 import { TextInput } from "../../shell/ui/Field";
 import { biometricMethodLabel } from "../biometrics";
@@ -46,7 +47,7 @@ export function LockScreen() {
     try {
       await vaultStore.getState().unlock(typed, mode);
     } catch (failure) {
-      const reason = failure instanceof Error ? failure.message : "";
+      const reason = messageOf(failure, "");
       setError(reason || t("dialogs.lockScreen.errorFallback"));
       setTyped("");
       setBusy(false);

@@ -2,6 +2,7 @@ import { LockKeyhole, LockKeyholeOpen } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { messageOf } from "../../core/format/messageOf";
 import { isDesktopShell, isNativePlatform } from "../../platform/shells";
 import { ConfirmDialog } from "../../shell/dialogs/ConfirmDialog";
 import { Button } from "../../shell/ui/Button";
@@ -41,7 +42,7 @@ export function VaultSettingsCard() {
     setNotice({ tone: "success", text: t(`dialogs.vaultSettings.notice.${key}`) });
   };
   const tellFailure = (error: unknown, fallbackKey: string) => {
-    const reason = error instanceof Error ? error.message : "";
+    const reason = messageOf(error, "");
     const text = reason || t(`dialogs.vaultSettings.notice.${fallbackKey}`);
     setNotice({ tone: "error", text });
   };

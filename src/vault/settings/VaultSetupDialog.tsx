@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { MIN_VAULT_CODE_LENGTH } from "../../core/crypto/vaultKeys";
+import { messageOf } from "../../core/format/messageOf";
 import { DialogFrame } from "../../shell/ui/DialogFrame";
 import { Notice } from "../../shell/ui/Notice";
 import { useSubmitOnce } from "../../shell/ui/useSubmitOnce";
@@ -31,7 +32,7 @@ export function VaultSetupDialog({ enableVault, onDone, onCancel }: VaultSetupDi
     try {
       onDone(await enableVault(code));
     } catch (failure) {
-      const reason = failure instanceof Error ? failure.message : "";
+      const reason = messageOf(failure, "");
       setError(reason || t("dialogs.vaultSettings.setup.errorFailed"));
     }
   });

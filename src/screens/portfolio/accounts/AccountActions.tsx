@@ -20,6 +20,7 @@ import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfDefaultAccount } from "../../../core/accounts/rules";
+import { hasStoredAmounts } from "../../../core/accounts/storedAmounts";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../shell/ui/Badge";
 import { Button } from "../../../shell/ui/Button";
@@ -30,7 +31,6 @@ import { openBrokerImport, openTaxSummary } from "../openers";
 import { ArchiveAccountDialog } from "./ArchiveAccountDialog";
 import {
   deleteAccount,
-  hasStoredAmounts,
   purgeJournal,
   purgeStoredLines,
   resetOrphanSnapshot,

@@ -14,12 +14,13 @@ import { ACCOUNT_TYPE_I18N_KEYS, accountDisplayLabel } from "../../../core/accou
 import { mergeClassNames } from "../../../core/format/classNames";
 import { formatDateAs } from "../../../core/format/dates";
 import { getFormatLocale, MISSING } from "../../../core/format/locale";
-import { formatPercent } from "../../../core/format/numbers";
+import { formatPercent, withSign } from "../../../core/format/numbers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { AutoFitText } from "../../../shell/ui/AutoFitText";
 import { Badge } from "../../../shell/ui/Badge";
 import { Card } from "../../../shell/ui/Card";
 import type { Trend } from "../../../shell/ui/KpiCard";
+import { trendOf } from "../../../shell/ui/KpiCard";
 import type { AccountStats } from "./accountStats";
 import { formatOpeningDate } from "./openingDay";
 
@@ -112,7 +113,7 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
         <AccountStatCell
           label={t("portfolio.accountCard.statPerformance")}
           value={perfGlobale === null ? MISSING : formatPercent(perfGlobale)}
-          trend={perfGlobale === null ? "neutral" : trendOf(perfGlobale)}
+          trend={trendOf(perfGlobale)}
         />
       </div>
       <div className="space-y-1 text-sm text-muted empty:hidden">
@@ -195,13 +196,6 @@ export function AccountStatCell({
       </AutoFitText>
     </div>
   );
-}
-
-const trendOf = (amount: number): Trend => (amount >= 0 ? "up" : "down");
-
-/** An amount of change always shows its sign. */
-export function withSign(amountEur: number, format: (amountEur: number) => string): string {
-  return `${amountEur >= 0 ? "+" : ""}${format(amountEur)}`;
 }
 
 /** Of a rate in percent, without the sign, which the texts bring. */

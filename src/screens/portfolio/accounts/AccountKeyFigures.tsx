@@ -5,13 +5,13 @@ import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
 import { formatDate } from "../../../core/format/dates";
 import { MISSING } from "../../../core/format/locale";
-import { formatNumber, formatPercent } from "../../../core/format/numbers";
+import { formatNumber, formatPercent, withSign } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useDisplayCurrency, usePortfolioSummary } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
-import { KpiCard, type Trend } from "../../../shell/ui/KpiCard";
-import { formatTaxRate, withSign } from "./AccountCard";
+import { KpiCard, trendOf } from "../../../shell/ui/KpiCard";
+import { formatTaxRate } from "./AccountCard";
 import { accountKindOf } from "./accountKinds";
 import type { AccountStats } from "./accountStats";
 import { EditableStatCard } from "./EditableStatCard";
@@ -25,11 +25,6 @@ interface KeyFiguresProps {
   openLines: ValuedPosition[];
   stats: AccountStats;
 }
-
-const trendOf = (amount: number | null): Trend => {
-  if (amount === null) return "neutral";
-  return amount >= 0 ? "up" : "down";
-};
 
 export function AccountKeyFigures({ account, openLines, stats }: KeyFiguresProps) {
   const { t } = useTranslation();

@@ -3,8 +3,9 @@ import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType } from "../../../core/accounts/rules";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { AddPositionDialog } from "../positions/AddPositionDialog";
+import type { AddedType } from "../positions/addPositionForm";
 import { ManualSupportDialog } from "../positions/ManualSupportDialog";
-import { type AddedType, accountKindOf, DEFAULT_ADDED_TYPES } from "./accountKinds";
+import { accountKindOf, DEFAULT_ADDED_TYPES } from "./accountKinds";
 
 /** What is being added: a quoted line of some type, or one that is valued by hand. */
 export type Adding = AddedType | "manual" | null;

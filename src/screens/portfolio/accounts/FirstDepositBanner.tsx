@@ -2,6 +2,7 @@ import { X } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
+import { isPeaTypeAccount } from "../../../core/accounts/rules";
 import { formatDateAs } from "../../../core/format/dates";
 import { firstDepositDate } from "../../../core/journal/engine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -20,7 +21,7 @@ export function FirstDepositBanner({ account }: { account: Account }) {
   const journal = useJournalOf(account.id);
   const [answer, setAnswer] = useState<"updated" | "dismissed" | null>(null);
   const earlier = findEarlierOpening(firstDepositDate(journal, account.id), account.createdAt);
-  const isPea = account.type === "pea" || account.type === "pea-pme";
+  const isPea = isPeaTypeAccount(account);
   const { submit: adoptFirstDeposit, busy } = useSubmitOnce(async () => {
     if (!earlier) return;
     try {

@@ -1,5 +1,5 @@
 import type { AccountType } from "../../../core/accounts/records";
-import type { InstrumentType } from "../../../core/portfolio/records";
+import type { AddedType } from "../positions/addPositionForm";
 
 /** What decides how an account's page is laid out. */
 export type AccountKind = "pea" | "insurance" | "metals" | "other";
@@ -15,8 +15,6 @@ const KINDS: Partial<Record<AccountType, AccountKind>> = {
 export function accountKindOf(type: AccountType): AccountKind {
   return KINDS[type] ?? "other";
 }
-
-export type AddedType = Extract<InstrumentType, "ACTION" | "ETF" | "METAL">;
 
 /** What the user most likely adds to an account of this kind. */
 export const DEFAULT_ADDED_TYPES: Record<AccountKind, AddedType> = {

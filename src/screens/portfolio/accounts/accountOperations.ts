@@ -1,5 +1,6 @@
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
+import { clearStoredAmounts, hasStoredAmounts } from "../../../core/accounts/storedAmounts";
 import { formatNumber } from "../../../core/format/numbers";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -17,19 +18,8 @@ export function journalCountOf(accountId: string): number {
   return [...journal].filter((entry) => entry.accountId === accountId).length;
 }
 
-/** Cash and contributions that the account keeps without a journal behind them. */
-export function hasStoredAmounts({ liquidites, apportsNets }: Account): boolean {
-  return liquidites !== 0 || apportsNets !== 0;
-}
-
 function amountsAsText({ liquidites, apportsNets }: Account) {
   return { liquidites: formatNumber(liquidites), apports: formatNumber(apportsNets) };
-}
-
-async function clearStoredAmounts(accountId: string): Promise<void> {
-  const { setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
-  await setAccountLiquidites(accountId, 0);
-  await setAccountApportsNets(accountId, 0);
 }
 
 interface PurgeQuestion {

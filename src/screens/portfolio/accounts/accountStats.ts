@@ -1,4 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
+import { isPeaTypeAccount } from "../../../core/accounts/rules";
 import { latentTaxFamily } from "../../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { computeLatentTax, type LatentTax } from "../../../core/tax/latentTax";
@@ -61,7 +62,7 @@ function latentTaxOf(
   const { type, createdAt, tauxImpositionMoyenPct } = account;
   const sum = (amounts: number[]) => amounts.reduce((total, eur) => total + eur, 0);
   const isYoungPea =
-    (type === "pea" || type === "pea-pme") &&
+    isPeaTypeAccount(account) &&
     Boolean(createdAt) &&
     peaEligibilityStatus(createdAt, now).status !== "eligible";
   // Money taken out of a PEA before five years is taxed like that of a securities account.

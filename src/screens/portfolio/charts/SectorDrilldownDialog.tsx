@@ -1,7 +1,8 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { positionAccountId } from "../../../core/accounts/rules";
-import { formatNumber, formatPercent } from "../../../core/format/numbers";
+import { formatNumber, formatPercent, withSign } from "../../../core/format/numbers";
+import { changeLine } from "../../../core/portfolio/changeLine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import {
   BUILTIN_SECTOR_IDS,
@@ -13,7 +14,6 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { alertSaveFailure } from "../../../shell/dialogs/saveFailure";
 import { DialogFrame } from "../../../shell/ui/DialogFrame";
 import { Select } from "../../../shell/ui/Select";
-import { withSign } from "../accounts/AccountCard";
 import { positionAccountTag } from "../positions/accountTag";
 import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
 
@@ -135,14 +135,7 @@ function SectorChoice({ line }: { line: ValuedPosition }) {
   const current = line.secteur || UNCATEGORIZED_SECTOR_ID;
   const move = async (secteur: string) => {
     if (secteur === current) return;
-    const { ticker, compte, type, nom, id } = line;
-    const { updatePosition, updatePositionById } = portfolioStore.getState();
-    // A holding that only the journal knows gets a line of its own, with its name and type.
-    const changes = { secteur, type, nom };
-    const write = id
-      ? updatePositionById(id, changes)
-      : updatePosition(ticker, compte, changes, positionAccountId(line));
-    await write.catch(alertSaveFailure);
+    await changeLine(line, { secteur }).catch(alertSaveFailure);
   };
   // A sector that the quotes brought may be none of the usual ones.
   const choices = new Set([...BUILTIN_SECTOR_IDS, ...customSectors.map(({ id }) => id), current]);

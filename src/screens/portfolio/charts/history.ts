@@ -1,3 +1,4 @@
+import { roundCents } from "../../../core/format/numbers";
 import type { FxRates, PriceHistoryPoint } from "../../../core/market/records";
 import {
   getSectorInfo,
@@ -30,8 +31,6 @@ export interface SectorHistory {
 }
 
 type HeldLine = Pick<ValuedPosition, "ticker" | "quantite" | "coursActuelDevise" | "secteur">;
-
-const toCents = (amount: number) => Math.round(amount * 100) / 100;
 
 /**
  * Today's quantities at the prices of each past day, in EUR. A day without a price keeps
@@ -77,7 +76,7 @@ export function buildTotalHistory(
 ): TotalPoint[] {
   if (!fxRates) return [];
   return valuesByDay(histories, positions, fxRates, () => "total")
-    .map(({ date, values }) => ({ date, prix: toCents(values.get("total") ?? 0) }))
+    .map(({ date, values }) => ({ date, prix: roundCents(values.get("total") ?? 0) }))
     .filter(({ prix }) => prix > 0);
 }
 
@@ -106,9 +105,9 @@ export function buildSectorHistory(
     ...Object.fromEntries(keys.map((key) => [key, convert(values.get(key) ?? 0, key)])),
   });
   return {
-    data: complete.map((day) => pointOf(day, toCents)),
+    data: complete.map((day) => pointOf(day, roundCents)),
     dataPct: complete.map((day) =>
-      pointOf(day, (value, key) => toCents((value / (bases?.get(key) ?? value)) * 100)),
+      pointOf(day, (value, key) => roundCents((value / (bases?.get(key) ?? value)) * 100)),
     ),
     sectors: keys.map((key) => {
       const { label, color } = getSectorInfo(key, customSectors);

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
+import { messageOf } from "../../../core/format/messageOf";
 import { fetchHistoryBatch } from "../../../core/market/marketData";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import type { Histories } from "./history";
@@ -25,7 +26,7 @@ export function useHistories(positions: readonly ValuedPosition[], period: strin
     fetchHistoryBatch(tickers, period).then(
       (histories) => isWanted && setFetched({ request, histories }),
       (failure: unknown) => {
-        const error = failure instanceof Error ? failure.message : String(failure);
+        const error = messageOf(failure);
         if (isWanted) setFetched({ request, error });
       },
     );

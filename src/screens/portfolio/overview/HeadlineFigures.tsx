@@ -1,21 +1,17 @@
 import { useTranslation } from "react-i18next";
-import { formatPercent } from "../../../core/format/numbers";
+import { formatPercent, withSign } from "../../../core/format/numbers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
-import { KpiCard, type Trend } from "../../../shell/ui/KpiCard";
+import { KpiCard, trendOf } from "../../../shell/ui/KpiCard";
 import { ActivityYtdCard } from "../ActivityYtdCard";
 import type { OverviewFigures } from "./figures";
 
 const TEXTS = "synthese.kpi";
-
-const trendOf = (amount: number | null): Trend =>
-  amount === null ? "neutral" : amount >= 0 ? "up" : "down";
 
 export function HeadlineFigures(figures: OverviewFigures) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { totalAssets, cash, latentTax, dayChange, dayChangePct } = figures;
   const { netContributions, gain, performancePct, unrealizedGain, unrealizedGainPct } = figures;
-  const signed = (amount: number) => `${amount >= 0 ? "+" : ""}${format(amount)}`;
   return (
     // In two columns the first card takes a whole line, and so does a last one that is left alone.
     <div className="grid grid-cols-2 gap-3 max-lg:[&>:last-child:nth-child(even)]:col-span-2 lg:grid-cols-[repeat(auto-fit,minmax(11rem,1fr))]">
@@ -27,7 +23,7 @@ export function HeadlineFigures(figures: OverviewFigures) {
           <>
             {dayChange !== null && dayChangePct !== null && (
               <span
-                title={t(`${TEXTS}.vsYesterday`, { value: signed(dayChange) })}
+                title={t(`${TEXTS}.vsYesterday`, { value: withSign(dayChange, format) })}
                 className={`block font-medium ${dayChange >= 0 ? "text-gain" : "text-loss"}`}
               >
                 {formatPercent(dayChangePct)} 24h
@@ -48,7 +44,7 @@ export function HeadlineFigures(figures: OverviewFigures) {
         hint={
           gain === null
             ? t(`${TEXTS}.toSetInSettings`)
-            : t(`${TEXTS}.gain`, { value: signed(gain) })
+            : t(`${TEXTS}.gain`, { value: withSign(gain, format) })
         }
       />
       <KpiCard
@@ -61,7 +57,7 @@ export function HeadlineFigures(figures: OverviewFigures) {
         label={t(`${TEXTS}.unrealizedGain`)}
         value={formatPercent(unrealizedGainPct)}
         trend={trendOf(unrealizedGain)}
-        hint={signed(unrealizedGain)}
+        hint={withSign(unrealizedGain, format)}
       />
       <ActivityYtdCard variant="kpi" />
     </div>

@@ -1,10 +1,9 @@
 import { useTranslation } from "react-i18next";
-import { formatPercent } from "../../../core/format/numbers";
+import { formatPercent, withSign } from "../../../core/format/numbers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Card, CardHeader, CardTitle } from "../../../shell/ui/Card";
 import { ListRow, RowList } from "../../../shell/ui/Table";
-import { withSign } from "../accounts/AccountCard";
 import { openPositionDetail } from "../openers";
 import { positionAccountTag } from "../positions/accountTag";
 import { bestAndWorst } from "./figures";

@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Envelope } from "../../../core/accounts/records";
+import { messageOf } from "../../../core/format/messageOf";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { fetchTickerInfo } from "../../../core/market/marketData";
 import type { SearchResult } from "../../../core/market/records";
@@ -113,7 +114,7 @@ function AddPositionPanel(props: PanelProps) {
       const sectorIds = new Set(sectors.map(({ id }) => id));
       if (isLatest()) change(instrumentOfInfo(result, info, compte, sectorIds));
     } catch (failure) {
-      const message = failure instanceof Error ? failure.message : "";
+      const message = messageOf(failure, "");
       if (!isLatest()) return;
       setError(message ? t(`${TEXTS}.errResolve`, { message }) : t(`${TEXTS}.errResolveGeneric`));
     } finally {
@@ -131,7 +132,7 @@ function AddPositionPanel(props: PanelProps) {
     try {
       await onAdd(built.position);
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || t(`${TEXTS}.errAdd`));
+      setError(messageOf(failure, "") || t(`${TEXTS}.errAdd`));
       return;
     }
     // The line is there: whatever follows must not make the user add it again.

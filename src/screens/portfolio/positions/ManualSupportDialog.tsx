@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Envelope } from "../../../core/accounts/records";
+import { messageOf } from "../../../core/format/messageOf";
 import { parseAmount } from "../../../core/format/parseAmount";
 import type { Position } from "../../../core/portfolio/records";
 import { buildManualPosition } from "../../../core/reference/manualHoldings";
@@ -65,7 +66,7 @@ function ManualSupportPanel(props: Omit<ManualSupportDialogProps, "open">) {
       await onAdd(built.position);
       onClose();
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || t(`${TEXTS}.errAdd`));
+      setError(messageOf(failure, "") || t(`${TEXTS}.errAdd`));
     }
   });
 

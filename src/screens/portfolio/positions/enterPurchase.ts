@@ -1,3 +1,4 @@
+import { messageOf } from "../../../core/format/messageOf";
 import type { Transaction } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -41,6 +42,6 @@ export async function enterPurchase(line: Position): Promise<void> {
     });
     await bulkAdd([deposit, buy]);
   } catch (failure) {
-    await tell(failure instanceof Error ? failure.message : String(failure));
+    await tell(messageOf(failure));
   }
 }

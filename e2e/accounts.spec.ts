@@ -2,7 +2,7 @@ import type { Page } from "@playwright/test";
 import {
   expect,
   expectAccessible,
-  expectNoSidewaysScroll,
+  expectOnlyMainScrolls,
   open,
   peaPortfolio,
   store,
@@ -62,7 +62,7 @@ for (const path of ["/comptes", "/pea"]) {
     await showsFigures(page);
     await expectAccessible(page);
     await page.setViewportSize({ width: 360, height: 740 });
-    await expectNoSidewaysScroll(page);
+    await expectOnlyMainScrolls(page);
     await expectAccessible(page);
   });
 }

@@ -3,7 +3,7 @@ import type { Page } from "@playwright/test";
 import {
   expect,
   expectAccessible,
-  expectNoSidewaysScroll,
+  expectOnlyMainScrolls,
   open,
   peaPortfolio,
   store,
@@ -40,7 +40,7 @@ test("somebody sees on his phone what is due and puts it into his calendar", asy
   await page.getByRole("button", { name: "Revenus passifs", exact: true }).click();
   await page.getByRole("button", { name: /Prochains résultats/ }).click();
   await expect(page.getByText("demain")).toHaveCount(3);
-  await expectNoSidewaysScroll(page);
+  await expectOnlyMainScrolls(page);
   await expectAccessible(page);
 
   await page.getByRole("button", { name: "Exporter l'agenda" }).first().click();

@@ -1,4 +1,4 @@
-import { expect, expectAccessible, expectNoSidewaysScroll, open, store, test } from "./kit";
+import { expect, expectAccessible, expectOnlyMainScrolls, open, store, test } from "./kit";
 
 const createdAt = "2021-03-15T00:00:00.000Z";
 
@@ -101,7 +101,7 @@ test("a scheduled contribution is confirmed on a phone", async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 740 });
   await store(page, lifeInsurance);
   await open(page, "/comptes/av-1");
-  await expectNoSidewaysScroll(page);
+  await expectOnlyMainScrolls(page);
   await page.getByTestId("echeances-a-confirmer").getByRole("button").click();
   await expectAccessible(page);
   await page.getByRole("button", { name: "Confirmer le versement" }).click();

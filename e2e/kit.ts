@@ -50,11 +50,13 @@ export async function expectAccessible(page: Page): Promise<void> {
   expect(found).toEqual([]);
 }
 
-export async function expectNoSidewaysScroll(page: Page): Promise<void> {
+/** And only downwards: a page that moves as a whole takes its navigation along. */
+export async function expectOnlyMainScrolls(page: Page): Promise<void> {
   const overflow = await page.evaluate(() => {
     const main = document.querySelector("main");
     return Math.max(
       document.documentElement.scrollWidth - innerWidth,
+      document.documentElement.scrollHeight - innerHeight,
       main ? main.scrollWidth - main.clientWidth : 0,
     );
   });

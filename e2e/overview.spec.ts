@@ -1,4 +1,4 @@
-import { expect, expectAccessible, expectNoSidewaysScroll, open, store, test } from "./kit";
+import { expect, expectAccessible, expectOnlyMainScrolls, open, store, test } from "./kit";
 
 test("a newcomer enters the demonstration, finds his worst position and leaves again", async ({
   page,
@@ -10,7 +10,7 @@ test("a newcomer enters the demonstration, finds his worst position and leaves a
   await expect(page.getByTestId("net-worth-value")).toBeVisible();
   await expectAccessible(page);
   await page.setViewportSize({ width: 360, height: 740 });
-  await expectNoSidewaysScroll(page);
+  await expectOnlyMainScrolls(page);
   await page.setViewportSize({ width: 1280, height: 900 });
   const losers = page.getByRole("heading", { name: "Plus fortes baisses" }).locator("../..");
   await losers.getByRole("button").first().click();
@@ -41,5 +41,5 @@ test("a first share is added by hand on a phone", async ({ page }) => {
   await page.reload();
   await page.getByRole("link", { name: "Synthèse" }).last().click();
   await expect(page.getByText("Meilleures performances")).toBeVisible();
-  await expectNoSidewaysScroll(page);
+  await expectOnlyMainScrolls(page);
 });

@@ -1,7 +1,7 @@
 import {
   expect,
   expectAccessible,
-  expectNoSidewaysScroll,
+  expectOnlyMainScrolls,
   open,
   peaPortfolio,
   store,
@@ -60,6 +60,6 @@ test("300 shares are put in order on a phone, and only those in sight are drawn"
   await page.getByRole("button", { name: "+/- %" }).click({ clickCount: 2, delay: 50 });
   await expect(rows.first()).toContainText("Share 0");
   expect(await rows.count()).toBeLessThan(60);
-  await expectNoSidewaysScroll(page);
+  await expectOnlyMainScrolls(page);
   await expectAccessible(page);
 });

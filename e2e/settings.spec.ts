@@ -1,4 +1,4 @@
-import { expect, expectAccessible, expectNoSidewaysScroll, open, test } from "./kit";
+import { expect, expectAccessible, expectOnlyMainScrolls, open, test } from "./kit";
 
 test("language, theme and an AI key are kept, and the key stays out of sight", async ({ page }) => {
   await open(page, "/parametres?tab=preferences");
@@ -22,7 +22,7 @@ for (const tab of ["api", "preferences", "data", "about"]) {
     await page.setViewportSize({ width: 360, height: 740 });
     await open(page, `/parametres?tab=${tab}`);
     await expect(page.getByRole("tabpanel")).toBeVisible();
-    await expectNoSidewaysScroll(page);
+    await expectOnlyMainScrolls(page);
     await expectAccessible(page);
   });
 }

@@ -1,4 +1,4 @@
-import { expect, expectAccessible, expectNoSidewaysScroll, open, store, test } from "./kit";
+import { expect, expectAccessible, expectOnlyMainScrolls, open, store, test } from "./kit";
 
 test("the navigation leads to every page, and Back returns", async ({ page }) => {
   await store(page, { settings: { wizardSeen: true } });
@@ -34,6 +34,6 @@ for (const themeMode of ["medium", "dark", "light", "white", "linear", "bloomber
     await expectAccessible(page);
     await page.setViewportSize({ width: 360, height: 740 });
     await expectAccessible(page);
-    await expectNoSidewaysScroll(page);
+    await expectOnlyMainScrolls(page);
   });
 }

@@ -22,7 +22,7 @@ export function AppLayout() {
         <MobileHeader />
         {update && <UpdateBanner {...update} onDismiss={dismiss} />}
         <JournalSaveNotice />
-        <main ref={main} className="min-h-0 flex-1 overflow-y-auto pb-16 md:pb-0">
+        <main ref={main} className="relative min-h-0 flex-1 overflow-y-auto pb-16 md:pb-0">
           <div className="mx-auto max-w-[1280px] p-4 md:p-6">
             <Suspense fallback={<PageLoading />}>
               <Outlet />

@@ -13,7 +13,7 @@ export function AccountCardsGrid({ positions, accounts }: AccountCardsGridProps)
   const { active } = orderAccounts(accounts);
   if (active.length === 0) return null;
   return (
-    <div className={`grid gap-4 ${active.length > 1 ? "md:grid-cols-2" : ""}`}>
+    <div className={`grid grid-cols-1 gap-4 ${active.length > 1 ? "md:grid-cols-2" : ""}`}>
       {active.map((account) => (
         <AccountCard
           key={account.id}

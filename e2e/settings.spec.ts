@@ -7,7 +7,7 @@ test("language, theme and an AI key are kept, and the key stays out of sight", a
   await page.getByLabel("Langue & format").selectOption("en-GB");
   await page.getByRole("tab", { name: "API & AI" }).click();
   await page.getByRole("button", { name: /Mistral/ }).click();
-  await page.getByLabel("API key").fill(" secret-key ");
+  await page.getByRole("textbox", { name: "API key" }).fill(" secret-key ");
   await page.getByRole("button", { name: "Test the connection" }).click();
   await expect(page.getByText(/key valid/i)).toBeVisible();
   await page.getByRole("button", { name: "Save and activate" }).click();

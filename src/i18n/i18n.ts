@@ -26,7 +26,7 @@ export async function startTranslator(language: Language = readSavedLanguage()):
       // `keepTwoPluralClasses` gives them the class "other".
       interpolation: { escapeValue: false }, // React escapes what it shows
       returnEmptyString: true,
-      resources: {},
+      resources: { [language]: { translation: await catalogues[language]() } },
       react: { useSuspense: false, bindI18n: "languageChanged" },
     });
     keepTwoPluralClasses();

@@ -18,6 +18,7 @@ import { TitlePage } from "./pages/TitlePage";
 import { InstallPrompt } from "./pwa/InstallPrompt";
 import { PwaUpdateToast } from "./pwa/PwaUpdateToast";
 import { PendingFileHandler } from "./received/PendingFileHandler";
+import { afterPaint } from "./startup/afterPaint";
 import { ToastHost } from "./ui/Toast";
 
 const TransactionsPage = lazy(() =>
@@ -110,7 +111,9 @@ function useStoreStart() {
       if (!isMounted) return;
       void portfolioStore.getState().bootExitDemoIfPersisted();
       // The first figures don't need them.
-      void import("./startup/laterStores").then(({ startLaterStores }) => startLaterStores());
+      afterPaint(() => {
+        void import("./startup/laterStores").then(({ startLaterStores }) => startLaterStores());
+      });
     });
     return () => {
       isMounted = false;

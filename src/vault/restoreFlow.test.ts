@@ -63,6 +63,15 @@ test("a refusal, a failed copy that stops, and a foreign file change nothing", a
   expect(reload).not.toHaveBeenCalled();
 });
 
+test("without the copy that it requires, a restore fails and asks nothing", async () => {
+  vi.mocked(saveFile).mockRejectedValue(new Error("plus de place"));
+  const options = { confirm: async () => true, safetyCopy: "required" } as const;
+  const outcome = await restoreWithSafety(backup, options);
+  expect(outcome).toEqual({ status: "failed", message: "plus de place" });
+  expect(dialogStore.getState().current).toBeNull();
+  expect(storedTickers()).toEqual(["OWN"]);
+});
+
 test("a failed restore lets the other writes go on", async () => {
   vi.mocked(saveFile).mockImplementation(async () => {
     local.isFull = true;

@@ -14,7 +14,7 @@ export type RestoreOutcome =
   /** The page is about to reload: start nothing else. */
   | { status: "restored" }
   | { status: "cancelled" }
-  /** Nothing has changed, and the caller shows why. */
+  /** Nothing has changed, and the caller shows why, as far as the failure says it. */
   | { status: "failed"; message: string };
 
 export interface RestoreOptions {
@@ -23,8 +23,11 @@ export interface RestoreOptions {
    * counts and date is asked; a dialog that has shown the summary passes `async () => true`.
    */
   confirm?: (summary: BackupSummary) => Promise<boolean>;
-  /** False only when the user has chosen to do without. */
-  withSafetyCopy?: boolean;
+  /**
+   * When the copy of the current data can't be saved, "wanted" asks whether to go on all the
+   * same and "required" fails. "none" is for a user who has chosen to do without.
+   */
+  safetyCopy?: "wanted" | "required" | "none";
 }
 
 const RELOAD_AFTER_DOWNLOAD_MS = 1_000;
@@ -32,7 +35,7 @@ const RELOAD_AFTER_DOWNLOAD_MS = 1_000;
 /** The one way for a backup into this device, wherever it comes from. */
 export async function restoreWithSafety(
   content: unknown,
-  { confirm = askToRestore, withSafetyCopy = true }: RestoreOptions = {},
+  { confirm = askToRestore, safetyCopy = "wanted" }: RestoreOptions = {},
 ): Promise<RestoreOutcome> {
   try {
     const backup = validateBackup(content);
@@ -41,7 +44,8 @@ export async function restoreWithSafety(
     }
     if (!(await confirm(summarizeBackup(backup)))) return { status: "cancelled" };
     await leaveDemonstration();
-    if (withSafetyCopy && !(await saveSafetyCopy())) return { status: "cancelled" };
+    if (safetyCopy === "required") await saveSafetyCopy();
+    if (safetyCopy === "wanted" && !(await saveSafetyCopyOrAsk())) return { status: "cancelled" };
 
     const pass = await storage.holdWrites();
     try {
@@ -54,8 +58,7 @@ export async function restoreWithSafety(
     location.reload();
     return { status: "restored" };
   } catch (error) {
-    const reason = messageOf(error, "");
-    return { status: "failed", message: reason || i18n.t("openedBackup.importError") };
+    return { status: "failed", message: messageOf(error, "") };
   }
 }
 
@@ -86,14 +89,18 @@ async function leaveDemonstration(): Promise<void> {
   if (await loadKeptAside()) throw new Error(i18n.t("demoMode.restoreIncomplete"));
 }
 
+async function saveSafetyCopy(): Promise<void> {
+  const { kind } = await downloadBackup(await buildBackup("full"));
+  if (kind === "web-download") {
+    // A reload right after the click would end a download that has hardly begun.
+    await new Promise((resolve) => setTimeout(resolve, RELOAD_AFTER_DOWNLOAD_MS));
+  }
+}
+
 /** False when it failed and the user prefers to stop. */
-async function saveSafetyCopy(): Promise<boolean> {
+async function saveSafetyCopyOrAsk(): Promise<boolean> {
   try {
-    const { kind } = await downloadBackup(await buildBackup("full"));
-    if (kind === "web-download") {
-      // A reload right after the click would end a download that has hardly begun.
-      await new Promise((resolve) => setTimeout(resolve, RELOAD_AFTER_DOWNLOAD_MS));
-    }
+    await saveSafetyCopy();
     return true;
   } catch (error) {
     const reason = messageOf(error);

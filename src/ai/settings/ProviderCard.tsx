@@ -1,4 +1,3 @@
-import { Pencil } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../core/format/classNames";
 import { Badge } from "../../shell/ui/Badge";
@@ -22,55 +21,78 @@ export function ProviderCard({ info, selected, hasKey, onClick, onEdit }: Provid
   const { t } = useTranslation();
   const pick = usePickLocalized();
   const { mark, badge } = PRICING_LOOKS[info.pricing];
+  const isLocal = info.pricing === "local-free";
+  const isEditable = hasKey && onEdit !== undefined;
+  const id = `ai-provider-${info.id}`;
   return (
-    <li
-      className={mergeClassNames(
-        "relative flex flex-col gap-2 rounded-lg border p-4 transition-colors",
-        selected ? "border-brand bg-brand-tint" : "border-border hover:border-field",
-      )}
-    >
-      <div className="flex min-h-10 items-center justify-between gap-2">
-        <button
-          type="button"
-          aria-pressed={selected}
-          onClick={onClick}
+    <li className="relative">
+      <button
+        type="button"
+        aria-pressed={selected}
+        aria-labelledby={`${id}-name`}
+        aria-describedby={`${id}-status ${id}-details`}
+        onClick={onClick}
+        className={mergeClassNames(
+          "flex size-full flex-col gap-2 rounded-lg border p-4 pt-2 text-left transition-colors",
+          selected ? "border-brand bg-brand-tint" : "border-border hover:border-field",
+        )}
+      >
+        <span
           className={mergeClassNames(
-            "text-left font-semibold after:absolute after:inset-0 after:rounded-lg",
-            selected && "text-brand",
+            "flex min-h-10 items-center justify-between gap-2",
+            isEditable && "pr-9",
           )}
         >
-          {info.emoji} {info.label}
-        </button>
-        {hasKey && onEdit ? (
-          <IconButton
-            label={t(`${TEXTS}.editKey`, { provider: info.label })}
-            onClick={onEdit}
-            className="relative"
+          <span
+            id={`${id}-name`}
+            className={mergeClassNames("font-semibold", selected && "text-brand")}
           >
-            <Pencil aria-hidden size={16} />
-          </IconButton>
-        ) : null}
-      </div>
-      <div className="flex flex-wrap gap-1.5">
-        <KeyStatus hasKey={hasKey} isLocal={info.pricing === "local-free"} />
-        <Badge variant={badge}>
-          {mark} {pick(info.pricingLabel, info.pricingLabelEn)}
-        </Badge>
-        {!info.supportsVision && (
-          <Badge title={t(`${TEXTS}.noVisionTitle`)}>{t(`${TEXTS}.noVision`)}</Badge>
-        )}
-      </div>
-      <p className="text-sm">{pick(info.description, info.descriptionEn)}</p>
-      <p className="text-sm text-muted">{pick(info.qualityHint, info.qualityHintEn)}</p>
+            {info.emoji} {info.label}
+          </span>
+          <span id={`${id}-status`} className="shrink-0 text-xs text-muted">
+            <KeyStatus hasKey={hasKey} isLocal={isLocal} />
+          </span>
+        </span>
+        <span id={`${id}-details`} className="flex flex-col gap-2 text-sm">
+          <span className="flex flex-wrap gap-1.5">
+            <Badge
+              variant={badge}
+              className={isLocal ? "border-brand/40 bg-brand-tint text-brand" : undefined}
+            >
+              {mark} {pick(info.pricingLabel, info.pricingLabelEn)}
+            </Badge>
+            {!info.supportsVision && (
+              <Badge title={t(`${TEXTS}.noVisionTitle`)}>{t(`${TEXTS}.noVision`)}</Badge>
+            )}
+          </span>
+          <span>{pick(info.description, info.descriptionEn)}</span>
+          <em className="text-muted">{pick(info.qualityHint, info.qualityHintEn)}</em>
+        </span>
+      </button>
+      {isEditable && (
+        <IconButton
+          label={t(`${TEXTS}.editKey`, { provider: info.label })}
+          onClick={onEdit}
+          className="absolute top-2 right-2"
+        >
+          ✏️
+        </IconButton>
+      )}
     </li>
   );
 }
 
 function KeyStatus({ hasKey, isLocal }: { hasKey: boolean; isLocal: boolean }) {
   const { t } = useTranslation();
-  if (hasKey) return <Badge variant="green">✓ {t(`${TEXTS}.keyConfigured`)}</Badge>;
-  if (isLocal) {
-    return <Badge title={t(`${TEXTS}.localNoKey`)}>🔒 {t(`${TEXTS}.localLabel`)}</Badge>;
+  if (hasKey) {
+    const configured = t(`${TEXTS}.keyConfigured`);
+    return (
+      <span title={configured} className="text-base text-gain">
+        <span aria-hidden>✓</span>
+        <span className="sr-only">{configured}</span>
+      </span>
+    );
   }
-  return <Badge title={t(`${TEXTS}.noKeyTitle`)}>○ {t(`${TEXTS}.toConfigure`)}</Badge>;
+  if (isLocal) return <span title={t(`${TEXTS}.localNoKey`)}>🔒 {t(`${TEXTS}.localLabel`)}</span>;
+  return <span title={t(`${TEXTS}.noKeyTitle`)}>○ {t(`${TEXTS}.toConfigure`)}</span>;
 }

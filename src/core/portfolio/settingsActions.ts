@@ -2,9 +2,15 @@ import { applyThemeToDom } from "../../shell/theme";
 import type { Settings } from "../settings/records";
 import type { PortfolioActionContext } from "./actionContext";
 
+type SettingsChange = Partial<Settings> | ((stored: Settings) => Partial<Settings>);
+
 export interface SettingsActions {
-  /** Merges the patch and writes the whole record; a key given as undefined is removed. */
-  updateSettings: (patch: Partial<Settings>) => Promise<void>;
+  /**
+   * Merges the change and writes the whole record; a key given as undefined is removed.
+   * A change built from the settings themselves (one key of a map) is given as a function:
+   * built before their load has ended, it would drop what is stored.
+   */
+  updateSettings: (change: SettingsChange) => Promise<void>;
 }
 
 const SETTINGS_NOT_LOADED =
@@ -13,7 +19,7 @@ const SETTINGS_NOT_LOADED =
 export function createSettingsActions(context: PortfolioActionContext): SettingsActions {
   const { get, set, whenStarted, saveSettings } = context;
   return {
-    updateSettings: async (patch) => {
+    updateSettings: async (change) => {
       // Only then: a field bound to a setting has to follow the typing at once.
       if (!get()._settingsLoaded) await whenStarted();
       if (!get()._settingsLoaded) {
@@ -23,6 +29,7 @@ export function createSettingsActions(context: PortfolioActionContext): Settings
         set({ error: SETTINGS_NOT_LOADED });
         return;
       }
+      const patch = typeof change === "function" ? change(get().settings) : change;
       const settings = { ...get().settings, ...patch };
       set({ settings });
       if ("themeMode" in patch || "accentColor" in patch) {

@@ -7,11 +7,27 @@ import { Badge } from "../ui/Badge";
 import { DialogFrame } from "../ui/DialogFrame";
 import { CHANGELOG, type ChangelogRelease, type ChangeType } from "./releases";
 
-const TYPE_LOOKS: Record<ChangeType, { icon: LucideIcon; color: string }> = {
-  feature: { icon: Sparkles, color: "text-brand" },
-  improvement: { icon: TrendingUp, color: "text-info" },
-  fix: { icon: Bug, color: "text-orange" },
-  breaking: { icon: TriangleAlert, color: "text-loss" },
+const CHANGE_TYPES: Record<ChangeType, { icon: LucideIcon; labelKey: string; tone: string }> = {
+  feature: {
+    icon: Sparkles,
+    labelKey: "changelog.type.feature",
+    tone: "border-brand/40 bg-brand-tint text-brand",
+  },
+  improvement: {
+    icon: TrendingUp,
+    labelKey: "changelog.type.improvement",
+    tone: "border-info/40 bg-info-tint text-info",
+  },
+  fix: {
+    icon: Bug,
+    labelKey: "changelog.type.fix",
+    tone: "border-orange/40 bg-orange-tint text-orange",
+  },
+  breaking: {
+    icon: TriangleAlert,
+    labelKey: "changelog.type.breaking",
+    tone: "border-loss/40 bg-loss-tint text-loss",
+  },
 };
 
 /** What each version brought. Reading it ends the announcement of the news. */
@@ -27,6 +43,7 @@ export function ChangelogDialog({ open, onClose }: { open: boolean; onClose: () 
       size="lg"
       title={t("changelog.title")}
       description={t("changelog.subtitle")}
+      cancelLabel={null}
     >
       <ol className="space-y-6">
         {CHANGELOG.map((entry, index) => (
@@ -37,7 +54,13 @@ export function ChangelogDialog({ open, onClose }: { open: boolean; onClose: () 
   );
 }
 
-function ChangelogEntry({ entry, isLatest }: { entry: ChangelogRelease; isLatest: boolean }) {
+export function ChangelogEntry({
+  entry,
+  isLatest,
+}: {
+  entry: ChangelogRelease;
+  isLatest: boolean;
+}) {
   const { t, i18n } = useTranslation();
   const isEnglish = i18n.language.startsWith("en");
   const title = (isEnglish && entry.titleEn) || entry.title;
@@ -55,12 +78,14 @@ function ChangelogEntry({ entry, isLatest }: { entry: ChangelogRelease; isLatest
       {title && <h3 className="mt-1 font-semibold">{title}</h3>}
       <ul className="mt-2 space-y-2">
         {entry.changes.map(({ type, description, descriptionEn }) => {
-          const { icon: Icon, color } = TYPE_LOOKS[type];
+          const { icon: Icon, labelKey, tone } = CHANGE_TYPES[type];
           return (
-            <li key={description} className="flex gap-3">
-              <span className={`flex w-28 shrink-0 items-center gap-1.5 text-sm ${color}`}>
-                <Icon aria-hidden size={14} className="shrink-0" />
-                {t(`changelog.type.${type}`)}
+            <li key={description} className="flex gap-3 max-sm:flex-col max-sm:gap-1">
+              <span className="w-28 shrink-0">
+                <Badge className={tone}>
+                  <Icon aria-hidden size={12} />
+                  {t(labelKey)}
+                </Badge>
               </span>
               <span className="min-w-0 flex-1">{(isEnglish && descriptionEn) || description}</span>
             </li>

@@ -90,8 +90,8 @@ export const CHANGELOG: ChangelogRelease[] = [
     changes: [
       change(
         "feature",
-        "Sept thèmes et cinq couleurs d'accent.",
-        "Seven themes and five accent colours.",
+        "Six thèmes et cinq couleurs d'accent.",
+        "Six themes and five accent colours.",
       ),
       change(
         "improvement",

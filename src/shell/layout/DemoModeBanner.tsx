@@ -6,19 +6,24 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { i18n } from "../../i18n/i18n";
 import { openAlert, openConfirm } from "../dialogs/requests";
 
-/** Asks, leaves the demonstration and says that the real portfolio is back. */
-export async function confirmExitDemo(): Promise<void> {
+/** Asks, leaves the demonstration, and answers whether the real portfolio is back. */
+export async function confirmExitDemo(): Promise<boolean> {
   const confirmed = await openConfirm({
     title: i18n.t("parametres.data.demo.exitConfirmTitle"),
     message: i18n.t("parametres.data.demo.exitConfirmMessage"),
     tone: "danger",
     confirmLabel: i18n.t("parametres.data.demo.exitConfirmLabel"),
   });
-  if (!confirmed) return;
+  if (!confirmed) return false;
   await portfolioStore.getState().exitDemoMode();
   // An incomplete return has told its own story already.
-  if (portfolioStore.getState().error) return;
-  await openAlert({ title: i18n.t("parametres.data.demo.realRestored") });
+  return !portfolioStore.getState().error;
+}
+
+async function exitDemo(): Promise<void> {
+  if (await confirmExitDemo()) {
+    await openAlert({ title: i18n.t("parametres.data.demo.realRestored") });
+  }
 }
 
 interface DemoModeBannerProps {
@@ -39,7 +44,7 @@ export function DemoModeBanner({ variant, className }: DemoModeBannerProps) {
         data-testid="demo-mode-banner"
         aria-label={t("demoMode.tooltip")}
         title={t("demoMode.tooltip")}
-        onClick={confirmExitDemo}
+        onClick={exitDemo}
         className={mergeClassNames(
           "min-h-10 shrink-0 rounded-full px-3 text-sm font-medium",
           look,
@@ -55,7 +60,7 @@ export function DemoModeBanner({ variant, className }: DemoModeBannerProps) {
       type="button"
       data-testid="demo-mode-banner"
       title={t("demoMode.tooltip")}
-      onClick={confirmExitDemo}
+      onClick={exitDemo}
       className={mergeClassNames("w-full rounded-xl p-3 text-left text-sm", look, className)}
     >
       <span className="flex items-center gap-2 font-semibold">

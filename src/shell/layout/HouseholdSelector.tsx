@@ -74,13 +74,29 @@ export function HouseholdSelector({ variant = "sidebar" }: { variant?: "sidebar"
         <Button
           aria-label={t("household.treeAria")}
           data-testid="titulaire-selector"
-          className={mergeClassNames("min-w-0 justify-start", !isMobile && "w-full")}
+          className={mergeClassNames(
+            "min-w-0 justify-start",
+            isMobile ? "@container flex-1 gap-1.5 px-2" : "w-full",
+          )}
         >
           <Users aria-hidden size={16} className="shrink-0 text-muted" />
-          <span className={mergeClassNames("truncate", isMobile && "max-[359px]:hidden")}>
+          {/* Where only a letter or two would fit, the icon says more. */}
+          <span
+            className={mergeClassNames(
+              "truncate",
+              isMobile && "max-[359px]:hidden @max-[5.5rem]:hidden",
+            )}
+          >
             {label()}
           </span>
-          <ChevronDown aria-hidden size={16} className="ml-auto shrink-0 text-muted" />
+          <ChevronDown
+            aria-hidden
+            size={16}
+            className={mergeClassNames(
+              "ml-auto shrink-0 text-muted",
+              isMobile && "@max-[2.5rem]:hidden",
+            )}
+          />
         </Button>
       }
     >
@@ -134,7 +150,7 @@ interface HouseholdMenuRowProps {
 
 function HouseholdMenuRow({ label, actif, onSelect }: HouseholdMenuRowProps) {
   return (
-    <MenuItem onSelect={onSelect}>
+    <MenuItem current={actif} onSelect={onSelect}>
       <span className="flex size-4 shrink-0 items-center justify-center text-brand">
         {actif && <Check aria-hidden size={16} />}
       </span>

@@ -1,27 +1,39 @@
 import { Settings } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { NavLink } from "react-router";
+import { useStore } from "zustand";
+import { ActiveProviderBadge } from "../../ai/ActiveProviderBadge";
 import { mergeClassNames } from "../../core/format/classNames";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { useHasUnseenChanges } from "../../core/settings/whatsNew";
 import { BrandLogo } from "./BrandLogo";
 import { DemoModeBanner } from "./DemoModeBanner";
 import { HouseholdSelector, useHousehold } from "./HouseholdSelector";
 import { hasHouseholdContent } from "./household";
 import { QuoteFreshnessDot } from "./QuoteFreshnessDot";
+import { NewsPill } from "./VersionChip";
 
 export function MobileHeader() {
   const { t } = useTranslation();
   const isHouseholdShown = hasHouseholdContent(useHousehold());
+  const hasNews = useHasUnseenChanges();
+  const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
+  const isCrowded = hasNews && isDemoMode;
   return (
-    <header className="sticky top-0 z-30 flex items-center gap-2 border-b border-border bg-background px-3 pt-[env(safe-area-inset-top)] md:hidden print:hidden">
-      <div className="flex min-h-14 min-w-0 flex-1 items-center gap-2">
+    <header className="sticky top-0 z-30 flex items-center gap-1.5 border-b border-border bg-background px-2 pt-[env(safe-area-inset-top)] md:hidden print:hidden">
+      <div className="flex min-h-14 min-w-0 flex-1 items-center gap-1.5">
         <BrandLogo
           size="xs"
-          withWordmark={!isHouseholdShown}
+          withWordmark={!isHouseholdShown && !hasNews}
+          className={isCrowded ? "max-[384px]:hidden" : "shrink-0"}
           wordmarkClassName="max-[384px]:hidden"
         />
         {isHouseholdShown && <HouseholdSelector variant="mobile" />}
       </div>
       <DemoModeBanner variant="mobile" />
+      <NewsPill>
+        <ActiveProviderBadge variant="compact" />
+      </NewsPill>
       <Separator />
       <QuoteFreshnessDot />
       <Separator />

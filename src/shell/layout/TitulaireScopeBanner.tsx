@@ -25,7 +25,7 @@ export function TitulaireScopeBanner({ className }: { className?: string }) {
       )}
     >
       <Users aria-hidden size={16} className="text-brand" />
-      <p>
+      <p className="py-2">
         {t("household.filteredView")} <strong className="font-semibold">{name}</strong>
       </p>
       <Button

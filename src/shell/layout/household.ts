@@ -1,5 +1,10 @@
 import type { Account, Titulaire } from "../../core/accounts/records";
-import { accountOwnerId, itemOwnerId, titulaireDisplayName } from "../../core/accounts/rules";
+import {
+  accountDisplayLabel,
+  accountOwnerId,
+  itemOwnerId,
+  titulaireDisplayName,
+} from "../../core/accounts/rules";
 import { isCashCategory } from "../../core/wealth/categories";
 import type { Liability, WealthCategory, WealthItem } from "../../core/wealth/records";
 
@@ -33,7 +38,15 @@ export function groupByHolder(household: Household, defaultName: string): Holder
     holdings: [
       ...activeAccounts
         .filter((account) => accountOwnerId(account, titulaires) === titulaire.id)
-        .map(({ id, label }): Holding => ({ id, label, path: `/comptes/${id}`, kind: "account" })),
+        .map((account): Holding => {
+          const { id } = account;
+          return {
+            id,
+            label: accountDisplayLabel(account),
+            path: `/comptes/${id}`,
+            kind: "account",
+          };
+        }),
       ...wealthItems
         .filter((item) => itemOwnerId(item, titulaires) === titulaire.id)
         .map(({ id, label, category }) => ({

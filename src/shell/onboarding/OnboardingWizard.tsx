@@ -3,17 +3,20 @@ import {
   CalendarClock,
   Check,
   Compass,
+  FileText,
   Flag,
   Globe,
   House,
+  Lock,
   type LucideIcon,
+  MonitorSmartphone,
   NotebookPen,
   Rocket,
   Scale,
   Telescope,
   Wallet,
 } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { mergeClassNames } from "../../core/format/classNames";
@@ -25,6 +28,7 @@ import { Button } from "../ui/Button";
 import { DialogFrame } from "../ui/DialogFrame";
 import { InvestmentDisclaimer } from "../ui/InvestmentDisclaimer";
 import { RichText } from "../ui/RichText";
+import { useSubmitOnce } from "../ui/useSubmitOnce";
 
 /** "all" is the stock-market tour, the longer one. */
 type Path = "all" | "patrimoine";
@@ -79,9 +83,8 @@ function Tour(props: Omit<OnboardingWizardProps, "open">) {
   const steps = stepsOf(path);
   const step = steps[index] ?? { key: "s9", icon: Compass };
   const isLast = index === steps.length - 1;
-  const number = index + 1;
 
-  const end = async (next?: () => void, isSkipped = false) => {
+  const { submit: end, busy } = useSubmitOnce(async (next?: () => void, isSkipped?: boolean) => {
     await portfolioStore.getState().updateSettings({
       wizardSeen: true,
       onboardingVoie: path,
@@ -90,27 +93,24 @@ function Tour(props: Omit<OnboardingWizardProps, "open">) {
     if (isSkipped) onSkip?.();
     onClose();
     next?.();
-  };
+  });
   const leave = () => end(undefined, !isLast);
   const goTo = (page: string) => end(() => void navigate(page));
   const { icon: Icon, page } = step;
 
+  // A long step read to its end would leave the next one scrolled down.
+  const content = useRef<HTMLDivElement>(null);
+  const showStep = (next: number) => {
+    setIndex(next);
+    content.current?.scrollIntoView?.({ block: "start" });
+  };
+
   return (
     <DialogFrame
       open
+      busy={busy}
       onClose={leave}
-      title={t(`onboarding.${step.key}.title`)}
-      description={
-        <span className="flex items-center gap-3">
-          {t("onboarding.chrome.stepProgress", { current: number, total: steps.length })}
-          <span aria-hidden className="h-1 flex-1 overflow-hidden rounded-full bg-raised">
-            <span
-              className="block h-full rounded-full bg-brand-vane transition-[width]"
-              style={{ width: `${(number / steps.length) * 100}%` }}
-            />
-          </span>
-        </span>
-      }
+      title={<Progress current={index + 1} total={steps.length} />}
       footer={
         <>
           {index > 0 && (
@@ -118,7 +118,7 @@ function Tour(props: Omit<OnboardingWizardProps, "open">) {
               type="button"
               variant="ghost"
               className="mr-auto"
-              onClick={() => setIndex(index - 1)}
+              onClick={() => showStep(index - 1)}
             >
               {t("onboarding.chrome.prev")}
             </Button>
@@ -135,8 +135,8 @@ function Tour(props: Omit<OnboardingWizardProps, "open">) {
           )}
           <Button
             type="button"
-            variant="primary"
-            onClick={isLast ? leave : () => setIndex(index + 1)}
+            variant={page ? "secondary" : "primary"}
+            onClick={isLast ? leave : () => showStep(index + 1)}
           >
             {isLast && <Check aria-hidden size={16} />}
             {t(`onboarding.chrome.${isLast ? "finish" : "next"}`)}
@@ -144,14 +144,17 @@ function Tour(props: Omit<OnboardingWizardProps, "open">) {
         </>
       }
     >
-      <div className="space-y-4">
-        {step.key === "s0" ? (
-          <div className="flex justify-center">
+      <div ref={content} className="scroll-mt-5 space-y-4">
+        <div className="flex flex-col items-center gap-3 text-center">
+          {step.key === "s0" ? (
             <BrandLogo size="lg" />
-          </div>
-        ) : (
-          <Icon aria-hidden size={32} className="text-brand" />
-        )}
+          ) : (
+            <Icon aria-hidden size={40} className="text-brand" />
+          )}
+          <h3 aria-live="polite" className="text-xl font-semibold">
+            {t(`onboarding.${step.key}.title`)}
+          </h3>
+        </div>
         <StepTexts stepKey={step.key} />
         {step.key === "s0" && <PathChoice chosen={path} onChoose={setPath} />}
         {step.key === "s1" && <InvestmentDisclaimer />}
@@ -163,16 +166,37 @@ function Tour(props: Omit<OnboardingWizardProps, "open">) {
             onEmpty={leave}
           />
         )}
-        {page && <Button onClick={() => goTo(page)}>{t(`onboarding.${step.key}.cta`)}</Button>}
+        {page && (
+          <div className="flex justify-center">
+            <Button type="button" variant="primary" onClick={() => goTo(page)}>
+              {t(`onboarding.${step.key}.cta`)}
+            </Button>
+          </div>
+        )}
       </div>
     </DialogFrame>
   );
 }
 
+function Progress({ current, total }: { current: number; total: number }) {
+  const { t } = useTranslation();
+  return (
+    <span className="flex min-h-7 items-center gap-3 text-base font-medium text-muted">
+      <Compass aria-hidden size={16} className="text-brand" />
+      {t("onboarding.chrome.stepProgress", { current, total })}
+      <span aria-hidden className="h-1 flex-1 overflow-hidden rounded-full bg-raised">
+        <span
+          className="block h-full rounded-full bg-brand-vane transition-[width]"
+          style={{ width: `${(current / total) * 100}%` }}
+        />
+      </span>
+    </span>
+  );
+}
+
 const PARAGRAPHS = ["intro", "p1", "p2"];
 const ITEMS = ["li1", "li2", "li3", "li4"];
-const NOTES = ["note", "hybrid", "tip"];
-const TILES = ["zeroServer", "ifu", "planner", "multiAi", "local"];
+const NOTES = ["note", "tip"];
 
 /** Each step has some of these texts. */
 function StepTexts({ stepKey }: { stepKey: string }) {
@@ -188,12 +212,14 @@ function StepTexts({ stepKey }: { stepKey: string }) {
         </p>
       ))}
       {stepKey === "s1" && (
-        <ul className="space-y-3">
-          {TILES.map((tile) => (
-            <li key={tile}>
-              <p className="font-semibold">{t(`onboarding.s1.${tile}Title`)}</p>
-              <p className="text-muted">{t(`onboarding.s1.${tile}Desc`)}</p>
-            </li>
+        <ul className="space-y-4">
+          {FEATURES.map(({ name, icon }) => (
+            <FeatureTile
+              key={name}
+              icon={icon}
+              title={t(`onboarding.s1.${name}Title`)}
+              description={t(`onboarding.s1.${name}Desc`)}
+            />
           ))}
         </ul>
       )}
@@ -207,11 +233,42 @@ function StepTexts({ stepKey }: { stepKey: string }) {
         </ul>
       )}
       {keysOf(NOTES).map((key) => (
+        <p key={key} className="text-sm text-muted">
+          <RichText i18nKey={key} />
+        </p>
+      ))}
+      {keysOf(["hybrid"]).map((key) => (
         <p key={key} className="rounded-lg bg-raised px-4 py-3 text-sm text-muted">
           <RichText i18nKey={key} />
         </p>
       ))}
     </>
+  );
+}
+
+const FEATURES = [
+  { name: "zeroServer", icon: Lock },
+  { name: "ifu", icon: FileText },
+  { name: "planner", icon: Telescope },
+  { name: "multiAi", icon: Bot },
+  { name: "local", icon: MonitorSmartphone },
+];
+
+interface FeatureTileProps {
+  icon: LucideIcon;
+  title: string;
+  description: string;
+}
+
+function FeatureTile({ icon: Icon, title, description }: FeatureTileProps) {
+  return (
+    <li className="flex gap-3">
+      <Icon aria-hidden size={20} className="mt-0.5 shrink-0 text-brand" />
+      <div>
+        <p className="font-semibold">{title}</p>
+        <p className="text-muted">{description}</p>
+      </div>
+    </li>
   );
 }
 

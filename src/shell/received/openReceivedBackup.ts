@@ -26,7 +26,8 @@ export async function openReceivedBackup(file: File): Promise<ReceivedBackupOutc
     }
   }
   const outcome = await restoreWithSafety(backup);
-  return outcome.status === "failed" ? tellError(outcome.message) : outcome.status;
+  if (outcome.status !== "failed") return outcome.status;
+  return tellError(outcome.message || i18n.t("openedBackup.importError"));
 }
 
 function askForPin(): Promise<string | null> {

@@ -92,7 +92,10 @@ function ProductCard() {
                 </Badge>
               )}
             </button>
-            <p title={t(`${TEXTS}.buildInfoTitle`)} className="text-xs text-muted">
+            <p
+              title={t(`${TEXTS}.buildInfoTitle`)}
+              className="text-xs tracking-wide text-muted uppercase"
+            >
               {t(`${TEXTS}.buildLabel`, { info: buildInfoString() })}
             </p>
           </div>

@@ -8,9 +8,11 @@ import { ApiKeySetupDialog, type ProviderSetup } from "../../ai/settings/ApiKeyS
 import { ProviderCard } from "../../ai/settings/ProviderCard";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Settings } from "../../core/settings/records";
+import { recordError } from "../errors/journal";
 import { Card, CardContent, CardHeader, CardTitle } from "../ui/Card";
+import { Notice } from "../ui/Notice";
 import { RichText } from "../ui/RichText";
-import { showToast } from "../ui/Toast";
+import { usePassingMessage } from "./usePassingMessage";
 
 const TEXTS = "parametres.api";
 
@@ -19,14 +21,14 @@ function storedKey({ apiKeys, apiKeyAnthropic }: Settings, providerId: string): 
   return apiKeys[providerId] ?? (providerId === "anthropic" ? apiKeyAnthropic : undefined) ?? "";
 }
 
-/**
- * Raises the store's own message: the dialog shows it and keeps what was typed. The change
- * is made to the settings as stored, or it would drop the keys that a running load brings.
- */
+/** Raises the reason why they couldn't be kept: the dialog shows it, with what was typed. */
 async function keepSettings(change: (stored: Settings) => Partial<Settings>): Promise<void> {
-  await portfolioStore.getState().init();
-  const { updateSettings, settings } = portfolioStore.getState();
-  await updateSettings(change(settings));
+  try {
+    await portfolioStore.getState().updateSettings(change);
+  } catch (failure) {
+    recordError(failure, { contexte: "enregistrement d'une clé API" });
+    throw failure;
+  }
   const { _settingsLoaded, error } = portfolioStore.getState();
   if (!_settingsLoaded) throw new Error(error ?? "");
 }
@@ -37,6 +39,7 @@ export function ApiTab() {
   const settings = useStore(portfolioStore, (state) => state.settings);
   const active = getAiProvider(settings);
   const [editedId, setEditedId] = useState<string | null>(null);
+  const [status, showStatus] = usePassingMessage(3000);
 
   const choose = ({ id, pricing }: AiProvider) => {
     if (!storedKey(settings, id) || pricing === "local-free") setEditedId(id);
@@ -56,7 +59,7 @@ export function ApiTab() {
       ...(ollamaUrl !== undefined && { ollamaUrl }),
     }));
     const key = apiKey ? "providerKeySaved" : "providerActivated";
-    showToast({ title: t(`${TEXTS}.${key}`, { provider: info.label }) });
+    showStatus(t(`${TEXTS}.${key}`, { provider: info.label }));
     setEditedId(null);
   };
 
@@ -66,7 +69,7 @@ export function ApiTab() {
       apiKeys: { ...stored.apiKeys, [editedId]: "" },
       ...(editedId === "anthropic" && { apiKeyAnthropic: "" }),
     }));
-    showToast({ title: t(`${TEXTS}.keyCleared`) });
+    showStatus(t(`${TEXTS}.keyCleared`));
     setEditedId(null);
   };
 
@@ -78,7 +81,7 @@ export function ApiTab() {
         </CardHeader>
         <CardContent className="space-y-4">
           <p className="text-muted">{t(`${TEXTS}.providerIntro`)}</p>
-          <ul className="grid gap-3 md:grid-cols-2 xl:grid-cols-3">
+          <ul className="grid gap-3 lg:grid-cols-3">
             {AI_PROVIDERS.map((info) => (
               <ProviderCard
                 key={info.id}
@@ -93,6 +96,14 @@ export function ApiTab() {
           <p className="text-sm text-muted">
             <RichText i18nKey={`${TEXTS}.providerNote`} />
           </p>
+          {/* Sticks to the edge of the page while the cards fill it. */}
+          <div role="status" aria-live="polite" className="sticky bottom-4">
+            {status && (
+              <Notice tone="success" withoutIcon>
+                {status}
+              </Notice>
+            )}
+          </div>
         </CardContent>
       </Card>
       {active === "anthropic" && <AiUsagePanel />}

@@ -1,7 +1,17 @@
-import { ChevronDown, ChevronUp, ExternalLink } from "lucide-react";
+import {
+  Bot,
+  ChartCandlestick,
+  ChevronDown,
+  ChevronUp,
+  ExternalLink,
+  HardDrive,
+  type LucideIcon,
+  Newspaper,
+  ShieldCheck,
+} from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useLocation } from "react-router";
+import { createPath, useLocation } from "react-router";
 import { useStore } from "zustand";
 import { getAiProvider, useProviderLabel } from "../../ai/config";
 import { usePickLocalized } from "../../ai/localized";
@@ -74,7 +84,7 @@ const CLAUDE_SUBMODEL_ROWS = [
 /** Where the figures and news come from, and what leaves this device. */
 export function DataSourcesCard() {
   const { t } = useTranslation();
-  const { hash } = useLocation();
+  const address = createPath(useLocation());
   const card = useRef<HTMLDivElement>(null);
   const [isExpanded, setIsExpanded] = useState(false);
   const { countsByProvenance, fetchEvents } = useStore(newsSourceStatsStore);
@@ -82,11 +92,11 @@ export function DataSourcesCard() {
   const provider = useProviderLabel();
 
   useEffect(() => {
-    if (hash !== `#${ANCHOR}`) return;
+    if (!address.includes(ANCHOR)) return;
     setIsExpanded(true);
     const timer = setTimeout(() => card.current?.scrollIntoView({ behavior: "smooth" }), 100);
     return () => clearTimeout(timer);
-  }, [hash]);
+  }, [address]);
 
   const counts = {
     fetch: t("dataSources.nFetch", { count: fetchEvents }),
@@ -94,7 +104,7 @@ export function DataSourcesCard() {
   };
   const Chevron = isExpanded ? ChevronUp : ChevronDown;
   return (
-    <Card ref={card} id={ANCHOR} className="scroll-mt-20">
+    <Card ref={card} id={ANCHOR}>
       <button
         type="button"
         aria-expanded={isExpanded}
@@ -114,21 +124,23 @@ export function DataSourcesCard() {
         <p className="text-muted">{t("dataSources.intro")}</p>
         {isExpanded ? (
           <>
-            <SourceSection
+            <DataSourcesSection
+              icon={ChartCandlestick}
               title={t("dataSources.marketTitle")}
               subtitle={t("dataSources.marketSubtitle")}
             >
               {MARKET_DATA_SOURCES.map((source) => (
                 <DataSourceRow key={source.key} source={source} />
               ))}
-            </SourceSection>
-            <SourceSection
+            </DataSourcesSection>
+            <DataSourcesSection
+              icon={Newspaper}
               title={t("dataSources.newsTitle")}
               subtitle={t("dataSources.newsSubtitle", { count: NEWS_SOURCES.length })}
             >
               <p className="text-sm text-muted">{t("dataSources.newsPipeline")}</p>
               {total > 0 && (
-                <p className="text-sm">
+                <p className="rounded-lg bg-raised p-3 text-sm">
                   📊 <strong>{t("dataSources.statsLabel")}</strong> :{" "}
                   {t("dataSources.statsLineBody", counts)}
                 </p>
@@ -140,9 +152,10 @@ export function DataSourcesCard() {
                   count={source.category && byCategory[source.category]}
                 />
               ))}
-            </SourceSection>
+            </DataSourcesSection>
             <ProvidersSection activeLabel={provider} />
-            <SourceSection
+            <DataSourcesSection
+              icon={ShieldCheck}
               title={t("dataSources.privacyTitle")}
               subtitle={t("dataSources.privacySubtitle")}
             >
@@ -154,17 +167,20 @@ export function DataSourcesCard() {
                 ))}
               </ul>
               <p className="text-sm text-muted">{t("dataSources.privacyFooter")}</p>
-            </SourceSection>
+            </DataSourcesSection>
             <p className="border-t border-border pt-4 text-sm text-muted">
               {t("dataSources.footer")}
             </p>
           </>
         ) : (
           <p className="flex flex-wrap gap-2">
-            <Badge>Yahoo Finance</Badge>
-            <Badge>{t("dataSources.chipNewsSources", { count: NEWS_SOURCES.length })}</Badge>
-            <Badge>{t("dataSources.chipAi", { provider })}</Badge>
-            <Badge>{t("dataSources.chipLocal")}</Badge>
+            <DataSourceChip icon={ChartCandlestick} label="Yahoo Finance" />
+            <DataSourceChip
+              icon={Newspaper}
+              label={t("dataSources.chipNewsSources", { count: NEWS_SOURCES.length })}
+            />
+            <DataSourceChip icon={Bot} label={t("dataSources.chipAi", { provider })} />
+            <DataSourceChip icon={HardDrive} label={t("dataSources.chipLocal")} />
           </p>
         )}
       </div>
@@ -172,20 +188,31 @@ export function DataSourcesCard() {
   );
 }
 
-interface SourceSectionProps {
+function DataSourceChip({ icon: Icon, label }: { icon: LucideIcon; label: string }) {
+  return (
+    <Badge>
+      <Icon aria-hidden size={12} />
+      {label}
+    </Badge>
+  );
+}
+
+interface DataSourcesSectionProps {
+  icon: LucideIcon;
   title: string;
   subtitle: string;
   children: ReactNode;
 }
 
-function SourceSection({ title, subtitle, children }: SourceSectionProps) {
+function DataSourcesSection({ icon: Icon, title, subtitle, children }: DataSourcesSectionProps) {
   return (
-    <section className="space-y-3">
-      <header>
-        <h4 className="font-semibold">{title}</h4>
-        <p className="text-sm text-muted">{subtitle}</p>
-      </header>
-      {children}
+    <section>
+      <h4 className="flex items-center gap-2 font-semibold">
+        <Icon aria-hidden size={16} className="text-muted" />
+        {title}
+      </h4>
+      <p className="text-sm text-muted">{subtitle}</p>
+      <div className="mt-3 space-y-3 sm:pl-6">{children}</div>
     </section>
   );
 }
@@ -227,7 +254,8 @@ function ProvidersSection({ activeLabel }: { activeLabel: string }) {
   const { t } = useTranslation();
   const active = useStore(portfolioStore, (state) => getAiProvider(state.settings));
   return (
-    <SourceSection
+    <DataSourcesSection
+      icon={Bot}
       title={t("dataSources.aiTitle")}
       subtitle={t("dataSources.aiSubtitle", { provider: activeLabel })}
     >
@@ -257,7 +285,7 @@ function ProvidersSection({ activeLabel }: { activeLabel: string }) {
         </div>
       )}
       <p className="text-sm text-muted">{t("dataSources.costTracking")}</p>
-    </SourceSection>
+    </DataSourcesSection>
   );
 }
 
@@ -265,6 +293,7 @@ function ProviderRow({ info, isActive }: { info: AiProvider; isActive: boolean }
   const { t } = useTranslation();
   const pick = usePickLocalized();
   const { mark } = PRICING_LOOKS[info.pricing === "local-free" ? "paid" : info.pricing];
+  const pricing = pick(info.pricingLabel, info.pricingLabelEn);
   return (
     <li
       className={mergeClassNames(
@@ -275,8 +304,8 @@ function ProviderRow({ info, isActive }: { info: AiProvider; isActive: boolean }
       <p className="flex flex-wrap items-center gap-2">
         <strong className="font-medium">{info.label}</strong>
         {isActive && <Badge variant="blue">{t("dataSources.activeBadge")}</Badge>}
-        <Badge className="ml-auto">
-          {mark} {pick(info.pricingLabel, info.pricingLabelEn)}
+        <Badge title={pricing} className="ml-auto">
+          {mark} {pricing}
         </Badge>
       </p>
       <p className="mt-1 text-sm text-muted">{pick(info.qualityHint, info.qualityHintEn)}</p>

@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { analysisStore } from "../../ai/analysis/analysisStore";
 import { isDemoActive } from "../../core/files/demoGuards";
+import { mergeClassNames } from "../../core/format/classNames";
 import { messageOf } from "../../core/format/messageOf";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { BackupCard } from "../../vault/backup/BackupCard";
@@ -12,11 +13,11 @@ import { recordError } from "../errors/journal";
 import { confirmExitDemo } from "../layout/DemoModeBanner";
 import { Button } from "../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../ui/Card";
-import { Notice } from "../ui/Notice";
+import { postNotice } from "../ui/NoticeLine";
 import { RichText } from "../ui/RichText";
-import { showToast } from "../ui/Toast";
 import { useSubmitOnce } from "../ui/useSubmitOnce";
 import { ExpertHistorySettings } from "./ExpertCards";
+import { usePassingMessage } from "./usePassingMessage";
 
 const TEXTS = "parametres.data";
 
@@ -24,21 +25,22 @@ export function DataTab() {
   return (
     <div className="space-y-6">
       <VaultSettingsCard />
-      <BackupCard />
-      <DemoCard />
       <ExpertHistorySettings />
+      <BackupCard>
+        <DemoSection />
+        <DangerZone />
+      </BackupCard>
       <MaintenanceCard />
-      <DangerCard />
     </div>
   );
 }
 
-function DemoCard() {
+function DemoSection() {
   const { t } = useTranslation();
   const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
   const count = useStore(portfolioStore, (state) => state.positions.length);
 
-  const { submit: enter, busy } = useSubmitOnce(async () => {
+  const { submit: enter, busy: isEntering } = useSubmitOnce(async () => {
     const isConfirmed = await openConfirm({
       title: t(`${TEXTS}.demo.enterConfirmTitle`),
       message:
@@ -50,80 +52,44 @@ function DemoCard() {
     if (!isConfirmed) return;
     await portfolioStore.getState().enterDemoMode();
     // A refusal has told its own story already.
-    if (portfolioStore.getState().isDemoMode) showToast({ title: t(`${TEXTS}.demo.demoLoaded`) });
+    if (!isDemoActive()) return;
+    postNotice(t(`${TEXTS}.demo.demoLoaded`), 3000);
+  });
+
+  const { submit: exit, busy: isLeaving } = useSubmitOnce(async () => {
+    if (!(await confirmExitDemo())) return;
+    postNotice(t(`${TEXTS}.demo.realRestored`), 3000);
   });
 
   return (
-    <Card id="demo" className={isDemoMode ? "border-warning" : undefined}>
-      <CardHeader>
-        <CardTitle>
-          🎭 {t(`${TEXTS}.demo.title`)} {isDemoMode && t(`${TEXTS}.demo.activeSuffix`)}
-        </CardTitle>
-      </CardHeader>
-      <CardContent className="space-y-4">
-        <p className="text-muted">
-          <RichText i18nKey={`${TEXTS}.demo.${isDemoMode ? "activeIntro" : "loadIntro"}`} />{" "}
-          {!isDemoMode && count > 0 && (
-            <RichText i18nKey={`${TEXTS}.demo.loadSavedFragment`} count={count} />
-          )}
-        </p>
-        {isDemoMode ? (
-          <Button onClick={confirmExitDemo}>{t(`${TEXTS}.demo.exitButton`)}</Button>
-        ) : (
-          <Button onClick={enter} loading={busy}>
-            {t(`${TEXTS}.demo.loadButton`)}
-          </Button>
+    <section
+      id="demo"
+      className={mergeClassNames(
+        "space-y-3 rounded-lg border border-border p-4",
+        isDemoMode && "border-warning bg-warning-tint",
+      )}
+    >
+      <h3 className="font-semibold">
+        🎭 {t(`${TEXTS}.demo.title`)} {isDemoMode && t(`${TEXTS}.demo.activeSuffix`)}
+      </h3>
+      <p className="text-muted">
+        <RichText i18nKey={`${TEXTS}.demo.${isDemoMode ? "activeIntro" : "loadIntro"}`} />{" "}
+        {!isDemoMode && count > 0 && (
+          <RichText i18nKey={`${TEXTS}.demo.loadSavedFragment`} count={count} />
         )}
-      </CardContent>
-    </Card>
+      </p>
+      <Button onClick={isDemoMode ? exit : enter} loading={isEntering || isLeaving}>
+        {t(`${TEXTS}.demo.${isDemoMode ? "exitButton" : "loadButton"}`)}
+      </Button>
+    </section>
   );
 }
 
-function MaintenanceCard() {
-  const { t } = useTranslation();
-  const { submit: clearQuotes, busy } = useSubmitOnce(async () => {
-    await portfolioStore.getState().clearQuotesCache();
-    showToast({ title: t(`${TEXTS}.maintenance.quotesCleared`) });
-  });
-  const { submit: clearAnalyses, busy: isClearing } = useSubmitOnce(async () => {
-    const isConfirmed = await openConfirm({
-      tone: "danger",
-      title: t(`${TEXTS}.maintenance.clearAnalysesConfirmTitle`),
-      message: t(`${TEXTS}.maintenance.clearAnalysesConfirmMessage`),
-      warning: t(`${TEXTS}.maintenance.clearAnalysesConfirmWarning`),
-      confirmLabel: t(`${TEXTS}.maintenance.clearAnalysesConfirmLabel`),
-    });
-    if (!isConfirmed) return;
-    await analysisStore.getState().clearAnalyses();
-    // In the demonstration the store has refused, and said so.
-    if (!isDemoActive()) showToast({ title: t(`${TEXTS}.maintenance.analysesCleared`) });
-  });
-  return (
-    <Card>
-      <CardHeader>
-        <CardTitle>{t(`${TEXTS}.maintenance.title`)}</CardTitle>
-      </CardHeader>
-      <CardContent className="flex flex-wrap gap-2">
-        <Button onClick={clearQuotes} loading={busy}>
-          {t(`${TEXTS}.maintenance.clearQuotesCache`)}
-        </Button>
-        <Button
-          id="clear-analyses"
-          className="text-loss"
-          onClick={clearAnalyses}
-          loading={isClearing}
-        >
-          {t(`${TEXTS}.maintenance.clearAnalyses`)}
-        </Button>
-      </CardContent>
-    </Card>
-  );
-}
-
-function DangerCard() {
+function DangerZone() {
   const { t } = useTranslation();
   const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
-  const [error, setError] = useState<string>();
+  const [done, showDone] = usePassingMessage(4000);
+  const [error, setError] = useState("");
 
   const { submit: reset, busy } = useSubmitOnce(async () => {
     let toutEffacer = false;
@@ -139,10 +105,10 @@ function DangerCard() {
       },
     });
     if (!isConfirmed) return;
-    setError(undefined);
+    setError("");
     try {
       await portfolioStore.getState().resetPortfolio({ toutEffacer });
-      showToast({ title: t(`${TEXTS}.danger.resetDone`) });
+      showDone(t(`${TEXTS}.danger.resetDone`));
     } catch (failure) {
       recordError(failure, { source: "application", contexte: "réinitialisation du portefeuille" });
       const reason = messageOf(failure, "");
@@ -155,20 +121,15 @@ function DangerCard() {
   });
 
   return (
-    <Card className="border-loss/40">
-      <CardHeader>
-        <CardTitle>{t(`${TEXTS}.danger.title`)}</CardTitle>
-      </CardHeader>
-      <CardContent className="space-y-3">
-        <p className="text-muted">
-          <RichText i18nKey={`${TEXTS}.danger.erasesNote`} tags={BOLD} />
-        </p>
-        <p className="text-muted">
-          <RichText i18nKey={`${TEXTS}.danger.preservedNote`} tags={BOLD} />
-        </p>
-        <p className="text-sm text-muted">
-          <RichText i18nKey={`${TEXTS}.danger.exportTip`} tags={BOLD} />
-        </p>
+    <section className="space-y-3 rounded-lg border border-loss/40 p-4">
+      <h3 className="font-semibold">{t(`${TEXTS}.danger.title`)}</h3>
+      <p className="text-muted">
+        <RichText i18nKey={`${TEXTS}.danger.erasesNote`} tags={BOLD} />
+      </p>
+      <p className="text-muted">
+        <RichText i18nKey={`${TEXTS}.danger.preservedNote`} tags={BOLD} />
+      </p>
+      <div className="flex flex-wrap items-center gap-3">
         <Button
           variant="danger"
           onClick={reset}
@@ -178,10 +139,63 @@ function DangerCard() {
         >
           {t(`${TEXTS}.danger.resetButton`)}
         </Button>
-        {isDemoMode && (
-          <p className="text-sm text-muted">{t(`${TEXTS}.danger.resetBlockedDemo`)}</p>
+        <span role="status" className="font-medium text-gain">
+          {done}
+        </span>
+        {error && (
+          <span role="alert" className="font-medium text-loss">
+            {error}
+          </span>
         )}
-        {error && <Notice tone="error">{error}</Notice>}
+      </div>
+      {isDemoMode && <p className="text-sm text-muted">{t(`${TEXTS}.danger.resetBlockedDemo`)}</p>}
+      <p className="text-sm text-muted">
+        <RichText i18nKey={`${TEXTS}.danger.exportTip`} tags={BOLD} />
+      </p>
+    </section>
+  );
+}
+
+function MaintenanceCard() {
+  const { t } = useTranslation();
+  const [done, showDone] = usePassingMessage(4000);
+  const { submit: clearQuotes, busy: isClearingQuotes } = useSubmitOnce(async () => {
+    await portfolioStore.getState().clearQuotesCache();
+    showDone(t(`${TEXTS}.maintenance.quotesCleared`));
+  });
+  const { submit: clearAnalyses, busy: isClearingAnalyses } = useSubmitOnce(async () => {
+    const isConfirmed = await openConfirm({
+      tone: "danger",
+      title: t(`${TEXTS}.maintenance.clearAnalysesConfirmTitle`),
+      message: t(`${TEXTS}.maintenance.clearAnalysesConfirmMessage`),
+      warning: t(`${TEXTS}.maintenance.clearAnalysesConfirmWarning`),
+      confirmLabel: t(`${TEXTS}.maintenance.clearAnalysesConfirmLabel`),
+    });
+    if (!isConfirmed) return;
+    await analysisStore.getState().clearAnalyses();
+    // In the demonstration the store has refused, and said so.
+    if (!isDemoActive()) showDone(t(`${TEXTS}.maintenance.analysesCleared`));
+  });
+  return (
+    <Card>
+      <CardHeader>
+        <CardTitle>{t(`${TEXTS}.maintenance.title`)}</CardTitle>
+      </CardHeader>
+      <CardContent className="flex flex-wrap items-center gap-3">
+        <Button onClick={clearQuotes} loading={isClearingQuotes}>
+          {t(`${TEXTS}.maintenance.clearQuotesCache`)}
+        </Button>
+        <Button
+          data-testid="clear-analyses"
+          variant="danger"
+          onClick={clearAnalyses}
+          loading={isClearingAnalyses}
+        >
+          {t(`${TEXTS}.maintenance.clearAnalyses`)}
+        </Button>
+        <span role="status" data-testid="maintenance-msg" className="font-medium text-gain">
+          {done}
+        </span>
       </CardContent>
     </Card>
   );

@@ -1,65 +1,93 @@
-import { useState } from "react";
+import { type KeyboardEvent, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { formatNumber } from "../../core/format/numbers";
+import { getFormatLocale } from "../../core/format/locale";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { DEFAULT_HISTORY_SETTINGS, resolveExpertSettings } from "../../core/settings/expert";
 import type { ExpertSettings } from "../../core/settings/records";
-import { AmountInput } from "../ui/AmountInput";
+import { clamp } from "../../core/settings/storedValues";
 import { Card, CardContent, CardHeader, CardTitle } from "../ui/Card";
-import { Field } from "../ui/Field";
+import { Field, TextInput } from "../ui/Field";
 import { RichText } from "../ui/RichText";
 
 function useExpertSettings(): ExpertSettings {
-  return resolveExpertSettings(useStore(portfolioStore, (state) => state.settings.expertSettings));
+  const stored = useStore(portfolioStore, (state) => state.settings.expertSettings);
+  return useMemo(() => resolveExpertSettings(stored), [stored]);
 }
 
 function writeExpertSettings(change: (current: ExpertSettings) => Partial<ExpertSettings>): void {
-  const { settings, updateSettings } = portfolioStore.getState();
-  const current = resolveExpertSettings(settings.expertSettings);
-  void updateSettings({ expertSettings: { ...current, ...change(current) } });
+  void portfolioStore.getState().updateSettings(({ expertSettings }) => {
+    const current = resolveExpertSettings(expertSettings);
+    return { expertSettings: { ...current, ...change(current) } };
+  });
 }
 
 interface NumberSettingProps {
+  id?: string;
   value: number;
-  /** The value to keep for what was typed, or nothing. */
-  read: (typed: number) => number | undefined;
+  min: number;
+  max: number;
+  /** A step of 1 keeps whole numbers. */
+  step: number;
   onChange: (value: number) => void;
-  unit?: string | undefined;
-  className?: string | undefined;
+  className?: string;
+  "aria-describedby"?: string;
 }
 
-/** Keeps the text as typed, and writes it whenever it is a value that can be kept. */
-function NumberSetting({ value, read, onChange, ...native }: NumberSettingProps) {
-  const [text, setText] = useState<string | null>(null);
-  const type = (typed: string) => {
-    setText(typed);
+/** Keeps the text as typed; the setting follows whenever that text is a value within the bounds. */
+function NumberSetting({ value, min, max, step, onChange, ...native }: NumberSettingProps) {
+  const [edit, setEdit] = useState<{ text: string; before: number; kept: number }>();
+  const { text, before, kept } = edit ?? { text: amountToText(value), before: value, kept: value };
+
+  const read = (typed: string): number | undefined => {
     const number = parseAmount(typed);
-    const kept = number === null ? undefined : read(number);
-    if (kept !== undefined && kept !== value) onChange(kept);
+    if (number === null) return undefined;
+    const rounded = step === 1 ? Math.round(number) : number;
+    return rounded >= min && rounded <= max ? rounded : undefined;
   };
+  const type = (typed: string) => {
+    // The 6 on the way to a refused 61 was never meant: what held before holds again.
+    const next = read(typed) ?? before;
+    if (next !== kept) onChange(next);
+    setEdit({ text: typed, before, kept: next });
+  };
+  const stepOnArrows = (event: KeyboardEvent) => {
+    const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (!direction) return;
+    event.preventDefault();
+    type(amountToText(clamp(Number((kept + direction * step).toFixed(1)), min, max)));
+  };
+
   return (
-    <AmountInput
+    <TextInput
       {...native}
-      value={text ?? amountToText(value)}
-      onChange={type}
-      onBlur={() => setText(null)}
+      role="spinbutton"
+      aria-valuemin={min}
+      aria-valuemax={max}
+      aria-valuenow={kept}
+      inputMode={step === 1 ? "numeric" : "decimal"}
+      autoComplete="off"
+      value={text}
+      onChange={(event) => type(event.target.value)}
+      onKeyDown={stepOnArrows}
+      onBlur={() => setEdit(undefined)}
     />
   );
 }
 
-const within = (min: number, max: number, value: number) =>
-  value >= min && value <= max ? value : undefined;
+function formatRate(percent: number): string {
+  return percent.toLocaleString(getFormatLocale(), { maximumFractionDigits: 2 });
+}
+
+const RATE = { min: 0, max: 60, step: 0.1, className: "text-right tabular-nums" };
 
 /** The tax rates that every estimate uses. */
 export function ExpertFiscalSettings() {
   const { t } = useTranslation();
-  const { fiscalSettings } = useExpertSettings();
-  const { prelevementsSociauxPct, irPfuPct } = fiscalSettings;
+  const { prelevementsSociauxPct, irPfuPct } = useExpertSettings().fiscalSettings;
   const writeRate = (rate: Partial<ExpertSettings["fiscalSettings"]>) =>
     writeExpertSettings((current) => ({ fiscalSettings: { ...current.fiscalSettings, ...rate } }));
-  const readRate = (typed: number) => within(0, 60, typed);
   return (
     <Card>
       <CardHeader>
@@ -70,23 +98,23 @@ export function ExpertFiscalSettings() {
         <div className="grid max-w-md grid-cols-2 items-end gap-4">
           <Field id="fiscal-ps-input" label={t("expertSettings.fiscal.psLabel")}>
             <NumberSetting
+              {...RATE}
               value={prelevementsSociauxPct}
-              read={readRate}
               onChange={(rate) => writeRate({ prelevementsSociauxPct: rate })}
             />
           </Field>
           <Field id="fiscal-ir-input" label={t("expertSettings.fiscal.irLabel")}>
             <NumberSetting
+              {...RATE}
               value={irPfuPct}
-              read={readRate}
               onChange={(rate) => writeRate({ irPfuPct: rate })}
             />
           </Field>
         </div>
         <p className="text-sm text-muted">
           {t("expertSettings.fiscal.hint", {
-            cto: formatNumber(prelevementsSociauxPct + irPfuPct),
-            pea: formatNumber(prelevementsSociauxPct),
+            cto: formatRate(prelevementsSociauxPct + irPfuPct),
+            pea: formatRate(prelevementsSociauxPct),
           })}
         </p>
       </CardContent>
@@ -94,7 +122,9 @@ export function ExpertFiscalSettings() {
   );
 }
 
-/** How many results of each provider the analyses keep. */
+const DEPTH_ID = "ai-history-depth-input";
+
+/** How many providers' results the analyses keep. */
 export function ExpertHistorySettings() {
   const { t } = useTranslation();
   const { analysisDepth } = useExpertSettings().historySettings;
@@ -105,22 +135,32 @@ export function ExpertHistorySettings() {
         <CardTitle>{t("expertSettings.groupHistory")}</CardTitle>
       </CardHeader>
       <CardContent className="space-y-3">
-        <Field
-          id="ai-history-depth-input"
-          label={t("expertSettings.histAnalyses")}
-          hint={<RichText i18nKey="expertSettings.histHint" />}
-        >
-          <NumberSetting
-            value={analysisDepth}
-            read={(typed) => within(1, 10, Math.round(typed))}
-            onChange={(depth) =>
-              writeExpertSettings(({ historySettings }) => ({
-                historySettings: { ...historySettings, analysisDepth: depth },
-              }))
-            }
-            className={`max-w-24 ${isChanged ? "font-semibold text-brand" : ""}`}
-          />
-        </Field>
+        <h4 className="font-medium">{t("expertSettings.histTitle")}</h4>
+        <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+          <label htmlFor={DEPTH_ID}>{t("expertSettings.histAnalyses")}</label>
+          <span className="flex items-center gap-2">
+            <NumberSetting
+              id={DEPTH_ID}
+              aria-describedby={`${DEPTH_ID}-unit ${DEPTH_ID}-hint`}
+              value={analysisDepth}
+              min={1}
+              max={10}
+              step={1}
+              onChange={(depth) =>
+                writeExpertSettings(({ historySettings }) => ({
+                  historySettings: { ...historySettings, analysisDepth: depth },
+                }))
+              }
+              className={`w-16 text-center tabular-nums ${isChanged ? "border-brand font-semibold text-brand" : ""}`}
+            />
+            <span id={`${DEPTH_ID}-unit`} className="text-muted">
+              {t("expertSettings.unitPerProvider")}
+            </span>
+          </span>
+        </div>
+        <p id={`${DEPTH_ID}-hint`} className="text-sm text-muted">
+          <RichText i18nKey="expertSettings.histHint" />
+        </p>
       </CardContent>
     </Card>
   );

@@ -1,8 +1,15 @@
-import { Database, Info, KeyRound, type LucideIcon, SlidersHorizontal } from "lucide-react";
+import {
+  Database,
+  Info,
+  KeyRound,
+  type LucideIcon,
+  Settings,
+  SlidersHorizontal,
+} from "lucide-react";
 import { type ComponentType, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useLocation, useSearchParams } from "react-router";
-import { forgetTransfer } from "../../vault/backup/transferStore";
+import { NoticeLine } from "../ui/NoticeLine";
 import { PageHeader } from "../ui/PageHeader";
 import { Tabs } from "../ui/Tabs";
 import { AboutTab } from "./AboutTab";
@@ -46,12 +53,17 @@ export function ParametresPage() {
   const { t } = useTranslation();
   const [query] = useSearchParams();
   const { hash } = useLocation();
-  const askedTab = asTab(query.get("tab"));
-  const [tab, setTab] = useState<SettingsTab>(() => askedTab ?? readLastTab() ?? "api");
+  const [tab, setTab] = useState<SettingsTab>(
+    () => asTab(query.get("tab")) ?? readLastTab() ?? "api",
+  );
 
   useEffect(() => {
+    const askedTab = asTab(query.get("tab"));
     if (askedTab) setTab(askedTab);
-  }, [askedTab]);
+  }, [query]);
+
+  const [hasOpenedData, setHasOpenedData] = useState(false);
+  if (tab === "data" && !hasOpenedData) setHasOpenedData(true);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab may hold the anchor
   useEffect(() => {
@@ -63,8 +75,6 @@ export function ParametresPage() {
     return () => clearTimeout(timer);
   }, [tab, hash]);
 
-  useEffect(() => forgetTransfer, []);
-
   const choose = (chosen: SettingsTab) => {
     setTab(chosen);
     keepLastTab(chosen);
@@ -72,7 +82,16 @@ export function ParametresPage() {
   const Content = SETTINGS_TABS[tab].content;
   return (
     <div className="space-y-4">
-      <PageHeader title={t("parametres.pageTitle")} subtitle={t("parametres.pageSubtitle")} />
+      <PageHeader
+        title={
+          <span className="flex items-center gap-2">
+            <Settings aria-hidden size={20} className="text-muted" />
+            {t("parametres.pageTitle")}
+          </span>
+        }
+        subtitle={t("parametres.pageSubtitle")}
+      />
+      <NoticeLine />
       <Tabs
         label={t("parametres.pageTitle")}
         tabs={(Object.keys(SETTINGS_TABS) as SettingsTab[]).map((id) => {
@@ -80,13 +99,20 @@ export function ParametresPage() {
           return {
             value: id,
             label: t(`parametres.tabs.${id}.label`),
+            hint: t(`parametres.tabs.${id}.desc`),
             icon: <Icon aria-hidden size={16} />,
           };
         })}
         value={tab}
         onChange={choose}
       >
-        <Content />
+        {/* A running backup, a chosen file and a PIN outlive a look at another tab. */}
+        {hasOpenedData && (
+          <div hidden={tab !== "data"}>
+            <DataTab />
+          </div>
+        )}
+        {tab !== "data" && <Content />}
       </Tabs>
     </div>
   );

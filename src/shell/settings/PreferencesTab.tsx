@@ -89,10 +89,7 @@ export function PreferencesTab() {
               </Select>
             </Field>
           </div>
-          <ThemeChoice chosen={settings.themeMode} />
-          <AccentChoice chosen={settings.accentColor} />
-          <p className="text-sm text-muted">{t(`${TEXTS}.themeAccentNote`)}</p>
-          <div className="space-y-2 border-t border-border pt-4">
+          <div className="space-y-2">
             <Checkbox
               label={t(`${TEXTS}.autoUpdateLabel`)}
               checked={settings.autoUpdateAuLancement}
@@ -117,6 +114,9 @@ export function PreferencesTab() {
               onChange={(isOn) => change({ showTechnicalIndicators: isOn })}
             />
           </div>
+          <ThemeChoice chosen={settings.themeMode} />
+          <AccentChoice chosen={settings.accentColor} />
+          <p className="text-sm text-muted">{t(`${TEXTS}.themeAccentNote`)}</p>
         </CardContent>
       </Card>
       <ExpertFiscalSettings />
@@ -129,7 +129,7 @@ function ThemeChoice({ chosen }: { chosen: ThemeMode }) {
   return (
     <fieldset>
       <legend className="mb-2 font-medium">{t(`${TEXTS}.themeLabel`)}</legend>
-      <div className="grid grid-cols-2 gap-2 sm:grid-cols-3 xl:grid-cols-4">
+      <div className="grid grid-cols-2 gap-2 sm:grid-cols-3">
         {(Object.keys(THEMES) as ThemeMode[]).map((theme) => (
           <button
             key={theme}
@@ -178,12 +178,12 @@ function AccentChoice({ chosen = "blue" }: { chosen: AccentColor | undefined }) 
               aria-label={t(`${TEXTS}.accentAria`, { color })}
               aria-pressed={accent === chosen}
               onClick={() => change({ accentColor: accent })}
-              className="flex size-10 items-center justify-center rounded-full aria-pressed:ring-2 aria-pressed:ring-text max-sm:size-11"
+              className="group flex size-10 items-center justify-center rounded-full aria-pressed:ring-2 aria-pressed:ring-text max-sm:size-11"
             >
               <span
                 aria-hidden
                 style={{ background: ACCENTS[accent] }}
-                className="size-7 rounded-full"
+                className="size-6 rounded-full group-aria-pressed:size-8"
               />
             </button>
           );

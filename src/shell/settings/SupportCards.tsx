@@ -22,7 +22,7 @@ export function SupportContact() {
     <div data-testid="support-contact" className="space-y-2">
       <p className="text-muted">{t("parametres.about.reportIntro")}</p>
       <p className="flex flex-wrap items-center gap-x-2">
-        {t("support.emailIntro")}
+        {t("support.emailIntro")}{" "}
         <span data-testid="support-email" className="font-mono break-all select-all">
           {SUPPORT_EMAIL}
         </span>
@@ -34,14 +34,16 @@ export function SupportContact() {
           {isCopied ? <Check aria-hidden size={16} /> : <Copy aria-hidden size={16} />}
         </IconButton>
       </p>
-      <a
-        data-testid="support-mailto"
-        href={buildBugReportMailto()}
-        className="inline-flex min-h-10 items-center gap-2 font-medium text-brand hover:underline"
-      >
-        <Mail aria-hidden size={16} />
-        {t("parametres.about.reportSupportButton")}
-      </a>
+      <p data-testid="support-actions">
+        <a
+          data-testid="support-mailto"
+          href={buildBugReportMailto()}
+          className="inline-flex min-h-10 items-center gap-2 font-medium text-brand hover:underline"
+        >
+          <Mail aria-hidden size={16} />
+          {t("parametres.about.reportSupportButton")}
+        </a>
+      </p>
     </div>
   );
 }

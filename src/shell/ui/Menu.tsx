@@ -64,6 +64,8 @@ export interface MenuItemProps {
   icon?: ReactNode;
   tone?: "danger" | undefined;
   disabled?: boolean | undefined;
+  /** Among entries that choose one thing, the one that holds now. */
+  current?: boolean | undefined;
   title?: string | undefined;
   "data-testid"?: string | undefined;
   children: ReactNode;
@@ -74,6 +76,7 @@ export function MenuItem({
   icon,
   tone,
   disabled = false,
+  current,
   title,
   "data-testid": testId,
   children,
@@ -82,6 +85,7 @@ export function MenuItem({
   return (
     <DropdownMenu.Item
       disabled={disabled}
+      aria-current={current || undefined}
       title={title}
       data-testid={testId}
       onSelect={() => run(onSelect)}

@@ -6,6 +6,8 @@ export interface TabItem<Value extends string> {
   value: Value;
   label: ReactNode;
   icon?: ReactNode;
+  /** What is found there, as a tooltip. */
+  hint?: string | undefined;
 }
 
 export interface TabsProps<Value extends string> {
@@ -49,6 +51,7 @@ export function Tabs<Value extends string>({
           <Primitive.Trigger
             key={tab.value}
             value={tab.value}
+            title={tab.hint}
             className="-mb-px flex min-h-11 shrink-0 items-center gap-2 border-b-2 border-transparent px-3 text-base font-medium whitespace-nowrap text-muted transition-colors hover:text-text data-[state=active]:border-brand data-[state=active]:text-text"
           >
             {tab.icon}
@@ -56,9 +59,7 @@ export function Tabs<Value extends string>({
           </Primitive.Trigger>
         ))}
       </Primitive.List>
-      <Primitive.Content key={value} value={value}>
-        {children}
-      </Primitive.Content>
+      <Primitive.Content value={value}>{children}</Primitive.Content>
     </Primitive.Root>
   );
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
-import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { normalizeLanguage } from "../../i18n/language";
 import { APP_VERSION } from "../../platform/product";
 import { isIos } from "../../platform/shells";
 import { isCheckDue, readUpdateCheckState, writeUpdateCheckState } from "./checkState";
@@ -9,10 +9,10 @@ import { fetchReleaseManifest, type OfferedRelease, selectOfferedRelease } from 
 
 /** Looks for a newer release once a day, unless the user doesn't want it. */
 export function useUpdateCheck() {
-  const { i18n } = useTranslation();
-  const language = i18n.language || "fr";
   const isSettled = useStore(portfolioStore, (state) => state._settingsLoaded);
   const optOut = useStore(portfolioStore, (state) => state.settings.updateCheckOptOut === true);
+  // The translator follows a moment later: the first answer would bring the French link.
+  const language = useStore(portfolioStore, (state) => normalizeLanguage(state.settings.langue));
   const [update, setUpdate] = useState<OfferedRelease | null>(null);
 
   useEffect(() => {

@@ -76,6 +76,15 @@ export function BackupImportPreviewDialog({
   );
 }
 
+function PreviewStatTile({ label, value }: { label: string; value: string | number }) {
+  return (
+    <div>
+      <dt className="text-xs font-medium tracking-wide text-muted uppercase">{label}</dt>
+      <dd className="font-semibold tabular-nums">{value}</dd>
+    </div>
+  );
+}
+
 function BackupContent({ summary }: { summary: BackupSummary }) {
   const { t } = useTranslation();
   const { scope, exported, appVersion, transactions, liquidites } = summary;
@@ -107,10 +116,11 @@ function BackupContent({ summary }: { summary: BackupSummary }) {
         {figures.map(
           ([name, value]) =>
             value !== false && (
-              <div key={name}>
-                <dt className="text-sm text-muted">{t(`parametres.importDialog.stats.${name}`)}</dt>
-                <dd className="font-medium">{value}</dd>
-              </div>
+              <PreviewStatTile
+                key={name}
+                label={t(`parametres.importDialog.stats.${name}`)}
+                value={value}
+              />
             ),
         )}
       </dl>

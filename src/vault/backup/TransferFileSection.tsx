@@ -1,7 +1,6 @@
 import { Copy, Download, KeyRound, Upload } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import { generateTransferPin } from "../../core/crypto/pinContainer";
 import { isCryptoAvailable } from "../../core/crypto/platformCrypto";
 import { guardDemoExport } from "../../core/files/demoGuards";
@@ -10,17 +9,16 @@ import { Button } from "../../shell/ui/Button";
 import { Field, TextInput } from "../../shell/ui/Field";
 import { IconButton } from "../../shell/ui/IconButton";
 import { Notice } from "../../shell/ui/Notice";
+import { postNotice } from "../../shell/ui/NoticeLine";
 import { RichText } from "../../shell/ui/RichText";
-import { SegmentedSwitch } from "../../shell/ui/SegmentedSwitch";
-import { showToast } from "../../shell/ui/Toast";
 import { useSubmitOnce } from "../../shell/ui/useSubmitOnce";
-import { type AnyBackup, BACKUP_SCOPE_CARDS, type BackupScope } from "./backupFile";
+import { BackupScopeChoice } from "./BackupScopeChoice";
+import type { AnyBackup, BackupScope } from "./backupFile";
 import {
   downloadEncryptedTransferFile,
   exportEncryptedBackup,
   readEncryptedTransferFile,
 } from "./backupTransport";
-import { transferStore } from "./transferStore";
 
 const TEXTS = "parametres.data.transfer";
 const PIN_LENGTH = 6;
@@ -33,7 +31,8 @@ interface TransferFileSectionProps {
 /** Takes the documents to another device in a file that nobody reads without its PIN. */
 export function TransferFileSection({ onReceived }: TransferFileSectionProps) {
   const { t } = useTranslation();
-  const { pin, scope } = useStore(transferStore);
+  const [scope, setScope] = useState<BackupScope>("portfolio-plus-ai");
+  const [pin, setPin] = useState<string | null>(null);
   return (
     <section className="space-y-4 border-t border-border pt-4">
       <h3 className="font-semibold">{t(`${TEXTS}.title`)}</h3>
@@ -41,7 +40,25 @@ export function TransferFileSection({ onReceived }: TransferFileSectionProps) {
         <RichText i18nKey={`${TEXTS}.intro`} />
       </p>
       {!isCryptoAvailable() && <CryptoWarning />}
-      {pin === null ? <ScopeChoice scope={scope} /> : <SendFile pin={pin} scope={scope} />}
+      {pin === null ? (
+        <>
+          <BackupScopeChoice
+            label={t(`${TEXTS}.whatToTransfer`)}
+            value={scope}
+            onChange={setScope}
+          />
+          <Button
+            disabled={!isCryptoAvailable()}
+            title={isCryptoAvailable() ? undefined : t(`${TEXTS}.cryptoUnavailableHint`)}
+            onClick={() => setPin(generateTransferPin())}
+          >
+            <KeyRound aria-hidden size={16} />
+            {t(`${TEXTS}.generatePinButton`)}
+          </Button>
+        </>
+      ) : (
+        <SendFile pin={pin} scope={scope} onCancel={() => setPin(null)} />
+      )}
       <ReceiveFile onReceived={onReceived} />
     </section>
   );
@@ -65,42 +82,19 @@ function CryptoWarning() {
   );
 }
 
-function ScopeChoice({ scope }: { scope: BackupScope }) {
-  const { t } = useTranslation();
-  return (
-    <div className="space-y-3">
-      <p className="font-medium">{t(`${TEXTS}.whatToTransfer`)}</p>
-      <div className="flex flex-wrap items-center gap-2">
-        <SegmentedSwitch
-          label={t(`${TEXTS}.whatToTransfer`)}
-          size="sm"
-          value={scope}
-          onChange={(chosen) => transferStore.setState({ scope: chosen })}
-          options={BACKUP_SCOPE_CARDS.map((card) => ({
-            value: card.scope,
-            label: `${card.emoji} ${t(card.titleKey)}`,
-          }))}
-        />
-        <Button
-          disabled={!isCryptoAvailable()}
-          title={isCryptoAvailable() ? undefined : t(`${TEXTS}.cryptoUnavailableHint`)}
-          onClick={() => transferStore.setState({ pin: generateTransferPin() })}
-        >
-          <KeyRound aria-hidden size={16} />
-          {t(`${TEXTS}.generatePinButton`)}
-        </Button>
-      </div>
-    </div>
-  );
+interface SendFileProps {
+  pin: string;
+  scope: BackupScope;
+  onCancel: () => void;
 }
 
-function SendFile({ pin, scope }: { pin: string; scope: BackupScope }) {
+function SendFile({ pin, scope, onCancel }: SendFileProps) {
   const { t } = useTranslation();
   const [error, setError] = useState("");
   const copy = async () => {
     try {
       await navigator.clipboard.writeText(pin);
-      showToast({ title: t("parametres.data.pinCopied"), durationMs: 2000 });
+      postNotice(t("parametres.data.pinCopied"), 2000);
     } catch {
       // no clipboard here: the PIN stays in sight
     }
@@ -110,7 +104,7 @@ function SendFile({ pin, scope }: { pin: string; scope: BackupScope }) {
     setError("");
     try {
       await downloadEncryptedTransferFile(await exportEncryptedBackup(scope, pin));
-      showToast({ title: t("parametres.data.encryptedFileDownloaded"), durationMs: 3000 });
+      postNotice(t("parametres.data.encryptedFileDownloaded"), 3000);
     } catch (failure) {
       setError(messageOf(failure, "") || t("parametres.data.encryptionError"));
     }
@@ -130,15 +124,15 @@ function SendFile({ pin, scope }: { pin: string; scope: BackupScope }) {
           {!busy && <Download aria-hidden size={16} />}
           {t(`${TEXTS}.${busy ? "encrypting" : "downloadEncryptedButton"}`)}
         </Button>
-        <Button
-          variant="ghost"
-          disabled={busy}
-          onClick={() => transferStore.setState({ pin: null })}
-        >
+        <Button variant="ghost" disabled={busy} onClick={onCancel}>
           {t("parametres.common.cancel")}
         </Button>
       </div>
-      {error && <Notice tone="error">{error}</Notice>}
+      {error && (
+        <Notice tone="error" withoutIcon>
+          ❌ {error}
+        </Notice>
+      )}
     </div>
   );
 }
@@ -226,7 +220,11 @@ function Decryption({ file, onReceived, onClose }: DecryptionProps) {
           {t("parametres.common.cancel")}
         </Button>
       </div>
-      {error && <Notice tone="error">{error}</Notice>}
+      {error && (
+        <Notice tone="error" withoutIcon>
+          ❌ {error}
+        </Notice>
+      )}
     </form>
   );
 }

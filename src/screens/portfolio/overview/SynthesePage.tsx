@@ -1,10 +1,19 @@
-import { lazy, type ReactNode, Suspense, useDeferredValue, useMemo } from "react";
+import {
+  lazy,
+  type ReactNode,
+  Suspense,
+  startTransition,
+  useEffect,
+  useMemo,
+  useState,
+} from "react";
 import { useTranslation } from "react-i18next";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useScopedAccounts, useScopedPositions } from "../../../core/valuation/hooks";
 import { VersementsPendingBanners } from "../../../journal/contributions/EcheancesPendingBanner";
 import { TitulaireScopeBanner } from "../../../shell/layout/TitulaireScopeBanner";
+import { afterPaint } from "../../../shell/startup/afterPaint";
 import { Notice } from "../../../shell/ui/Notice";
 import { PageHeader } from "../../../shell/ui/PageHeader";
 import { PortfolioHeader } from "../PortfolioHeader";
@@ -82,6 +91,7 @@ function Overview() {
 
 /** Drawn once the figures above are on screen: they would wait for all that stands below them. */
 function AfterFigures({ children }: { children: ReactNode }) {
-  const isDue = useDeferredValue(true, false);
+  const [isDue, setIsDue] = useState(false);
+  useEffect(() => afterPaint(() => startTransition(() => setIsDue(true))), []);
   return isDue && <Suspense>{children}</Suspense>;
 }

@@ -12,7 +12,8 @@ import { makeHousehold } from "./household";
 /**
  * Times the way from opening the application to its first figures. Each time stands beside
  * the one that an empty page with the same toolkit and the same start page needs to show a
- * figure, so that it means the same on any machine.
+ * figure, so that it means the same on any machine. The start page's splash, which goes at
+ * its own time, lies above both.
  */
 const ROUNDS = 11;
 const ENTRY_COUNT = 1_000;

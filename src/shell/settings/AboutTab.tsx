@@ -94,7 +94,7 @@ function ProductCard() {
             </button>
             <p
               title={t(`${TEXTS}.buildInfoTitle`)}
-              className="text-xs tracking-wide text-muted uppercase"
+              className="text-xs whitespace-nowrap text-muted uppercase sm:tracking-wide"
             >
               {t(`${TEXTS}.buildLabel`, { info: buildInfoString() })}
             </p>

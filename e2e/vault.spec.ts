@@ -82,7 +82,9 @@ test("a lock leaves nothing to read or reach, and the open dialog comes back as 
 }) => {
   await page.clock.install();
   await store(page, DOCUMENTS);
-  await open(page, "/parametres?tab=data");
+  await open(page, "/comptes/pea-default"); // its charts leave their last label behind
+  await expect(page.locator("#recharts_measurement_span")).toBeAttached();
+  await page.goto("/#/parametres?tab=data");
   await enableVault(page, "1234");
   await page.locator("main").evaluate((main) => main.scrollTo(0, 200));
   await page.getByRole("button", { name: "Changer le code" }).click();
@@ -94,6 +96,7 @@ test("a lock leaves nothing to read or reach, and the open dialog comes back as 
   await expect(lockScreen(page)).toBeVisible();
   await expect(page.getByLabel("Code de déverrouillage")).toBeFocused();
   expect(await page.locator("#kvn-app").innerText()).toBe("");
+  expect(await page.locator("body").innerText()).not.toContain("€");
   expect(await canFind(page, "Sauvegarde")).toBe(false);
   await expect(page.getByRole("button")).toHaveCount(2);
   await page.keyboard.press("Escape");

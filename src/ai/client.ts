@@ -1,6 +1,7 @@
 import { messageOf } from "../core/format/messageOf";
 import { toDataServiceTicker } from "../core/market/symbols";
 import { isRecord } from "../core/settings/storedValues";
+import { storage } from "../core/storage/storage";
 import { relay } from "../platform/relayClient";
 import { getAiRequestConfig } from "./config";
 import { type NewsArticle, type NewsContext, newsSourceStatsStore } from "./news";
@@ -76,6 +77,8 @@ async function askAi<Answer extends AiAnswer>(
   timeoutMs: number,
 ): Promise<Answer> {
   const answer = await relay.post<Answer>(path, withAiConfig(body), { timeoutMs });
+  // The vault may have locked meanwhile, and a paid answer must not be lost to that.
+  await storage.whenWritable();
   await recordAiUsage(answer?.usage);
   return answer;
 }

@@ -11,11 +11,12 @@ import { changeLine } from "../core/portfolio/changeLine";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { isManualTicker, parseManualValuation } from "../core/reference/manualHoldings";
 import { useDisplayCurrency, usePositionsWithQuotes } from "../core/valuation/hooks";
-import type { ValuedPosition } from "../core/valuation/valuation";
+import { priceInLineCurrency, type ValuedPosition } from "../core/valuation/valuation";
 import { UpdateManualValueDialog } from "../journal/contributions/ValueDialogs";
 import { AddTransactionDialog } from "../journal/dialog/AddTransactionDialog";
 import { PositionTxHistory, usePositionTransactions } from "../journal/history/PositionTxHistory";
 import { confirmDeletePosition } from "../screens/portfolio/positions/deletePosition";
+import { knownPrice, useClosingText } from "../screens/portfolio/positions/lineParts";
 import { openConfirm } from "../shell/dialogs/requests";
 import { Button } from "../shell/ui/Button";
 import { CollapsibleSection } from "../shell/ui/CollapsibleSection";
@@ -101,6 +102,7 @@ function Figures({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const isFavorite = useIsFavorite(line.ticker);
+  const closingText = useClosingText(line);
   const { plusValueEUR, plusValuePct, variationPct24h } = line;
   const favoriteLabel = t(`${TEXTS}.header.${isFavorite ? "removeFavorite" : "addFavorite"}`);
   return (
@@ -108,10 +110,14 @@ function Figures({ line }: { line: ValuedPosition }) {
       <div className="flex items-start justify-between gap-4">
         <div>
           <p className="text-2xl font-semibold tabular-nums">{format(line.valeurTotaleEUR)}</p>
-          <p className={`tabular-nums ${plusValueEUR >= 0 ? "text-gain" : "text-loss"}`}>
-            {plusValueEUR > 0 && "+"}
-            {format(plusValueEUR)} ({formatPercent(plusValuePct)})
-          </p>
+          {line.isClosed ? (
+            <p className="text-muted">{closingText}</p>
+          ) : (
+            <p className={`tabular-nums ${plusValueEUR >= 0 ? "text-gain" : "text-loss"}`}>
+              {plusValueEUR > 0 && "+"}
+              {format(plusValueEUR)} ({formatPercent(plusValuePct)})
+            </p>
+          )}
         </div>
         <IconButton
           label={favoriteLabel}
@@ -124,7 +130,7 @@ function Figures({ line }: { line: ValuedPosition }) {
       <dl className="grid grid-cols-2 gap-3">
         <Fact
           label={t(`${TEXTS}.stats.currentPrice`)}
-          value={formatCurrencyNarrow(line.coursActuel, line.coursActuelDevise)}
+          value={formatCurrencyNarrow(knownPrice(line), line.coursActuelDevise)}
         />
         {variationPct24h !== undefined && (
           <Fact
@@ -145,8 +151,9 @@ function Figures({ line }: { line: ValuedPosition }) {
 /** Whether the price comes from the market or from the user's own statement. */
 function Valuation({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
-  const [isTyping, setIsTyping] = useState(false);
-  const { valorisationManuelle: isByHand, coursManuel, coursManuelDate, coursActuel } = line;
+  // Proposed once, when the dialog opens: new quotes must not replace what is being typed.
+  const [proposal, setProposal] = useState<{ price: number | undefined }>();
+  const { valorisationManuelle: isByHand, coursManuel, coursManuelDate } = line;
   const isMetal = line.type === "METAL";
   const hasMarket = isMetal || (!isManualTicker(line.ticker) && line.ticker !== line.isin);
 
@@ -159,7 +166,9 @@ function Valuation({ line }: { line: ValuedPosition }) {
         message: t(`${TEXTS}.header.manualQuotedWarnMessage`),
         confirmLabel: t(`${TEXTS}.header.manualQuotedWarnConfirm`),
       }));
-    if (isWanted) setIsTyping(true);
+    if (!isWanted) return;
+    const { fxRates } = portfolioStore.getState();
+    setProposal({ price: isByHand ? coursManuel : priceInLineCurrency(line, fxRates) });
   };
   const submit = async (value: string, day: string) => {
     const valuation = parseManualValuation(value, day);
@@ -181,7 +190,9 @@ function Valuation({ line }: { line: ValuedPosition }) {
           ? t(`${TEXTS}.header.manualValueOnDate`, {
               date: formatDate(coursManuelDate.slice(0, 10)),
             })
-          : t(`${TEXTS}.position.lastUpdate`, { date: formatDateTime(line.lastUpdate) })}
+          : t(`${TEXTS}.position.lastUpdate`, {
+              date: line.quoteDisponible ? formatDateTime(line.lastUpdate) : "—",
+            })}
       </span>
       <Button size="sm" data-testid="metal-fix-manual" onClick={startTyping}>
         {t(`${TEXTS}.header.${isByHand ? "updateValue" : valuateKey}`)}
@@ -197,11 +208,11 @@ function Valuation({ line }: { line: ValuedPosition }) {
         </Button>
       )}
       <UpdateManualValueDialog
-        open={isTyping}
-        onClose={() => setIsTyping(false)}
+        open={proposal !== undefined}
+        onClose={() => setProposal(undefined)}
         nom={line.libelle || line.nom}
         devise={line.devise}
-        initialValeur={isByHand ? coursManuel : coursActuel}
+        initialValeur={proposal?.price}
         initialDate={isByHand ? coursManuelDate : undefined}
         onSubmit={submit}
       />

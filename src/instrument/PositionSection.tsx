@@ -7,7 +7,7 @@ import { formatCurrencyNarrow, formatQuantity } from "../core/format/numbers";
 import { amountToText, parseAmount } from "../core/format/parseAmount";
 import { changeLine } from "../core/portfolio/changeLine";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
-import type { ValuedPosition } from "../core/valuation/valuation";
+import { priceInLineCurrency, type ValuedPosition } from "../core/valuation/valuation";
 import { ProgrammeVersementDialog } from "../journal/contributions/ProgrammeVersementDialog";
 import { contributionModeOf, useApplyVersement } from "../journal/contributions/useContributions";
 import { VersementDialog } from "../journal/contributions/ValueDialogs";
@@ -42,7 +42,7 @@ export function PositionSection({ line, hasHistory }: PositionSectionProps) {
         <Fact label={t(`${TEXTS}.position.quantity`)} value={formatQuantity(line.quantite)} />
         <Fact
           label={t(`${TEXTS}.position.costPrice`)}
-          value={formatCurrencyNarrow(line.prixRevient, line.devise)}
+          value={formatCurrencyNarrow(line.isClosed ? null : line.prixRevient, line.devise)}
         />
       </dl>
       <div className="flex flex-wrap gap-2 empty:hidden">
@@ -127,15 +127,17 @@ interface ContributionButtonsProps {
 function ContributionButtons({ line, account }: ContributionButtonsProps) {
   const { t } = useTranslation();
   const [opened, setOpened] = useState<"once" | "regular" | null>(null);
+  const [unitPrice, setUnitPrice] = useState<number>();
   const applyVersement = useApplyVersement();
   const close = () => setOpened(null);
+  const openOnce = () => {
+    const { fxRates } = portfolioStore.getState();
+    setUnitPrice(line.valorisationManuelle ? line.coursManuel : priceInLineCurrency(line, fxRates));
+    setOpened("once");
+  };
   return (
     <>
-      <Button
-        data-testid="versement-open"
-        title={t("versement.buttonTitle")}
-        onClick={() => setOpened("once")}
-      >
+      <Button data-testid="versement-open" title={t("versement.buttonTitle")} onClick={openOnce}>
         <Coins aria-hidden size={16} />
         {t("versement.button")}
       </Button>
@@ -153,7 +155,7 @@ function ContributionButtons({ line, account }: ContributionButtonsProps) {
         nom={line.libelle || line.nom}
         devise={line.devise}
         mode={contributionModeOf(line)}
-        initialPrixPart={line.valorisationManuelle ? line.coursManuel : line.coursActuel}
+        initialPrixPart={unitPrice}
         onSubmit={(form) => applyVersement(line, form)}
       />
       <ProgrammeVersementDialog

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { roundCents } from "../core/format/numbers";
 import { amountToText, parseAmount } from "../core/format/parseAmount";
 import { CURRENCY_SYMBOLS } from "../core/reference/currencies";
 import { isCashCategory, WEALTH_CATEGORIES } from "../core/wealth/categories";
@@ -30,7 +31,7 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
   const [category, setCategory] = useState(existing.category);
   const [devise, setDevise] = useState(existing.devise);
   const [ownerId, setOwnerId] = useState(existing.ownerId);
-  const [valueText, setValueText] = useState(() => amountToText(existing.value));
+  const [valueText, setValueText] = useState(() => amountToText(roundCents(existing.value)));
   const [openingDate, setOpeningDate] = useState(existing.openingDate ?? "");
   const [startMonth, setStartMonth] = useState(() => reconcileAnchorMonth(existing));
 

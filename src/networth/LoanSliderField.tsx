@@ -32,9 +32,11 @@ export function LoanSliderField({
   const id = useId();
   const [typed, setTyped] = useState<string | null>(null);
   const type = (text: string) => {
-    setTyped(text);
     const amount = parseAmount(text);
-    onChange(amount === null ? Number.NaN : clampValue(amount, min, max));
+    const kept = amount === null ? Number.NaN : clampValue(amount, min, max);
+    // A bound that holds the amount back shows at once: it would be saved unseen.
+    setTyped(amount === null || kept === amount ? text : amountToText(kept));
+    onChange(kept);
   };
   const slide = (text: string) => {
     setTyped(null);

@@ -217,6 +217,8 @@ interface RowProps {
   icon: ReactNode;
   label: ReactNode;
   detail: ReactNode;
+  /** What the value is, when the list's title doesn't say it. */
+  valueLabel?: string;
   value: ReactNode;
   valueClass: string;
   /** When the value isn't in EUR. */
@@ -227,7 +229,18 @@ interface RowProps {
 function Row(props: RowProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const { id, isHighlighted, icon, label, detail, value, valueClass, valueEur, actions } = props;
+  const {
+    id,
+    isHighlighted,
+    icon,
+    label,
+    detail,
+    valueLabel,
+    value,
+    valueClass,
+    valueEur,
+    actions,
+  } = props;
   return (
     <li
       id={`patrimoine-${id}`}
@@ -244,6 +257,7 @@ function Row(props: RowProps) {
       {/* On a phone the buttons stand under the value: beside it they would leave no room for the name. */}
       <span className="flex shrink-0 items-center gap-3 max-sm:flex-col max-sm:items-end max-sm:gap-0">
         <span className="text-right tabular-nums">
+          {valueLabel && <span className="block text-sm text-muted">{valueLabel}</span>}
           <span className={`block ${valueClass}`}>{value}</span>
           {valueEur !== undefined && (
             <span title={t(`${TEXTS}.fxAtCurrentRate`)} className="block text-sm text-muted">
@@ -363,6 +377,7 @@ function LiabilityRow(props: LiabilityRowProps) {
       icon={<LiabilityTypeIcon type={type} size={18} />}
       label={label}
       detail={`${t(`${TEXTS}.monthlyLabel`)} ${payment}${payerText ?? ""}`}
+      valueLabel={t(`${TEXTS}.remainingLabel`)}
       value={formatCurrency(remaining, devise)}
       valueClass="text-loss"
       valueEur={useEurValue(remaining, devise)}

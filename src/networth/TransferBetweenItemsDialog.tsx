@@ -1,8 +1,9 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { messageOf } from "../core/format/messageOf";
-import { formatCurrency } from "../core/format/numbers";
+import { formatCurrency, roundCents } from "../core/format/numbers";
 import { parseAmount } from "../core/format/parseAmount";
+import { CURRENCY_SYMBOLS } from "../core/reference/currencies";
 import type { WealthItem } from "../core/wealth/records";
 import { openAlert } from "../shell/dialogs/requests";
 import { AmountInput } from "../shell/ui/AmountInput";
@@ -29,7 +30,7 @@ export function TransferBetweenItemsDialog({ items, onClose }: TransferBetweenIt
   const to = items.find(({ id }) => id === toId && id !== fromId);
   const amount = parseAmount(typed) ?? 0;
   const isCrossCurrency = Boolean(from && to && from.devise !== to.devise);
-  const isTooMuch = Boolean(from && amount > from.value);
+  const isTooMuch = Boolean(from && roundCents(amount) > roundCents(from.value));
 
   const { submit, busy } = useSubmitOnce(async () => {
     if (!from || !to) return;
@@ -74,7 +75,12 @@ export function TransferBetweenItemsDialog({ items, onClose }: TransferBetweenIt
           )}
         </Field>
         <Field label={t(`${TEXTS}.amount`)}>
-          <AmountInput value={typed} onChange={setTyped} placeholder="0" unit={from?.devise} />
+          <AmountInput
+            value={typed}
+            onChange={setTyped}
+            placeholder="0"
+            unit={from && (CURRENCY_SYMBOLS[from.devise] ?? from.devise)}
+          />
         </Field>
         {isCrossCurrency && <Notice tone="warning">{t(`${TEXTS}.crossCurrency`)}</Notice>}
         {isTooMuch && <Notice tone="warning">{t(`${TEXTS}.exceeds`)}</Notice>}

@@ -11,6 +11,7 @@ import { wealthStore } from "../core/wealth/wealthStore";
 import { DialogHost } from "../shell/dialogs/DialogHost";
 import { AssetDialog } from "./AssetDialog";
 import { CreateAccountDialog } from "./CreateAccountDialog";
+import { TransferBetweenItemsDialog } from "./TransferBetweenItemsDialog";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
 const pea: Account = {
@@ -127,6 +128,9 @@ describe("opening an account", () => {
     expect(loan).toHaveTextContent("948,42 €");
     const principal = within(loan).getByRole("textbox", { name: "Montant emprunté" });
     await user.clear(principal);
+    await user.type(principal, "1 200 000");
+    expect(principal).toHaveValue("1000000"); // the most that can be kept, and not behind his back
+    await user.clear(principal);
     await user.type(principal, "100 000");
     expect(loan).toHaveTextContent("474,21 €");
     await user.click(within(loan).getByRole("button", { name: "Enregistrer" }));
@@ -151,4 +155,20 @@ test("renaming a checking account leaves its balance to the reconciliation", asy
   await user.type(label, "Compte joint{Enter}");
   await waitFor(() => expect(onClose).toHaveBeenCalled());
   expect(wealthStore.getState().items).toMatchObject([{ label: "Compte joint", value: 75 }]);
+});
+
+test("what earlier transfers have left is shown, and can all be moved, to the cent", async () => {
+  const user = userEvent.setup();
+  const { addWealthItem } = wealthStore.getState();
+  const asset = { category: "other", devise: "EUR" } as const;
+  const car = await addWealthItem({ ...asset, label: "Voiture", value: 13_500.300000000001 });
+  const safe = await addWealthItem({ ...asset, label: "Coffre", value: 22_949.899999999998 });
+
+  const dialog = render(<AssetDialog existing={car} onClose={() => {}} />);
+  expect(screen.getByRole("textbox", { name: "Valeur actuelle" })).toHaveValue("13500,3");
+  dialog.unmount();
+
+  render(<TransferBetweenItemsDialog items={[safe, car]} onClose={() => {}} />);
+  await user.type(screen.getByRole("textbox", { name: "Montant" }), "22 949,90{Enter}");
+  await waitFor(() => expect(wealthStore.getState().getWealthItem(safe.id)?.value).toBe(0));
 });

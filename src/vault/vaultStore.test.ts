@@ -4,7 +4,7 @@ import type { DataKey } from "../core/storage/keys";
 import { storage } from "../core/storage/storage";
 import { setUnlockedVault, setVaultMeta } from "../core/storage/vaultHolders";
 import { type FakeLocalStorage, installLocalStorage } from "../testing/browserStorage";
-import { createVaultStore } from "./vaultStore";
+import { createVaultStore, type VaultStore } from "./vaultStore";
 
 // The real derivation, without the many rounds that make each guess cost a tenth of a second.
 vi.mock("../core/crypto/platformCrypto", async (importOriginal) => {
@@ -223,7 +223,16 @@ describe("another window", () => {
     expect(sealedKeys()).toEqual([]);
   });
 
-  test("writes while this one is locked: told after the unlocking", async () => {
+  test.each([
+    ["the unlocking", (store: VaultStore) => store.unlock("1234", "pin")],
+    [
+      "the vault's end",
+      () => {
+        local.removeItem("kvn:vault");
+        return hearOf("vault");
+      },
+    ],
+  ])("writes while this one is locked: told after %s", async (_, open) => {
     const store = await start();
     await store.getState().enableVault("1234");
     const listener = vi.fn();
@@ -231,9 +240,19 @@ describe("another window", () => {
     store.getState().lock();
     await hearOf("transactions");
     expect(listener).not.toHaveBeenCalled();
-    await store.getState().unlock("1234", "pin");
+    await open(store.getState());
     expect(listener).toHaveBeenCalledOnce();
   });
+});
+
+test("what can't be asked again is written as soon as the vault opens", async () => {
+  const store = await start();
+  await store.getState().enableVault("1234");
+  store.getState().lock();
+  const saving = storage.whenWritable().then(() => storage.save("analyses", { or: "paid" }));
+  await store.getState().unlock("1234", "pin");
+  await saving;
+  expect(await storage.load("analyses")).toEqual({ or: "paid" });
 });
 
 describe("the start", () => {

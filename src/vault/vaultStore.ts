@@ -126,7 +126,7 @@ export function createVaultStore(): StoreApi<VaultStore> {
     async function open(vault: UnlockedVault): Promise<void> {
       setUnlockedVault(vault);
       showHolders();
-      storage.announceMissedChanges();
+      storage.announceOpening();
       // A switch that was cut short has left documents in clear.
       await sealDocuments(vault).catch((error) => {
         console.error("[unlock] des documents restent en clair :", error);
@@ -164,6 +164,7 @@ export function createVaultStore(): StoreApi<VaultStore> {
         if (isVaultUnlocked()) await openDocuments();
         setVaultMeta(null);
         setUnlockedVault(null);
+        storage.announceOpening();
       }
       showHolders();
     }

@@ -12,15 +12,20 @@ const platform = vi.hoisted(() => ({
   documents: new Map<string, unknown>(),
   post: vi.fn(),
   get: vi.fn(),
+  whenWritable: vi.fn(async () => {}),
 }));
 vi.mock("../../core/storage/storage", () => ({
   storage: {
     load: async (key: string) => platform.documents.get(key) ?? null,
     save: async (key: string, value: unknown) => void platform.documents.set(key, value),
     onForeignChange: () => {},
+    whenWritable: platform.whenWritable,
   },
 }));
-vi.mock("../../platform/relayClient", () => ({ relay: platform, isRequestTimeout: () => false }));
+vi.mock(import("../../platform/relayClient"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  relay: platform as never,
+}));
 
 beforeAll(() => i18n.changeLanguage("fr"));
 
@@ -105,6 +110,24 @@ describe("a run", () => {
     const { error } = await store().runAnalyseStock(stock, "key");
     expect(error).toContain("AI.PA");
     expect(store()).toMatchObject({ error, loadingTicker: null });
+  });
+
+  it("keeps a paid answer that comes while the vault is locked", async () => {
+    let unlock = () => {};
+    platform.whenWritable.mockClear().mockReturnValueOnce(
+      new Promise((resolve) => {
+        unlock = resolve;
+      }),
+    );
+    platform.documents.clear();
+    const analyse = { synthese: "Paid", provider: "groq" };
+    platform.post.mockResolvedValueOnce({ success: true, analyse, usage });
+    const run = store().runAnalyseStock(stock, "key");
+    await vi.waitFor(() => expect(platform.whenWritable).toHaveBeenCalled());
+    expect(platform.documents.size).toBe(0);
+    unlock();
+    expect(await run).toEqual({ error: null });
+    expect([...platform.documents.keys()]).toEqual(["usage", "stock_analyses"]);
   });
 
   it("asks nobody without a key", async () => {

@@ -257,8 +257,12 @@ describe("deleting an account", () => {
     expect(left.map(({ accountId }) => accountId)).toEqual(["b"]);
   });
 
-  test("never takes a default account that the journal still names", async () => {
-    const { actions, accountOf } = setUp({ accounts: [account("pea-default")] });
+  test("never takes a default account that the journal still names, and brings none back", async () => {
+    const { actions, accountOf, state } = setUp({
+      accounts: [account("pea-default")],
+      liquidites: { PEA: 500, CTO: 7 },
+      apportsNets: { PEA: 500, CTO: 7 },
+    });
     await transactionStore
       .getState()
       .addTransaction(cash("CASH_DEPOSIT", 1000, { accountId: "pea-default" }));
@@ -267,6 +271,8 @@ describe("deleting an account", () => {
     await transactionStore.getState().clearAll();
     expect((await actions.deleteAccount("pea-default")).ok).toBe(true);
     expect(accountOf("pea-default")).toBeUndefined();
+    // A start makes default accounts out of what these hold.
+    expect(state()).toMatchObject({ liquidites: { PEA: 0 }, apportsNets: { PEA: 0, CTO: 7 } });
   });
 
   test("keeps the account when its entries couldn't be removed from the disk", async () => {

@@ -322,10 +322,12 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         const { saveError } = transactionStore.getState();
         if (saveError) throw new Error(saveError);
       }
-      const { accounts, positions } = get();
+      // Cash left in the maps would bring a default account back at the next load.
+      const amounts = withAmounts(get(), id, { liquidites: 0, apportsNets: 0 });
       await changePortfolio({
-        positions: positions.filter((position) => positionAccountId(position) !== id),
-        accounts: accounts.filter((account) => account.id !== id),
+        ...amounts,
+        positions: get().positions.filter((position) => positionAccountId(position) !== id),
+        accounts: amounts.accounts.filter((account) => account.id !== id),
       });
       return { ok: true };
     },

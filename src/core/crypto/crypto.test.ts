@@ -53,7 +53,9 @@ test("the vault opens with the code, or with the recovery code as people copy it
   await expect(unlockWithPin(meta, "124")).rejects.toThrow("Code incorrect.");
   const copied = recoveryCode.toLowerCase().replaceAll("-", " ").replaceAll("0", "o");
   expect((await unlockWithRecoveryCode(meta, copied)).dekRaw).toEqual(vault.dekRaw);
-  await expect(createVault("123")).rejects.toThrow("au moins 4 caractères");
+  for (const unusable of ["123", "    "]) {
+    await expect(createVault(unusable)).rejects.toThrow("au moins 4 caractères");
+  }
 });
 
 test("a new code or recovery code keeps the data key and ends the old one", async () => {

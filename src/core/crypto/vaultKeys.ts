@@ -47,8 +47,13 @@ export class VaultUnlockError extends Error {
   }
 }
 
+/** The lock screen takes no blank code, so one made of spaces would open nothing. */
+export function isVaultCodeTooShort(code: string): boolean {
+  return code.length < MIN_VAULT_CODE_LENGTH || code.trim() === "";
+}
+
 function assertCodeLength(code: string): void {
-  if (code.length < MIN_VAULT_CODE_LENGTH) {
+  if (isVaultCodeTooShort(code)) {
     throw new Error(`Le code doit faire au moins ${MIN_VAULT_CODE_LENGTH} caractères.`);
   }
 }

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { i18n, switchLanguage } from "../../i18n/i18n";
+import { RelayError } from "../../platform/relayClient";
 import { csvLine } from "./csv";
 import { formatDate, formatRelativeTime } from "./dates";
 import { safeExternalLink } from "./links";
 import { setFormatLocaleOverride } from "./locale";
+import { messageOf } from "./messageOf";
 import {
   formatCurrency,
   formatCurrencyCompact,
@@ -123,4 +125,15 @@ test("only web pages are opened from outside data", () => {
 
 test("a security is the same on every exchange", () => {
   expect([" Air.PA ", "air", null].map(normalizeTicker)).toEqual(["air", "air", ""]);
+});
+
+test.each([
+  ["a full device", new DOMException("Failed to execute 'setItem'", "QuotaExceededError"), /full/],
+  ["a dead server", new RelayError("pas joignable (/quotes)", "/quotes", "network"), /reached/],
+  ["a slow server", new RelayError("pas répondu (/quotes)", "/quotes", "timeout"), /in time/],
+  ["a refusal", new RelayError("Unknown ticker", "/quotes", "status", 404), /^Unknown ticker$/],
+])("%s is told in the user's language, without a programmer's words", async (_, error, told) => {
+  await switchLanguage("en");
+  expect(messageOf(error)).toMatch(told);
+  expect(messageOf(error)).not.toMatch(/setItem|pas |quotes/);
 });

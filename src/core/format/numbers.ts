@@ -41,8 +41,12 @@ export function formatCurrency(value: Value, currency?: string | null, maxDigits
 }
 
 /** In thousands, millions… for places where only the size matters. */
-export function formatCurrencyCompact(value: Value, currency?: string | null): string {
-  const options = { notation: "compact", maximumFractionDigits: 1 } as const;
+export function formatCurrencyCompact(
+  value: Value,
+  currency?: string | null,
+  maxDigits = 1,
+): string {
+  const options = { notation: "compact", maximumFractionDigits: maxDigits } as const;
   return formatAmount(value, currency, options, 0);
 }
 

@@ -12,6 +12,7 @@ import {
   replayJournal,
   sortTransactions,
 } from "./engine";
+import { computeRealizedGains } from "./realizedGains";
 
 const PEA = "pea-default";
 
@@ -72,6 +73,20 @@ test.each([
 ])("$name", ({ entries, expected }) => {
   // Whatever the order in which the file lists them.
   expect(computeFifoState(entries.toReversed(), PEA, "TTE.PA")).toMatchObject(expected);
+});
+
+test("shares traded by hand on the day of a split are already split", () => {
+  const date = "2025-06-10T23:59:39.000Z";
+  const entries = [
+    buy(10, 1000, { id: "manual:buy:1", date: "2025-06-02T23:59:39.000Z" }),
+    buy(20, 220, { id: "manual:buy:2", date }),
+    sell(60, 660, { id: "manual:sell:3", date }),
+    split(1, 10, { id: "manual:split:4", date }),
+  ];
+  const average = 1220 / 120;
+  expect(computeFifoState(entries, PEA, "TTE.PA")).toMatchObject({ totalQuantity: 60 });
+  expect(computeFifoState(entries, PEA, "TTE.PA").cmpAvgCostEur).toBeCloseTo(average);
+  expect(computeRealizedGains(entries)[0]?.gainEur).toBeCloseTo(660 - 60 * average);
 });
 
 test("entries stand by execution, and those of one instant by id", () => {
@@ -137,7 +152,8 @@ test("cash and contributions add up what came in and went out", () => {
     cash("CASH_WITHDRAWAL", -200),
     cash("FEE", -5),
     buy(1, 300),
-    dividend(30, { type: "DIVIDEND_DRIP", drippedQuantity: 1 }),
+    dividend(30, { type: "DIVIDEND_DRIP" }),
+    dividend(18, { type: "DIVIDEND_DRIP", drippedQuantity: 1 }), // its shares are its value
     split(1, 2, { amountEur: 4 }),
     cash("CASH_DEPOSIT", 50, { accountId: "cto" }),
   ];

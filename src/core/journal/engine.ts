@@ -188,17 +188,23 @@ export function derivePositionsFromJournal(
   return replayJournal(entries).filter((position) => includeClosed || !position.isClosed);
 }
 
-/** What the entry does to the cash of its account. */
+/** The entry's amount with the sign that cash gives it. */
 export function cashEffectEur(entry: Transaction): number {
   if (isFxConversion(entry)) return 0;
   if (isCorporateAction(entry)) return entry.amountEur ?? 0;
   return entry.amountEur;
 }
 
+/** Paid in shares: as cash it would count twice. Until their number is known it stays cash. */
+function isPaidInShares(entry: Transaction): boolean {
+  return entry.type === "DIVIDEND_DRIP" && (entry.drippedQuantity ?? 0) > 0;
+}
+
 export function computeAccountCash(entries: Iterable<Transaction>, accountId: string): number {
   let cashEur = 0;
   for (const entry of entries) {
-    if (entry.accountId === accountId) cashEur += cashEffectEur(entry);
+    if (entry.accountId !== accountId || isPaidInShares(entry)) continue;
+    cashEur += cashEffectEur(entry);
   }
   return cashEur;
 }

@@ -1,11 +1,13 @@
 import { compareText } from "../format/text";
-import { isSecurityEntry, type SecurityEntry } from "./families";
+import { isSecurityEntry, isSplit, type SecurityEntry } from "./families";
 import type { CorrectionEntry, Transaction } from "./records";
 
 /** Below this a number of shares is what rounding left of none. */
 export const SHARE_TOLERANCE = 1e-9;
 
 function placeInJournal(entry: Transaction): string {
+  // Entries made by hand share one time of day, but shares are already split when trading opens.
+  if (isSplit(entry) && entry.source === "manual") return entry.date.slice(0, 10);
   return entry.executionDate || entry.date;
 }
 

@@ -116,6 +116,8 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
   async function saveQuotes(): Promise<void> {
     // An unread cache may hold the last known price of a security that is no longer quoted.
     if (!isQuotesCacheRead) return;
+    // The vault may have locked during the request, which isn't a failure of the request.
+    await storage.whenWritable();
     const { quotes, fxRates, lastUpdate } = get();
     await write("history", { quotes, fxRates, lastUpdate });
   }

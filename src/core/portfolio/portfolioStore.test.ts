@@ -11,6 +11,7 @@ const disk = vi.hoisted(() => ({
   failing: new Set<string>(),
   saves: [] as string[],
   listeners: new Map<string, () => void>(),
+  opening: Promise.resolve(),
 }));
 
 vi.mock("../storage/storage", () => {
@@ -31,6 +32,7 @@ vi.mock("../storage/storage", () => {
       clear: async (key: string) => {
         disk.documents.delete(key);
       },
+      whenWritable: () => disk.opening,
       onForeignChange: (key: string, listener: () => void) => {
         disk.listeners.set(key, listener);
         return () => {};
@@ -251,6 +253,22 @@ test("what another window wrote is never overwritten while it can't be read", as
   disk.failing.clear();
   await store.getState().addPosition(line("NVDA"));
   expect(storedTickers()).toEqual(["MSFT", "NVDA"]);
+});
+
+test("a purchase goes on after the vault has locked while its quote was asked", async () => {
+  const store = await openStore();
+  let unlock = () => {};
+  disk.opening = new Promise((resolve) => {
+    unlock = resolve;
+  });
+  market.fetchQuotes.mockResolvedValue(answer({ NVDA: 120 }));
+  const onAdded = vi.fn(); // the dialog writes the journal entries next
+  const adding = store.getState().addPosition(line("NVDA")).then(onAdded);
+  await vi.waitFor(() => expect(store.getState().quotes.NVDA?.prix).toBe(120));
+  expect(onAdded).not.toHaveBeenCalled();
+  unlock();
+  await adding;
+  expect(stored("history").quotes).toHaveProperty("NVDA");
 });
 
 describe("settings", () => {

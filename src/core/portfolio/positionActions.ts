@@ -15,7 +15,11 @@ import { mergeSnapshot, resolveSnapshot } from "./snapshotImport";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
 
 export interface PositionActions {
-  addPosition: (line: Position) => Promise<void>;
+  /**
+   * Resolves once the line's quote was asked. `onWritten` is called before that: what belongs
+   * to the same purchase must not be lost when the page closes meanwhile.
+   */
+  addPosition: (line: Position, onWritten?: () => void) => Promise<void>;
   /** Takes in a snapshot of positions; resolves once their quotes and sectors were asked. */
   bulkAddPositions: (lines: readonly Position[]) => Promise<void>;
   updatePosition: (
@@ -108,11 +112,12 @@ export function createPositionActions(
   }
 
   return {
-    addPosition: async (line) => {
+    addPosition: async (line, onWritten) => {
       const securities = securitiesOfJournal(replayJournal(await loadJournal()));
       await whenLoaded();
       const security = securities.get(securityKey(positionAccountId(line), line.ticker));
       await writeLines(withPurchase(get().positions, line, security?.lastCountedDate));
+      onWritten?.();
       if (line.valorisationManuelle !== true) await fetchQuotesOf([line.ticker], "addPosition");
     },
 

@@ -3,6 +3,7 @@ import { derivePositionsFromJournal, entriesOf } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import { getFundamentalsCached } from "../market/fundamentals";
 import { fetchFxRates, fetchQuotes } from "../market/marketData";
+import { storage } from "../storage/storage";
 import type { PortfolioActionContext } from "./actionContext";
 import { fallbackQuotes, withAnswer } from "./quotesCache";
 import type { SectorActions } from "./sectorActions";
@@ -34,6 +35,8 @@ export function createFetchQuotesOf({
     } catch (error) {
       console.warn(`[${action}] cours non récupéré :`, error);
     }
+    // The caller isn't done: a purchase needs its journal entry, also when the vault locked meanwhile.
+    await storage.whenWritable();
   };
 }
 

@@ -14,8 +14,8 @@ export interface WritePass {
 
 const lastJobs = new Map<StorageKey, Promise<unknown>>();
 const pendingWrites = new Set<Promise<unknown>>();
-/** Listeners of documents that another window wrote while this one was locked. */
-const missedChanges = new Set<() => void>();
+/** What waits for the vault to open: other windows' changes, and writers that can't do without. */
+const waitingForOpening = new Set<() => void>();
 /** Settles when a restore lets the writes go that were called since it began. */
 let gate: Promise<void> | null = null;
 
@@ -133,6 +133,16 @@ export const storage = {
   },
 
   /**
+   * Settles once documents can be written, at the next unlocking at the latest: for what was
+   * paid for or can't be asked again, since a save while the vault is locked fails.
+   */
+  whenWritable: async (): Promise<void> => {
+    while (isVaultConfigured() && !isVaultUnlocked()) {
+      await new Promise<void>((resolve) => waitingForOpening.add(resolve));
+    }
+  },
+
+  /**
    * Calls the listener when another window of the application has written the document;
    * while this one is locked and can't read it, only after the unlocking.
    */
@@ -141,17 +151,17 @@ export const storage = {
     const name = localStorageKey(key);
     const listen = (event: StorageEvent) => {
       if (event.key !== name) return;
-      if (shouldSealKey(key) && !isVaultUnlocked()) missedChanges.add(listener);
+      if (shouldSealKey(key) && !isVaultUnlocked()) waitingForOpening.add(listener);
       else listener();
     };
     window.addEventListener("storage", listen);
     return () => window.removeEventListener("storage", listen);
   },
 
-  /** For the vault, once it is open again. */
-  announceMissedChanges: (): void => {
-    const listeners = [...missedChanges];
-    missedChanges.clear();
+  /** For the vault, once it is open again or gone. */
+  announceOpening: (): void => {
+    const listeners = [...waitingForOpening];
+    waitingForOpening.clear();
     for (const listener of listeners) listener();
   },
 };

@@ -6,6 +6,7 @@ import type { EffectivePosition } from "./effectivePositions";
 import {
   buildFallbackQuotes,
   convertToEur,
+  priceInLineCurrency,
   summarizePortfolio,
   type ValuedPosition,
   valuePosition,
@@ -68,6 +69,16 @@ describe("the value of a position", () => {
     expect(valued).toMatchObject({ coursActuel: price, quoteDisponible: isQuoted });
     if (!isQuoted)
       expect(valued).toMatchObject({ signal: "normal", lastUpdate: now.toISOString() });
+  });
+
+  test.each([
+    { devise: "EUR", rates: fxRates, expected: 88 },
+    { devise: "USD", rates: fxRates, expected: 110 },
+    { devise: "GBP", rates: { ...fxRates, GBP: 1.1 }, expected: 80 },
+    { devise: "GBP", rates: fxRates, expected: 110 },
+  ])("is proposed in $devise to the user who holds it so", ({ devise, rates, expected }) => {
+    const valued = valuePosition(position({ devise }), quote(), rates, now);
+    expect(priceInLineCurrency(valued, rates)).toBe(expected);
   });
 
   test("a value entered by hand wins over any quote", () => {

@@ -56,6 +56,24 @@ export function convertToEur(
   return typeof rate === "number" && rate > 0 ? amount * rate : amount;
 }
 
+/** What a user would type as the line's price: gold is quoted in dollars and mostly held in euros. */
+export function priceInLineCurrency(
+  line: Pick<ValuedPosition, "devise" | "coursActuel" | "coursActuelDevise" | "coursActuelEUR">,
+  fxRates: FxRates | null,
+): number {
+  const { devise, coursActuel, coursActuelDevise, coursActuelEUR } = line;
+  if (coursActuelDevise === devise) return coursActuel;
+  const rate = devise === "EUR" ? 1 : fxRates?.[devise];
+  if (typeof rate !== "number" || !(rate > 0)) return coursActuel;
+  return Number((coursActuelEUR / rate).toPrecision(8));
+}
+
+/** For lists that name a single currency for the cost, the price and the value of a line. */
+export function inLineCurrency(line: ValuedPosition, fxRates: FxRates | null): ValuedPosition {
+  const coursActuel = priceInLineCurrency(line, fxRates);
+  return { ...line, coursActuel, valeurTotale: coursActuel * line.quantite };
+}
+
 /** Cost and price in one currency. */
 export function positionSignal(
   { prixRevient }: Pick<Position, "prixRevient">,

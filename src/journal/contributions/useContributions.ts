@@ -1,16 +1,19 @@
 import { useMemo } from "react";
 import type { ContributionInstalment, ScheduledContribution } from "../../core/accounts/records";
-import { positionAccountId } from "../../core/accounts/rules";
+import { findAccount, positionAccountId } from "../../core/accounts/rules";
+import { roundCents } from "../../core/format/numbers";
 import { accountHasTicker } from "../../core/journal/engine";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { changeLine } from "../../core/portfolio/changeLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { useEnrichedPositions } from "../../core/valuation/hooks";
+import { convertToEur } from "../../core/valuation/valuation";
 import {
   buildVersementTransactions,
   type ContributionMode,
   contributionMode,
+  positiveAmount,
   type VersementForm,
   versementPositionUpdates,
 } from "./contribution";
@@ -35,9 +38,24 @@ const applyVersement: ApplyVersement = async (line, form) => {
   }
   const changed = versementPositionUpdates(line, form);
   if (!changed.ok) return changed.error;
-  await changeLine(line, changed.updates);
+  await Promise.all([
+    changeLine(line, changed.updates),
+    addToContributions(accountId, positiveAmount(form.montant) ?? 0, line.devise),
+  ]);
   return undefined;
 };
+
+/**
+ * Without a journal the user says himself what he has paid in: were a contribution missing
+ * there, it would pass for a gain, and be taxed as one. Where he said nothing it stays unknown.
+ */
+async function addToContributions(accountId: string, amount: number, currency: string) {
+  const { accounts, fxRates, setAccountApportsNets } = portfolioStore.getState();
+  const paidInEur = findAccount(accounts, accountId)?.apportsNets ?? 0;
+  if (paidInEur <= 0) return;
+  const amountEur = convertToEur(amount, currency, fxRates);
+  await setAccountApportsNets(accountId, roundCents(paidInEur + amountEur));
+}
 
 export function useApplyVersement(): ApplyVersement {
   return applyVersement;

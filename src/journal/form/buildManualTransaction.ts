@@ -6,7 +6,9 @@ import { validateManualTx } from "./validateManualTx";
 type MakeId = (type: TransactionType) => string;
 
 /** Late in the day: what a broker's file says of the same day comes before. */
-const TIME_OF_MANUAL_ENTRIES = "T23:59:39.000Z";
+export function dateOfManualEntry(day: string): string {
+  return `${day}T23:59:39.000Z`;
+}
 
 function readNumber(text: string): number {
   return parseAmount(text) ?? 0; // the validation has refused what can't be read
@@ -36,7 +38,7 @@ export function buildManualTransaction(
   const { type } = form;
   const base = {
     id: makeId(type),
-    date: form.date + TIME_OF_MANUAL_ENTRIES,
+    date: dateOfManualEntry(form.date),
     accountId: form.accountId,
     source: "manual" as const,
     ...optionalText("notes", form.notes),

@@ -61,7 +61,10 @@ export function PortfolioHeader(props: PortfolioHeaderProps) {
 
 function QuoteStatus() {
   const { t } = useTranslation();
-  const lastUpdate = useStore(portfolioStore, (state) => state.lastUpdate);
+  // Without any quote it is the date of the built-in exchange rates.
+  const lastUpdate = useStore(portfolioStore, ({ quotes, lastUpdate: date }) =>
+    Object.keys(quotes).length > 0 ? date : null,
+  );
   const isLoading = useStore(portfolioStore, (state) => state.loading);
   const isRefreshing = useStore(portfolioStore, (state) => state.backgroundRefreshing);
   const error = useStore(portfolioStore, (state) => state.error);

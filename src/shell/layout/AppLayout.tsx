@@ -8,11 +8,13 @@ import { BottomNav } from "./BottomNav";
 import { JournalSaveNotice } from "./JournalSaveNotice";
 import { MobileHeader } from "./MobileHeader";
 import { Sidebar } from "./Sidebar";
+import { useDoubleClickGuard } from "./useDoubleClickGuard";
 import { useScrollMemory } from "./useScrollMemory";
 
 export function AppLayout() {
   const main = useRef<HTMLElement>(null);
   useScrollMemory(main);
+  useDoubleClickGuard();
   const { update, dismiss } = useUpdateCheck();
 
   return (

@@ -8,6 +8,8 @@ const CLOSE_ENOUGH_PX = 2;
 /** Going back returns to where the user was; a new page starts at its top. */
 export function useScrollMemory(scroller: RefObject<HTMLElement | null>): void {
   const { key, pathname } = useLocation();
+  // Every address that was typed by hand has the same key.
+  const place = `${key} ${pathname}`;
   const navigationType = useNavigationType();
   const positions = useRef(new Map<string, number>());
   const previousPathname = useRef<string | null>(null);
@@ -20,7 +22,7 @@ export function useScrollMemory(scroller: RefObject<HTMLElement | null>): void {
     let timer: ReturnType<typeof setTimeout> | undefined;
 
     if (navigationType === "POP") {
-      const target = positions.current.get(key) ?? 0;
+      const target = positions.current.get(place) ?? 0;
       const deadline = performance.now() + RESTORE_FOR_MS;
       isRestoring = true;
       // The page may still be loading what makes it tall enough.
@@ -41,7 +43,7 @@ export function useScrollMemory(scroller: RefObject<HTMLElement | null>): void {
       if (isRestoring) return;
       const offset = area.scrollTop;
       clearTimeout(timer);
-      timer = setTimeout(() => positions.current.set(key, offset), SETTLED_AFTER_MS);
+      timer = setTimeout(() => positions.current.set(place, offset), SETTLED_AFTER_MS);
     };
     area.addEventListener("scroll", record, { passive: true });
     return () => {
@@ -49,5 +51,5 @@ export function useScrollMemory(scroller: RefObject<HTMLElement | null>): void {
       clearTimeout(timer);
       area.removeEventListener("scroll", record);
     };
-  }, [scroller, key, pathname, navigationType]);
+  }, [scroller, place, pathname, navigationType]);
 }

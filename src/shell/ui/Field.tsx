@@ -1,6 +1,15 @@
-import { type ComponentProps, createContext, type ReactNode, useContext, useId } from "react";
+import {
+  type ChangeEvent,
+  type ComponentProps,
+  createContext,
+  type ReactNode,
+  type SyntheticEvent,
+  useContext,
+  useId,
+} from "react";
 import { mergeClassNames } from "../../core/format/classNames";
 import { formInputClass, formLabelClass } from "./formClasses";
+import { withCentury } from "./withCentury";
 
 interface FieldControl {
   id?: string | undefined;
@@ -67,10 +76,28 @@ export function Field({
 }
 
 export function TextInput({ className, ...native }: ComponentProps<"input">) {
+  const { type, onChange, onBlur, onKeyDown } = native;
+  // Only once the user is done: "2024" passes through the years 2, 20 and 202.
+  const completeYear = (event: SyntheticEvent<HTMLInputElement>) => {
+    const input = event.currentTarget;
+    if (type !== "date" && type !== "month") return;
+    const completed = withCentury(input.value);
+    if (completed === input.value) return;
+    input.value = completed;
+    onChange?.(event as ChangeEvent<HTMLInputElement>);
+  };
   return (
     <input
       {...useFieldControl()}
       {...native}
+      onBlur={(event) => {
+        completeYear(event);
+        onBlur?.(event);
+      }}
+      onKeyDown={(event) => {
+        if (event.key === "Enter") completeYear(event);
+        onKeyDown?.(event);
+      }}
       className={mergeClassNames(formInputClass, className)}
     />
   );

@@ -1,11 +1,11 @@
 import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { useState } from "react";
+import { type FormEvent, useState } from "react";
 import { describe, expect, test, vi } from "vitest";
 import { AmountInput } from "./AmountInput";
 import { Button } from "./Button";
 import { ClampedNumberInput, type ClampedNumberInputProps, clampValue } from "./ClampedNumberInput";
-import { Field } from "./Field";
+import { Field, TextInput } from "./Field";
 
 test("a button that works ignores further clicks", async () => {
   const onClick = vi.fn();
@@ -114,4 +114,38 @@ test("what isn't an amount is marked once the field is left, and its label and h
   await userEvent.type(field, "1 234,56");
   await userEvent.tab();
   expect(field).toBeValid();
+});
+
+function DayForm({ onSubmit }: { onSubmit: (day: string) => void }) {
+  const [day, setDay] = useState("");
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onSubmit(day);
+  };
+  return (
+    <form onSubmit={submit}>
+      <TextInput
+        type="date"
+        aria-label="Jour"
+        value={day}
+        onChange={({ target }) => setDay(target.value)}
+      />
+      <button type="submit">Enregistrer</button>
+    </form>
+  );
+}
+
+test.each([
+  ["0024-08-03", "{Tab}{Enter}", "2024-08-03"],
+  ["0095-08-03", "{Enter}", "1995-08-03"],
+  ["2031-08-03", "{Enter}", "2031-08-03"],
+])("%s is saved with the century that was meant", async (typed, keys, meant) => {
+  const onSubmit = vi.fn();
+  render(<DayForm onSubmit={onSubmit} />);
+  const field = screen.getByLabelText("Jour");
+  await userEvent.type(field, typed);
+  expect(field).toHaveValue(typed);
+  await userEvent.keyboard(keys);
+  expect(field).toHaveValue(meant);
+  expect(onSubmit).toHaveBeenCalledExactlyOnceWith(meant);
 });

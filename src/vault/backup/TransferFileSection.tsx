@@ -216,7 +216,7 @@ function Decryption({ file, onReceived, onClose }: DecryptionProps) {
         <Button type="submit" variant="primary" loading={busy} disabled={!isComplete}>
           {t(`${TEXTS}.${busy ? "decrypting" : "decryptButton"}`)}
         </Button>
-        <Button variant="ghost" disabled={busy} onClick={onClose}>
+        <Button type="button" variant="ghost" disabled={busy} onClick={onClose}>
           {t("parametres.common.cancel")}
         </Button>
       </div>

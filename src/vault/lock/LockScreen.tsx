@@ -10,6 +10,7 @@ import {
 } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { mergeClassNames } from "../../core/format/classNames";
 import { messageOf } from "../../core/format/messageOf";
 import { Button } from "../../shell/ui/Button";
 import { TextInput } from "../../shell/ui/Field";
@@ -92,7 +93,11 @@ export function LockScreen() {
             )}
             aria-label={t(isPin ? "dialogs.lockScreen.ariaPin" : "dialogs.lockScreen.ariaRecovery")}
             aria-invalid={error !== "" || undefined}
-            className="text-center"
+            // A phone shows the whole recovery code, to be compared with the note.
+            className={mergeClassNames(
+              "text-center",
+              !isPin && "max-sm:px-0 max-sm:tracking-tighter",
+            )}
           />
           {error && (
             <p role="alert" className="text-sm text-loss">

@@ -1,6 +1,11 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { MIN_VAULT_CODE_LENGTH, VaultUnlockError } from "../../core/crypto/vaultKeys";
+import {
+  isVaultCodeTooShort,
+  MIN_VAULT_CODE_LENGTH,
+  VaultUnlockError,
+} from "../../core/crypto/vaultKeys";
+import { messageOf } from "../../core/format/messageOf";
 import { DialogFrame } from "../../shell/ui/DialogFrame";
 import { Notice } from "../../shell/ui/Notice";
 import { useSubmitOnce } from "../../shell/ui/useSubmitOnce";
@@ -20,7 +25,7 @@ export function ChangeCodeDialog({ onDone, onCancel }: ChangeCodeDialogProps) {
   const [error, setError] = useState("");
 
   const { submit, busy } = useSubmitOnce(async () => {
-    if (next.length < MIN_VAULT_CODE_LENGTH) {
+    if (isVaultCodeTooShort(next)) {
       const count = MIN_VAULT_CODE_LENGTH;
       setError(t("dialogs.vaultSettings.changePin.errorTooShort", { count }));
       return;
@@ -35,7 +40,7 @@ export function ChangeCodeDialog({ onDone, onCancel }: ChangeCodeDialogProps) {
       onDone();
     } catch (failure) {
       const isWrongCode = failure instanceof VaultUnlockError;
-      const reason = failure instanceof Error && !isWrongCode ? failure.message : "";
+      const reason = isWrongCode ? "" : messageOf(failure, "");
       setError(reason || t("dialogs.vaultSettings.changePin.errorWrongCurrent"));
     }
   });

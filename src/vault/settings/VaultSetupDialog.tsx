@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { MIN_VAULT_CODE_LENGTH } from "../../core/crypto/vaultKeys";
+import { isVaultCodeTooShort, MIN_VAULT_CODE_LENGTH } from "../../core/crypto/vaultKeys";
 import { messageOf } from "../../core/format/messageOf";
 import { DialogFrame } from "../../shell/ui/DialogFrame";
 import { Notice } from "../../shell/ui/Notice";
@@ -20,7 +20,7 @@ export function VaultSetupDialog({ enableVault, onDone, onCancel }: VaultSetupDi
   const [error, setError] = useState("");
 
   const { submit, busy } = useSubmitOnce(async () => {
-    if (code.length < MIN_VAULT_CODE_LENGTH) {
+    if (isVaultCodeTooShort(code)) {
       setError(t("dialogs.vaultSettings.setup.errorTooShort", { count: MIN_VAULT_CODE_LENGTH }));
       return;
     }

@@ -40,8 +40,15 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
     apres8Ans: isEligible,
     foyer,
   });
+  // Without them the whole contract would pass for a gain.
+  const areContributionsMissing = primesVerseesEUR === 0 && valeurEUR > 0;
+  let noEstimate: string | undefined;
+  if (areContributionsMissing) noEstimate = t("avPerCard.av.contributionsMissing");
+  else if (tax.gainLatent <= 0) {
+    noEstimate = t("avPerCard.av.noGain", { amount: format(primesVerseesEUR) });
+  }
   // Without a readable opening date there is no day to wait for.
-  const canWait = !isEligible && Number.isFinite(holding.joursRestants);
+  const canWait = !areContributionsMissing && !isEligible && Number.isFinite(holding.joursRestants);
   const savingEur = canWait
     ? compareAvWithdrawalTax(valeurEUR, primesVerseesEUR, foyer).economie
     : 0;
@@ -64,7 +71,9 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
             ]}
           />
         </div>
-        {tax.gainLatent > 0 ? (
+        {noEstimate ? (
+          <p className="text-sm text-muted">{noEstimate}</p>
+        ) : (
           <dl>
             <TaxRow label={t("avPerCard.av.latentGain")} amount={format(tax.gainLatent)} />
             <TaxRow label={t("avPerCard.av.socialLevies")} amount={format(tax.ps)} />
@@ -81,10 +90,6 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
             />
             <TaxRow isTotal label={t("avPerCard.av.totalEstimated")} amount={format(tax.total)} />
           </dl>
-        ) : (
-          <p className="text-sm text-muted">
-            {t("avPerCard.av.noGain", { amount: format(primesVerseesEUR) })}
-          </p>
         )}
         {savingEur > 0 && (
           <Tip>

@@ -81,7 +81,8 @@ export function LiabilityCard({ liability, todayIso, onEdit }: LiabilityCardProp
         detail={`${t(`patrimoine.creditType.${liability.type}`)} · ${t("patrimoine.remainingLabel")}`}
         value={
           <span className="text-loss">
-            −{format(convertToEur(remaining, liability.devise, fxRates))}
+            {remaining > 0 && "−"}
+            {format(convertToEur(remaining, liability.devise, fxRates))}
           </span>
         }
       />
@@ -103,7 +104,7 @@ function CardLines({ icon, label, detail, value, valueDetail }: CardLinesProps) 
       <span className="text-muted">{icon}</span>
       <span className="min-w-0 flex-1">
         <span className="block truncate font-semibold text-text">{label}</span>
-        <span className="block truncate text-sm text-muted">{detail}</span>
+        <span className="block text-sm text-muted">{detail}</span>
       </span>
       <span className="shrink-0 text-right tabular-nums">
         <span className="block text-lg font-semibold">{value}</span>

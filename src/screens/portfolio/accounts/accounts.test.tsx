@@ -1,4 +1,4 @@
-import { render, screen, waitFor, within } from "@testing-library/react";
+import { act, render, renderHook, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes } from "react-router";
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
@@ -7,6 +7,7 @@ import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
+import { useApplyVersement } from "../../../journal/contributions/useContributions";
 import { DialogHost } from "../../../shell/dialogs/DialogHost";
 import { buy, cash, sell } from "../../../testing/entries";
 import { AccountDetailRoute, DefaultAccountRedirect } from "./AccountDetailRoute";
@@ -185,6 +186,25 @@ describe("the account page", () => {
     const user = open("/comptes/a");
     await user.click(await screen.findByRole("button", { name: "Fiscalité du compte" }));
     expect(screen.getByText(new RegExp(`^Ouvert le 15 janvier ${year}\\.`))).toBeVisible();
+  });
+
+  test("what was paid into a life insurance is no gain, and unknown it gives no tax", async () => {
+    const fund = line("a", {
+      ...{ id: "fund", ticker: "manual:fund", quantite: 1, prixRevient: 5000 },
+      ...{ valorisationManuelle: true, coursManuel: 5200 },
+    });
+    portfolioStore.setState({ accounts: [account("a", "av")], positions: [fund] });
+    const user = open("/comptes/a");
+    await user.click(await screen.findByRole("button", { name: "Fiscalité du compte" }));
+    expect(screen.getByText(/^Renseignez vos apports nets/)).toBeVisible();
+
+    const applyVersement = renderHook(() => useApplyVersement()).result.current;
+    const contribution = { montant: "300", prixPart: "", date: "2026-01-05" };
+    await act(() => portfolioStore.getState().setAccountApportsNets("a", 5000));
+    await act(() => applyVersement(fund, contribution));
+    expect(storedAccount("a")?.apportsNets).toBe(5300);
+    const gain = await screen.findByText("Gain latent estimé");
+    expect(gain.parentElement).toHaveTextContent("200,00 €");
   });
 
   test("a sale of New Year's Day counts for the new year west of Greenwich too", async () => {

@@ -1,16 +1,18 @@
 import type { Account } from "../../../core/accounts/records";
 import { exportPortfolioCsv } from "../../../core/files/portfolioCsv";
-import type { ValuedPosition } from "../../../core/valuation/valuation";
-
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { inLineCurrency, type ValuedPosition } from "../../../core/valuation/valuation";
 import { exportPositionsPdf, exportPositionsXlsx } from "../positions/exportPositions";
 
 export type ExportKind = "csv" | "excel" | "pdf";
 
 export async function exportAccountLines(
   kind: ExportKind,
-  lines: readonly ValuedPosition[],
+  shownLines: readonly ValuedPosition[],
   account: Account,
 ): Promise<void> {
+  const { fxRates } = portfolioStore.getState();
+  const lines = shownLines.map((line) => inLineCurrency(line, fxRates));
   const name = `${account.label.toLowerCase().replace(/\s+/g, "-")}-portfolio`;
   switch (kind) {
     case "csv":

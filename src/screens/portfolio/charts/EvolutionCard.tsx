@@ -1,12 +1,15 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { formatCurrency, formatCurrencyCompact } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { eurToDisplay } from "../../../core/valuation/displayCurrency";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Card, CardContent } from "../../../shell/ui/Card";
 import { SegmentedSwitch } from "../../../shell/ui/SegmentedSwitch";
 import { ChartError, ChartLoading } from "../../../shell/ui/SizedChart";
+import { compactTickDigits } from "./chartParts";
 import { buildSectorHistory, buildTotalHistory } from "./history";
 import { SectorEvolutionChart } from "./SectorEvolutionChart";
 import { TotalEvolutionChart } from "./TotalEvolutionChart";
@@ -24,15 +27,20 @@ export interface EvolutionCardProps {
 /** What today's holdings were worth on each past day, together or by sector. */
 export function EvolutionCard({ positions, title, period = "1mo" }: EvolutionCardProps) {
   const { t } = useTranslation();
-  const { format, formatCompact } = useDisplayCurrency();
+  const { devise } = useDisplayCurrency();
   const [view, setView] = useState<"total" | "sector">("total");
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const { histories, loading, error } = useHistories(positions, period);
+  // Converted before they are drawn, so that the axis has round numbers in the user's currency.
   const total = useMemo(
-    () => buildTotalHistory(histories ?? {}, positions, fxRates),
-    [histories, positions, fxRates],
+    () =>
+      buildTotalHistory(histories ?? {}, positions, fxRates).map(({ date, prix }) => {
+        return { date, prix: eurToDisplay(prix, devise, fxRates) };
+      }),
+    [histories, positions, fxRates, devise],
   );
+  const tickDigits = compactTickDigits(total.map(({ prix }) => prix));
   const bySector = useMemo(
     () =>
       view === "sector"
@@ -72,8 +80,8 @@ export function EvolutionCard({ positions, title, period = "1mo" }: EvolutionCar
           <TotalEvolutionChart
             data={total}
             label={t(`${TEXTS}.price`)}
-            formatValue={format}
-            formatTick={formatCompact}
+            formatValue={(value) => formatCurrency(value, devise)}
+            formatTick={(value) => formatCurrencyCompact(value, devise, tickDigits)}
             height={HEIGHT}
           />
         )}

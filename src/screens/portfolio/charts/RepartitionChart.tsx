@@ -16,6 +16,13 @@ export interface RepartitionChartProps {
 }
 
 const DONUT_PX = 200;
+const RING_MARGIN_PX = 5;
+/** A fund's whole name is wider than the ring, beyond which nothing is drawn. */
+const wrappingTooltip = {
+  ...chartTooltipStyle.contentStyle,
+  whiteSpace: "normal",
+  maxWidth: DONUT_PX - 2 * RING_MARGIN_PX,
+} as const;
 
 /** How the value is spread; each slice stands in the list beside the ring, which opens it. */
 export function RepartitionChart(props: RepartitionChartProps) {
@@ -57,6 +64,7 @@ export function RepartitionChart(props: RepartitionChartProps) {
               />
               <Tooltip
                 {...chartTooltipStyle}
+                contentStyle={wrappingTooltip}
                 formatter={(value) => `${format(Number(value))} (${shareOf(Number(value))})`}
               />
             </PieChart>

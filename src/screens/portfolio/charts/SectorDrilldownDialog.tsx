@@ -14,7 +14,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { alertSaveFailure } from "../../../shell/dialogs/saveFailure";
 import { DialogFrame } from "../../../shell/ui/DialogFrame";
 import { Select } from "../../../shell/ui/Select";
-import { positionAccountTag } from "../positions/accountTag";
+import { positionCaption } from "../positions/accountTag";
 import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
 
 const TEXTS = "sectorDrilldown";
@@ -90,9 +90,7 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
               >
                 <span className="min-w-0 flex-1">
                   <span className="block truncate font-medium">{line.libelle || line.nom}</span>
-                  <span className="block truncate text-sm text-muted">
-                    {line.ticker} · {positionAccountTag(line)}
-                  </span>
+                  <span className="block truncate text-sm text-muted">{positionCaption(line)}</span>
                 </span>
                 <span className="text-right tabular-nums">
                   {format(line.valeurTotaleEUR)}

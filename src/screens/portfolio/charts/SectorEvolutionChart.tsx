@@ -87,7 +87,7 @@ export function SectorEvolutionChart({ history, height }: SectorEvolutionChartPr
             <XAxis {...axisStyle} dataKey="date" minTickGap={40} tickFormatter={withoutYear} />
             <YAxis
               {...axisStyle}
-              width={mode === "eur" ? 65 : 40}
+              width={mode === "eur" ? "auto" : 40}
               domain={["auto", "auto"]}
               tickFormatter={mode === "eur" ? formatCompact : (value) => formatNumber(value, 0)}
             />

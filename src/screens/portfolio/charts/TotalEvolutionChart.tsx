@@ -72,7 +72,12 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
             </defs>
             <CartesianGrid {...gridStyle} />
             <XAxis {...axisStyle} dataKey="date" minTickGap={40} tickFormatter={formatDay} />
-            <YAxis {...axisStyle} width={60} domain={["auto", "auto"]} tickFormatter={formatTick} />
+            <YAxis
+              {...axisStyle}
+              width="auto"
+              domain={["auto", "auto"]}
+              tickFormatter={formatTick}
+            />
             <Tooltip {...cursorOnly} />
             <Area
               dataKey="prix"

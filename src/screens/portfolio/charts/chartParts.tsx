@@ -20,6 +20,18 @@ export const cursorOnly = {
   content: () => null,
 } as const;
 
+/**
+ * How many decimals tell the ticks of an axis apart once written in thousands or millions:
+ * with one alone, a portfolio that moves around a million would read "1 M €" at every line.
+ */
+export function compactTickDigits(values: readonly number[]): number {
+  const highest = Math.max(...values);
+  const unit = highest >= 1e6 ? 1e6 : 1e3;
+  const step = (highest - Math.min(...values)) / 4;
+  const digits = Math.ceil(Math.log10((4 * unit) / step));
+  return Math.min(Math.max(digits, 1), 3);
+}
+
 export const withoutYear = (day: string) => day.slice(5);
 
 interface ChartPointer {
@@ -36,7 +48,16 @@ export function usePointedAt<Point>(points: readonly Point[]) {
   return {
     point: hovered ?? points.at(-1),
     isHovered: hovered !== undefined,
-    events: { onMouseMove: follow, onTouchMove: follow, onMouseLeave: leave, onTouchEnd: leave },
+    events: {
+      // A chart that opens under a resting pointer is entered and never moved over. It places
+      // its line in the next frame, where its entering must wait as its moves do.
+      onMouseEnter: follow,
+      throttledEvents: ["mouseenter", "mousemove", "touchmove"] as const,
+      onMouseMove: follow,
+      onTouchMove: follow,
+      onMouseLeave: leave,
+      onTouchEnd: leave,
+    },
   };
 }
 

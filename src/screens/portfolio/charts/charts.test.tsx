@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { compactTickDigits } from "./chartParts";
 import { buildSectorHistory, buildTotalHistory, type Histories } from "./history";
 import { SectorDrilldownDialog } from "./SectorDrilldownDialog";
 
@@ -29,9 +30,9 @@ const closes = (prices: Record<string, number>) =>
 
 describe("the value of past days", () => {
   const histories: Histories = {
-    BTC: closes({ "2026-03-06": 100, "2026-03-07": 110, "2026-03-09": 120 }),
-    "TTE.PA": closes({ "2026-03-06": 50, "2026-03-09": 60 }),
-    NEW: closes({ "2026-03-09": 10 }),
+    BTC: closes({ "2026-03-06": 100, "2026-03-07": 110, "2026-03-13": 120 }),
+    "TTE.PA": closes({ "2026-03-06": 50, "2026-03-13": 60 }),
+    NEW: closes({ "2026-03-13": 10 }),
   };
   const positions = [
     line("BTC", { secteur: "crypto", coursActuelDevise: "USD" }),
@@ -44,16 +45,36 @@ describe("the value of past days", () => {
     expect(buildTotalHistory(histories, positions, rates)).toEqual([
       { date: "2026-03-06", prix: 150 },
       { date: "2026-03-07", prix: 155 },
-      { date: "2026-03-09", prix: 190 },
+      { date: "2026-03-13", prix: 190 },
     ]);
     expect(buildTotalHistory(histories, positions, null)).toEqual([]);
   });
 
+  test("begin with the first session when the period begins on a weekend", () => {
+    const sinceSunday: Histories = {
+      BTC: closes({ "2026-03-08": 100, "2026-03-09": 110 }),
+      "TTE.PA": closes({ "2026-03-09": 60 }),
+    };
+    expect(buildTotalHistory(sinceSunday, positions, rates)).toEqual([
+      { date: "2026-03-09", prix: 175 },
+    ]);
+  });
+
   test("by sector begins at 100 on the first day on which all have a price", () => {
     const { data, dataPct } = buildSectorHistory(histories, positions, rates);
-    expect(data).toEqual([{ date: "2026-03-09", crypto: 60, energie: 120, sante: 10 }]);
-    expect(dataPct).toEqual([{ date: "2026-03-09", crypto: 100, energie: 100, sante: 100 }]);
+    expect(data).toEqual([{ date: "2026-03-13", crypto: 60, energie: 120, sante: 10 }]);
+    expect(dataPct).toEqual([{ date: "2026-03-13", crypto: 100, energie: 100, sante: 100 }]);
   });
+});
+
+test.each([
+  { name: "a portfolio around a million", values: [1_002_000, 1_078_000], digits: 3 },
+  { name: "one that hardly moves", values: [22_100, 23_200], digits: 2 },
+  { name: "one that has doubled", values: [7_000, 14_000], digits: 1 },
+  { name: "a single day", values: [500], digits: 3 },
+  { name: "no day", values: [], digits: 1 },
+])("the axis of $name has $digits decimals", ({ values, digits }) => {
+  expect(compactTickDigits(values)).toBe(digits);
 });
 
 describe("a sector's lines", () => {

@@ -69,15 +69,33 @@ function valuesByDay<Key extends string>(
   });
 }
 
+const DAY_MS = 86_400_000;
+/** Over Easter, from Good Friday to the first session after it. */
+const LONGEST_CLOSURE_DAYS = 4;
+
+/**
+ * On a Sunday only crypto assets have a price. A series that began there would show the next
+ * session as a leap of the whole portfolio, so it begins when the markets have opened again.
+ */
+function firstDayOfOpenMarkets(histories: Histories): string {
+  const firstDays = Object.values(histories)
+    .flatMap(([first]) => first?.date ?? [])
+    .sort();
+  const start = Date.parse(firstDays[0] ?? "");
+  const isSoonAfter = (day: string) => Date.parse(day) - start <= LONGEST_CLOSURE_DAYS * DAY_MS;
+  return firstDays.findLast(isSoonAfter) ?? "";
+}
+
 export function buildTotalHistory(
   histories: Histories,
   positions: readonly HeldLine[],
   fxRates: FxRates | null,
 ): TotalPoint[] {
   if (!fxRates) return [];
+  const firstDay = firstDayOfOpenMarkets(histories);
   return valuesByDay(histories, positions, fxRates, () => "total")
     .map(({ date, values }) => ({ date, prix: roundCents(values.get("total") ?? 0) }))
-    .filter(({ prix }) => prix > 0);
+    .filter(({ date, prix }) => date >= firstDay && prix > 0);
 }
 
 /** Begins on the first day on which every sector has a price. */

@@ -5,7 +5,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Card, CardHeader, CardTitle } from "../../../shell/ui/Card";
 import { ListRow, RowList } from "../../../shell/ui/Table";
 import { openPositionDetail } from "../openers";
-import { positionAccountTag } from "../positions/accountTag";
+import { positionCaption } from "../positions/accountTag";
 import { bestAndWorst } from "./figures";
 
 export function PerformerLists({ positions }: { positions: readonly ValuedPosition[] }) {
@@ -44,7 +44,7 @@ function PerformerList({ title, lines, color }: PerformerListProps) {
                 {line.libelle || line.nom}
               </span>
             }
-            detail={`${line.ticker} · ${positionAccountTag(line)}`}
+            detail={positionCaption(line)}
             value={<span className={color}>{formatPercent(line.plusValuePct)}</span>}
             valueDetail={withSign(line.plusValueEUR, format)}
             onOpen={() => openPositionDetail(line)}

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { Account } from "../../../core/accounts/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { Position } from "../../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
 import { liabilitiesStore } from "../../../core/wealth/liabilitiesStore";
 import { currentMonth } from "../../../core/wealth/months";
@@ -179,4 +180,25 @@ describe("the net worth", () => {
     const { entries } = reconciliationStore.getState().getMonth(checking.id, month) ?? {};
     expect(entries).toEqual([]);
   });
+});
+
+test("a fund of a life insurance stands under its envelope, without its made-up ticker", async () => {
+  const account: Account = { ...pea, id: "av", type: "av", label: "Contrat" };
+  const fund: Position = {
+    ...{ id: "fund", ticker: "manual:f986", nom: "Fonds euro", compteId: "av", compte: "PEA" },
+    ...{
+      quantite: 1,
+      prixRevient: 100,
+      devise: "EUR",
+      type: "ACTION",
+      secteur: "autre",
+      stopLoss: null,
+    },
+    ...{ valorisationManuelle: true, coursManuel: 110, coursManuelDate: createdAt, createdAt },
+  };
+  portfolioStore.setState({ accounts: [account], positions: [fund] });
+  open();
+  const row = (await screen.findByText("Fonds euro")).closest("li");
+  expect(row).toHaveTextContent("Assurance-Vie");
+  expect(row).not.toHaveTextContent(/manual|PEA/);
 });

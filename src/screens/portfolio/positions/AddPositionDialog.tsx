@@ -31,7 +31,7 @@ import {
   withChanges,
   withoutInstrument,
 } from "./addPositionForm";
-import { enterPurchase, hasEntries } from "./enterPurchase";
+import { enterPurchase, hasEntries, purchaseRate } from "./enterPurchase";
 import {
   AddPositionSearch,
   IdentifiedInstrumentCard,
@@ -48,8 +48,8 @@ export interface AddPositionDialogProps {
   compte: Envelope;
   compteId: string;
   defaultType?: AddedType;
-  /** Raises to refuse. */
-  onAdd: (line: Position) => Promise<void>;
+  /** Raises to refuse, and calls `onWritten` as soon as the line is kept. */
+  onAdd: (line: Position, onWritten: () => void) => Promise<void>;
   onSwitchToTransaction?: (() => void) | undefined;
 }
 
@@ -129,15 +129,18 @@ function AddPositionPanel(props: PanelProps) {
       setError(built.error);
       return;
     }
+    const { position } = built;
+    // Asked first: between the line and its journal entries nothing may wait for the network.
+    const fxRate = await purchaseRate(position);
     try {
-      await onAdd(built.position);
+      await onAdd(position, () => {
+        // The line is there: whatever follows must not make the user add it again.
+        onClose();
+        void enterPurchase(position, fxRate);
+      });
     } catch (failure) {
       setError(messageOf(failure, "") || t(`${TEXTS}.errAdd`));
-      return;
     }
-    // The line is there: whatever follows must not make the user add it again.
-    onClose();
-    await enterPurchase(built.position);
   });
 
   const status = peaStatusOf(form, compte);

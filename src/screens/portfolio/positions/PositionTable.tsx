@@ -18,7 +18,14 @@ import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../../shell/ui
 import { TableGap, useVirtualRows } from "../../../shell/ui/VirtualRows";
 import { openPositionDetail } from "../openers";
 import { confirmDeletePosition } from "./deletePosition";
-import { ClosedBadge, DayChange, lineKey, type SortedLinesProps, trendColor } from "./lineParts";
+import {
+  ClosedBadge,
+  DayChange,
+  knownPrice,
+  lineKey,
+  type SortedLinesProps,
+  trendColor,
+} from "./lineParts";
 import { MarketStatusBadge } from "./MarketStatusBadge";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 import type { PositionSortKey } from "./tableSort";
@@ -73,14 +80,15 @@ export function PositionTable({
           header("secteur", <SectorIcon label={t(`${TEXTS}.colSector`)} />, {
             isText: true,
             title: t(`${TEXTS}.colSector`),
+            className: "@max-xl:hidden",
           })}
         {header("quantite", t(`${TEXTS}.colQty`), { className: "@max-2xl:hidden" })}
-        {header("prixRevient", t(`${TEXTS}.colPr`), { className: "@max-3xl:hidden" })}
+        {header("prixRevient", t(`${TEXTS}.colPr`), { className: "@max-4xl:hidden" })}
         {header("coursActuel", t(`${TEXTS}.colPrice`), { title: t(`${TEXTS}.coursTooltip`) })}
         {header("valeurTotaleEUR", `${t(`${TEXTS}.colValue`)} ${symbol}`)}
-        {header("plusValueEUR", `+/- ${symbol}`, { className: "@max-3xl:hidden" })}
+        {header("plusValueEUR", `+/- ${symbol}`, { className: "@max-4xl:hidden" })}
         {header("plusValuePct", "+/- %")}
-        <td className="@max-3xl:hidden" />
+        <td className="@max-4xl:hidden" />
       </TableHeader>
       <tbody ref={list}>
         <TableGap height={before} columns={columns} />
@@ -132,7 +140,7 @@ function PositionRow({ line, showSecteur, hasHistory, ...place }: PositionRowPro
       onOpen={open}
       className={mergeClassNames("group", line.isClosed && "*:opacity-75")}
     >
-      <Cell className="relative max-w-80 @max-2xl:max-w-40 @max-lg:max-w-36">
+      <Cell className="relative max-w-80 @max-5xl:max-w-56 @max-2xl:max-w-40 @max-lg:max-w-32">
         <span
           aria-hidden
           style={{ backgroundColor: sector?.color ?? "#6b7280" }}
@@ -156,33 +164,33 @@ function PositionRow({ line, showSecteur, hasHistory, ...place }: PositionRowPro
         </span>
         <span className="flex items-center gap-2 text-sm text-muted">
           <Identity line={line} />
-          <MarketStatusBadge marketState={line.marketState} labelClassName="@max-3xl:hidden" />
+          <MarketStatusBadge marketState={line.marketState} labelClassName="@max-5xl:hidden" />
         </span>
       </Cell>
       {showSecteur && (
-        <Cell>
+        <Cell className="@max-xl:hidden">
           <SectorPill info={sector} />
         </Cell>
       )}
       <Cell numeric className="@max-2xl:hidden">
         {formatQuantity(line.quantite)}
       </Cell>
-      <Cell numeric className="@max-3xl:hidden">
-        {formatCurrencyNarrow(line.prixRevient, line.devise)}
+      <Cell numeric className="@max-4xl:hidden">
+        {formatCurrencyNarrow(line.isClosed ? null : line.prixRevient, line.devise)}
       </Cell>
       <Cell numeric>
-        {formatCurrencyNarrow(line.coursActuel, line.coursActuelDevise)}
+        {formatCurrencyNarrow(knownPrice(line), line.coursActuelDevise)}
         <DayChange line={line} className="block text-sm" />
       </Cell>
       <Cell numeric>{format(line.valeurTotaleEUR)}</Cell>
-      <Cell numeric className={mergeClassNames("@max-3xl:hidden", trend)}>
+      <Cell numeric className={mergeClassNames("@max-4xl:hidden", trend)}>
         {line.plusValueEUR > 0 && "+"}
         {format(line.plusValueEUR)}
       </Cell>
       <Cell numeric className={mergeClassNames("font-semibold", trend)}>
         {formatPercent(line.plusValuePct)}
       </Cell>
-      <Cell className="w-10 px-0 py-1 last:pr-1 @max-3xl:hidden">
+      <Cell className="w-10 px-0 py-1 last:pr-1 @max-4xl:hidden">
         {!line.isClosed && <DeleteButton line={line} />}
       </Cell>
     </TableRow>

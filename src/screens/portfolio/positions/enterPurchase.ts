@@ -1,6 +1,7 @@
 import { messageOf } from "../../../core/format/messageOf";
 import type { Transaction } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { fetchFxRates } from "../../../core/market/marketData";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { i18n } from "../../../i18n/i18n";
@@ -11,19 +12,28 @@ export function hasEntries(journal: ReadonlyMap<string, Transaction>, accountId:
   return [...journal.values()].some((entry) => entry.accountId === accountId);
 }
 
+/** Metal in coins and bars is held outside of the account's journal. */
+function belongsInJournal({ type, compteId = "" }: Position): boolean {
+  return type !== "METAL" && hasEntries(transactionStore.getState().transactions, compteId);
+}
+
+/** What one unit of the line's currency is worth today in EUR; not a number when nobody knows. */
+export async function purchaseRate(line: Position): Promise<number> {
+  if (line.devise === "EUR" || !belongsInJournal(line)) return 1;
+  const { fxRates: lastRates } = portfolioStore.getState();
+  const rates = await fetchFxRates().catch(() => lastRates);
+  return Number(rates?.[line.devise] ?? lastRates?.[line.devise]);
+}
+
 /**
  * Where the account has a journal: a purchase and the deposit that paid it, so that its
- * cash stays right. Metal in coins and bars is held outside of it.
+ * cash stays right.
  */
-export async function enterPurchase(line: Position): Promise<void> {
+export async function enterPurchase(line: Position, fxRate: number): Promise<void> {
+  if (!belongsInJournal(line)) return;
   const { compteId: accountId = "", createdAt = new Date().toISOString() } = line;
-  const { transactions, bulkAdd } = transactionStore.getState();
-  if (line.type === "METAL" || !hasEntries(transactions, accountId)) return;
   const tell = (message: string) =>
     openAlert({ title: i18n.t("addPosition.journalSkipped"), message });
-  // The quote that came with the new line brought the rates of today.
-  const { fxRates } = portfolioStore.getState();
-  const fxRate = line.devise === "EUR" ? 1 : Number(fxRates?.[line.devise]);
   if (!(fxRate > 0)) {
     await tell(i18n.t("addPosition.journalNoRate", { devise: line.devise }));
     return;
@@ -40,7 +50,7 @@ export async function enterPurchase(line: Position): Promise<void> {
       deviseInstrument: line.devise,
       fxRate,
     });
-    await bulkAdd([deposit, buy]);
+    await transactionStore.getState().bulkAdd([deposit, buy]);
   } catch (failure) {
     await tell(messageOf(failure));
   }

@@ -39,20 +39,29 @@ export function closingDay({ lastSellDate }: ValuedPosition): string | undefined
   return lastSellDate && formatDateAs(lastSellDate.slice(0, 10), { dateStyle: "short" });
 }
 
-/** How the line ended. */
+/** How the line ended, and what it brought. */
+export function useClosingText(line: ValuedPosition): string {
+  const { t } = useTranslation();
+  if (line.closedReason === "corporate_action") return t(`${TEXTS}.closedByCorporateAction`);
+  const date = closingDay(line);
+  if (!date) return t(`${TEXTS}.closedNoDate`);
+  const { realizedGainEur: gain } = line;
+  const sentence = t(`${TEXTS}.closedOnDate`, { date });
+  if (gain === undefined) return sentence;
+  const amount = `${gain >= 0 ? "+" : ""}${gain.toFixed(2)} €`;
+  return sentence + t(`${TEXTS}.closedRealized`, { amount });
+}
+
 export function ClosedBadge({ line }: LineProps) {
   const { t } = useTranslation();
+  const title = useClosingText(line);
   if (!line.isClosed) return null;
-  if (line.closedReason === "corporate_action") {
-    return <Badge title={t(`${TEXTS}.closedByCorporateAction`)}>{t(`${TEXTS}.ostBadge`)}</Badge>;
-  }
-  const { realizedGainEur } = line;
-  const date = closingDay(line);
-  const gain = realizedGainEur ?? 0;
-  const amount = `${gain >= 0 ? "+" : ""}${gain.toFixed(2)} €`;
-  const title = date
-    ? t(`${TEXTS}.closedOnDate`, { date }) +
-      (realizedGainEur === undefined ? "" : t(`${TEXTS}.closedRealized`, { amount }))
-    : t(`${TEXTS}.closedNoDate`);
-  return <Badge title={title}>{t(`${TEXTS}.soldBadge`)}</Badge>;
+  const isCorporateAction = line.closedReason === "corporate_action";
+  return (
+    <Badge title={title}>{t(`${TEXTS}.${isCorporateAction ? "ostBadge" : "soldBadge"}`)}</Badge>
+  );
 }
+
+/** Quotes are fetched for what is held: a line sold before has none, and is not worth 0 for that. */
+export const knownPrice = ({ isClosed, quoteDisponible, coursActuel }: ValuedPosition) =>
+  isClosed && !quoteDisponible ? null : coursActuel;

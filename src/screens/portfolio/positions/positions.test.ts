@@ -1,6 +1,9 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
+import { saveFile } from "../../../core/files/saveFile";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { installLocalStorage } from "../../../testing/browserStorage";
+import { exportAccountLines } from "../accounts/exportAccountLines";
 import {
   type AddPositionForm,
   buildAddedPosition,
@@ -14,6 +17,8 @@ import { applyPortfolioFilters } from "./filters";
 import { marketStatusInfo } from "./MarketStatusBadge";
 import { stripLeadingEmoji } from "./SectorPill";
 import { loadTableSort, saveTableSort, sortPositions } from "./tableSort";
+
+vi.mock("../../../core/files/saveFile", () => ({ saveFile: vi.fn(async () => ({})) }));
 
 const browser = installLocalStorage();
 
@@ -203,4 +208,14 @@ test("a spreadsheet row keeps the quantity whole and rounds the amounts", () => 
     Bourse: "",
     StopLoss: "",
   });
+});
+
+test("an exported line has one currency, also where the market quotes in another", async () => {
+  portfolioStore.setState({ fxRates: { EUR: 1, USD: 0.8 } });
+  const gold = line("XAU.GRAM", { coursActuel: 75, coursActuelDevise: "USD", valeurTotale: 750 });
+  const account = { label: "Coffre" } as Parameters<typeof exportAccountLines>[2];
+  await exportAccountLines("csv", [gold], account);
+  const [csv, name] = vi.mocked(saveFile).mock.lastCall ?? [];
+  expect(name).toBe("coffre-portfolio.csv");
+  expect(csv).toContain('"60.0000","EUR","600.00","600.00"');
 });

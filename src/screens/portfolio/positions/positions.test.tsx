@@ -17,10 +17,12 @@ import { PortfolioTable } from "./PortfolioTable";
 const market = vi.hoisted(() => ({
   fxRates: { EUR: 1 } as Record<string, number>,
   lookUp: vi.fn<(ticker: string) => Promise<TickerInfo>>(),
+  fetchQuotes: vi.fn(),
 }));
 
 vi.mock("../../../core/market/marketData", () => ({
-  fetchQuotes: async () => ({ quotes: {}, fxRates: market.fxRates, timestamp: "" }),
+  fetchQuotes: market.fetchQuotes,
+  fetchFxRates: async () => market.fxRates,
   fetchFundamentals: async () => ({}),
   fetchTickerInfo: market.lookUp,
   searchTickers: async (): Promise<SearchAnswer> => ({
@@ -39,6 +41,9 @@ beforeEach(async () => {
   localStorage.clear();
   onClose.mockClear();
   market.fxRates = { EUR: 1 };
+  market.fetchQuotes.mockImplementation(async () => {
+    return { quotes: {}, fxRates: market.fxRates, timestamp: "" };
+  });
   market.lookUp.mockImplementation(async (ticker) => {
     const [devise, bourse] = ticker === "NVDA" ? ["USD", "NASDAQ"] : ["EUR", "EURONEXT"];
     return { ticker, nom: null, devise, bourse, type: "EQUITY", secteur: "technologie" };
@@ -103,6 +108,15 @@ describe("the table", () => {
     render(<HeldLines />);
     await user.click(button("Nom"));
     expect(names()).toEqual([undefined, "Alpha", "Beta", "Gamma"]);
+  });
+
+  test("a line that was sold has no cost or price of 0", async () => {
+    const { addTransaction } = transactionStore.getState();
+    await addTransaction(buy(1, 50, { accountId: "cto-default" }));
+    await addTransaction(sell(1, 60, { accountId: "cto-default" }));
+    showLines();
+    const row = screen.getByRole("row", { name: /Vendu/ });
+    expect(within(row).getAllByRole("cell", { name: "—" })).toHaveLength(2);
   });
 
   test("a line goes after a question, unless its journal stands in the way", async () => {
@@ -198,11 +212,12 @@ describe("adding a position", () => {
     expect(journal()).toEqual([]);
   });
 
-  test("a journal gets the deposit and the purchase, at the rate that came with the quote", async () => {
+  test("a journal gets the deposit and the purchase, at today's rate and before any quote", async () => {
     await transactionStore
       .getState()
       .addTransaction(cash("CASH_DEPOSIT", 10, { accountId: "account" }));
     market.fxRates = { EUR: 1, USD: 0.5 };
+    market.fetchQuotes.mockReturnValueOnce(new Promise(() => {}));
     const user = await openFor("CTO", /NVDA/);
     await user.click(add());
     await waitFor(() => expect(journal()).toHaveLength(3));

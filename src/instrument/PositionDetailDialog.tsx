@@ -11,7 +11,7 @@ import { changeLine } from "../core/portfolio/changeLine";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { isManualTicker, parseManualValuation } from "../core/reference/manualHoldings";
 import { useDisplayCurrency, usePositionsWithQuotes } from "../core/valuation/hooks";
-import { priceInLineCurrency, type ValuedPosition } from "../core/valuation/valuation";
+import type { ValuedPosition } from "../core/valuation/valuation";
 import { UpdateManualValueDialog } from "../journal/contributions/ValueDialogs";
 import { AddTransactionDialog } from "../journal/dialog/AddTransactionDialog";
 import { PositionTxHistory, usePositionTransactions } from "../journal/history/PositionTxHistory";
@@ -26,6 +26,7 @@ import { DeepAnalysisSection } from "./DeepAnalysisSection";
 import { Fact, PositionSection } from "./PositionSection";
 import { PriceChart } from "./PriceChart";
 import { closePositionDetail, findShownLine, type PositionKey } from "./positionDetail";
+import { proposedPrice } from "./proposedPrice";
 import { ShareAssessmentSections } from "./ShareAssessmentSections";
 
 const TEXTS = "positionDetail";
@@ -151,9 +152,8 @@ function Figures({ line }: { line: ValuedPosition }) {
 /** Whether the price comes from the market or from the user's own statement. */
 function Valuation({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
-  // Proposed once, when the dialog opens: new quotes must not replace what is being typed.
   const [proposal, setProposal] = useState<{ price: number | undefined }>();
-  const { valorisationManuelle: isByHand, coursManuel, coursManuelDate } = line;
+  const { valorisationManuelle: isByHand, coursManuelDate } = line;
   const isMetal = line.type === "METAL";
   const hasMarket = isMetal || (!isManualTicker(line.ticker) && line.ticker !== line.isin);
 
@@ -166,9 +166,7 @@ function Valuation({ line }: { line: ValuedPosition }) {
         message: t(`${TEXTS}.header.manualQuotedWarnMessage`),
         confirmLabel: t(`${TEXTS}.header.manualQuotedWarnConfirm`),
       }));
-    if (!isWanted) return;
-    const { fxRates } = portfolioStore.getState();
-    setProposal({ price: isByHand ? coursManuel : priceInLineCurrency(line, fxRates) });
+    if (isWanted) setProposal({ price: proposedPrice(line) });
   };
   const submit = async (value: string, day: string) => {
     const valuation = parseManualValuation(value, day);

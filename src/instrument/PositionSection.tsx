@@ -7,7 +7,7 @@ import { formatCurrencyNarrow, formatQuantity } from "../core/format/numbers";
 import { amountToText, parseAmount } from "../core/format/parseAmount";
 import { changeLine } from "../core/portfolio/changeLine";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
-import { priceInLineCurrency, type ValuedPosition } from "../core/valuation/valuation";
+import type { ValuedPosition } from "../core/valuation/valuation";
 import { ProgrammeVersementDialog } from "../journal/contributions/ProgrammeVersementDialog";
 import { contributionModeOf, useApplyVersement } from "../journal/contributions/useContributions";
 import { VersementDialog } from "../journal/contributions/ValueDialogs";
@@ -16,6 +16,7 @@ import { AmountInput } from "../shell/ui/AmountInput";
 import { Button } from "../shell/ui/Button";
 import { Field, TextInput } from "../shell/ui/Field";
 import { useSubmitOnce } from "../shell/ui/useSubmitOnce";
+import { proposedPrice } from "./proposedPrice";
 
 const TEXTS = "positionDetail";
 
@@ -131,8 +132,7 @@ function ContributionButtons({ line, account }: ContributionButtonsProps) {
   const applyVersement = useApplyVersement();
   const close = () => setOpened(null);
   const openOnce = () => {
-    const { fxRates } = portfolioStore.getState();
-    setUnitPrice(line.valorisationManuelle ? line.coursManuel : priceInLineCurrency(line, fxRates));
+    setUnitPrice(proposedPrice(line));
     setOpened("once");
   };
   return (

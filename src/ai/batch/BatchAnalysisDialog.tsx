@@ -7,6 +7,7 @@ import type { ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 import { Badge } from "../../shell/ui/Badge";
 import { Button } from "../../shell/ui/Button";
+import { ChoiceCards } from "../../shell/ui/ChoiceCards";
 import { DialogFrame } from "../../shell/ui/DialogFrame";
 import { Notice } from "../../shell/ui/Notice";
 import { RichText } from "../../shell/ui/RichText";
@@ -132,10 +133,10 @@ export function BatchAnalysisDialog({ open, onClose, positions }: BatchAnalysisD
           </Notice>
         )}
         {positions.length === 0 && <Notice>{t(`${TEXTS}.noPositions`)}</Notice>}
-        <Choices<BatchType>
+        <ChoiceCards<BatchType>
           legend={t(`${TEXTS}.analysisTypeLabel`)}
-          chosen={type}
-          onChoose={setType}
+          value={type}
+          onChange={setType}
           options={[
             {
               value: "deep",
@@ -162,10 +163,10 @@ export function BatchAnalysisDialog({ open, onClose, positions }: BatchAnalysisD
             },
           ]}
         />
-        <Choices<BatchMode>
+        <ChoiceCards<BatchMode>
           legend={t(`${TEXTS}.scopeLabel`)}
-          chosen={mode}
-          onChoose={chooseMode}
+          value={mode}
+          onChange={chooseMode}
           options={(["missing", "stale", "all"] as const).map((value) => {
             const key = value === "missing" ? "missingOnly" : value;
             return {
@@ -206,50 +207,6 @@ export function BatchAnalysisDialog({ open, onClose, positions }: BatchAnalysisD
 
 function countStale({ positions, sectors }: BatchTargets, type: BatchType): number {
   return (type === "sector" ? 0 : positions.length) + (type === "deep" ? 0 : sectors.length);
-}
-
-interface Option<Value> {
-  value: Value;
-  title: string;
-  description: string;
-  note?: string;
-  isDisabled?: boolean;
-}
-
-interface ChoicesProps<Value extends string> {
-  legend: string;
-  chosen: Value;
-  onChoose: (value: Value) => void;
-  options: readonly Option<Value>[];
-}
-
-function Choices<Value extends string>(props: ChoicesProps<Value>) {
-  const { legend, chosen, onChoose, options } = props;
-  return (
-    <fieldset>
-      <legend className="mb-2 font-medium">{legend}</legend>
-      <div className="grid gap-2 md:grid-cols-3">
-        {options.map(({ value, title, description, note, isDisabled }) => (
-          <label
-            key={value}
-            className="flex cursor-pointer flex-col gap-1 rounded-lg border border-border p-3 has-checked:border-brand has-checked:bg-brand-tint has-disabled:cursor-not-allowed has-disabled:opacity-50 has-focus-visible:outline-2 has-focus-visible:outline-focus"
-          >
-            <input
-              type="radio"
-              name={legend}
-              className="sr-only"
-              checked={value === chosen}
-              disabled={isDisabled}
-              onChange={() => onChoose(value)}
-            />
-            <span className="font-medium">{title}</span>
-            <span className="text-sm text-muted">{description}</span>
-            {note && <span className="mt-auto text-sm font-medium">{note}</span>}
-          </label>
-        ))}
-      </div>
-    </fieldset>
-  );
 }
 
 interface StalePanelProps {

@@ -21,7 +21,6 @@ export function ProviderCard({ info, selected, hasKey, onClick, onEdit }: Provid
   const { t } = useTranslation();
   const pick = usePickLocalized();
   const { mark, badge } = PRICING_LOOKS[info.pricing];
-  const isLocal = info.pricing === "local-free";
   const isEditable = hasKey && onEdit !== undefined;
   const id = `ai-provider-${info.id}`;
   return (
@@ -50,15 +49,12 @@ export function ProviderCard({ info, selected, hasKey, onClick, onEdit }: Provid
             {info.emoji} {info.label}
           </span>
           <span id={`${id}-status`} className="shrink-0 text-xs text-muted">
-            <KeyStatus hasKey={hasKey} isLocal={isLocal} />
+            <KeyStatus hasKey={hasKey} isLocal={info.pricing === "local-free"} />
           </span>
         </span>
         <span id={`${id}-details`} className="flex flex-col gap-2 text-sm">
           <span className="flex flex-wrap gap-1.5">
-            <Badge
-              variant={badge}
-              className={isLocal ? "border-brand/40 bg-brand-tint text-brand" : undefined}
-            >
+            <Badge variant={badge}>
               {mark} {pick(info.pricingLabel, info.pricingLabelEn)}
             </Badge>
             {!info.supportsVision && (

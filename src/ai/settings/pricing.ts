@@ -5,5 +5,5 @@ export const PRICING_LOOKS: Record<ProviderPricing, { mark: string; badge: Badge
   "free-no-card": { mark: "🆓", badge: "green" },
   "card-required": { mark: "💳", badge: "orange" },
   paid: { mark: "💰", badge: "gray" },
-  "local-free": { mark: "🔒", badge: "blue" },
+  "local-free": { mark: "🔒", badge: "brand" },
 };

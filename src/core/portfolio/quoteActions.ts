@@ -35,7 +35,7 @@ export function createFetchQuotesOf({
     } catch (error) {
       console.warn(`[${action}] cours non récupéré :`, error);
     }
-    // The caller isn't done: a purchase needs its journal entry, also when the vault locked meanwhile.
+    // The caller may have more to write, also when the vault has locked meanwhile.
     await storage.whenWritable();
   };
 }

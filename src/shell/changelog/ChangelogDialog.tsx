@@ -3,31 +3,15 @@ import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDateAs } from "../../core/format/dates";
 import { clearWhatsNewFlag } from "../../core/settings/whatsNew";
-import { Badge } from "../ui/Badge";
+import { Badge, type BadgeVariant } from "../ui/Badge";
 import { DialogFrame } from "../ui/DialogFrame";
 import { CHANGELOG, type ChangelogRelease, type ChangeType } from "./releases";
 
-const CHANGE_TYPES: Record<ChangeType, { icon: LucideIcon; labelKey: string; tone: string }> = {
-  feature: {
-    icon: Sparkles,
-    labelKey: "changelog.type.feature",
-    tone: "border-brand/40 bg-brand-tint text-brand",
-  },
-  improvement: {
-    icon: TrendingUp,
-    labelKey: "changelog.type.improvement",
-    tone: "border-info/40 bg-info-tint text-info",
-  },
-  fix: {
-    icon: Bug,
-    labelKey: "changelog.type.fix",
-    tone: "border-orange/40 bg-orange-tint text-orange",
-  },
-  breaking: {
-    icon: TriangleAlert,
-    labelKey: "changelog.type.breaking",
-    tone: "border-loss/40 bg-loss-tint text-loss",
-  },
+const CHANGE_TYPES: Record<ChangeType, { icon: LucideIcon; badge: BadgeVariant }> = {
+  feature: { icon: Sparkles, badge: "brand" },
+  improvement: { icon: TrendingUp, badge: "blue" },
+  fix: { icon: Bug, badge: "orange" },
+  breaking: { icon: TriangleAlert, badge: "red" },
 };
 
 /** What each version brought. Reading it ends the announcement of the news. */
@@ -78,13 +62,13 @@ export function ChangelogEntry({
       {title && <h3 className="mt-1 font-semibold">{title}</h3>}
       <ul className="mt-2 space-y-2">
         {entry.changes.map(({ type, description, descriptionEn }) => {
-          const { icon: Icon, labelKey, tone } = CHANGE_TYPES[type];
+          const { icon: Icon, badge } = CHANGE_TYPES[type];
           return (
             <li key={description} className="flex gap-3 max-sm:flex-col max-sm:gap-1">
               <span className="w-28 shrink-0">
-                <Badge className={tone}>
+                <Badge variant={badge}>
                   <Icon aria-hidden size={12} />
-                  {t(labelKey)}
+                  {t(`changelog.type.${type}`)}
                 </Badge>
               </span>
               <span className="min-w-0 flex-1">{(isEnglish && descriptionEn) || description}</span>

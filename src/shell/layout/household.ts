@@ -38,15 +38,12 @@ export function groupByHolder(household: Household, defaultName: string): Holder
     holdings: [
       ...activeAccounts
         .filter((account) => accountOwnerId(account, titulaires) === titulaire.id)
-        .map((account): Holding => {
-          const { id } = account;
-          return {
-            id,
-            label: accountDisplayLabel(account),
-            path: `/comptes/${id}`,
-            kind: "account",
-          };
-        }),
+        .map((account) => ({
+          id: account.id,
+          label: accountDisplayLabel(account),
+          path: `/comptes/${account.id}`,
+          kind: "account" as const,
+        })),
       ...wealthItems
         .filter((item) => itemOwnerId(item, titulaires) === titulaire.id)
         .map(({ id, label, category }) => ({

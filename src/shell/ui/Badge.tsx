@@ -8,6 +8,7 @@ const VARIANTS = {
   yellow: "border-warning/40 bg-warning-tint text-warning",
   blue: "border-info/40 bg-info-tint text-info",
   purple: "border-purple/40 bg-purple-tint text-purple",
+  brand: "border-brand/40 bg-brand-tint text-brand",
   gray: "border-border bg-raised text-muted",
   "blink-red": "animate-blink border-danger bg-danger text-fill-text",
 } as const;

@@ -5,11 +5,11 @@ import { guardDemoExport } from "../../core/files/demoGuards";
 import { messageOf } from "../../core/format/messageOf";
 import { Button } from "../../shell/ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../shell/ui/Card";
-import { Notice } from "../../shell/ui/Notice";
 import { postNotice } from "../../shell/ui/NoticeLine";
 import { RichText } from "../../shell/ui/RichText";
 import { useSubmitOnce } from "../../shell/ui/useSubmitOnce";
 import { restoreWithSafety } from "../restoreFlow";
+import { BackupFailure } from "./BackupFailure";
 import { BackupImportPreviewDialog, type BackupPreview } from "./BackupImportPreviewDialog";
 import { BackupScopeChoice } from "./BackupScopeChoice";
 import { type AnyBackup, BACKUP_SCOPE_CARDS, type BackupScope, buildBackup } from "./backupFile";
@@ -140,11 +140,7 @@ function BackupFiles({ error, onError, onRead }: BackupFilesProps) {
           }}
         />
       </div>
-      {error && (
-        <Notice tone="error" withoutIcon>
-          ❌ {error}
-        </Notice>
-      )}
+      <BackupFailure message={error} />
     </>
   );
 }

@@ -12,6 +12,7 @@ import { Notice } from "../../shell/ui/Notice";
 import { postNotice } from "../../shell/ui/NoticeLine";
 import { RichText } from "../../shell/ui/RichText";
 import { useSubmitOnce } from "../../shell/ui/useSubmitOnce";
+import { BackupFailure } from "./BackupFailure";
 import { BackupScopeChoice } from "./BackupScopeChoice";
 import type { AnyBackup, BackupScope } from "./backupFile";
 import {
@@ -128,11 +129,7 @@ function SendFile({ pin, scope, onCancel }: SendFileProps) {
           {t("parametres.common.cancel")}
         </Button>
       </div>
-      {error && (
-        <Notice tone="error" withoutIcon>
-          ❌ {error}
-        </Notice>
-      )}
+      <BackupFailure message={error} />
     </div>
   );
 }
@@ -220,11 +217,7 @@ function Decryption({ file, onReceived, onClose }: DecryptionProps) {
           {t("parametres.common.cancel")}
         </Button>
       </div>
-      {error && (
-        <Notice tone="error" withoutIcon>
-          ❌ {error}
-        </Notice>
-      )}
+      <BackupFailure message={error} />
     </form>
   );
 }

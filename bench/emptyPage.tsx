@@ -5,9 +5,9 @@ import { initReactI18next, useTranslation } from "react-i18next";
 import { HashRouter, Route, Routes } from "react-router";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { DialogHost } from "../src/shell/dialogs/DialogHost";
-import { KpiCard } from "../src/shell/ui/KpiCard";
-import { ToastHost } from "../src/shell/ui/Toast";
+import { DialogHost } from "../src/ui/dialogs/DialogHost";
+import { KpiCard } from "../src/ui/KpiCard";
+import { ToastHost } from "../src/ui/Toast";
 
 /** The toolkit alone, showing one figure: libraries, kit and the hosts of every page. */
 const store = createStore(() => ({ amountEur: 0 }));

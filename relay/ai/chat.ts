@@ -1,5 +1,5 @@
-import { isOutOfMemoryError, normalizeOllamaUrl } from "../../src/ai/addresses";
-import { findProvider, isLocalProvider } from "../../src/ai/providers";
+import { isOutOfMemoryError, normalizeOllamaUrl } from "../../src/features/ai/addresses";
+import { findProvider, isLocalProvider } from "../../src/features/ai/providers";
 import { isRecord } from "../router";
 
 const CHAT_ADDRESSES: Record<string, string> = {

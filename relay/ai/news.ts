@@ -1,4 +1,4 @@
-import type { NewsArticle, NewsContext } from "../../src/ai/news";
+import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
 
 const TIMEOUT_MS = 8_000;
 const MAX_AGE_MS = 30 * 24 * 3_600_000;

@@ -1,4 +1,4 @@
-import type { NewsArticle } from "../../src/ai/news";
+import type { NewsArticle } from "../../src/features/ai/news";
 
 export interface Question {
   /** Names the request in the usage record. */

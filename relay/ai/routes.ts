@@ -1,5 +1,5 @@
-import type { NewsArticle, NewsContext } from "../../src/ai/news";
-import { findProvider } from "../../src/ai/providers";
+import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
+import { findProvider } from "../../src/features/ai/providers";
 import { isRecord, type RelayRequest, type Routes, textField } from "../router";
 import { type Ask, askProvider, type ChatSettings, LOCAL_SERVER, ProviderError } from "./chat";
 import { gatherNews } from "./news";

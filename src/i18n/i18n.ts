@@ -1,7 +1,6 @@
 import { createInstance } from "i18next";
 import { initReactI18next } from "react-i18next";
-import type { Language } from "../core/settings/records";
-import { readSavedLanguage } from "./language";
+import { type Language, readSavedLanguage } from "./language";
 
 const catalogues = {
   fr: () => import("./fr").then((module) => module.messagesFr),

@@ -1,4 +1,4 @@
-import type { Language } from "../core/settings/records";
+export type Language = "fr" | "en";
 
 const SAVED_LANGUAGE_KEY = "kvn:lang";
 

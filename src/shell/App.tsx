@@ -1,46 +1,47 @@
-import { lazy, useEffect } from "react";
+import { lazy, useEffect, useLayoutEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { HashRouter, Navigate, Route, Routes } from "react-router";
 import { useStore } from "zustand";
+import { registerSecretsReader } from "../core/errors/journal";
 import { setFormatLocaleOverride } from "../core/format/locale";
 import { transactionStore } from "../core/journal/transactionStore";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { resolveExpertSettings } from "../core/settings/expert";
 import { setFiscalRates } from "../core/tax/fiscalRates";
+import { SynthesePage } from "../features/overview/SynthesePage"; // most starts show it
 import { switchLanguage } from "../i18n/i18n";
 import { applyLanguage, normalizeLanguage } from "../i18n/language";
-import { SynthesePage } from "../screens/portfolio/overview/SynthesePage"; // most starts show it
-import { DialogHost } from "./dialogs/DialogHost";
-import { ErrorBoundary } from "./errors/ErrorBoundary";
-import { registerSecretsReader } from "./errors/journal";
+import { afterPaint } from "../ui/afterPaint";
+import { DialogHost } from "../ui/dialogs/DialogHost";
+import { ToastHost } from "../ui/Toast";
+import { ErrorBoundary } from "./ErrorBoundary";
 import { AppLayout } from "./layout/AppLayout";
 import { TitlePage } from "./pages/TitlePage";
 import { InstallPrompt } from "./pwa/InstallPrompt";
 import { PwaUpdateToast } from "./pwa/PwaUpdateToast";
 import { PendingFileHandler } from "./received/PendingFileHandler";
-import { afterPaint } from "./startup/afterPaint";
-import { ToastHost } from "./ui/Toast";
+import { applyThemeToDom, watchSystemTheme } from "./theme";
 
 const TransactionsPage = lazy(() =>
-  import("../journal/page/TransactionsPage").then((module) => ({
+  import("../features/journal/page/TransactionsPage").then((module) => ({
     default: module.TransactionsPage,
   })),
 );
 
 const ComptesPage = lazy(() =>
-  import("../screens/portfolio/accounts/ComptesPage").then((module) => ({
+  import("../features/accounts/list/ComptesPage").then((module) => ({
     default: module.ComptesPage,
   })),
 );
 
 const AccountDetailRoute = lazy(() =>
-  import("../screens/portfolio/accounts/AccountDetailRoute").then((module) => ({
+  import("../features/accounts/detail/AccountDetailRoute").then((module) => ({
     default: module.AccountDetailRoute,
   })),
 );
 
 const DefaultAccountRedirect = lazy(() =>
-  import("../screens/portfolio/accounts/AccountDetailRoute").then((module) => ({
+  import("../features/accounts/detail/AccountDetailRoute").then((module) => ({
     default: module.DefaultAccountRedirect,
   })),
 );
@@ -57,6 +58,7 @@ registerSecretsReader(() => {
 
 export function App() {
   useStoreStart();
+  useTheme();
   useInterfaceLanguage();
   useFormatLocale();
   useFiscalRates();
@@ -118,6 +120,23 @@ function useStoreStart() {
     return () => {
       isMounted = false;
     };
+  }, []);
+}
+
+function useTheme() {
+  const isLoaded = useStore(portfolioStore, (state) => state._settingsLoaded);
+  const theme = useStore(portfolioStore, (state) => state.settings.themeMode);
+  const accent = useStore(portfolioStore, (state) => state.settings.accentColor);
+  useLayoutEffect(() => {
+    // Until then the look that the start page chose stays.
+    if (isLoaded) applyThemeToDom(theme, accent);
+  }, [isLoaded, theme, accent]);
+  useEffect(() => {
+    const settings = () => portfolioStore.getState().settings;
+    watchSystemTheme(
+      () => settings().themeMode,
+      () => settings().accentColor,
+    );
   }, []);
 }
 

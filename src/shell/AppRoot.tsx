@@ -1,4 +1,4 @@
-import { VaultGate } from "../vault/lock/VaultGate";
+import { VaultGate } from "../features/vault/lock/VaultGate";
 import { App } from "./App";
 
 /** The vault's gate holds the container in which the application and all that floats above it live. */

@@ -1,5 +1,5 @@
-import type { QuotedPosition } from "../ai/scoring/figures";
 import type { Fundamentals } from "../core/market/fundamentals";
+import type { QuotedPosition } from "../features/scoring/figures";
 
 export function share(fields: Partial<QuotedPosition> = {}): QuotedPosition {
   return {

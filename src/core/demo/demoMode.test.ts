@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { switchLanguage } from "../../i18n/i18n";
-import { dialogStore } from "../../shell/dialogs/requests";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy } from "../../testing/entries";
 import { computeAccountCash, computeFifoState } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import { portfolioStore } from "../portfolio/portfolioStore";
+import { dialogStore } from "../requests/dialogs";
 import { keeperOf } from "../storage/keepers";
 import { storage } from "../storage/storage";
 import { wealthStore } from "../wealth/wealthStore";

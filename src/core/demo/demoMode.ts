@@ -1,13 +1,13 @@
 import { i18n } from "../../i18n/i18n";
-import { openAlert } from "../../shell/dialogs/requests";
-import { recordError } from "../../shell/errors/journal";
 import type { Account, CashByEnvelope, Titulaire } from "../accounts/records";
 import { ALL_TITULAIRES } from "../accounts/records";
 import { ACCOUNT_TYPE_I18N_KEYS, defaultTitulaires } from "../accounts/rules";
+import { recordError } from "../errors/journal";
 import type { FxRates, Quote } from "../market/records";
 import type { Position } from "../portfolio/records";
 import { FX_SNAPSHOT } from "../reference/currencies";
 import type { Sector } from "../reference/sectors";
+import { openAlert } from "../requests/dialogs";
 import type { DocumentKeeper } from "../storage/keepers";
 import type { DataKey } from "../storage/keys";
 import { liabilitiesStore } from "../wealth/liabilitiesStore";

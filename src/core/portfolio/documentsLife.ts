@@ -1,4 +1,3 @@
-import { applyThemeToDom, watchSystemTheme } from "../../shell/theme";
 import { documentsUnreachable } from "../accounts/refusals";
 import { messageOf } from "../format/messageOf";
 import { normalizeSettings } from "../settings/normalize";
@@ -176,15 +175,10 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
     markVersionLaunched(stored !== null);
     if (rewrite) await write("settings", settings);
     putSettingsInPlace(settings);
-    watchSystemTheme(
-      () => get().settings.themeMode,
-      () => get().settings.accentColor,
-    );
   }
 
   function putSettingsInPlace(settings: Settings): void {
     set({ settings, _settingsLoaded: true });
-    applyThemeToDom(settings.themeMode, settings.accentColor);
   }
 
   function startQuotes(stored: unknown): void {

@@ -1,4 +1,3 @@
-import { applyThemeToDom } from "../../shell/theme";
 import type { Settings } from "../settings/records";
 import type { PortfolioActionContext } from "./actionContext";
 
@@ -32,9 +31,6 @@ export function createSettingsActions(context: PortfolioActionContext): Settings
       const patch = typeof change === "function" ? change(get().settings) : change;
       const settings = { ...get().settings, ...patch };
       set({ settings });
-      if ("themeMode" in patch || "accentColor" in patch) {
-        applyThemeToDom(settings.themeMode, settings.accentColor);
-      }
       await saveSettings();
     },
   };

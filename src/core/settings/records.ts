@@ -1,3 +1,5 @@
+import type { Language } from "../../i18n/language";
+
 export const THEME_MODES = [
   "dark",
   "medium",
@@ -11,8 +13,6 @@ export type ThemeMode = (typeof THEME_MODES)[number];
 
 export const ACCENT_COLORS = ["blue", "violet", "cyan", "amber", "rose"] as const;
 export type AccentColor = (typeof ACCENT_COLORS)[number];
-
-export type Language = "fr" | "en";
 
 /** Everything that the user sets, stored whole under "settings". */
 export interface Settings {

@@ -1,4 +1,4 @@
-import { dateInMonth, dayKey, monthsBetween } from "./months";
+import { dateInMonth, dayKey, monthsBetween } from "../format/calendar";
 import type { Liability } from "./records";
 
 /** A loan with a constant rate and monthly payments. Nothing here is rounded. */

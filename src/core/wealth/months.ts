@@ -1,6 +1,5 @@
-/** Months are "YYYY-MM" texts and days "YYYY-MM-DD": both sort as they read. */
-
 import type { ProgrammeFrequency } from "../accounts/records";
+import { monthOfTimestamp } from "../format/calendar";
 
 export const FREQUENCY_STEP_MONTHS: Record<ProgrammeFrequency, number> = {
   monthly: 1,
@@ -9,43 +8,6 @@ export const FREQUENCY_STEP_MONTHS: Record<ProgrammeFrequency, number> = {
   semiannual: 6,
   annual: 12,
 };
-
-const twoDigits = (value: number) => String(value).padStart(2, "0");
-
-function monthIndex(month: string): number {
-  const [year = 0, number = 1] = month.split("-").map(Number);
-  return year * 12 + number - 1;
-}
-
-/** The month of an instant where the user is. */
-export function monthKey(instant: Date): string {
-  return `${instant.getFullYear()}-${twoDigits(instant.getMonth() + 1)}`;
-}
-
-/** The day of an instant where the user is. */
-export function dayKey(instant: Date): string {
-  return `${monthKey(instant)}-${twoDigits(instant.getDate())}`;
-}
-
-export function currentMonth(now: Date = new Date()): string {
-  return monthKey(now);
-}
-
-export function addMonths(month: string, count: number): string {
-  const index = monthIndex(month) + count;
-  return `${Math.floor(index / 12)}-${twoDigits((((index % 12) + 12) % 12) + 1)}`;
-}
-
-/** Positive when the second month is the later one. */
-export function monthsBetween(first: string, second: string): number {
-  return monthIndex(second) - monthIndex(first);
-}
-
-export function monthOfTimestamp(text: string | null | undefined): string {
-  const stored = text ?? "";
-  const instant = /\d{2}:\d{2}/.test(stored) ? new Date(stored) : undefined;
-  return instant && !Number.isNaN(instant.getTime()) ? monthKey(instant) : stored.slice(0, 7);
-}
 
 /** The first month that the reconciliation of a checking or savings item follows. */
 export function reconcileAnchorMonth(item: {
@@ -56,20 +18,4 @@ export function reconcileAnchorMonth(item: {
   return /^\d{4}-\d{2}$/.test(reconcileStartMonth ?? "")
     ? (reconcileStartMonth as string)
     : monthOfTimestamp(createdAt);
-}
-
-export function daysInMonth(month: string): number {
-  const [year = 0, number = 1] = month.split("-").map(Number);
-  return new Date(Date.UTC(year, number, 0)).getUTCDate();
-}
-
-/** A month that is too short uses its last day. */
-export function dateInMonth(month: string, day: number): string {
-  const held = Math.min(Math.max(1, Math.floor(day)), daysInMonth(month));
-  return `${month}-${twoDigits(held)}`;
-}
-
-export function monthLabel(month: string, locale = "fr-FR"): string {
-  const noon = new Date(`${month}-01T12:00:00.000Z`);
-  return noon.toLocaleDateString(locale, { month: "long", year: "numeric" });
 }

@@ -1,6 +1,13 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import {
+  addMonths,
+  dateInMonth,
+  monthLabel,
+  monthOfTimestamp,
+  monthsBetween,
+} from "../format/calendar";
+import {
   elapsedLoanMonths,
   loanMonthlyInsurance,
   loanMonthlyPayment,
@@ -8,7 +15,6 @@ import {
   loanTotalInterest,
   remainingPrincipalAfter,
 } from "./loans";
-import { addMonths, dateInMonth, monthLabel, monthOfTimestamp, monthsBetween } from "./months";
 import { wealthStore } from "./wealthStore";
 
 const LOAN = { principal: 200_000, annualRatePct: 3, termMonths: 300 };

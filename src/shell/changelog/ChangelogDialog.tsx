@@ -3,8 +3,8 @@ import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDateAs } from "../../core/format/dates";
 import { clearWhatsNewFlag } from "../../core/settings/whatsNew";
-import { Badge, type BadgeVariant } from "../ui/Badge";
-import { DialogFrame } from "../ui/DialogFrame";
+import { Badge, type BadgeVariant } from "../../ui/Badge";
+import { DialogFrame } from "../../ui/DialogFrame";
 import { CHANGELOG, type ChangelogRelease, type ChangeType } from "./releases";
 
 const CHANGE_TYPES: Record<ChangeType, { icon: LucideIcon; badge: BadgeVariant }> = {

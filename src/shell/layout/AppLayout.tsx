@@ -1,10 +1,10 @@
 import { Suspense, useRef } from "react";
 import { Outlet } from "react-router";
-import { PositionDetailHost } from "../../instrument/PositionDetailHost";
-import { Spinner } from "../ui/Spinner";
+import { Spinner } from "../../ui/Spinner";
 import { UpdateBanner } from "../updates/UpdateBanner";
 import { useUpdateCheck } from "../updates/useUpdateCheck";
 import { BottomNav } from "./BottomNav";
+import { FeatureDialogs } from "./FeatureDialogs";
 import { JournalSaveNotice } from "./JournalSaveNotice";
 import { MobileHeader } from "./MobileHeader";
 import { Sidebar } from "./Sidebar";
@@ -33,7 +33,7 @@ export function AppLayout() {
         </main>
       </div>
       <BottomNav />
-      <PositionDetailHost />
+      <FeatureDialogs />
     </div>
   );
 }

@@ -3,8 +3,8 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { mergeClassNames } from "../../core/format/classNames";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { openAlert, openConfirm } from "../../core/requests/dialogs";
 import { i18n } from "../../i18n/i18n";
-import { openAlert, openConfirm } from "../dialogs/requests";
 
 /** Asks, leaves the demonstration, and answers whether the real portfolio is back. */
 export async function confirmExitDemo(): Promise<boolean> {

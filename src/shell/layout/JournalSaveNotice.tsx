@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { transactionStore } from "../../core/journal/transactionStore";
-import { Notice } from "../ui/Notice";
+import { Notice } from "../../ui/Notice";
 
 /** Stays in sight while the journal on the device lacks what the screen shows. */
 export function JournalSaveNotice() {

@@ -2,14 +2,14 @@ import { Settings } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { NavLink } from "react-router";
 import { useStore } from "zustand";
-import { ActiveProviderBadge } from "../../ai/ActiveProviderBadge";
 import { mergeClassNames } from "../../core/format/classNames";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useHasUnseenChanges } from "../../core/settings/whatsNew";
-import { BrandLogo } from "./BrandLogo";
+import { ActiveProviderBadge } from "../../features/ai/ActiveProviderBadge";
+import { HouseholdSelector, useHousehold } from "../../features/household/HouseholdSelector";
+import { hasHouseholdContent } from "../../features/household/household";
+import { BrandLogo } from "../../ui/BrandLogo";
 import { DemoModeBanner } from "./DemoModeBanner";
-import { HouseholdSelector, useHousehold } from "./HouseholdSelector";
-import { hasHouseholdContent } from "./household";
 import { QuoteFreshnessDot } from "./QuoteFreshnessDot";
 import { NewsPill } from "./VersionChip";
 

@@ -1,10 +1,10 @@
 import { useTranslation } from "react-i18next";
 import { Link, NavLink } from "react-router";
-import { ActiveProviderBadge } from "../../ai/ActiveProviderBadge";
 import { mergeClassNames } from "../../core/format/classNames";
-import { BrandLogo } from "./BrandLogo";
+import { ActiveProviderBadge } from "../../features/ai/ActiveProviderBadge";
+import { HouseholdSelector } from "../../features/household/HouseholdSelector";
+import { BrandLogo } from "../../ui/BrandLogo";
 import { DemoModeBanner } from "./DemoModeBanner";
-import { HouseholdSelector } from "./HouseholdSelector";
 import { NAV_ITEMS } from "./navItems";
 import { VersionChip } from "./VersionChip";
 

@@ -3,9 +3,9 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { isDesktopShell, isIos, isNativePlatform } from "../../platform/shells";
-import { Button } from "../ui/Button";
-import { IconButton } from "../ui/IconButton";
-import { useSubmitOnce } from "../ui/useSubmitOnce";
+import { Button } from "../../ui/Button";
+import { IconButton } from "../../ui/IconButton";
+import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { IosInstallInstructions } from "./IosInstallInstructions";
 import { acceptInstallOffer, installStore } from "./installOffer";
 

@@ -1,7 +1,7 @@
 import { Share } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { DialogFrame } from "../ui/DialogFrame";
-import { RichText } from "../ui/RichText";
+import { DialogFrame } from "../../ui/DialogFrame";
+import { RichText } from "../../ui/RichText";
 
 const STEPS = ["iosStep1", "iosStep2", "iosStep3", "iosStep4"];
 

@@ -2,9 +2,9 @@ import { X } from "lucide-react";
 import { useEffect, useEffectEvent, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { Button } from "../ui/Button";
-import { IconButton } from "../ui/IconButton";
-import { useSubmitOnce } from "../ui/useSubmitOnce";
+import { Button } from "../../ui/Button";
+import { IconButton } from "../../ui/IconButton";
+import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { acceptNewVersion, newVersionStore, startOfflineWorker } from "./offlineWorker";
 
 const SHOWN_AT_MOST_MS = 30_000;

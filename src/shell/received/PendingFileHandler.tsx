@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
+import { openAlert } from "../../core/requests/dialogs";
+import { vaultStore } from "../../features/vault/vaultStore";
 import { i18n } from "../../i18n/i18n";
-import { vaultStore } from "../../vault/vaultStore";
-import { openAlert } from "../dialogs/requests";
 import { pendingFileStore } from "./pendingFile";
 
 /** Takes each received file once, and not before the vault is open. */

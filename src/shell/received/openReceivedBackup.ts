@@ -1,11 +1,11 @@
-import { i18n } from "../../i18n/i18n";
-import type { AnyBackup } from "../../vault/backup/backupFile";
+import { openAlert, openPrompt } from "../../core/requests/dialogs";
+import type { AnyBackup } from "../../features/backup/backupFile";
 import {
   detectBackupFileKind,
   readEncryptedTransferFile,
-} from "../../vault/backup/backupTransport";
-import { restoreWithSafety } from "../../vault/restoreFlow";
-import { openAlert, openPrompt } from "../dialogs/requests";
+} from "../../features/backup/backupTransport";
+import { restoreWithSafety } from "../../features/backup/restoreFlow";
+import { i18n } from "../../i18n/i18n";
 
 export type ReceivedBackupOutcome = "not-backup" | "cancelled" | "error" | "restored";
 

@@ -2,16 +2,16 @@ import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { encryptBackup } from "../../core/crypto/pinContainer";
+import { restoreWithSafety } from "../../features/backup/restoreFlow";
+import { vaultStore } from "../../features/vault/vaultStore";
 import type { DesktopBridge } from "../../platform/desktopBridge";
 import type { ReceivedIntent } from "../../platform/nativeBridge";
-import { restoreWithSafety } from "../../vault/restoreFlow";
-import { vaultStore } from "../../vault/vaultStore";
-import { DialogHost } from "../dialogs/DialogHost";
+import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { PendingFileHandler } from "./PendingFileHandler";
 import { pendingFileStore } from "./pendingFile";
 import { desktopFileOpen, receiveIntent } from "./receivers";
 
-vi.mock("../../vault/restoreFlow", () => ({ restoreWithSafety: vi.fn() }));
+vi.mock("../../features/backup/restoreFlow", () => ({ restoreWithSafety: vi.fn() }));
 
 const backup = { version: 3, exported: "2026-05-10T08:00:00.000Z", scope: "portfolio" };
 const { setPendingFile, clear } = pendingFileStore.getState();

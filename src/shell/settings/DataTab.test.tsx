@@ -2,12 +2,12 @@ import { render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { readErrorJournal } from "../../core/errors/journal";
 import { saveFile } from "../../core/files/saveFile";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { dialogStore } from "../../core/requests/dialogs";
 import { storage } from "../../core/storage/storage";
-import { DialogHost } from "../dialogs/DialogHost";
-import { dialogStore } from "../dialogs/requests";
-import { readErrorJournal } from "../errors/journal";
+import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { DataTab } from "./DataTab";
 
 vi.mock("../../core/files/saveFile", () => ({ saveFile: vi.fn() }));

@@ -1,23 +1,23 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { analysisStore } from "../../ai/analysis/analysisStore";
-import { isDemoActive } from "../../core/files/demoGuards";
+import { isDemoActive } from "../../core/demo/demoGuards";
+import { recordError } from "../../core/errors/journal";
 import { mergeClassNames } from "../../core/format/classNames";
 import { messageOf } from "../../core/format/messageOf";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { BackupCard } from "../../vault/backup/BackupCard";
-import { VaultSettingsCard } from "../../vault/settings/VaultSettingsCard";
-import { openConfirm } from "../dialogs/requests";
-import { recordError } from "../errors/journal";
+import { openConfirm } from "../../core/requests/dialogs";
+import { analysisStore } from "../../features/ai/analysis/analysisStore";
+import { BackupCard } from "../../features/backup/BackupCard";
+import { VaultSettingsCard } from "../../features/vault/settings/VaultSettingsCard";
+import { Button } from "../../ui/Button";
+import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
+import { postNotice } from "../../ui/NoticeLine";
+import { RichText } from "../../ui/RichText";
+import { usePassingMessage } from "../../ui/usePassingMessage";
+import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { confirmExitDemo } from "../layout/DemoModeBanner";
-import { Button } from "../ui/Button";
-import { Card, CardContent, CardHeader, CardTitle } from "../ui/Card";
-import { postNotice } from "../ui/NoticeLine";
-import { RichText } from "../ui/RichText";
-import { useSubmitOnce } from "../ui/useSubmitOnce";
 import { ExpertHistorySettings } from "./ExpertCards";
-import { usePassingMessage } from "./usePassingMessage";
 
 const TEXTS = "parametres.data";
 

@@ -7,9 +7,9 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { DEFAULT_HISTORY_SETTINGS, resolveExpertSettings } from "../../core/settings/expert";
 import type { ExpertSettings } from "../../core/settings/records";
 import { clamp } from "../../core/settings/storedValues";
-import { Card, CardContent, CardHeader, CardTitle } from "../ui/Card";
-import { Field, TextInput } from "../ui/Field";
-import { RichText } from "../ui/RichText";
+import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
+import { Field, TextInput } from "../../ui/Field";
+import { RichText } from "../../ui/RichText";
 
 function useExpertSettings(): ExpertSettings {
   const stored = useStore(portfolioStore, (state) => state.settings.expertSettings);

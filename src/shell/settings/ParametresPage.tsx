@@ -9,11 +9,11 @@ import {
 import { type ComponentType, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useLocation, useSearchParams } from "react-router";
-import { NoticeLine } from "../ui/NoticeLine";
-import { PageHeader } from "../ui/PageHeader";
-import { Tabs } from "../ui/Tabs";
+import { ApiTab } from "../../features/ai/settings/ApiTab";
+import { NoticeLine } from "../../ui/NoticeLine";
+import { PageHeader } from "../../ui/PageHeader";
+import { Tabs } from "../../ui/Tabs";
 import { AboutTab } from "./AboutTab";
-import { ApiTab } from "./ApiTab";
 import { DataTab } from "./DataTab";
 import { PreferencesTab } from "./PreferencesTab";
 

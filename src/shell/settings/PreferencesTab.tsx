@@ -3,10 +3,10 @@ import { useStore } from "zustand";
 import { mergeClassNames } from "../../core/format/classNames";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { AccentColor, Settings, ThemeMode } from "../../core/settings/records";
-import { Card, CardContent, CardHeader, CardTitle } from "../ui/Card";
-import { Checkbox } from "../ui/Checkbox";
-import { Field } from "../ui/Field";
-import { Select } from "../ui/Select";
+import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
+import { Checkbox } from "../../ui/Checkbox";
+import { Field } from "../../ui/Field";
+import { Select } from "../../ui/Select";
 import { ExpertFiscalSettings } from "./ExpertCards";
 
 const TEXTS = "parametres.preferences";

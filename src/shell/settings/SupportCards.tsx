@@ -1,18 +1,18 @@
 import { Check, Copy, Mail, Trash2, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { SUPPORT_EMAIL } from "../../platform/product";
-import { buildBugReportMailto } from "../errors/bugReport";
+import { buildBugReportMailto } from "../../core/errors/bugReport";
 import {
   clearErrorJournal,
   type ErrorJournalEntry,
   formatErrorJournal,
   readErrorJournal,
-} from "../errors/journal";
-import { Button } from "../ui/Button";
-import { Card, CardContent, CardHeader, CardTitle } from "../ui/Card";
-import { IconButton } from "../ui/IconButton";
-import { useCopied } from "./useCopied";
+} from "../../core/errors/journal";
+import { SUPPORT_EMAIL } from "../../platform/product";
+import { Button } from "../../ui/Button";
+import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
+import { IconButton } from "../../ui/IconButton";
+import { useCopied } from "../../ui/useCopied";
 
 /** The support's address, and a message prepared in the user's own mail program. */
 export function SupportContact() {

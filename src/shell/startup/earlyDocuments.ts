@@ -1,6 +1,6 @@
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { vaultStore } from "../../vault/vaultStore";
+import { vaultStore } from "../../features/vault/vaultStore";
 
 /**
  * Reads the user's documents while the texts are still on their way, so that the first

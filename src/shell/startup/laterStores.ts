@@ -1,8 +1,8 @@
-import { analysisStore } from "../../ai/analysis/analysisStore";
-import { externalAnalysisStore } from "../../ai/analysis/externalAnalysisStore";
-import { usageStore } from "../../ai/usage/usageStore";
-import { reconciliationStore } from "../../networth/reconciliation/reconciliationStore";
-import { projectionScenariosStore } from "../../projection/scenariosStore";
+import { analysisStore } from "../../features/ai/analysis/analysisStore";
+import { externalAnalysisStore } from "../../features/ai/analysis/externalAnalysisStore";
+import { usageStore } from "../../features/ai/usage/usageStore";
+import { projectionScenariosStore } from "../../features/projection/scenariosStore";
+import { reconciliationStore } from "../../features/reconciliation/reconciliationStore";
 
 /** The documents that no first screen shows. Each store is then the keeper of its document. */
 export async function startLaterStores(): Promise<void> {

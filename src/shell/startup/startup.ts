@@ -1,7 +1,7 @@
+import { recordError } from "../../core/errors/journal";
 import { desktopBridge } from "../../platform/desktopBridge";
 import { relay } from "../../platform/relayClient";
 import { isDesktopShell, isNativePlatform } from "../../platform/shells";
-import { recordError } from "../errors/journal";
 import { watchInstallOffer } from "../pwa/installOffer";
 import { desktopFileOpen, installIntentReceiver } from "../received/receivers";
 import { applyMacTitleBar, installDesktopFocusFix } from "./desktopWindow";

@@ -1,6 +1,6 @@
 import { Download, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { IconButton } from "../ui/IconButton";
+import { IconButton } from "../../ui/IconButton";
 
 interface UpdateBannerProps {
   version: string;

@@ -1,0 +1,55 @@
+import { createStore } from "zustand/vanilla";
+import { i18n } from "../../i18n/i18n";
+import { openAlert } from "./dialogs";
+
+/*
+ * "Please show this": any room may ask, and the feature that owns the dialog draws it.
+ * Its host reads `shown` and is mounted once, in `shell/layout/FeatureDialogs`.
+ */
+
+function createRequest<Subject>() {
+  const store = createStore<{ shown: Subject | null }>()(() => ({ shown: null }));
+  return {
+    store,
+    open: (shown: Subject) => store.setState({ shown }),
+    close: () => store.setState({ shown: null }),
+  };
+}
+
+/** Names a held line: by its own id, else by its security and its account. */
+export interface PositionKey {
+  id?: string | undefined;
+  ticker: string;
+  compteId?: string | undefined;
+}
+
+const positionDetail = createRequest<PositionKey>();
+export const positionDetailStore = positionDetail.store;
+export const closePositionDetail = positionDetail.close;
+
+export function openPositionDetail({ id, ticker, compteId }: PositionKey): void {
+  positionDetail.open({ id, ticker, compteId });
+}
+
+/* The imports and the tax summary aren't built yet: these are the places where they will open. */
+
+export function openBrokerImport(_accountId?: string): void {
+  sayNotBuilt();
+}
+
+/** Reads positions off the screenshots of any broker. */
+export function openScreenshotImport(): void {
+  sayNotBuilt();
+}
+
+/** The yearly tax summary of an account. */
+export function openTaxSummary(_accountId: string): void {
+  sayNotBuilt();
+}
+
+function sayNotBuilt(): void {
+  void openAlert({
+    title: i18n.t("common.notBuiltTitle"),
+    message: i18n.t("common.notBuiltMessage"),
+  });
+}

@@ -1,0 +1,27 @@
+import type { Account } from "../../core/accounts/records";
+import { positionsOfAccount } from "../../core/accounts/rules";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { AccountCard } from "./AccountCard";
+import { computeAccountStats, orderAccounts } from "./accountStats";
+
+export interface AccountCardsGridProps {
+  positions: readonly ValuedPosition[];
+  accounts: readonly Account[];
+}
+
+export function AccountCardsGrid({ positions, accounts }: AccountCardsGridProps) {
+  const { active } = orderAccounts(accounts);
+  if (active.length === 0) return null;
+  return (
+    <div className={`grid grid-cols-1 gap-4 ${active.length > 1 ? "md:grid-cols-2" : ""}`}>
+      {active.map((account) => (
+        <AccountCard
+          key={account.id}
+          to={`/comptes/${account.id}`}
+          account={account}
+          stats={computeAccountStats(positionsOfAccount(positions, account.id), account)}
+        />
+      ))}
+    </div>
+  );
+}

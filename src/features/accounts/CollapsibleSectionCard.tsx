@@ -1,0 +1,39 @@
+import { ChevronDown, ChevronRight } from "lucide-react";
+import type { ReactNode } from "react";
+import { Card, CardContent } from "../../ui/Card";
+
+export interface CollapsibleSectionCardProps {
+  title: ReactNode;
+  collapsed: boolean;
+  onToggle: () => void;
+  testId?: string | undefined;
+  children: ReactNode;
+}
+
+/** A card whose whole header folds it. The caller holds the state. */
+export function CollapsibleSectionCard({
+  title,
+  collapsed,
+  onToggle,
+  testId,
+  children,
+}: CollapsibleSectionCardProps) {
+  const Chevron = collapsed ? ChevronRight : ChevronDown;
+  return (
+    <Card>
+      <h2>
+        <button
+          type="button"
+          data-testid={testId}
+          aria-expanded={!collapsed}
+          onClick={onToggle}
+          className="flex min-h-12 w-full items-center gap-2 rounded-xl px-4 py-2 text-left text-lg font-semibold text-text"
+        >
+          <Chevron aria-hidden size={18} className="shrink-0 text-muted" />
+          {title}
+        </button>
+      </h2>
+      {!collapsed && <CardContent className="border-t border-border">{children}</CardContent>}
+    </Card>
+  );
+}

@@ -1,0 +1,99 @@
+import type { Account } from "../../core/accounts/records";
+import { isPeaTypeAccount } from "../../core/accounts/rules";
+import { latentTaxFamily } from "../../core/tax/fiscalRates";
+import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
+import { computeLatentTax, type LatentTax } from "../../core/tax/latentTax";
+import { summarizePortfolio, type ValuedPosition } from "../../core/valuation/valuation";
+
+/** The figures of one account, in EUR. Null stands for what can't be told. */
+export interface AccountStats {
+  valeurPositionsEUR: number;
+  /** Positions and cash. */
+  valeurTotale: number;
+  plusValueLatenteEUR: number;
+  plusValueLatentePct: number;
+  prixRevientTotal: number;
+  /** Against the net contributions, in percent. */
+  perfGlobale: number | null;
+  gainGlobal: number | null;
+  nbPositions: number;
+  /** Since the previous close. */
+  delta24hEUR: number | null;
+  delta24hPct: number | null;
+  impotLatentEUR: number | null;
+  valeurNetteFiscaliteEUR: number;
+  tauxImpositionEffectifPct: number | null;
+}
+
+export function computeAccountStats(
+  positions: readonly ValuedPosition[],
+  account: Account,
+  now = new Date(),
+): AccountStats {
+  const summary = summarizePortfolio(positions);
+  const { valeurTotaleEUR, plusValueTotaleEUR, delta24hEUR } = summary;
+  const valeurTotale = valeurTotaleEUR + account.liquidites;
+  const gainGlobal = account.apportsNets > 0 ? valeurTotale - account.apportsNets : null;
+  const previousValue = valeurTotale - (delta24hEUR ?? 0);
+  const tax = latentTaxOf(account, positions, now);
+  return {
+    valeurPositionsEUR: valeurTotaleEUR,
+    valeurTotale,
+    plusValueLatenteEUR: plusValueTotaleEUR,
+    plusValueLatentePct: summary.plusValuePct,
+    prixRevientTotal: valeurTotaleEUR - plusValueTotaleEUR,
+    perfGlobale: gainGlobal === null ? null : (gainGlobal / account.apportsNets) * 100,
+    gainGlobal,
+    nbPositions: positions.length,
+    delta24hEUR,
+    delta24hPct:
+      delta24hEUR === null || previousValue <= 0 ? null : (delta24hEUR / previousValue) * 100,
+    impotLatentEUR: tax?.impotLatent ?? null,
+    valeurNetteFiscaliteEUR: valeurTotale - (tax?.impotLatent ?? 0),
+    tauxImpositionEffectifPct: tax ? tax.taux * 100 : null,
+  };
+}
+
+function latentTaxOf(
+  account: Account,
+  positions: readonly ValuedPosition[],
+  now: Date,
+): LatentTax | null {
+  const { type, createdAt, tauxImpositionMoyenPct } = account;
+  const sum = (amounts: number[]) => amounts.reduce((total, eur) => total + eur, 0);
+  const isYoungPea =
+    isPeaTypeAccount(account) &&
+    Boolean(createdAt) &&
+    peaEligibilityStatus(createdAt, now).status !== "eligible";
+  // Money taken out of a PEA before five years is taxed like that of a securities account.
+  const family = isYoungPea ? "cto" : latentTaxFamily(type);
+  const gains = positions.map((position) => position.plusValueEUR);
+  // Losses are set off against gains where the law does so.
+  const taxableGainEur = family
+    ? Math.max(0, sum(gains))
+    : sum(gains.map((gain) => Math.max(0, gain)));
+  const grossBaseEUR =
+    type === "metaux" ? sum(positions.map((position) => position.valeurTotaleEUR)) : undefined;
+  return computeLatentTax(taxableGainEur, family, tauxImpositionMoyenPct, { grossBaseEUR });
+}
+
+const TYPE_RANKS: Partial<Record<Account["type"], number>> = { pea: 0, "pea-pme": 1 };
+const LAST_RANK = 2;
+
+const compareCodes = (a: string, b: string) => (a < b ? -1 : Number(a > b));
+
+/** PEA first, then the oldest; of the archived ones the latest closed first. */
+export function orderAccounts(accounts: readonly Account[]): {
+  active: Account[];
+  archived: Account[];
+} {
+  const rank = ({ type }: Account) => TYPE_RANKS[type] ?? LAST_RANK;
+  return {
+    active: accounts
+      .filter((account) => !account.archivedAt)
+      .sort((a, b) => rank(a) - rank(b) || compareCodes(a.createdAt, b.createdAt)),
+    archived: accounts
+      .filter((account) => account.archivedAt)
+      .sort((a, b) => compareCodes(b.archivedAt ?? "", a.archivedAt ?? "")),
+  };
+}

@@ -1,0 +1,233 @@
+import { act, render, renderHook, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { MemoryRouter, Route, Routes } from "react-router";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import type { Account } from "../../core/accounts/records";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { Position } from "../../core/portfolio/records";
+import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
+import { buy, cash, sell } from "../../testing/entries";
+import { DialogHost } from "../../ui/dialogs/DialogHost";
+import { useApplyVersement } from "../contributions/useContributions";
+import { AccountDetailRoute, DefaultAccountRedirect } from "./detail/AccountDetailRoute";
+import { ComptesPage } from "./list/ComptesPage";
+
+vi.mock("../../core/market/marketData", () => ({
+  fetchFundamentals: async () => ({}),
+  fetchHistoryBatch: async () => ({}),
+  fetchQuotes: async () => ({ quotes: {}, fxRates: { EUR: 1 }, timestamp: "" }),
+}));
+
+const createdAt = "2020-01-15T00:00:00.000Z";
+
+function account(id: string, type: Account["type"], fields: Partial<Account> = {}): Account {
+  const amounts = { liquidites: 0, apportsNets: 0 };
+  return { id, type, label: id, currency: "EUR", ...amounts, createdAt, ownerId: "moi", ...fields };
+}
+
+function line(compteId: string, fields: Partial<Position> = {}): Position {
+  return {
+    ticker: "TTE.PA",
+    nom: "TotalEnergies",
+    quantite: 10,
+    prixRevient: 50,
+    stopLoss: null,
+    devise: "EUR",
+    type: "ACTION",
+    bourse: "EURONEXT",
+    compte: "PEA",
+    compteId,
+    ...fields,
+  };
+}
+
+beforeEach(async () => {
+  localStorage.clear();
+  portfolioStore.setState({
+    hydrated: true,
+    _settingsLoaded: true,
+    settings: DEFAULT_SETTINGS,
+    positions: [],
+    accounts: [],
+    titulaires: [
+      { id: "moi", nom: "Moi", createdAt },
+      { id: "lea", nom: "Léa", createdAt },
+    ],
+    activeTitulaireId: "all",
+    quotes: {},
+    fxRates: { EUR: 1 },
+  });
+  await transactionStore.getState().clearAll();
+});
+
+function open(path: string) {
+  render(
+    <MemoryRouter initialEntries={[path]}>
+      <Routes>
+        <Route path="/comptes" element={<ComptesPage />} />
+        <Route path="/comptes/:id" element={<AccountDetailRoute />} />
+        <Route path="/cto" element={<DefaultAccountRedirect type="cto" />} />
+      </Routes>
+      <DialogHost />
+    </MemoryRouter>,
+  );
+  return userEvent.setup();
+}
+
+const button = (name: string | RegExp) => screen.getByRole("button", { name });
+const dialog = (name: string | RegExp) => screen.findByRole("dialog", { name });
+const heading = (name: string) => screen.findByRole("heading", { level: 1, name });
+const storedAccount = (id: string) =>
+  portfolioStore.getState().accounts.find((candidate) => candidate.id === id);
+
+/** Presses the confirming button of the question on screen. */
+async function confirm(user: ReturnType<typeof userEvent.setup>, title: RegExp, label: string) {
+  await user.click(within(await dialog(title)).getByRole("button", { name: label }));
+}
+
+describe("the accounts page", () => {
+  test("an account is deleted with all that it holds, after a question that counts it", async () => {
+    portfolioStore.setState({
+      accounts: [account("old", "cto")],
+      positions: [line("old"), line("old", { ticker: "AI.PA" })],
+    });
+    await transactionStore.getState().addTransaction(cash("INTEREST", 5, { accountId: "old" }));
+    const user = open("/comptes");
+    await user.click(button("Gérer ce compte (old)"));
+    await user.click(screen.getByRole("menuitem", { name: /Supprimer définitivement/ }));
+    expect(await dialog(/DÉFINITIVEMENT/)).toHaveTextContent("2 positions et 1 transaction");
+    await confirm(user, /DÉFINITIVEMENT/, "Tout supprimer");
+    await screen.findByText("Aucun compte pour l'instant");
+    expect(portfolioStore.getState().positions).toEqual([]);
+    expect(transactionStore.getState().transactions.size).toBe(0);
+  });
+
+  test("one holder's accounts are shown at a time, and two can't share a name", async () => {
+    portfolioStore.setState({
+      accounts: [account("PEA Paul", "pea"), account("PEA Léa", "pea", { ownerId: "lea" })],
+    });
+    const user = open("/comptes");
+    await user.click(button(/^Léa/));
+    expect(screen.queryByRole("link", { name: "PEA Paul" })).toBeNull();
+    expect(screen.getByRole("link", { name: "PEA Léa" })).toBeVisible();
+
+    await user.click(button("Ajouter un titulaire"));
+    const prompt = await dialog("Ajouter un titulaire");
+    await waitFor(() => expect(within(prompt).getByRole("textbox")).toHaveFocus());
+    await user.keyboard(" léa {Enter}");
+    expect(prompt).toHaveTextContent("Un titulaire « léa » existe déjà.");
+  });
+});
+
+describe("the account page", () => {
+  test("cash is typed as people write it, until the journal knows better", async () => {
+    portfolioStore.setState({ accounts: [account("cto-default", "cto")] });
+    const user = open("/cto");
+    await heading("cto-default");
+    await user.click(button("Modifier Liquidités"));
+    await user.keyboard("12 euros{Enter}");
+    expect(screen.getByRole("textbox", { name: "Liquidités" })).toBeInvalid();
+    await user.clear(screen.getByRole("textbox", { name: "Liquidités" }));
+    await user.keyboard("1 250,5{Enter}");
+    await waitFor(() => expect(storedAccount("cto-default")?.liquidites).toBe(1250.5));
+
+    const deposit = cash("CASH_DEPOSIT", 3000, { accountId: "cto-default" });
+    await transactionStore.getState().addTransaction(deposit);
+    await waitFor(() =>
+      expect(screen.queryByRole("button", { name: "Modifier Liquidités" })).toBeNull(),
+    );
+    expect(screen.getAllByText(/Calculé automatiquement depuis votre journal/)).toHaveLength(2);
+  });
+
+  test("purging the journal asks twice, and clears what an archived account kept of it", async () => {
+    const archivedAt = "2025-01-15T00:00:00.000Z";
+    portfolioStore.setState({
+      accounts: [account("a", "av", { archivedAt, liquidites: 40, apportsNets: 90 })],
+    });
+    await transactionStore.getState().addTransaction(buy(1, 50, { accountId: "a" }));
+    const user = open("/comptes/a");
+    await user.click(button("Gérer ce compte"));
+    await user.click(screen.getByRole("menuitem", { name: "Purger le journal (1)" }));
+    expect(await dialog(/^Purger la transaction/)).toHaveTextContent("40,00 €");
+    await confirm(user, /^Purger la transaction/, "Purger");
+    expect(transactionStore.getState().transactions.size).toBe(1);
+    await confirm(user, /^Confirmation finale/, "Purger");
+    await confirm(user, /^1 transaction effacée\. Snapshot/, "OK");
+    expect(transactionStore.getState().transactions.size).toBe(0);
+    expect(storedAccount("a")).toMatchObject({ liquidites: 0, apportsNets: 0 });
+  });
+
+  test("a refused change of type is told beside it, and saves nothing after it", async () => {
+    portfolioStore.setState({ accounts: [account("pea-1", "pea"), account("cto-1", "cto")] });
+    const user = open("/comptes/cto-1");
+    await user.click(button("Renommer le compte"));
+    const form = within(await dialog("Modifier le compte"));
+    await user.clear(form.getByTestId("account-label"));
+    await user.selectOptions(form.getByTestId("account-type"), "pea");
+    await user.type(form.getByTestId("account-tax-rate"), "12,5{Enter}");
+    expect(await form.findByRole("alert")).toHaveTextContent("Moi a déjà un PEA actif");
+    expect(storedAccount("cto-1")).toMatchObject({ type: "cto", label: "cto-1" });
+
+    await user.selectOptions(form.getByTestId("account-type"), "av");
+    await user.click(form.getByRole("button", { name: "Enregistrer" }));
+    await heading("Assurance-Vie");
+    expect(storedAccount("cto-1")).toMatchObject({
+      type: "av",
+      tauxImpositionMoyenPct: 12.5,
+      createdAt,
+    });
+  });
+
+  test("a young life insurance tells when it was opened, not when its eighth year ends", async () => {
+    const year = new Date().getFullYear() - 3;
+    const openedAt = `${year}-01-15T00:00:00.000Z`;
+    portfolioStore.setState({ accounts: [account("a", "av", { createdAt: openedAt })] });
+    const user = open("/comptes/a");
+    await user.click(await screen.findByRole("button", { name: "Fiscalité du compte" }));
+    expect(screen.getByText(new RegExp(`^Ouvert le 15 janvier ${year}\\.`))).toBeVisible();
+  });
+
+  test("what was paid into a life insurance is no gain, and unknown it gives no tax", async () => {
+    const fund = line("a", {
+      ...{ id: "fund", ticker: "manual:fund", quantite: 1, prixRevient: 5000 },
+      ...{ valorisationManuelle: true, coursManuel: 5200 },
+    });
+    portfolioStore.setState({ accounts: [account("a", "av")], positions: [fund] });
+    const user = open("/comptes/a");
+    await user.click(await screen.findByRole("button", { name: "Fiscalité du compte" }));
+    expect(screen.getByText(/^Renseignez vos apports nets/)).toBeVisible();
+
+    const applyVersement = renderHook(() => useApplyVersement()).result.current;
+    const contribution = { montant: "300", prixPart: "", date: "2026-01-05" };
+    await act(() => portfolioStore.getState().setAccountApportsNets("a", 5000));
+    await act(() => applyVersement(fund, contribution));
+    expect(storedAccount("a")?.apportsNets).toBe(5300);
+    const gain = await screen.findByText("Gain latent estimé");
+    expect(gain.parentElement).toHaveTextContent("200,00 €");
+  });
+
+  test("a sale of New Year's Day counts for the new year west of Greenwich too", async () => {
+    vi.stubEnv("TZ", "America/Martinique");
+    onTestFinished(() => void vi.unstubAllEnvs());
+    portfolioStore.setState({ accounts: [account("a", "cto")] });
+    const { addTransaction } = transactionStore.getState();
+    const date = `${new Date().getFullYear()}-01-01T00:00:00.000Z`;
+    await addTransaction(buy(2, 100, { accountId: "a", date: createdAt }));
+    await addTransaction(sell(1, 80, { accountId: "a", date }));
+    open("/comptes/a");
+    expect(await screen.findByText("Activité YTD")).toBeVisible();
+    expect(screen.getByRole("heading", { name: /^Répartition par secteur/ })).toBeVisible();
+  });
+
+  test("an address that asks to add opens the dialog once; an unknown account leads back", async () => {
+    portfolioStore.setState({ accounts: [account("pea-1", "pea")] });
+    const user = open("/comptes/pea-1?add=1");
+    await user.click(
+      within(await screen.findByRole("dialog")).getByRole("button", { name: "Fermer" }),
+    );
+    await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+    portfolioStore.setState({ accounts: [] });
+    await heading("Comptes");
+  });
+});

@@ -1,0 +1,63 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import type { Account } from "../../../core/accounts/records";
+import { accountDisplayLabel } from "../../../core/accounts/rules";
+import { openPositionDetail } from "../../../core/requests/openers";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Card, CardContent } from "../../../ui/Card";
+import { EvolutionCard } from "../../allocation/EvolutionCard";
+import { RepartitionChart } from "../../allocation/RepartitionChart";
+import { SectorDrilldownDialog } from "../../allocation/SectorDrilldownDialog";
+import { accountKindOf } from "../accountKinds";
+
+interface AccountChartsProps {
+  account: Account;
+  listedLines: ValuedPosition[];
+  linesByState: ValuedPosition[];
+}
+
+/** A PEA is told by its securities, other accounts by their sectors. */
+export function AccountCharts({ account, listedLines, linesByState }: AccountChartsProps) {
+  const { t } = useTranslation();
+  const [sectorKey, setSectorKey] = useState<string | null>(null);
+  const isPea = accountKindOf(account.type) === "pea";
+  const lines = isPea ? listedLines : linesByState;
+  const openLine = (line: ValuedPosition | undefined) => {
+    if (line) openPositionDetail(line);
+  };
+  if (lines.length === 0) return null;
+  return (
+    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+      <Card>
+        <CardContent className="space-y-3">
+          <h2 className="text-lg font-semibold">
+            {t(`accountDetail.repartition.${isPea ? "title" : "titleBySector"}`)}{" "}
+            <span className="text-sm font-normal text-muted">
+              {t(`accountDetail.repartition.${isPea ? "hint" : "hintBySector"}`)}
+            </span>
+          </h2>
+          <RepartitionChart
+            positions={lines}
+            groupBy={isPea ? "ticker" : "secteur"}
+            onSegmentClick={({ key }) =>
+              isPea ? openLine(lines.find((line) => line.nom === key)) : setSectorKey(key)
+            }
+          />
+        </CardContent>
+      </Card>
+      <EvolutionCard
+        positions={lines}
+        title={t("accountDetail.evolution.title", { label: accountDisplayLabel(account) })}
+      />
+      <SectorDrilldownDialog
+        sectorKey={sectorKey}
+        onClose={() => setSectorKey(null)}
+        allPositions={linesByState}
+        onSelectPosition={(line) => {
+          setSectorKey(null);
+          openLine(line);
+        }}
+      />
+    </div>
+  );
+}

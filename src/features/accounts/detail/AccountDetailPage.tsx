@@ -1,0 +1,140 @@
+import { useEffect, useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useSearchParams } from "react-router";
+import { useStore } from "zustand";
+import type { Account } from "../../../core/accounts/records";
+import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
+import { formatDateAs } from "../../../core/format/dates";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { openPositionDetail } from "../../../core/requests/openers";
+import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuation/hooks";
+import { useJournalOf } from "../../../core/valuation/useAccountContents";
+import { Notice } from "../../../ui/Notice";
+import { RichText } from "../../../ui/RichText";
+import { ObsoleteParserBanner } from "../../import/ObsoleteParserBanner";
+import { DividendsCard } from "../../income/DividendsCard";
+import { EarningsAlertCard } from "../../income/EarningsCards";
+import { ActivityYtdCard } from "../../journal/ActivityYtdCard";
+import { PortfolioFilters } from "../../positions/PortfolioFilters";
+import { accountKindOf, DEFAULT_ADDED_TYPES } from "../accountKinds";
+import { type AccountStats, computeAccountStats } from "../accountStats";
+import { CollapsibleSectionCard } from "../CollapsibleSectionCard";
+import { AvPerCard } from "../tax/AvPerCard";
+import { PeaFiscalCard } from "../tax/PeaFiscalCard";
+import { AccountActions } from "./AccountActions";
+import { AccountCharts } from "./AccountCharts";
+import { AccountHeader } from "./AccountHeader";
+import { AccountKeyFigures } from "./AccountKeyFigures";
+import { AccountPositions } from "./AccountPositions";
+import { type Adding, AddLineDialogs } from "./AddLineDialogs";
+import { BackLink } from "./BackLink";
+import { FirstDepositBanner } from "./FirstDepositBanner";
+import { usePositionFilters } from "./usePositionFilters";
+
+/** Everything about one account. */
+export function AccountDetailPage({ account }: { account: Account }) {
+  const allLines = usePositionsWithQuotes({ includeClosed: true });
+  const lines = useMemo(() => positionsOfAccount(allLines, account.id), [allLines, account.id]);
+  const openLines = useMemo(() => lines.filter((line) => !line.isClosed), [lines]);
+  const stats = useMemo(() => computeAccountStats(openLines, account), [openLines, account]);
+  const { listedLines, linesByState, fundamentalsByTicker, controls } = usePositionFilters(lines);
+  const [adding, setAdding] = useAdding(account);
+
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  const journal = useJournalOf(account.id);
+  const incomeProps = {
+    fundamentalsByTicker,
+    onOpenPosition: (ticker: string) => openPositionDetail({ ticker, compteId: account.id }),
+  };
+
+  return (
+    <div className="space-y-6">
+      <div>
+        <BackLink fallback="/comptes" />
+        <AccountHeader
+          account={account}
+          tickers={lines.map((line) => line.ticker)}
+          actions={
+            <AccountActions
+              account={account}
+              heldCount={openLines.length}
+              listedLines={listedLines}
+              onAdd={() => setAdding(DEFAULT_ADDED_TYPES[accountKindOf(account.type)])}
+              onAddManual={() => setAdding("manual")}
+            />
+          }
+        />
+      </div>
+      {account.archivedAt && <ArchivedNotice archivedAt={account.archivedAt} />}
+      <FirstDepositBanner account={account} />
+      <ObsoleteParserBanner account={account} />
+      <AccountKeyFigures account={account} openLines={openLines} stats={stats} />
+      <TaxSection account={account} stats={stats} />
+      <ActivityYtdCard accountId={account.id} />
+      <PortfolioFilters {...controls} customSectors={customSectors} />
+      <EarningsAlertCard positions={linesByState} {...incomeProps} />
+      <AccountPositions account={account} listedLines={listedLines} onAdd={setAdding} />
+      <AccountCharts account={account} listedLines={listedLines} linesByState={linesByState} />
+      <DividendsCard
+        positions={accountKindOf(account.type) === "pea" ? listedLines : linesByState}
+        {...incomeProps}
+        transactions={journal}
+        scope={{ label: accountDisplayLabel(account) }}
+      />
+      <AddLineDialogs account={account} adding={adding} onClose={() => setAdding(null)} />
+    </div>
+  );
+}
+
+/** The address may ask to add a first line: a new account opens like this. */
+function useAdding(account: Account) {
+  const [query, setQuery] = useSearchParams();
+  const [adding, setAdding] = useState<Adding>(null);
+  const isAsked = query.has("add");
+  useEffect(() => {
+    if (!isAsked) return;
+    setAdding(DEFAULT_ADDED_TYPES[accountKindOf(account.type)]);
+    setQuery(
+      (current) => {
+        current.delete("add");
+        return current;
+      },
+      { replace: true },
+    );
+  }, [isAsked, account.type, setQuery]);
+  return [adding, setAdding] as const;
+}
+
+function ArchivedNotice({ archivedAt }: { archivedAt: string }) {
+  return (
+    <Notice tone="warning">
+      <RichText
+        i18nKey="accountDetail.archivedBanner"
+        values={{ date: formatDateAs(archivedAt, { dateStyle: "short" }) }}
+        tags={{ label: (text) => <strong>{text}</strong> }}
+      />
+    </Notice>
+  );
+}
+
+function TaxSection({ account, stats }: { account: Account; stats: AccountStats }) {
+  const { t } = useTranslation();
+  const allAccounts = useDerivedAccounts();
+  const [isCollapsed, setIsCollapsed] = useState(true);
+  const kind = accountKindOf(account.type);
+  if (kind !== "pea" && kind !== "insurance") return null;
+  return (
+    <CollapsibleSectionCard
+      title={t("accountDetail.fiscalSection")}
+      collapsed={isCollapsed}
+      onToggle={() => setIsCollapsed(!isCollapsed)}
+      testId="account-fiscal-toggle"
+    >
+      {kind === "pea" ? (
+        <PeaFiscalCard account={account} allAccounts={allAccounts} />
+      ) : (
+        <AvPerCard account={account} valeurEUR={stats.valeurTotale} />
+      )}
+    </CollapsibleSectionCard>
+  );
+}

@@ -1,0 +1,215 @@
+import type { ReactNode } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import type { Account } from "../../../core/accounts/records";
+import { accountDisplayLabel } from "../../../core/accounts/rules";
+import { formatDate } from "../../../core/format/dates";
+import { MISSING } from "../../../core/format/locale";
+import { formatNumber, formatPercent, withSign } from "../../../core/format/numbers";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
+import { useDisplayCurrency, usePortfolioSummary } from "../../../core/valuation/hooks";
+import { useJournalCount } from "../../../core/valuation/useAccountContents";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { KpiCard, trendOf } from "../../../ui/KpiCard";
+import { formatTaxRate } from "../AccountCard";
+import { accountKindOf } from "../accountKinds";
+import type { AccountStats } from "../accountStats";
+import { formatOpeningDate } from "../openingDay";
+import { EditableStatCard } from "./EditableStatCard";
+import { useYtdPerformance } from "./useYtdPerformance";
+
+interface KeyFiguresProps {
+  account: Account;
+  /** Every open line, whatever the filters show. */
+  openLines: ValuedPosition[];
+  stats: AccountStats;
+}
+
+export function AccountKeyFigures({ account, openLines, stats }: KeyFiguresProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  return (
+    <div className="grid grid-cols-2 gap-3 md:gap-4 lg:grid-cols-3">
+      <TotalValueCard account={account} stats={stats} />
+      <AmountCards account={account} stats={stats} />
+      <PerformanceCard openLines={openLines} stats={stats} />
+      <KpiCard
+        label={t("accountDetail.stats.latentGainLabel")}
+        value={formatPercent(stats.plusValueLatentePct)}
+        hint={withSign(stats.plusValueLatenteEUR, format)}
+        trend={trendOf(stats.plusValueLatenteEUR)}
+      />
+      {accountKindOf(account.type) === "pea" ? (
+        <PeaSavingCard account={account} openLines={openLines} />
+      ) : (
+        <DiversityCard openLines={openLines} />
+      )}
+    </div>
+  );
+}
+
+function TotalValueCard({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const { delta24hPct, delta24hEUR, impotLatentEUR } = stats;
+  return (
+    <KpiCard
+      className="max-lg:col-span-2"
+      label={t("accountDetail.stats.totalValue", { label: accountDisplayLabel(account) })}
+      value={format(stats.valeurTotale)}
+      hint={
+        <>
+          <p>{t("accountDetail.stats.ofWhichCash", { amount: format(account.liquidites) })}</p>
+          {(impotLatentEUR ?? 0) > 0 && (
+            <p data-testid="account-detail-net-of-tax">
+              {t("accountDetail.stats.netOfTax", {
+                value: format(stats.valeurNetteFiscaliteEUR),
+                rate: formatTaxRate(stats.tauxImpositionEffectifPct ?? 0),
+              })}
+            </p>
+          )}
+          {delta24hPct !== null && (
+            <Change amount={delta24hPct}>
+              {delta24hPct >= 0 && "+"}
+              {formatNumber(delta24hPct)} {t("accountDetail.stats.delta24hUnit")}
+              {delta24hEUR !== null && ` (${withSign(delta24hEUR, format)})`}
+            </Change>
+          )}
+        </>
+      }
+    />
+  );
+}
+
+/** Cash and contributions: typed here, unless the journal or the archive has them. */
+function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const journalCount = useJournalCount(account.id);
+  const { setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
+  const { gainGlobal } = stats;
+  const lockedReason = () => {
+    if (account.archivedAt) return t("accountDetail.cashLock.archived");
+    if (journalCount > 0) return t("accountDetail.cashLock.derived", { count: journalCount });
+    return undefined;
+  };
+  return (
+    <>
+      <EditableStatCard
+        label={t("accountDetail.stats.cashLabel")}
+        value={account.liquidites}
+        formatValue={(value) => format(value)}
+        hint={t("accountDetail.stats.cashHint")}
+        suffix="€"
+        lockedReason={lockedReason()}
+        onSave={(amount) => setAccountLiquidites(account.id, amount)}
+      />
+      <EditableStatCard
+        label={t("accountDetail.stats.contributionsLabel")}
+        value={account.apportsNets}
+        formatValue={(value) => (value > 0 ? format(value) : MISSING)}
+        hint={
+          gainGlobal === null ? (
+            t("accountDetail.stats.contributionsEmpty", { label: accountDisplayLabel(account) })
+          ) : (
+            <Change amount={gainGlobal}>
+              {t("accountDetail.stats.contributionsGain", {
+                sign: gainGlobal >= 0 ? "+" : "",
+                amount: format(gainGlobal),
+              })}
+            </Change>
+          )
+        }
+        suffix="€"
+        lockedReason={lockedReason()}
+        onSave={(amount) => setAccountApportsNets(account.id, amount)}
+      />
+    </>
+  );
+}
+
+function PerformanceCard({ openLines, stats }: Omit<KeyFiguresProps, "account">) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
+  const { ytdPct, ytdEur, baselineDate, loading } = useYtdPerformance(openLines, fxRates);
+  const { perfGlobale } = stats;
+  return (
+    <KpiCard
+      label={t("accountDetail.stats.globalPerf")}
+      value={formatPercent(perfGlobale)}
+      trend={trendOf(perfGlobale)}
+      hint={
+        <>
+          <p>
+            {t(
+              perfGlobale === null
+                ? "accountDetail.stats.contributionsNotSet"
+                : "accountDetail.stats.vsContributions",
+            )}
+          </p>
+          {loading && <p>{t("accountDetail.stats.ytdLoading")}</p>}
+          {ytdPct !== null && (
+            <p
+              title={t("accountDetail.stats.ytdBaselineTooltip", {
+                date: formatDate(baselineDate),
+              })}
+            >
+              {t("accountDetail.stats.ytdPrefix")}
+              <Change amount={ytdPct}>
+                {formatPercent(ytdPct)}
+                {ytdEur !== null && ` (${withSign(ytdEur, format)})`}
+              </Change>
+            </p>
+          )}
+        </>
+      }
+    />
+  );
+}
+
+function PeaSavingCard({ account, openLines }: Omit<KeyFiguresProps, "stats">) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const { economieFiscalePEA } = usePortfolioSummary(openLines);
+  const { status, dateEligibilite } = peaEligibilityStatus(account.createdAt);
+  const savingEur = status === "eligible" ? economieFiscalePEA : 0;
+  return (
+    <KpiCard
+      className="max-lg:col-span-2"
+      label={t("accountDetail.stats.peaTaxSavingLabel")}
+      value={format(savingEur)}
+      trend={savingEur > 0 ? "up" : "neutral"}
+      hint={
+        status === "eligible"
+          ? t("accountDetail.stats.peaTaxSavingHint")
+          : t("accountDetail.stats.peaTaxSavingHintBefore", {
+              date: formatOpeningDate(dateEligibilite),
+            })
+      }
+    />
+  );
+}
+
+function DiversityCard({ openLines }: Pick<KeyFiguresProps, "openLines">) {
+  const { t } = useTranslation();
+  const { nombrePositions, repartitionParDevise, repartitionParSecteur } =
+    usePortfolioSummary(openLines);
+  return (
+    <KpiCard
+      className="max-lg:col-span-2"
+      label={t("accountDetail.stats.positionsCount", { count: nombrePositions })}
+      value={t("accountDetail.stats.currenciesCount", {
+        count: Object.keys(repartitionParDevise).length,
+      })}
+      hint={t("accountDetail.stats.sectorsCount", {
+        count: Object.keys(repartitionParSecteur).length,
+      })}
+    />
+  );
+}
+
+function Change({ amount, children }: { amount: number; children: ReactNode }) {
+  return <span className={amount >= 0 ? "text-gain" : "text-loss"}>{children}</span>;
+}

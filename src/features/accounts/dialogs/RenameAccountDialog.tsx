@@ -1,0 +1,176 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import {
+  type Account,
+  type AccountType,
+  DEFAULT_TITULAIRE_ID,
+} from "../../../core/accounts/records";
+import { ACCOUNT_TYPE_I18N_KEYS, accountOwnerId } from "../../../core/accounts/rules";
+import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { alertSaveFailure } from "../../../core/requests/saveFailure";
+import { AmountInput } from "../../../ui/AmountInput";
+import { DialogFrame } from "../../../ui/DialogFrame";
+import { Field, TextInput } from "../../../ui/Field";
+import { Notice } from "../../../ui/Notice";
+import { Select } from "../../../ui/Select";
+import { useSubmitOnce } from "../../../ui/useSubmitOnce";
+import { OwnerSelect } from "../../household/OwnerSelect";
+import { openingDay } from "../openingDay";
+
+const TYPES: AccountType[] = ["pea", "pea-pme", "cto", "av", "per", "pee", "metaux", "crypto"];
+
+export interface RenameAccountDialogProps {
+  account: Account;
+  open: boolean;
+  onClose: () => void;
+}
+
+export function RenameAccountDialog({ open, ...props }: RenameAccountDialogProps) {
+  return open ? <OpenDialog key={props.account.id} {...props} /> : null;
+}
+
+function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">) {
+  const { t } = useTranslation();
+  const titulaires = useStore(portfolioStore, (state) => state.titulaires);
+  const storedDay = openingDay(account.createdAt);
+  const [label, setLabel] = useState(account.label);
+  const [type, setType] = useState(account.type);
+  const [broker, setBroker] = useState(account.broker ?? "");
+  const [taxRate, setTaxRate] = useState(() => amountToText(account.tauxImpositionMoyenPct));
+  const [openedOn, setOpenedOn] = useState(storedDay);
+  const [ownerId, setOwnerId] = useState(() => accountOwnerId(account, titulaires));
+  const [refusals, setRefusals] = useState<{ owner?: string; type?: string }>({});
+
+  const typeName = (name: AccountType) => t(ACCOUNT_TYPE_I18N_KEYS[name]);
+  const ratePct = taxRate.trim() ? parseAmount(taxRate) : undefined;
+  const isRateUsable =
+    ratePct === undefined || (ratePct !== null && ratePct >= 0 && ratePct <= 100);
+
+  const { submit, busy } = useSubmitOnce(async () => {
+    const store = portfolioStore.getState();
+    setRefusals({});
+    try {
+      if (ownerId !== accountOwnerId(account, titulaires)) {
+        const moved = await store.setAccountOwner(account.id, ownerId);
+        if (!moved.ok) return setRefusals({ owner: moved.error ?? "" });
+      }
+      if (type !== account.type) {
+        const converted = await store.setAccountType(account.id, type);
+        if (!converted.ok) return setRefusals({ type: converted.error ?? "" });
+      }
+      await store.renameAccount(account.id, label);
+      await store.setAccountBroker(account.id, broker);
+      await store.setAccountTaxRate(account.id, ratePct);
+      if (openedOn && openedOn !== storedDay) {
+        await store.setAccountCreatedAt(account.id, openedOn);
+      }
+      onClose();
+    } catch (error) {
+      await alertSaveFailure(error);
+    }
+  });
+
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      title={t("dialogs.renameAccount.title")}
+      description={t(
+        titulaires.length > 1
+          ? "dialogs.renameAccount.descriptionWithOwner"
+          : "dialogs.renameAccount.description",
+      )}
+      submitLabel={t("dialogs.common.save")}
+      submitDisabled={!isRateUsable}
+      onSubmit={submit}
+      busy={busy}
+    >
+      <div className="grid gap-4 sm:grid-cols-2">
+        <Field
+          label={t("dialogs.renameAccount.labelField")}
+          hint={t("dialogs.renameAccount.labelHint")}
+          className="sm:col-span-2"
+        >
+          <TextInput
+            data-testid="account-label"
+            value={label}
+            placeholder={typeName(type)}
+            onChange={({ target }) => setLabel(target.value)}
+          />
+        </Field>
+        <Field label={t("dialogs.renameAccount.typeField")} error={refusals.type}>
+          <Select
+            data-testid="account-type"
+            value={type}
+            onChange={({ target }) => {
+              setType(target.value as AccountType);
+              setRefusals(({ owner }) => (owner ? { owner } : {}));
+            }}
+          >
+            {TYPES.map((option) => (
+              <option key={option} value={option}>
+                {typeName(option)}
+              </option>
+            ))}
+          </Select>
+        </Field>
+        <Field
+          label={t("dialogs.renameAccount.brokerField")}
+          hint={t("dialogs.renameAccount.brokerHint")}
+        >
+          <TextInput
+            data-testid="account-broker"
+            value={broker}
+            placeholder={t("dialogs.renameAccount.brokerPlaceholder")}
+            onChange={({ target }) => setBroker(target.value)}
+          />
+        </Field>
+        {type !== account.type && (
+          <Notice tone="warning" withoutIcon className="sm:col-span-2">
+            {t("dialogs.renameAccount.conversionWarning", {
+              from: typeName(account.type),
+              to: typeName(type),
+            })}
+          </Notice>
+        )}
+        <Field
+          label={t("dialogs.renameAccount.openingDateField")}
+          hint={t("dialogs.renameAccount.openingDateHint")}
+        >
+          <TextInput
+            data-testid="account-created"
+            type="date"
+            value={openedOn}
+            onChange={({ target }) => setOpenedOn(target.value)}
+          />
+        </Field>
+        <Field
+          label={t("dialogs.renameAccount.taxRateField")}
+          hint={t("dialogs.renameAccount.taxRateHint")}
+        >
+          <AmountInput
+            data-testid="account-tax-rate"
+            unit="%"
+            value={taxRate}
+            placeholder={t("dialogs.renameAccount.taxRatePlaceholder")}
+            onChange={setTaxRate}
+            {...(!isRateUsable && { "aria-invalid": true })}
+          />
+        </Field>
+        <OwnerSelect
+          label={t("dialogs.renameAccount.ownerField")}
+          hint={t("dialogs.renameAccount.ownerHint")}
+          error={refusals.owner}
+          value={ownerId}
+          onChange={(newOwnerId) => {
+            setOwnerId(newOwnerId ?? DEFAULT_TITULAIRE_ID);
+            setRefusals(({ type: refusedType }) => (refusedType ? { type: refusedType } : {}));
+          }}
+          className="sm:col-span-2"
+        />
+      </div>
+    </DialogFrame>
+  );
+}

@@ -1,0 +1,156 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import type { Account } from "../../../core/accounts/records";
+import {
+  AV_HOLDING_YEARS,
+  avEligibilityStatus,
+  type HoldingPeriodStatus,
+} from "../../../core/tax/holdingPeriods";
+import {
+  avAllowanceFor,
+  compareAvWithdrawalTax,
+  computeAvWithdrawalTax,
+  type Foyer,
+} from "../../../core/tax/withdrawals";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
+import { Tip } from "../../../ui/Tip";
+import { formatDuration } from "../duration";
+import { formatLongOpeningDate } from "../openingDay";
+import { HoldingClock, TaxCard, TaxRow } from "./TaxCard";
+
+export interface AssuranceVieCardProps {
+  account: Account;
+  /** Positions and cash. */
+  valeurEUR: number;
+}
+
+const years = AV_HOLDING_YEARS;
+
+export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const [foyer, setFoyer] = useState<Foyer>("seul");
+  const holding = avEligibilityStatus(account.createdAt);
+  const isEligible = holding.status === "eligible";
+  const primesVerseesEUR = account.apportsNets;
+  const tax = computeAvWithdrawalTax({
+    valeurEUR,
+    primesVerseesEUR,
+    apres8Ans: isEligible,
+    foyer,
+  });
+  // Without them the whole contract would pass for a gain.
+  const areContributionsMissing = primesVerseesEUR === 0 && valeurEUR > 0;
+  let noEstimate: string | undefined;
+  if (areContributionsMissing) noEstimate = t("avPerCard.av.contributionsMissing");
+  else if (tax.gainLatent <= 0) {
+    noEstimate = t("avPerCard.av.noGain", { amount: format(primesVerseesEUR) });
+  }
+  // Without a readable opening date there is no day to wait for.
+  const canWait = !areContributionsMissing && !isEligible && Number.isFinite(holding.joursRestants);
+  const savingEur = canWait
+    ? compareAvWithdrawalTax(valeurEUR, primesVerseesEUR, foyer).economie
+    : 0;
+  const rate = (tax.tauxIrApplique * 100).toFixed(1).replace(".", ",");
+
+  return (
+    <TaxCard title={t("avPerCard.av.title")} note={t("avPerCard.indicativeEstimates")}>
+      <EightYearClock holding={holding} createdAt={account.createdAt} />
+      <div className="space-y-2">
+        <div className="flex flex-wrap items-center justify-between gap-2">
+          <h4 className="font-medium">{t("avPerCard.av.taxIfFullWithdrawal")}</h4>
+          <SegmentedSwitch
+            size="sm"
+            label={t("avPerCard.av.taxIfFullWithdrawal")}
+            value={foyer}
+            onChange={setFoyer}
+            options={[
+              { value: "seul", label: t("avPerCard.single") },
+              { value: "couple", label: t("avPerCard.couple") },
+            ]}
+          />
+        </div>
+        {noEstimate ? (
+          <p className="text-sm text-muted">{noEstimate}</p>
+        ) : (
+          <dl>
+            <TaxRow label={t("avPerCard.av.latentGain")} amount={format(tax.gainLatent)} />
+            <TaxRow label={t("avPerCard.av.socialLevies")} amount={format(tax.ps)} />
+            <TaxRow
+              label={
+                tax.abattementApplique > 0
+                  ? t("avPerCard.av.incomeTaxWithAllowance", {
+                      rate,
+                      allowance: format(tax.abattementApplique),
+                    })
+                  : t("avPerCard.av.incomeTaxNoAllowance", { rate })
+              }
+              amount={format(tax.ir)}
+            />
+            <TaxRow isTotal label={t("avPerCard.av.totalEstimated")} amount={format(tax.total)} />
+          </dl>
+        )}
+        {savingEur > 0 && (
+          <Tip>
+            {t("avPerCard.av.waitTipPrefix", {
+              years,
+              date: formatLongOpeningDate(holding.dateEligibilite),
+            })}{" "}
+            <strong className="text-text">{format(savingEur)}</strong>
+          </Tip>
+        )}
+      </div>
+      <p className="text-xs text-muted">{t("avPerCard.disclaimer")}</p>
+    </TaxCard>
+  );
+}
+
+interface EightYearClockProps {
+  holding: HoldingPeriodStatus;
+  createdAt: string;
+}
+
+function EightYearClock({ holding, createdAt }: EightYearClockProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const { status, dateEligibilite, joursRestants } = holding;
+  const date = formatLongOpeningDate(dateEligibilite);
+  if (status === "eligible") {
+    return (
+      <HoldingClock
+        status={status}
+        title={t("avPerCard.av.eligibleReached", { years })}
+        body={t("avPerCard.av.annualAllowance", {
+          date,
+          amountSingle: format(avAllowanceFor("seul")),
+          amountCouple: format(avAllowanceFor("couple")),
+        })}
+      />
+    );
+  }
+  if (status === "imminent") {
+    return (
+      <HoldingClock
+        status={status}
+        title={t("avPerCard.av.imminent", { years, count: joursRestants })}
+        body={t("avPerCard.av.imminentDetail", { date })}
+      />
+    );
+  }
+  const isDateKnown = Number.isFinite(joursRestants);
+  const remaining = isDateKnown
+    ? t("avPerCard.av.stillRemaining", { duration: formatDuration(joursRestants) })
+    : t("avPerCard.av.openDateUnknown");
+  return (
+    <HoldingClock
+      status={status}
+      title={t("avPerCard.av.allowanceCountdown", { years, remaining })}
+      body={
+        isDateKnown
+          ? t("avPerCard.av.beforeThreshold", { date: formatLongOpeningDate(createdAt), years })
+          : undefined
+      }
+    />
+  );
+}

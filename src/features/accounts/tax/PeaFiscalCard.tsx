@@ -1,0 +1,109 @@
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import type { Account } from "../../../core/accounts/records";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { PEA_HOLDING_YEARS, peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { formatDuration } from "../duration";
+import { formatLongOpeningDate } from "../openingDay";
+import { peaCeilingOf } from "./peaCeiling";
+import { HoldingClock, TaxCard } from "./TaxCard";
+
+export interface PeaFiscalCardProps {
+  account: Account;
+  /** Where the PEA that shares the ceiling of a PEA-PME is looked for. */
+  allAccounts: readonly Account[];
+}
+
+export function PeaFiscalCard({ account, allAccounts }: PeaFiscalCardProps) {
+  const { t } = useTranslation();
+  return (
+    <TaxCard
+      title={t("peaFiscal.title", { type: account.type === "pea-pme" ? "PEA-PME" : "PEA" })}
+      note={t("peaFiscal.estimatesNote")}
+    >
+      <CeilingGauge account={account} allAccounts={allAccounts} />
+      <FiveYearClock createdAt={account.createdAt} />
+    </TaxCard>
+  );
+}
+
+function barColor(usedPct: number): string {
+  if (usedPct >= 95) return "bg-loss";
+  return usedPct >= 75 ? "bg-orange" : "bg-gain";
+}
+
+function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const titulaires = useStore(portfolioStore, (state) => state.titulaires);
+  const ceiling = peaCeilingOf(account, allAccounts, titulaires);
+  const { usedPct, leftEur, peaContributionsEur } = ceiling;
+  const isPme = account.type === "pea-pme";
+  return (
+    <div>
+      <p className="flex flex-wrap items-baseline justify-between gap-x-4">
+        <span>{t(isPme ? "peaFiscal.ceilingCumulative" : "peaFiscal.ceilingLegal")}</span>
+        <span className="tabular-nums">
+          <strong>{format(ceiling.usedEur)}</strong> / {format(ceiling.ceilingEur)} (
+          {usedPct.toFixed(0)} %)
+        </span>
+      </p>
+      <div aria-hidden className="mt-2 h-2 overflow-hidden rounded-full bg-raised">
+        <div
+          className={`h-full rounded-full ${barColor(usedPct)}`}
+          style={{ width: `${Math.max(0, usedPct)}%` }}
+        />
+      </div>
+      <p className="mt-2 flex flex-wrap justify-between gap-x-4 text-sm text-muted">
+        <span>
+          {t("peaFiscal.remainingToPay")}{" "}
+          <strong className={leftEur === 0 ? "text-loss" : "text-text"}>{format(leftEur)}</strong>
+        </span>
+        {isPme && (
+          <em>
+            {peaContributionsEur > 0
+              ? t("peaFiscal.helperAlreadyPaid", { amount: format(peaContributionsEur) })
+              : t("peaFiscal.helperNoPea")}
+          </em>
+        )}
+      </p>
+    </div>
+  );
+}
+
+function FiveYearClock({ createdAt }: { createdAt: string }) {
+  const { t } = useTranslation();
+  const { status, dateEligibilite, joursRestants } = peaEligibilityStatus(createdAt);
+  const years = PEA_HOLDING_YEARS;
+  const date = formatLongOpeningDate(dateEligibilite);
+  if (status === "eligible") {
+    return (
+      <HoldingClock
+        status={status}
+        title={t("peaFiscal.activeTitle", { years })}
+        body={t("peaFiscal.activeBody", { date })}
+      />
+    );
+  }
+  if (status === "imminent") {
+    return (
+      <HoldingClock
+        status={status}
+        title={t("peaFiscal.imminentTitle", { years, count: joursRestants })}
+        body={t("peaFiscal.imminentBody", { date })}
+      />
+    );
+  }
+  const isDateKnown = Number.isFinite(joursRestants);
+  const detail = isDateKnown
+    ? t("peaFiscal.pendingRemaining", { duration: formatDuration(joursRestants) })
+    : t("peaFiscal.pendingUnknown");
+  return (
+    <HoldingClock
+      status={status}
+      title={t("peaFiscal.pendingTitle", { years, detail })}
+      body={isDateKnown ? t("peaFiscal.pendingBody", { date }) : undefined}
+    />
+  );
+}

@@ -1,0 +1,168 @@
+import { beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { i18n } from "../../../i18n/i18n";
+import { normalizeConfidence, normalizeVerdict } from "../../scoring/verdicts";
+import { translateAiError } from "../errors";
+import { analysisStore } from "./analysisStore";
+import { ANALYSIS_DOCUMENTS } from "./documents";
+import { keepNewestProviders, migrateStockAnalyses } from "./stored";
+import { filterThematicGems } from "./thematicFinds";
+
+const platform = vi.hoisted(() => ({
+  documents: new Map<string, unknown>(),
+  post: vi.fn(),
+  get: vi.fn(),
+  whenWritable: vi.fn(async () => {}),
+}));
+vi.mock("../../../core/storage/storage", () => ({
+  storage: {
+    load: async (key: string) => platform.documents.get(key) ?? null,
+    save: async (key: string, value: unknown) => void platform.documents.set(key, value),
+    onForeignChange: () => {},
+    whenWritable: platform.whenWritable,
+  },
+}));
+vi.mock(import("../../../platform/relayClient"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  relay: platform as never,
+}));
+
+beforeAll(() => i18n.changeLanguage("fr"));
+
+describe("what providers call their verdicts", () => {
+  it.each([
+    ["Peu favorable", "alleger"],
+    ["Défavorable", "vendre"],
+    ["Strong-Buy", "renforcer"],
+    ["Très favorable", "conserver"],
+    ["ne pas vendre", "vendre"],
+    ["", "conserver"],
+    [3, "conserver"],
+  ])("%s is %s", (text, verdict) => expect(normalizeVerdict(text)).toBe(verdict));
+
+  it("reads a confidence, the highest family first", () => {
+    const texts = ["Très élevée", "Medium-High", undefined, "low"];
+    expect(texts.map(normalizeConfidence)).toEqual(["elevee", "elevee", "moyenne", "faible"]);
+  });
+});
+
+describe("stored analyses", () => {
+  const valid = { verdict: "conserver", points_cles: [], risques: [], date: "2026-01-01" };
+
+  it("of earlier versions are filed under their provider; what can't be shown is dropped", () => {
+    const { map, dropped } = migrateStockAnalyses({
+      "PEA-AI.PA": valid,
+      "CTO-NVDA": { gemini: valid, groq: { verdict: "x" } },
+      "CTO-BAD": { verdict: "" },
+      junk: 3,
+    });
+    expect(map).toEqual({
+      "PEA-AI.PA": { anthropic: { ...valid, provider: "anthropic" } },
+      "CTO-NVDA": { gemini: valid },
+    });
+    expect(dropped).toBe(2);
+  });
+
+  it("keep the newest providers", () => {
+    const byProvider = { a: { date: "2026-01" }, b: { date: "2026-03" }, c: { date: "2026-02" } };
+    expect(Object.keys(keepNewestProviders(byProvider, 2))).toEqual(["b", "c"]);
+  });
+});
+
+describe("a run", () => {
+  const stock = {
+    ticker: "AI.PA",
+    nom: "Air Liquide",
+    cours: 170,
+    devise: "EUR",
+    compte: "PEA",
+    type: "ACTION",
+  } as const;
+  const usage = { model: "m", input_tokens: 5, output_tokens: 5, operation: "stock" };
+  const store = () => analysisStore.getState();
+
+  beforeEach(async () => {
+    platform.documents.clear();
+    for (const document of ANALYSIS_DOCUMENTS) await document.getState().clearAll();
+    portfolioStore.setState({ isDemoMode: false });
+    platform.get.mockResolvedValue({ articles: [{ titre: "N", url: "javascript:x" }] });
+  });
+
+  it("keeps its answer, with lists turned into text, and tells its own outcome", async () => {
+    const analyse = {
+      verdict: "Buy",
+      synthese: ["Un", "deux"],
+      points_cles: "x",
+      provider: "groq",
+    };
+    platform.post.mockResolvedValueOnce({ success: true, analyse, usage });
+    expect(await store().runAnalyseStock(stock, "key")).toEqual({ error: null });
+    const kept = store().analysesParTicker["PEA-AI.PA"]?.groq;
+    expect(kept).toMatchObject({
+      verdict: "renforcer",
+      synthese: "Un\ndeux",
+      points_cles: [],
+      news: [],
+    });
+    expect(platform.documents.get("stock_analyses")).toEqual({ "PEA-AI.PA": { groq: kept } });
+
+    platform.post.mockResolvedValueOnce({ success: true, analyse: { synthese: " " }, usage });
+    const { error } = await store().runAnalyseStock(stock, "key");
+    expect(error).toContain("AI.PA");
+    expect(store()).toMatchObject({ error, loadingTicker: null });
+  });
+
+  it("keeps a paid answer that comes while the vault is locked", async () => {
+    let unlock = () => {};
+    platform.whenWritable.mockClear().mockReturnValueOnce(
+      new Promise((resolve) => {
+        unlock = resolve;
+      }),
+    );
+    platform.documents.clear();
+    const analyse = { synthese: "Paid", provider: "groq" };
+    platform.post.mockResolvedValueOnce({ success: true, analyse, usage });
+    const run = store().runAnalyseStock(stock, "key");
+    await vi.waitFor(() => expect(platform.whenWritable).toHaveBeenCalled());
+    expect(platform.documents.size).toBe(0);
+    unlock();
+    expect(await run).toEqual({ error: null });
+    expect([...platform.documents.keys()]).toEqual(["usage", "stock_analyses"]);
+  });
+
+  it("asks nobody without a key", async () => {
+    platform.post.mockClear();
+    expect((await store().runAnalyseStock(stock, "")).error).toContain("Clé API");
+    expect(platform.post).not.toHaveBeenCalled();
+  });
+
+  it("adds thematic finds once, and remembers the theme", async () => {
+    const pepites = [{ ticker: "ASML.AS" }, { ticker: "asml.as" }, { ticker: "SU.PA" }];
+    platform.post.mockImplementation(async (path: string) =>
+      path.startsWith("/analyze") ? { success: true, pepites } : { articles: [] },
+    );
+    platform.get.mockRejectedValue(new Error("no quotes"));
+    expect(await store().runThematicSearch(" robots ", "key")).toBe(2);
+    expect(await store().runThematicSearch("Robots", "key")).toBe(0);
+    expect(store().thematicHistory).toEqual(["Robots"]);
+    await store().toggleFavoritePepite("SU.PA");
+    expect(store().pepites.filter(({ favorite }) => favorite)).toHaveLength(1);
+  });
+});
+
+it("leaves out suggestions that no market quotes", async () => {
+  const quotes = { A: { prix: 3 }, B: { prix: 0 } } as never;
+  const found = await filterThematicGems([{ ticker: "A" }, { ticker: "B" }], [], async () => ({
+    quotes,
+  }));
+  expect(found).toMatchObject({ kept: [{ ticker: "A" }], droppedNonQuotable: ["B"] });
+});
+
+it("translates errors for an English reader only", async () => {
+  const message = "Quota atteint pour aujourd'hui, quota journalier";
+  expect(translateAiError(message)).toBe(message);
+  await i18n.changeLanguage("en");
+  expect(translateAiError(message)).toBe(i18n.t("aiError.quotaDaily"));
+  expect(translateAiError("HTTP 403")).toBe(i18n.t("aiError.invalidKey"));
+  expect(translateAiError("Autre chose")).toBe("Autre chose");
+});

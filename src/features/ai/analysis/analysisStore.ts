@@ -1,0 +1,382 @@
+import { useMemo } from "react";
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
+import { guardDemoWrite } from "../../../core/demo/demoGuards";
+import { messageOf } from "../../../core/format/messageOf";
+import { fetchQuotes } from "../../../core/market/marketData";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { Position } from "../../../core/portfolio/records";
+import { assetClassOf } from "../../../core/reference/sectors";
+import { resolveExpertSettings } from "../../../core/settings/expert";
+import { isRecord } from "../../../core/settings/storedValues";
+import { storage } from "../../../core/storage/storage";
+import { i18n } from "../../../i18n/i18n";
+import {
+  type AnalyzedSecurity,
+  buildSectorContext,
+  fetchStockNews,
+  requestSectorAnalysis,
+  requestStockAnalysis,
+  requestThematicSearch,
+} from "../client";
+import { getAiRequestConfig, missingKeyMessage } from "../config";
+import { translateAiError } from "../errors";
+import type { NewsArticle } from "../news";
+import { asText, readSectorAnalysis, readStockAnalysis, safeNews } from "./answers";
+import {
+  ANALYSIS_DOCUMENTS,
+  pepiteList,
+  sectorAnalyses,
+  stockAnalyses,
+  themeHistory,
+} from "./documents";
+import { methodologyStore } from "./methodologyStore";
+import type { AnalysisMap, Pepite, SectorAnalysis, StockAnalysis } from "./records";
+import { keepNewestProviders, latestAnalysisOf } from "./stored";
+import { filterThematicGems, type SuggestedInstrument } from "./thematicFinds";
+
+export type StockToAnalyze = AnalyzedSecurity &
+  Pick<Position, "compte" | "type"> & { secteur?: string | undefined };
+
+/** The error text that the user sees, or null when the run succeeded. */
+export interface RunOutcome {
+  error: string | null;
+}
+
+export type NewFavorite = Pick<Pepite, "ticker" | "nom" | "secteur"> & { cours_estime?: string };
+
+interface AnalysisState {
+  analysesParSecteur: AnalysisMap<SectorAnalysis>;
+  analysesParTicker: AnalysisMap<StockAnalysis>;
+  pepites: Pepite[];
+  thematicHistory: string[];
+  /** A sector run is under way. */
+  loading: boolean;
+  loadingSecteur: string | null;
+  loadingTheme: string | null;
+  loadingTicker: string | null;
+  error: string | null;
+}
+
+interface AnalysisActions {
+  init: () => Promise<void>;
+  runAnalyseStock: (
+    position: StockToAnalyze,
+    key: string,
+    cachedNews?: NewsArticle[],
+  ) => Promise<RunOutcome>;
+  runAnalyseSecteur: (
+    sectorId: string,
+    positions: AnalyzedSecurity[],
+    key: string,
+  ) => Promise<RunOutcome>;
+  /** Gives the number of new finds. */
+  runThematicSearch: (theme: string, key: string) => Promise<number>;
+  deleteStockAnalysis: (stockKey: string, providerId: string) => Promise<void>;
+  deleteSectorAnalysis: (sectorId: string, providerId: string) => Promise<void>;
+  toggleFavoritePepite: (ticker: string) => Promise<void>;
+  addPepiteAsFavorite: (favorite: NewFavorite) => Promise<void>;
+  bulkRemoveFromFavorites: (tickers: readonly string[]) => Promise<void>;
+  ignorerPepite: (ticker: string) => Promise<void>;
+  marquerPepiteAjoutee: (ticker: string) => Promise<void>;
+  clearAnalyses: () => Promise<void>;
+}
+
+export function stockAnalysisKey({ compte, ticker }: Pick<Position, "compte" | "ticker">): string {
+  return `${compte}-${ticker}`;
+}
+
+const UNREACHABLE =
+  "Le backend KVN n'est pas accessible. Tes analyses et favoris restent intacts sur disque — redémarre l'application.";
+
+function analysisDepth(): number {
+  const { expertSettings } = portfolioStore.getState().settings;
+  return resolveExpertSettings(expertSettings).historySettings.analysisDepth;
+}
+
+function fileUnderProvider<Analysis extends { provider: string; date: string }>(
+  map: AnalysisMap<Analysis>,
+  key: string,
+  analysis: Analysis,
+): AnalysisMap<Analysis> {
+  const byProvider = { ...map[key], [analysis.provider]: analysis };
+  return { ...map, [key]: keepNewestProviders(byProvider, analysisDepth()) };
+}
+
+function withoutProvider<Analysis>(
+  map: AnalysisMap<Analysis>,
+  key: string,
+  providerId: string,
+): AnalysisMap<Analysis> | null {
+  const { [providerId]: removed, ...others } = map[key] ?? {};
+  if (!removed) return null;
+  const { [key]: _, ...rest } = map;
+  return Object.keys(others).length > 0 ? { ...rest, [key]: others } : rest;
+}
+
+/** An analysis without news is better than none. */
+async function optionalNews(fetchNews: () => Promise<NewsArticle[]>): Promise<NewsArticle[]> {
+  try {
+    return safeNews(await fetchNews());
+  } catch (error) {
+    console.warn("[analysisStore] Actualités indisponibles", error);
+    return [];
+  }
+}
+
+/** Every AI result, the runs that make them, and the favourites of the whole application. */
+export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set, get) => {
+  function fail(tag: string, failure: unknown, fallback: string): RunOutcome {
+    const message = messageOf(failure, "") || fallback;
+    const error = translateAiError(message);
+    console.error(`[${tag}]`, error);
+    set({ error });
+    return { error };
+  }
+
+  function refuseWithoutKey(key: string): string | null {
+    if (key) return null;
+    const error = missingKeyMessage();
+    set({ error });
+    return error;
+  }
+
+  const changePepites = (tickers: readonly string[], changes: Partial<Pepite>) =>
+    pepiteList
+      .getState()
+      .update((pepites) =>
+        pepites.map((pepite) =>
+          tickers.includes(pepite.ticker) ? { ...pepite, ...changes } : pepite,
+        ),
+      );
+
+  return {
+    analysesParSecteur: {},
+    analysesParTicker: {},
+    pepites: [],
+    thematicHistory: [],
+    loading: false,
+    loadingSecteur: null,
+    loadingTheme: null,
+    loadingTicker: null,
+    error: null,
+
+    init: async () => {
+      for (const document of ANALYSIS_DOCUMENTS) await document.getState().init();
+      if (ANALYSIS_DOCUMENTS.some((document) => !document.getState().hydrated)) {
+        set({ error: UNREACHABLE });
+        return;
+      }
+      await methodologyStore.getState().init();
+    },
+
+    runAnalyseStock: async (position, key, cachedNews = []) => {
+      const refusal = refuseWithoutKey(key);
+      if (refusal) return { error: refusal };
+      const { ticker, nom, cours, devise, type, secteur } = position;
+      const stockKey = stockAnalysisKey(position);
+      set({ loadingTicker: stockKey, error: null });
+      try {
+        const news =
+          cachedNews.length > 0
+            ? cachedNews
+            : await optionalNews(() => fetchStockNews(ticker, nom));
+        const { success, analyse, error } = await requestStockAnalysis({
+          ticker,
+          nom,
+          cours,
+          devise,
+          news,
+          model: getAiRequestConfig().model,
+          assetClass: assetClassOf({ type, secteur }),
+          secteur,
+        });
+        if (!success || !analyse) throw new Error(error || "Échec analyse de l'action");
+        const analysis = { news, ...readStockAnalysis(analyse, ticker) };
+        await stockAnalyses.getState().update((map) => fileUnderProvider(map, stockKey, analysis));
+        return { error: null };
+      } catch (failure) {
+        return fail("runAnalyseStock", failure, "Erreur analyse action");
+      } finally {
+        set({ loadingTicker: null });
+      }
+    },
+
+    runAnalyseSecteur: async (sectorId, positions, key) => {
+      const refusal = refuseWithoutKey(key);
+      if (refusal) return { error: refusal };
+      set({ loading: true, loadingSecteur: sectorId, error: null });
+      try {
+        const { customSectors } = portfolioStore.getState();
+        const label = customSectors.find(({ id }) => id === sectorId)?.label ?? "";
+        const news = await optionalNews(
+          async () => (await buildSectorContext(sectorId, label)).articles ?? [],
+        );
+        const { success, analyse, error } = await requestSectorAnalysis({
+          secteur: sectorId,
+          positions,
+          news,
+          model: getAiRequestConfig().model,
+        });
+        if (!success || !analyse) throw new Error(error || "Échec analyse");
+        const analysis = { source_news: news, ...readSectorAnalysis(analyse, sectorId) };
+        await sectorAnalyses.getState().update((map) => fileUnderProvider(map, sectorId, analysis));
+        return { error: null };
+      } catch (failure) {
+        return fail("runAnalyseSecteur", failure, "Erreur analyse");
+      } finally {
+        set({ loading: false, loadingSecteur: null });
+      }
+    },
+
+    runThematicSearch: async (typedTheme, key) => {
+      if (refuseWithoutKey(key)) return 0;
+      const theme = typedTheme.trim();
+      if (theme.length < 3) {
+        set({ error: i18n.t("analysisStore.themeTooShort") });
+        return 0;
+      }
+      set({ loadingTheme: theme, error: null });
+      try {
+        const news = await optionalNews(
+          async () => (await buildSectorContext("thematic", theme)).articles ?? [],
+        );
+        const answer = await requestThematicSearch({
+          theme,
+          news,
+          model: getAiRequestConfig().model,
+          customMethodology: methodologyStore.getState().getThematicCustom() || undefined,
+        });
+        if (!answer.success || !Array.isArray(answer.pepites)) {
+          throw new Error(answer.error || "Échec recherche thématique");
+        }
+        const found = await keepFinds(theme, answer.pepites, {
+          date: answer.date ?? new Date().toISOString(),
+          news: answer.source_news ? safeNews(answer.source_news) : news,
+        });
+        await themeHistory.getState().remember(theme);
+        return found;
+      } catch (failure) {
+        fail("runThematicSearch", failure, "Erreur recherche thématique");
+        return 0;
+      } finally {
+        set({ loadingTheme: null });
+      }
+    },
+
+    deleteStockAnalysis: async (stockKey, providerId) => {
+      if (guardDemoWrite()) return;
+      await stockAnalyses.getState().update((map) => withoutProvider(map, stockKey, providerId));
+    },
+    deleteSectorAnalysis: async (sectorId, providerId) => {
+      if (guardDemoWrite()) return;
+      await sectorAnalyses.getState().update((map) => withoutProvider(map, sectorId, providerId));
+    },
+
+    toggleFavoritePepite: async (ticker) => {
+      if (guardDemoWrite()) return;
+      const isFavorite = get().pepites.some(
+        (pepite) => pepite.ticker === ticker && pepite.favorite,
+      );
+      const changes = isFavorite ? { favorite: false } : { favorite: true, ignored: false };
+      await changePepites([ticker], changes);
+    },
+    addPepiteAsFavorite: async ({ ticker, nom, secteur, cours_estime = "" }) => {
+      if (get().pepites.some((pepite) => pepite.ticker === ticker)) {
+        await changePepites([ticker], { favorite: true, ignored: false });
+        return;
+      }
+      const added: Pepite = {
+        ticker,
+        nom,
+        secteur,
+        cours_estime,
+        raison: "",
+        potentiel: "",
+        date_detection: new Date().toISOString(),
+        origine: "manuel",
+        favorite: true,
+      };
+      await pepiteList.getState().update((pepites) => [...pepites, added]);
+    },
+    bulkRemoveFromFavorites: async (tickers) => {
+      if (tickers.length > 0) await changePepites(tickers, { favorite: false });
+    },
+    ignorerPepite: (ticker) => changePepites([ticker], { ignored: true }),
+    marquerPepiteAjoutee: (ticker) => changePepites([ticker], { added: true }),
+
+    clearAnalyses: async () => {
+      if (guardDemoWrite()) return;
+      await sectorAnalyses.getState().clearAll();
+      await stockAnalyses.getState().clearAll();
+      await pepiteList.getState().clearAll();
+      // Documents of earlier versions, kept by nobody any more.
+      await storage.save("comparisons", []);
+      await storage.save("chart_analyses", {});
+      await storage.save("arbitrages", []);
+    },
+  };
+});
+
+async function keepFinds(
+  theme: string,
+  suggestions: unknown[],
+  origin: { date: string; news: NewsArticle[] },
+): Promise<number> {
+  const readable = suggestions.filter(isRecord).map(
+    (suggestion): SuggestedInstrument => ({
+      ...suggestion,
+      ticker: asText(suggestion.ticker),
+      nom: asText(suggestion.nom),
+      cours_estime: asText(suggestion.cours_estime),
+      raison: asText(suggestion.raison),
+      potentiel: asText(suggestion.potentiel),
+    }),
+  );
+  const known = pepiteList.getState().pepites;
+  const { kept, droppedNonQuotable, dedupedTickers } = await filterThematicGems(
+    readable,
+    known,
+    fetchQuotes,
+  );
+  if (droppedNonQuotable.length + dedupedTickers.length > 0) {
+    console.info("[runThematique] écartées :", droppedNonQuotable, "doublons :", dedupedTickers);
+  }
+  let added = 0;
+  await pepiteList.getState().update((pepites) => {
+    const tickers = new Set(pepites.map(({ ticker }) => ticker));
+    const finds = kept
+      .filter(({ ticker }) => !tickers.has(ticker))
+      .map(
+        (gem): Pepite => ({
+          nom: "",
+          cours_estime: "",
+          raison: "",
+          potentiel: "",
+          ...gem,
+          secteur: gem.secteur || "juniors_tech",
+          date_detection: origin.date,
+          origine: "thematique",
+          theme,
+          source_news: origin.news,
+        }),
+      );
+    added = finds.length;
+    return [...pepites, ...finds];
+  });
+  return added;
+}
+
+// One store to read from, whichever document a result lies in.
+sectorAnalyses.subscribe(({ map }) => analysisStore.setState({ analysesParSecteur: map }));
+stockAnalyses.subscribe(({ map }) => analysisStore.setState({ analysesParTicker: map }));
+pepiteList.subscribe(({ pepites }) => analysisStore.setState({ pepites }));
+themeHistory.subscribe(({ themes }) => analysisStore.setState({ thematicHistory: themes }));
+
+export function useLatestSectorAnalyses(): Record<string, SectorAnalysis> {
+  const map = useStore(analysisStore, (state) => state.analysesParSecteur);
+  return useMemo(() => {
+    const latest = Object.keys(map).map((id) => [id, latestAnalysisOf(map, id)]);
+    return Object.fromEntries(latest.filter(([, analysis]) => analysis));
+  }, [map]);
+}

@@ -1,0 +1,103 @@
+import { isRecord } from "../../../core/settings/storedValues";
+import { createDocumentStore } from "../../../core/storage/documentStore";
+import type { DataKey } from "../../../core/storage/keys";
+import type { AnalysisMap, Pepite, SectorAnalysis, StockAnalysis } from "./records";
+import { migrateSectorAnalyses, migrateStockAnalyses } from "./stored";
+
+/*
+ * The four documents of the analyses. Each has the shared life of a document: a change waits
+ * for the load, and nothing is written over what couldn't be read.
+ */
+
+const MAX_THEMES = 10;
+
+interface MapActions<Analysis> {
+  update: (change: (map: AnalysisMap<Analysis>) => AnalysisMap<Analysis> | null) => Promise<void>;
+}
+
+function createAnalysisMap<Analysis>(
+  key: DataKey,
+  kind: string,
+  migrate: (stored: unknown) => { map: AnalysisMap<Analysis>; dropped: number },
+) {
+  return createDocumentStore<{ map: AnalysisMap<Analysis> }, MapActions<Analysis>>({
+    key,
+    name: "analysisStore",
+    whenWriteFails: "raise",
+    empty: () => ({ map: {} }),
+    read: (stored) => {
+      const { map, dropped } = migrate(stored);
+      if (dropped > 0) {
+        console.warn(`[analysisStore.init] ${dropped} analyse(s) ${kind} illisible(s)`);
+      }
+      return { data: { map }, rewrite: dropped > 0 };
+    },
+    write: ({ map }) => map,
+    actions: ({ change }) => ({
+      update: (update) =>
+        change(({ map }) => {
+          const next = update(map);
+          return next && { map: next };
+        }),
+    }),
+  });
+}
+
+export const sectorAnalyses = createAnalysisMap<SectorAnalysis>(
+  "analyses",
+  "sectorielle(s)",
+  migrateSectorAnalyses,
+);
+
+export const stockAnalyses = createAnalysisMap<StockAnalysis>(
+  "stock_analyses",
+  "d'action",
+  migrateStockAnalyses,
+);
+
+interface PepiteActions {
+  update: (change: (pepites: Pepite[]) => Pepite[]) => Promise<void>;
+}
+
+/** Instruments that were found or marked, favourites included. */
+export const pepiteList = createDocumentStore<{ pepites: Pepite[] }, PepiteActions>({
+  key: "pepites",
+  name: "analysisStore",
+  whenWriteFails: "raise",
+  empty: () => ({ pepites: [] }),
+  read: (stored) => ({
+    data: {
+      pepites: Array.isArray(stored) ? (stored.filter(isRecord) as unknown as Pepite[]) : [],
+    },
+  }),
+  write: ({ pepites }) => pepites,
+  actions: ({ change }) => ({
+    update: (update) => change(({ pepites }) => ({ pepites: update(pepites) })),
+  }),
+});
+
+interface ThemeActions {
+  remember: (theme: string) => Promise<void>;
+}
+
+export const themeHistory = createDocumentStore<{ themes: string[] }, ThemeActions>({
+  key: "thematic_history",
+  name: "analysisStore",
+  whenWriteFails: "raise",
+  empty: () => ({ themes: [] }),
+  read: (stored) => ({
+    data: {
+      themes: Array.isArray(stored) ? stored.filter((theme) => typeof theme === "string") : [],
+    },
+  }),
+  write: ({ themes }) => themes,
+  actions: ({ change }) => ({
+    remember: (theme) =>
+      change(({ themes }) => {
+        const others = themes.filter((known) => known.toLowerCase() !== theme.toLowerCase());
+        return { themes: [theme, ...others].slice(0, MAX_THEMES) };
+      }),
+  }),
+});
+
+export const ANALYSIS_DOCUMENTS = [sectorAnalyses, pepiteList, stockAnalyses, themeHistory];

@@ -1,0 +1,48 @@
+import { Sparkles } from "lucide-react";
+import { lazy, Suspense, useState } from "react";
+import { useTranslation } from "react-i18next";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Button } from "../../../ui/Button";
+import { useAiConfig } from "../config";
+
+const BatchAnalysisDialog = lazy(() =>
+  import("./BatchAnalysisDialog").then((module) => ({ default: module.BatchAnalysisDialog })),
+);
+
+/** Analyses the open positions of a table in one go. */
+export function BatchAnalysisButton({ positions }: { positions: readonly ValuedPosition[] }) {
+  const { t } = useTranslation();
+  const [isOpen, setIsOpen] = useState(false);
+  const hasKey = useAiConfig().apiKey !== "";
+  const openPositions = positions.filter(({ isClosed }) => !isClosed);
+  const closed = positions.length - openPositions.length;
+  if (positions.length === 0) return null;
+  return (
+    <>
+      <Button
+        size="sm"
+        variant="ghost"
+        disabled={!hasKey || openPositions.length === 0}
+        title={tooltip()}
+        onClick={() => setIsOpen(true)}
+      >
+        <Sparkles aria-hidden size={16} />
+        <span className="max-sm:sr-only">
+          {t("portfolioTable.analyzeBtn", { count: openPositions.length })}
+        </span>
+      </Button>
+      {isOpen && (
+        <Suspense>
+          <BatchAnalysisDialog open onClose={() => setIsOpen(false)} positions={openPositions} />
+        </Suspense>
+      )}
+    </>
+  );
+
+  function tooltip(): string {
+    if (!hasKey) return t("portfolioTable.noApiKey");
+    if (openPositions.length === 0) return t("portfolioTable.noOpenPositions");
+    if (closed === 0) return t("portfolioTable.batchTooltipDefault");
+    return t("portfolioTable.batchTooltipWithClosed", { open: openPositions.length, closed });
+  }
+}

@@ -1,0 +1,60 @@
+import { isRecord } from "../../../core/settings/storedValues";
+import { createDocumentStore } from "../../../core/storage/documentStore";
+import { estimateUsageCostUsd, type UsageRecord } from "./usage";
+
+const MAX_RECORDS = 1000;
+
+interface UsageData {
+  /** Oldest first. */
+  records: UsageRecord[];
+  /** From when the records count. */
+  resetDate: string | null;
+}
+
+interface UsageActions {
+  trackUsage: (
+    model: string,
+    inputTokens: number,
+    outputTokens: number,
+    operation: string,
+    provider?: string,
+  ) => Promise<void>;
+  reset: () => Promise<void>;
+}
+
+/** The tokens that the user's AI requests have cost, as far as this device knows. */
+export const usageStore = createDocumentStore<UsageData, UsageActions>({
+  key: "usage",
+  name: "usageStore",
+  empty: () => ({ records: [], resetDate: null }),
+  read: (stored) => {
+    const { records, resetDate } = isRecord(stored) ? stored : {};
+    return {
+      data: {
+        records: Array.isArray(records) ? (records as UsageRecord[]) : [],
+        resetDate: typeof resetDate === "string" ? resetDate : null,
+      },
+    };
+  },
+  write: (data) => data,
+  whenWriteFails: "raise",
+  actions: ({ change }) => ({
+    trackUsage: async (model, inputTokens, outputTokens, operation, provider) => {
+      if (inputTokens === 0 && outputTokens === 0) return;
+      const record: UsageRecord = {
+        date: new Date().toISOString(),
+        model,
+        ...(provider && { provider }),
+        inputTokens,
+        outputTokens,
+        operation,
+        costUSD: estimateUsageCostUsd(model, inputTokens, outputTokens),
+      };
+      await change(({ records, resetDate }) => ({
+        records: [...records, record].slice(-MAX_RECORDS),
+        resetDate: resetDate ?? record.date,
+      }));
+    },
+    reset: () => change(() => ({ records: [], resetDate: new Date().toISOString() })),
+  }),
+});

@@ -1,0 +1,91 @@
+import { useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { formatCurrency, formatCurrencyCompact } from "../../core/format/numbers";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { eurToDisplay } from "../../core/valuation/displayCurrency";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { Card, CardContent } from "../../ui/Card";
+import { compactTickDigits } from "../../ui/charts/chartParts";
+import { ChartError, ChartLoading } from "../../ui/charts/SizedChart";
+import { TotalEvolutionChart } from "../../ui/charts/TotalEvolutionChart";
+import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
+import { buildSectorHistory, buildTotalHistory } from "./history";
+import { SectorEvolutionChart } from "./SectorEvolutionChart";
+import { useHistories } from "./useHistories";
+
+const TEXTS = "evolutionCard";
+const HEIGHT = 260;
+
+export interface EvolutionCardProps {
+  positions: readonly ValuedPosition[];
+  title: string;
+  period?: string;
+}
+
+/** What today's holdings were worth on each past day, together or by sector. */
+export function EvolutionCard({ positions, title, period = "1mo" }: EvolutionCardProps) {
+  const { t } = useTranslation();
+  const { devise } = useDisplayCurrency();
+  const [view, setView] = useState<"total" | "sector">("total");
+  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  const { histories, loading, error } = useHistories(positions, period);
+  // Converted before they are drawn, so that the axis has round numbers in the user's currency.
+  const total = useMemo(
+    () =>
+      buildTotalHistory(histories ?? {}, positions, fxRates).map(({ date, prix }) => {
+        return { date, prix: eurToDisplay(prix, devise, fxRates) };
+      }),
+    [histories, positions, fxRates, devise],
+  );
+  const tickDigits = compactTickDigits(total.map(({ prix }) => prix));
+  const bySector = useMemo(
+    () =>
+      view === "sector"
+        ? buildSectorHistory(histories ?? {}, positions, fxRates, customSectors)
+        : undefined,
+    [view, histories, positions, fxRates, customSectors],
+  );
+  return (
+    <Card>
+      <CardContent className="space-y-3">
+        <header className="flex flex-wrap items-center justify-between gap-2">
+          <div>
+            <h2 className="text-lg font-semibold">{title}</h2>
+            <p className="text-sm text-muted">{t(`${TEXTS}.subtitleExclCash`)}</p>
+          </div>
+          <SegmentedSwitch
+            label={title}
+            size="sm"
+            value={view}
+            onChange={setView}
+            options={[
+              { value: "total", label: t(`${TEXTS}.toggleTotal`) },
+              { value: "sector", label: t(`${TEXTS}.toggleSector`) },
+            ]}
+          />
+        </header>
+        {loading ? (
+          <ChartLoading
+            height={HEIGHT}
+            label={t(`${TEXTS}.loadingTotal`, { count: positions.length })}
+          />
+        ) : error !== undefined ? (
+          <ChartError height={HEIGHT} error={error} />
+        ) : bySector ? (
+          <SectorEvolutionChart history={bySector} height={HEIGHT} />
+        ) : (
+          <TotalEvolutionChart
+            data={total}
+            label={t(`${TEXTS}.price`)}
+            formatValue={(value) => formatCurrency(value, devise)}
+            formatTick={(value) => formatCurrencyCompact(value, devise, tickDigits)}
+            height={HEIGHT}
+          />
+        )}
+      </CardContent>
+    </Card>
+  );
+}

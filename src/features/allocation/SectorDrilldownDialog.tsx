@@ -1,0 +1,154 @@
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { positionAccountId } from "../../core/accounts/rules";
+import { formatNumber, formatPercent, withSign } from "../../core/format/numbers";
+import { changeLine } from "../../core/portfolio/changeLine";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import {
+  BUILTIN_SECTOR_IDS,
+  sectorLabel,
+  UNCATEGORIZED_SECTOR_ID,
+} from "../../core/reference/sectors";
+import { alertSaveFailure } from "../../core/requests/saveFailure";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { DialogFrame } from "../../ui/DialogFrame";
+import { Select } from "../../ui/Select";
+import { positionCaption } from "../positions/accountTag";
+import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
+
+const TEXTS = "sectorDrilldown";
+
+export interface SectorDrilldownDialogProps {
+  /** Of the slice that was opened; null when none is. */
+  sectorKey: string | null;
+  onClose: () => void;
+  allPositions: readonly ValuedPosition[];
+  onSelectPosition: (line: ValuedPosition) => void;
+}
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+const shareOf = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : 0);
+
+/** The lines of one sector, each of which can be moved to another. */
+export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
+  const { sectorKey, onClose, allPositions, onSelectPosition } = props;
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  if (sectorKey === null) return null;
+
+  const lines = allPositions
+    .filter((line) => sectorKeyOf(line) === sectorKey)
+    .sort((a, b) => b.valeurTotaleEUR - a.valeurTotaleEUR);
+  const total = sum(lines.map((line) => line.valeurTotaleEUR));
+  const gain = sum(lines.map((line) => line.plusValueEUR));
+  const share = shareOf(total, sum(allPositions.map((line) => line.valeurTotaleEUR)));
+  const { label, color = "#6b7280" } = sectorOfKey(sectorKey, customSectors);
+  const stats = [
+    { key: "statTotalValue", value: format(total) },
+    {
+      key: "statUnrealizedPl",
+      value: `${formatPercent(shareOf(gain, total - gain))} · ${withSign(gain, format)}`,
+      color: gain >= 0 ? "text-gain" : "text-loss",
+    },
+    { key: "statShareOfNetWorth", value: `${formatNumber(share, 1)}\u00a0%` },
+  ];
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      size="lg"
+      title={label}
+      description={t(`${TEXTS}.subtitle`, {
+        count: lines.length,
+        value: format(total),
+        pct: formatNumber(share, 1),
+      })}
+    >
+      <dl className="grid gap-3 sm:grid-cols-3">
+        {stats.map(({ key, value, color }) => (
+          <div key={key} className="rounded-lg border border-border p-3">
+            <dt className="text-sm text-muted">{t(`${TEXTS}.${key}`)}</dt>
+            <dd className={`font-semibold tabular-nums ${color ?? ""}`}>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {lines.length === 0 ? (
+        <p className="py-8 text-center text-muted">{t(`${TEXTS}.emptyNoPositions`)}</p>
+      ) : (
+        <ul className="mt-4 divide-y divide-border">
+          {lines.map((line) => (
+            <li
+              key={line.id ?? `${positionAccountId(line)} ${line.ticker}`}
+              className="flex flex-wrap items-center gap-x-4 gap-y-2 py-3"
+            >
+              <button
+                type="button"
+                onClick={() => onSelectPosition(line)}
+                className="flex min-w-0 flex-1 basis-72 items-center gap-4 text-left"
+              >
+                <span className="min-w-0 flex-1">
+                  <span className="block truncate font-medium">{line.libelle || line.nom}</span>
+                  <span className="block truncate text-sm text-muted">{positionCaption(line)}</span>
+                </span>
+                <span className="text-right tabular-nums">
+                  {format(line.valeurTotaleEUR)}
+                  <SectorShareBar pct={shareOf(line.valeurTotaleEUR, total)} color={color} />
+                </span>
+                <span
+                  className={`w-24 text-right tabular-nums ${line.plusValueEUR >= 0 ? "text-gain" : "text-loss"}`}
+                >
+                  {formatPercent(line.plusValuePct)}
+                  <span className="block text-sm">{withSign(line.plusValueEUR, format)}</span>
+                </span>
+              </button>
+              {!isMetalKey(sectorKey) && <SectorChoice line={line} />}
+            </li>
+          ))}
+        </ul>
+      )}
+      {lines.length > 0 && <p className="mt-3 text-sm text-muted">{t(`${TEXTS}.footerHint`)}</p>}
+    </DialogFrame>
+  );
+}
+
+function SectorShareBar({ pct, color }: { pct: number; color: string }) {
+  return (
+    <span className="block text-sm text-muted">
+      {formatNumber(pct, 1)}&nbsp;%
+      <span aria-hidden className="ml-auto block h-1 w-16 overflow-hidden rounded-full bg-raised">
+        <span
+          className="block h-full"
+          style={{ width: `${Math.min(100, pct)}%`, backgroundColor: color }}
+        />
+      </span>
+    </span>
+  );
+}
+
+function SectorChoice({ line }: { line: ValuedPosition }) {
+  const { t } = useTranslation();
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  const current = line.secteur || UNCATEGORIZED_SECTOR_ID;
+  const move = async (secteur: string) => {
+    if (secteur === current) return;
+    await changeLine(line, { secteur }).catch(alertSaveFailure);
+  };
+  // A sector that the quotes brought may be none of the usual ones.
+  const choices = new Set([...BUILTIN_SECTOR_IDS, ...customSectors.map(({ id }) => id), current]);
+  return (
+    <Select
+      aria-label={t(`${TEXTS}.colRecategorize`)}
+      value={current}
+      onChange={(event) => void move(event.target.value)}
+      className="w-48"
+    >
+      {[...choices].map((id) => (
+        <option key={id} value={id}>
+          {sectorLabel(id, customSectors)}
+        </option>
+      ))}
+    </Select>
+  );
+}

@@ -1,0 +1,121 @@
+import { render, screen, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { compactTickDigits } from "../../ui/charts/chartParts";
+import { buildSectorHistory, buildTotalHistory, type Histories } from "./history";
+import { SectorDrilldownDialog } from "./SectorDrilldownDialog";
+
+function line(ticker: string, fields: Partial<ValuedPosition> = {}): ValuedPosition {
+  return {
+    ticker,
+    nom: ticker,
+    quantite: 1,
+    devise: "EUR",
+    coursActuelDevise: "EUR",
+    type: "ACTION",
+    compte: "CTO",
+    compteId: "cto",
+    secteur: "energie",
+    valeurTotaleEUR: 100,
+    plusValueEUR: 0,
+    plusValuePct: 0,
+    ...fields,
+  } as ValuedPosition;
+}
+
+const closes = (prices: Record<string, number>) =>
+  Object.entries(prices).map(([date, prix]) => ({ date, prix }));
+
+describe("the value of past days", () => {
+  const histories: Histories = {
+    BTC: closes({ "2026-03-06": 100, "2026-03-07": 110, "2026-03-13": 120 }),
+    "TTE.PA": closes({ "2026-03-06": 50, "2026-03-13": 60 }),
+    NEW: closes({ "2026-03-13": 10 }),
+  };
+  const positions = [
+    line("BTC", { secteur: "crypto", coursActuelDevise: "USD" }),
+    line("TTE.PA", { quantite: 2 }),
+    line("NEW", { secteur: "sante" }),
+  ];
+  const rates = { EUR: 1, USD: 0.5 };
+
+  test("keeps the last price over a closed day, and counts nothing before the first", () => {
+    expect(buildTotalHistory(histories, positions, rates)).toEqual([
+      { date: "2026-03-06", prix: 150 },
+      { date: "2026-03-07", prix: 155 },
+      { date: "2026-03-13", prix: 190 },
+    ]);
+    expect(buildTotalHistory(histories, positions, null)).toEqual([]);
+  });
+
+  test("begin with the first session when the period begins on a weekend", () => {
+    const sinceSunday: Histories = {
+      BTC: closes({ "2026-03-08": 100, "2026-03-09": 110 }),
+      "TTE.PA": closes({ "2026-03-09": 60 }),
+    };
+    expect(buildTotalHistory(sinceSunday, positions, rates)).toEqual([
+      { date: "2026-03-09", prix: 175 },
+    ]);
+  });
+
+  test("by sector begins at 100 on the first day on which all have a price", () => {
+    const { data, dataPct } = buildSectorHistory(histories, positions, rates);
+    expect(data).toEqual([{ date: "2026-03-13", crypto: 60, energie: 120, sante: 10 }]);
+    expect(dataPct).toEqual([{ date: "2026-03-13", crypto: 100, energie: 100, sante: 100 }]);
+  });
+});
+
+test.each([
+  { name: "a portfolio around a million", values: [1_002_000, 1_078_000], digits: 3 },
+  { name: "one that hardly moves", values: [22_100, 23_200], digits: 2 },
+  { name: "one that has doubled", values: [7_000, 14_000], digits: 1 },
+  { name: "a single day", values: [500], digits: 3 },
+  { name: "no day", values: [], digits: 1 },
+])("the axis of $name has $digits decimals", ({ values, digits }) => {
+  expect(compactTickDigits(values)).toBe(digits);
+});
+
+describe("a sector's lines", () => {
+  const updatePosition = vi.fn(async () => {});
+  const onSelect = vi.fn();
+  beforeEach(() => {
+    updatePosition.mockClear();
+    portfolioStore.setState({ customSectors: [], updatePosition });
+  });
+
+  function open(sectorKey: string, positions: ValuedPosition[]) {
+    render(
+      <SectorDrilldownDialog
+        sectorKey={sectorKey}
+        onClose={() => {}}
+        allPositions={positions}
+        onSelectPosition={onSelect}
+      />,
+    );
+    return userEvent.setup();
+  }
+
+  test("show the sector that the quotes brought, and move in their own account", async () => {
+    const other = line("AAPL", { secteur: "technologie", compteId: "second" });
+    const user = open("technologie", [other, line("TTE.PA")]);
+    const [row] = screen.getAllByRole("listitem");
+    if (!row) throw new Error("no line");
+    const choice = within(row).getByRole("combobox");
+    expect(choice).toHaveValue("technologie");
+
+    await user.selectOptions(choice, "robotique");
+    const changes = { secteur: "robotique", type: "ACTION", nom: "AAPL" };
+    expect(updatePosition).toHaveBeenCalledExactlyOnceWith("AAPL", "CTO", changes, "second");
+
+    await user.click(within(row).getByRole("button"));
+    expect(onSelect).toHaveBeenCalledWith(other);
+  });
+
+  test("of a metal keep their place", () => {
+    open("metal:XAU.GRAM", [line("XAU.GRAM", { type: "METAL" })]);
+    expect(screen.getAllByRole("listitem")).toHaveLength(1);
+    expect(screen.queryByRole("combobox")).toBeNull();
+  });
+});

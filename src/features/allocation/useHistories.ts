@@ -1,0 +1,44 @@
+import { useEffect, useMemo, useState } from "react";
+import { messageOf } from "../../core/format/messageOf";
+import { fetchHistoryBatch } from "../../core/market/marketData";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import type { Histories } from "./history";
+
+interface Fetched {
+  request: string;
+  histories?: Histories;
+  error?: string;
+}
+
+/** The price histories of the lines' securities; asked for again only when those change. */
+export function useHistories(positions: readonly ValuedPosition[], period: string) {
+  const tickers = useMemo(() => {
+    const quoted = positions.filter(({ valorisationManuelle }) => !valorisationManuelle);
+    return [...new Set(quoted.map(({ ticker }) => ticker))].sort();
+  }, [positions]);
+  const request = `${period} ${tickers.join(",")}`;
+  const [fetched, setFetched] = useState<Fetched | null>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the request names them all
+  useEffect(() => {
+    if (tickers.length === 0) return;
+    let isWanted = true;
+    fetchHistoryBatch(tickers, period).then(
+      (histories) => isWanted && setFetched({ request, histories }),
+      (failure: unknown) => {
+        const error = messageOf(failure);
+        if (isWanted) setFetched({ request, error });
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [request]);
+
+  const answer = fetched?.request === request ? fetched : undefined;
+  return {
+    histories: answer?.histories,
+    error: answer?.error,
+    loading: tickers.length > 0 && !answer,
+  };
+}

@@ -1,0 +1,134 @@
+import { isDemoActive } from "../../core/demo/demoGuards";
+import { isRecord } from "../../core/settings/storedValues";
+import type { DataKey } from "../../core/storage/keys";
+import { storage } from "../../core/storage/storage";
+import { APP_VERSION } from "../../platform/product";
+
+export type BackupScope = "portfolio" | "portfolio-plus-ai" | "full";
+
+/** The stored documents of its scope, each under its storage key. */
+export interface BackupFile extends Partial<Record<DataKey, unknown>> {
+  version: 3;
+  exported: string;
+  appVersion?: string;
+  scope: BackupScope;
+  /** Made-up data: never restored over real ones. */
+  fromDemo?: true;
+}
+
+/** Written by earlier versions and still restored. */
+export interface BackupFileV2 {
+  version: 2;
+  positions: unknown[];
+  liquidites?: unknown;
+  apportsNets?: unknown;
+  customSectors?: unknown;
+  settings?: unknown;
+  exported?: string;
+}
+
+export type AnyBackup = BackupFile | BackupFileV2;
+
+const PORTFOLIO_SCOPE_KEYS = [
+  "portfolio",
+  "transactions",
+  "projection_scenarios",
+  "liabilities",
+  "wealth_items",
+  "reconciliation",
+] as const satisfies DataKey[];
+
+const AI_SCOPE_KEYS = [
+  "analyses",
+  "stock_analyses",
+  "chart_analyses",
+  "pepites",
+  "external_analyses",
+  "thematic_history",
+  "custom_methodologies",
+  "comparisons",
+  "arbitrages",
+] as const satisfies DataKey[];
+
+const FULL_SCOPE_EXTRA_KEYS = ["settings", "usage", "history"] as const satisfies DataKey[];
+
+const SCOPE_KEYS: Record<BackupScope, DataKey[]> = {
+  portfolio: [...PORTFOLIO_SCOPE_KEYS],
+  "portfolio-plus-ai": [...PORTFOLIO_SCOPE_KEYS, ...AI_SCOPE_KEYS],
+  full: [...PORTFOLIO_SCOPE_KEYS, ...AI_SCOPE_KEYS, ...FULL_SCOPE_EXTRA_KEYS],
+};
+
+export function scopeKeys(scope: BackupScope): DataKey[] {
+  return SCOPE_KEYS[scope];
+}
+
+/** The choices that the settings offer, in their order. */
+export const BACKUP_SCOPE_CARDS = [
+  {
+    scope: "portfolio",
+    emoji: "📊",
+    titleKey: "backup.scope.portfolio.title",
+    descriptionKey: "backup.scope.portfolio.desc",
+  },
+  {
+    scope: "portfolio-plus-ai",
+    emoji: "🧠",
+    titleKey: "backup.scope.portfolioPlusAi.title",
+    descriptionKey: "backup.scope.portfolioPlusAi.desc",
+  },
+  {
+    scope: "full",
+    emoji: "💾",
+    titleKey: "backup.scope.full.title",
+    descriptionKey: "backup.scope.full.desc",
+  },
+] as const satisfies {
+  scope: BackupScope;
+  emoji: string;
+  titleKey: string;
+  descriptionKey: string;
+}[];
+
+/** Raises when any document can't be read: a backup with a hole in it is none. */
+export async function buildBackup(scope: BackupScope, now = new Date()): Promise<BackupFile> {
+  const keys = scopeKeys(scope);
+  const documents = await Promise.all(keys.map((key) => storage.load(key)));
+  const stored = keys
+    .map((key, index): [DataKey, unknown] => [key, documents[index]])
+    .filter(([, document]) => document !== null);
+  return {
+    version: 3,
+    exported: now.toISOString(),
+    appVersion: APP_VERSION,
+    scope,
+    ...(isDemoActive() && { fromDemo: true }),
+    ...Object.fromEntries(stored.map(([key, document]) => [key, withoutApiKeys(key, document)])),
+  };
+}
+
+/** API keys never leave the device. */
+function withoutApiKeys(key: DataKey, document: unknown): unknown {
+  if (key !== "settings" || !isRecord(document)) return document;
+  const { apiKeyAnthropic: _legacyKey, apiKeys: _keys, ...settings } = document;
+  return settings;
+}
+
+/** Checks what came from outside, a file or another device, and gives it its type. */
+export function validateBackup(value: unknown): AnyBackup {
+  if (typeof value !== "object" || value === null) {
+    throw new Error("Format inattendu — le contenu doit être un objet JSON");
+  }
+  const { version, positions, exported, scope } = value as Record<string, unknown>;
+  if (version === 2) {
+    if (!Array.isArray(positions)) throw new Error('Format v2 corrompu — "positions" manquant');
+    return value as BackupFileV2;
+  }
+  if (version !== 3) {
+    throw new Error(`Version de backup non supportée : "${version}" (attendu : 2 ou 3)`);
+  }
+  if (typeof exported !== "string") throw new Error('Format v3 corrompu — "exported" manquant');
+  if (typeof scope !== "string" || !Object.hasOwn(SCOPE_KEYS, scope)) {
+    throw new Error(`Format v3 corrompu — "scope" invalide : "${scope}"`);
+  }
+  return value as BackupFile;
+}

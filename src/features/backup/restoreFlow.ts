@@ -1,0 +1,115 @@
+import { loadKeptAside } from "../../core/demo/keptAside";
+import { formatDate } from "../../core/format/dates";
+import { messageOf } from "../../core/format/messageOf";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { openConfirm } from "../../core/requests/dialogs";
+import { storage } from "../../core/storage/storage";
+import { i18n } from "../../i18n/i18n";
+import { buildBackup, validateBackup } from "./backupFile";
+import { type BackupSummary, summarizeBackup } from "./backupSummary";
+import { downloadBackup } from "./backupTransport";
+import { restoreBackup } from "./restoreBackup";
+
+export type RestoreOutcome =
+  /** The page is about to reload: start nothing else. */
+  | { status: "restored" }
+  | { status: "cancelled" }
+  /** Nothing has changed, and the caller shows why, as far as the failure says it. */
+  | { status: "failed"; message: string };
+
+export interface RestoreOptions {
+  /**
+   * Asks the user, who must have seen what the backup holds. Left out, a question with its
+   * counts and date is asked; a dialog that has shown the summary passes `async () => true`.
+   */
+  confirm?: (summary: BackupSummary) => Promise<boolean>;
+  /**
+   * When the copy of the current data can't be saved, "wanted" asks whether to go on all the
+   * same and "required" fails. "none" is for a user who has chosen to do without.
+   */
+  safetyCopy?: "wanted" | "required" | "none";
+}
+
+const RELOAD_AFTER_DOWNLOAD_MS = 1_000;
+
+/** The one way for a backup into this device, wherever it comes from. */
+export async function restoreWithSafety(
+  content: unknown,
+  { confirm = askToRestore, safetyCopy = "wanted" }: RestoreOptions = {},
+): Promise<RestoreOutcome> {
+  try {
+    const backup = validateBackup(content);
+    if (backup.version === 3 && backup.fromDemo) {
+      throw new Error(i18n.t("parametres.data.importDemoRefused"));
+    }
+    if (!(await confirm(summarizeBackup(backup)))) return { status: "cancelled" };
+    await leaveDemonstration();
+    if (safetyCopy === "required") await saveSafetyCopy();
+    if (safetyCopy === "wanted" && !(await saveSafetyCopyOrAsk())) return { status: "cancelled" };
+
+    const pass = await storage.holdWrites();
+    try {
+      await restoreBackup(backup, pass);
+    } catch (error) {
+      pass.release();
+      throw error;
+    }
+    // The held writes are never let go: they would bring the replaced data back.
+    location.reload();
+    return { status: "restored" };
+  } catch (error) {
+    return { status: "failed", message: messageOf(error, "") };
+  }
+}
+
+function askToRestore({ positions, transactions, exported }: BackupSummary): Promise<boolean> {
+  const date = formatDate(exported);
+  return openConfirm({
+    title: i18n.t("openedBackup.restoreTitle"),
+    message: i18n.t("openedBackup.restoreMessage", { positions, transactions, date }),
+    warning: i18n.t("openedBackup.restoreWarning"),
+    confirmLabel: i18n.t("openedBackup.restoreConfirm"),
+    tone: "danger",
+  });
+}
+
+/**
+ * The next start gives back what the demonstration has kept aside. Anything left there
+ * would silently replace the restored data.
+ */
+async function leaveDemonstration(): Promise<void> {
+  const { isDemoMode, exitDemoMode, bootExitDemoIfPersisted } = portfolioStore.getState();
+  if (isDemoMode) {
+    await exitDemoMode();
+    const { error } = portfolioStore.getState();
+    if (error) throw new Error(error);
+  } else if (await loadKeptAside()) {
+    await bootExitDemoIfPersisted(); // an earlier return was cut short
+  }
+  if (await loadKeptAside()) throw new Error(i18n.t("demoMode.restoreIncomplete"));
+}
+
+async function saveSafetyCopy(): Promise<void> {
+  const { kind } = await downloadBackup(await buildBackup("full"));
+  if (kind === "web-download") {
+    // A reload right after the click would end a download that has hardly begun.
+    await new Promise((resolve) => setTimeout(resolve, RELOAD_AFTER_DOWNLOAD_MS));
+  }
+}
+
+/** False when it failed and the user prefers to stop. */
+async function saveSafetyCopyOrAsk(): Promise<boolean> {
+  try {
+    await saveSafetyCopy();
+    return true;
+  } catch (error) {
+    const reason = messageOf(error);
+    return openConfirm({
+      title: i18n.t("openedBackup.copyFailedTitle"),
+      message: i18n.t("openedBackup.copyFailedMessage", { error: reason }),
+      warning: i18n.t("openedBackup.copyFailedWarning"),
+      confirmLabel: i18n.t("openedBackup.copyFailedConfirm"),
+      tone: "danger",
+    });
+  }
+}

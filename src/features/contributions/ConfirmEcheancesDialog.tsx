@@ -1,0 +1,240 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import type { Account } from "../../core/accounts/records";
+import { positionAccountId } from "../../core/accounts/rules";
+import { formatCurrency, formatQuantity } from "../../core/format/numbers";
+import { amountToText } from "../../core/format/parseAmount";
+import { normalizeTicker } from "../../core/format/text";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { usePositionsWithQuotes } from "../../core/valuation/hooks";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { AmountInput } from "../../ui/AmountInput";
+import { Button } from "../../ui/Button";
+import { DialogFrame } from "../../ui/DialogFrame";
+import { Field } from "../../ui/Field";
+import { Notice } from "../../ui/Notice";
+import { type ContributionMode, proposedPrice, unitsForAmount } from "./contribution";
+import { formatLongDay } from "./formatLongDay";
+import {
+  type DueInstalment,
+  instalmentKey,
+  listDueInstalments,
+  markInstalmentPartial,
+  paidLinesOfInstalment,
+  recordInstalment,
+  splitInstalmentAmount,
+} from "./schedule";
+import { changeContributions, contributionModeOf, useApplyVersement } from "./useContributions";
+import { useRefusableSubmit } from "./ValueDialogs";
+
+const TEXTS = "versementsProgrammes.confirm";
+
+export interface ConfirmEcheancesDialogProps {
+  open: boolean;
+  onClose: () => void;
+  accountId: string;
+}
+
+/** Goes through the instalments that wait for an answer, the oldest first. */
+export function ConfirmEcheancesDialog({ open, onClose, accountId }: ConfirmEcheancesDialogProps) {
+  const account = useStore(portfolioStore, ({ accounts }) =>
+    accounts.find(({ id }) => id === accountId),
+  );
+  if (!open || !account) return null;
+  const due = listDueInstalments(account.versementsProgrammes, account.echeancesVersement);
+  const [instalment] = due;
+  if (!instalment) return null;
+  return (
+    <InstalmentDialog
+      key={instalmentKey(instalment)}
+      account={account}
+      instalment={instalment}
+      remaining={due.length - 1}
+      onClose={onClose}
+    />
+  );
+}
+
+/** The part of an instalment that goes to one line. */
+interface ShareToPay {
+  ticker: string;
+  montant: number;
+  line: ValuedPosition | undefined;
+  mode: ContributionMode | undefined;
+  isPaid: boolean;
+}
+
+function useShares(account: Account, instalment: DueInstalment): ShareToPay[] {
+  const positions = usePositionsWithQuotes();
+  const programme = account.versementsProgrammes?.find(({ id }) => id === instalment.programmeId);
+  if (!programme) return [];
+  const paid = paidLinesOfInstalment(account.echeancesVersement, instalment);
+  return splitInstalmentAmount(programme.montant, programme.repartition).map((share) => {
+    const key = normalizeTicker(share.ticker);
+    const line = positions.find(
+      (position) =>
+        positionAccountId(position) === account.id && normalizeTicker(position.ticker) === key,
+    );
+    return { ...share, line, mode: line && contributionModeOf(line), isPaid: paid.has(key) };
+  });
+}
+
+/** The last price in the line's own currency. */
+function knownPrice(line: ValuedPosition | undefined): number | undefined {
+  if (line?.valorisationManuelle) return line.coursManuel;
+  return line?.coursActuelDevise === line?.devise ? line?.coursActuel : undefined;
+}
+
+interface InstalmentDialogProps {
+  account: Account;
+  instalment: DueInstalment;
+  remaining: number;
+  onClose: () => void;
+}
+
+function InstalmentDialog({ account, instalment, remaining, onClose }: InstalmentDialogProps) {
+  const { t } = useTranslation();
+  const shares = useShares(account, instalment);
+  const applyVersement = useApplyVersement();
+  const [prices, setPrices] = useState<Record<string, string>>(() =>
+    Object.fromEntries(shares.map(({ ticker, line }) => [ticker, proposedPrice(knownPrice(line))])),
+  );
+  const toPay = shares.filter(({ isPaid }) => !isPaid);
+  const isPartlyPaid = toPay.length < shares.length;
+  const isLineMissing = toPay.some(({ line }) => !line);
+  const total = shares.reduce((sum, { montant }) => sum + montant, 0);
+  const money = (amount: number) => formatCurrency(amount, account.currency);
+  const priceOf = ({ ticker }: ShareToPay) => prices[ticker] ?? "";
+
+  const findFault = (): string | undefined => {
+    for (const share of toPay) {
+      if (share.mode === "journal" && share.line?.devise !== "EUR") return "currencyNotSupported";
+      const needsPrice = share.mode !== "valeurGlobale";
+      const isPriced = unitsForAmount(amountToText(share.montant), priceOf(share)) !== undefined;
+      if (needsPrice && !isPriced) return "priceInvalid";
+    }
+    return undefined;
+  };
+
+  // The list of what is due moves on by itself, or empties and closes the dialog.
+  const finish = () => {
+    if (remaining === 0) onClose();
+  };
+
+  const confirming = useRefusableSubmit(async () => {
+    const fault = findFault();
+    if (fault) return t(`${TEXTS}.${fault}`);
+    for (const [index, share] of toPay.entries()) {
+      if (!share.line) return t(`${TEXTS}.missing`);
+      const refusal = await applyVersement(share.line, {
+        montant: amountToText(share.montant),
+        prixPart: priceOf(share),
+        date: instalment.date,
+      });
+      if (refusal) return refusal;
+      if (index === toPay.length - 1) continue;
+      await changeContributions(account.id, ({ traitees }) => ({
+        traitees: markInstalmentPartial(traitees, instalment, share.ticker),
+      }));
+    }
+    await answer("confirmee");
+    return undefined;
+  }, finish);
+
+  const skipping = useRefusableSubmit(async () => {
+    await answer("ignoree");
+    return undefined;
+  }, finish);
+
+  const answer = (statut: "confirmee" | "ignoree") =>
+    changeContributions(account.id, ({ traitees }) => ({
+      traitees: recordInstalment(traitees, instalment, statut),
+    }));
+
+  const busy = confirming.busy || skipping.busy;
+  const error = isLineMissing ? t(`${TEXTS}.missing`) : (confirming.error ?? skipping.error);
+  const hasPrices = toPay.some(({ line, mode }) => line && mode !== "valeurGlobale");
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      title={t(`${TEXTS}.title`, { date: formatLongDay(instalment.date) })}
+      description={`${account.label} · ${money(total)}. ${t(`${TEXTS}.desc`)}`}
+      onSubmit={confirming.submit}
+      submitLabel={t(`${TEXTS}.confirm`)}
+      submitDisabled={isLineMissing || skipping.busy}
+      busy={busy}
+      cancelLabel={null}
+      footerStart={
+        !isPartlyPaid && (
+          <Button type="button" onClick={skipping.submit} disabled={busy}>
+            {t(`${TEXTS}.skip`)}
+          </Button>
+        )
+      }
+      data-testid="confirmer-echeances-dialog"
+    >
+      <div className="space-y-3">
+        <ul className="space-y-3">
+          {shares.map((share) => (
+            <li key={share.ticker} className="rounded-lg border border-border p-3">
+              <p className="flex justify-between gap-3 font-medium">
+                <span className="min-w-0 truncate">
+                  {share.line?.libelle || share.line?.nom || share.ticker}
+                </span>
+                <span className="shrink-0 tabular-nums">{money(share.montant)}</span>
+              </p>
+              <ShareDetail
+                share={share}
+                price={priceOf(share)}
+                onPrice={(price) => setPrices({ ...prices, [share.ticker]: price })}
+              />
+            </li>
+          ))}
+        </ul>
+        <div className="space-y-1 text-sm text-muted">
+          {isPartlyPaid && <p data-testid="echeance-en-partie">{t(`${TEXTS}.partialHint`)}</p>}
+          {hasPrices && <p>{t(`${TEXTS}.priceHint`)}</p>}
+          {remaining > 0 && (
+            <p data-testid="echeances-restantes">{t(`${TEXTS}.remaining`, { count: remaining })}</p>
+          )}
+        </div>
+        {error && <Notice tone="error">{error}</Notice>}
+      </div>
+    </DialogFrame>
+  );
+}
+
+interface ShareDetailProps {
+  share: ShareToPay;
+  price: string;
+  onPrice: (price: string) => void;
+}
+
+function ShareDetail({ share, price, onPrice }: ShareDetailProps) {
+  const { t } = useTranslation();
+  const { ticker, montant, line, mode, isPaid } = share;
+  if (isPaid) {
+    return (
+      <p data-testid="ligne-deja-versee" className="mt-1 text-sm text-gain">
+        {t(`${TEXTS}.alreadyPaid`)}
+      </p>
+    );
+  }
+  if (!line) return null;
+  if (mode === "valeurGlobale") {
+    return <p className="mt-1 text-sm text-muted">{t(`${TEXTS}.globalValue`)}</p>;
+  }
+  const parts = unitsForAmount(amountToText(montant), price);
+  return (
+    <Field
+      id={`ce-prix-${ticker}`}
+      className="mt-2"
+      label={t(`${TEXTS}.unitPrice`)}
+      hint={parts !== undefined && t("versement.partsPreview", { parts: formatQuantity(parts) })}
+    >
+      <AmountInput value={price} onChange={onPrice} unit={line.devise} />
+    </Field>
+  );
+}

@@ -1,0 +1,120 @@
+import { Coins } from "lucide-react";
+import { useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import type { Transaction } from "../../core/journal/records";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { CollapsibleSection } from "../../ui/CollapsibleSection";
+import { useIsNarrowScreen } from "../../ui/useIsNarrowScreen";
+import { CalendarExportButton } from "./CalendarExportButton";
+import { CALENDAR_EXPORT_DAYS, type CalendarEvent } from "./calendarFiles";
+import {
+  DividendsDisclaimer,
+  DividendsKpiGrid,
+  DividendsProjectionPanel,
+  DividendsRealizedPanel,
+} from "./DividendsFigures";
+import {
+  TopContributorsPanel,
+  UpcomingExDividendsPanel,
+  YieldVsAveragePanel,
+} from "./DividendsLists";
+import {
+  computePadi,
+  computePortfolioDgr,
+  computeRealizedDividends12m,
+  computeWeightedYield,
+  type DividendStatusEntry,
+  listUpcomingExDividends,
+  topDividendContributors,
+  yieldVsFiveYearAvg,
+} from "./dividends";
+import type { IncomeCardProps } from "./EarningsCards";
+
+export interface DividendsCardProps extends IncomeCardProps {
+  transactions: readonly Transaction[];
+  scope?: { label: string } | undefined;
+}
+
+/** The income that the holdings bring by themselves. Nothing while none of them pays. */
+export function DividendsCard(props: DividendsCardProps) {
+  const { positions, fundamentalsByTicker, transactions, onOpenPosition, scope } = props;
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const isNarrow = useIsNarrowScreen();
+  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
+  const figures = useMemo(() => {
+    if (!fxRates) return null;
+    const padi = computePadi(positions, fundamentalsByTicker, fxRates);
+    return {
+      totalEur: padi.totalEur,
+      weightedYield: computeWeightedYield(positions, fundamentalsByTicker, fxRates),
+      growth: computePortfolioDgr(padi, transactions),
+      contributors: topDividendContributors(padi, fxRates),
+      exDividends: listUpcomingExDividends(positions, fundamentalsByTicker, fxRates),
+      comparisons: yieldVsFiveYearAvg(positions, fundamentalsByTicker),
+      received: computeRealizedDividends12m(transactions),
+    };
+  }, [positions, fundamentalsByTicker, fxRates, transactions]);
+  const events = useMemo(() => {
+    const labels = {
+      "ex-dividend": t("calendarExport.type.exDividend"),
+      "dividend-payment": t("calendarExport.type.dividendPayment"),
+    };
+    return (figures?.exDividends ?? [])
+      .filter(({ daysToKeyEvent }) => (daysToKeyEvent ?? 0) <= CALENDAR_EXPORT_DAYS)
+      .flatMap((entry) => eventsOf(entry, labels));
+  }, [figures, t]);
+
+  if (!figures || figures.totalEur <= 0) return null;
+  const { totalEur, weightedYield, growth, contributors, exDividends, received } = figures;
+  const yearlyIncome = (
+    <strong className="font-semibold whitespace-nowrap text-gain tabular-nums">
+      {format(totalEur)}
+      {t("dividends.perYear")}
+    </strong>
+  );
+  return (
+    <CollapsibleSection
+      emoji={<Coins size={20} className="text-muted" />}
+      title={t("dividends.title") + (scope ? ` — ${scope.label}` : "")}
+      subtitle={isNarrow ? yearlyIncome : t("dividends.subtitle")}
+      defaultExpanded={false}
+      rightSlot={
+        <>
+          {!isNarrow && yearlyIncome}
+          <CalendarExportButton events={events} filenameBase="kvn-dividendes-30j" />
+        </>
+      }
+    >
+      <div className="space-y-6">
+        <DividendsKpiGrid totalEur={totalEur} weightedYield={weightedYield} growth={growth} />
+        <DividendsProjectionPanel baseEur={totalEur} dgr={growth.dgr} />
+        {received.count > 0 && (
+          <DividendsRealizedPanel receivedEur={received.totalEur} projectedEur={totalEur} />
+        )}
+        <TopContributorsPanel contributors={contributors} onOpen={onOpenPosition} />
+        <UpcomingExDividendsPanel entries={exDividends} onOpen={onOpenPosition} />
+        <YieldVsAveragePanel comparisons={figures.comparisons} onOpen={onOpenPosition} />
+        <DividendsDisclaimer />
+      </div>
+    </CollapsibleSection>
+  );
+}
+
+function eventsOf(
+  entry: DividendStatusEntry,
+  labels: Record<"ex-dividend" | "dividend-payment", string>,
+): CalendarEvent[] {
+  const { exDividendDate, dividendDate, ticker, nom, amountLocal, amountEur, devise } = entry;
+  const dates = [
+    ["ex-dividend", exDividendDate],
+    ["dividend-payment", dividendDate],
+  ] as const;
+  return dates.flatMap(([type, date]) =>
+    date
+      ? [{ type, typeLabel: labels[type], date, ticker, nom, amountLocal, amountEur, devise }]
+      : [],
+  );
+}

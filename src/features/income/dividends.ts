@@ -1,0 +1,304 @@
+import { dayKey } from "../../core/format/calendar";
+import { isDividend } from "../../core/journal/families";
+import type { Transaction } from "../../core/journal/records";
+import type { Fundamentals } from "../../core/market/fundamentals";
+import type { FxRates } from "../../core/market/records";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { daysUntil } from "./days";
+
+/** Growth of the dividends per year when the journal doesn't tell it. */
+export const DEFAULT_DGR = 0.05;
+const DGR_MIN_YEARS = 2;
+const DGR_BOUND = 0.5;
+export const EX_DIVIDEND_WINDOW_DAYS = 60;
+const RECENT_DAYS = 7;
+/** Half a percentage point. */
+const YIELD_BAND = 0.005;
+
+export type FundamentalsByTicker = Readonly<Record<string, Fundamentals>>;
+
+/** Nothing when the currency has no rate: an income is never guessed. */
+export function toEur(amount: number, currency: string, fxRates: FxRates): number | null {
+  if (currency === "EUR") return amount;
+  const rate = Number(fxRates[currency]);
+  return rate > 0 && Number.isFinite(rate) ? amount * rate : null;
+}
+
+/** A dividend has the currency of its security, whatever the line is kept in. */
+function yearlyDividend(
+  { quantite, coursActuelDevise }: ValuedPosition,
+  fundamentals: Fundamentals | undefined,
+  fxRates: FxRates,
+): { devise: string; amountLocal: number | null; amountEur: number | null } {
+  const devise = fundamentals?.currency || coursActuelDevise;
+  const rate = fundamentals?.dividendRate;
+  if (typeof rate !== "number" || !Number.isFinite(rate)) {
+    return { devise, amountLocal: null, amountEur: null };
+  }
+  const amountLocal = rate * quantite;
+  return { devise, amountLocal, amountEur: toEur(amountLocal, devise, fxRates) };
+}
+
+export interface PadiLine {
+  position: ValuedPosition;
+  ticker: string;
+  nom: string;
+  amountEur: number;
+}
+
+/** The yearly dividends that today's holdings are expected to pay, gross. */
+export interface PadiResult {
+  totalEur: number;
+  /** Largest first. */
+  breakdown: PadiLine[];
+}
+
+export function computePadi(
+  positions: readonly ValuedPosition[],
+  fundamentals: FundamentalsByTicker,
+  fxRates: FxRates,
+): PadiResult {
+  const breakdown = positions
+    .flatMap((position): PadiLine[] => {
+      const { ticker, nom } = position;
+      const amountEur = yearlyDividend(position, fundamentals[ticker], fxRates).amountEur ?? 0;
+      return amountEur > 0 ? [{ position, ticker, nom, amountEur }] : [];
+    })
+    .sort((a, b) => b.amountEur - a.amountEur);
+  return { totalEur: breakdown.reduce((sum, { amountEur }) => sum + amountEur, 0), breakdown };
+}
+
+function valueEur(
+  { coursActuel, quantite, coursActuelDevise }: ValuedPosition,
+  fxRates: FxRates,
+): number {
+  return coursActuel > 0 ? (toEur(coursActuel * quantite, coursActuelDevise, fxRates) ?? 0) : 0;
+}
+
+/** A fraction of what the holdings are worth; null when nothing has a price. */
+export function computeWeightedYield(
+  positions: readonly ValuedPosition[],
+  fundamentals: FundamentalsByTicker,
+  fxRates: FxRates,
+): number | null {
+  const base = positions.reduce((sum, position) => sum + valueEur(position, fxRates), 0);
+  return base > 0 ? computePadi(positions, fundamentals, fxRates).totalEur / base : null;
+}
+
+export interface DgrEstimate {
+  dgr: number;
+  source: "transactions" | "default";
+}
+
+type SumsByYear = Map<number, number>;
+
+/** What each security has paid in each calendar year. */
+function dividendsByTicker(entries: Iterable<Transaction>): Map<string, SumsByYear> {
+  const byTicker = new Map<string, SumsByYear>();
+  for (const entry of entries) {
+    if (!isDividend(entry) || !Number.isFinite(entry.amountEur)) continue;
+    const year = new Date(entry.date).getUTCFullYear();
+    if (Number.isNaN(year)) continue;
+    const byYear = byTicker.get(entry.ticker) ?? new Map<number, number>();
+    byTicker.set(entry.ticker, byYear.set(year, (byYear.get(year) ?? 0) + entry.amountEur));
+  }
+  return byTicker;
+}
+
+function growthOf(byYear: SumsByYear | undefined, fallback: number): DgrEstimate {
+  const unknown: DgrEstimate = { dgr: fallback, source: "default" };
+  if (!byYear || byYear.size < DGR_MIN_YEARS) return unknown;
+  const [first, last] = [Math.min(...byYear.keys()), Math.max(...byYear.keys())];
+  const [firstSum, lastSum] = [byYear.get(first) ?? 0, byYear.get(last) ?? 0];
+  if (firstSum <= 0 || lastSum < 0) return unknown;
+  return { dgr: (lastSum / firstSum) ** (1 / (last - first)) - 1, source: "transactions" };
+}
+
+/** How a security's dividends have grown each year, as the journal tells it. */
+export function computeTickerDgr(
+  entries: Iterable<Transaction>,
+  ticker: string,
+  fallback = DEFAULT_DGR,
+): DgrEstimate {
+  return growthOf(dividendsByTicker(entries).get(ticker), fallback);
+}
+
+export function computePortfolioDgr(
+  { totalEur, breakdown }: PadiResult,
+  entries: readonly Transaction[],
+): { dgr: number; observedTickers: number; totalTickers: number } {
+  if (totalEur <= 0) return { dgr: DEFAULT_DGR, observedTickers: 0, totalTickers: 0 };
+  const received = dividendsByTicker(entries);
+  const estimates = breakdown.map(({ ticker }) => growthOf(received.get(ticker), DEFAULT_DGR));
+  const dgr = breakdown.reduce((sum, { amountEur }, index) => {
+    const rate = estimates[index]?.dgr ?? DEFAULT_DGR;
+    return sum + (Math.min(DGR_BOUND, Math.max(-DGR_BOUND, rate)) * amountEur) / totalEur;
+  }, 0);
+  return {
+    dgr,
+    observedTickers: estimates.filter(({ source }) => source === "transactions").length,
+    totalTickers: breakdown.length,
+  };
+}
+
+export interface DividendContributor extends PadiLine {
+  /** Of the whole income. */
+  share: number;
+  yieldPct: number | null;
+}
+
+export function topDividendContributors(
+  { totalEur, breakdown }: PadiResult,
+  fxRates: FxRates,
+  count = 5,
+): DividendContributor[] {
+  return breakdown.slice(0, Math.min(20, Math.max(1, count))).map((line) => {
+    const value = valueEur(line.position, fxRates);
+    return {
+      ...line,
+      share: totalEur > 0 ? line.amountEur / totalEur : 0,
+      yieldPct: value > 0 ? line.amountEur / value : null,
+    };
+  });
+}
+
+export interface DividendStatusEntry {
+  ticker: string;
+  nom: string;
+  devise: string;
+  status: "imminent" | "upcoming" | "cum_dividend_passed" | "paid_recently" | "none";
+  exDividendDate: string | null;
+  dividendDate: string | null;
+  daysToKeyEvent: number | null;
+  /** The whole year's dividend. */
+  amountLocal: number | null;
+  amountEur: number | null;
+}
+
+export function computeDividendStatus(
+  position: ValuedPosition,
+  fundamentals: Fundamentals | undefined,
+  fxRates: FxRates,
+  now = new Date(),
+): DividendStatusEntry {
+  const { exDividendDate = null, dividendDate = null } = fundamentals?.calendarEvents ?? {};
+  const [status, daysToKeyEvent] = statusOf(
+    daysUntil(exDividendDate, now),
+    daysUntil(dividendDate, now),
+  );
+  return {
+    ticker: position.ticker,
+    nom: position.nom,
+    status,
+    exDividendDate,
+    dividendDate,
+    daysToKeyEvent,
+    ...yearlyDividend(position, fundamentals, fxRates),
+  };
+}
+
+function statusOf(
+  ex: number | null,
+  payment: number | null,
+): [DividendStatusEntry["status"], number | null] {
+  if (ex !== null && ex >= 0) return [ex <= 1 ? "imminent" : "upcoming", ex];
+  if (payment !== null && payment >= 0) return ["cum_dividend_passed", payment];
+  if (payment !== null && payment >= -RECENT_DAYS) return ["paid_recently", payment];
+  return ["none", null];
+}
+
+/** A security held in several accounts counts once. */
+export function firstOfEachTicker(positions: readonly ValuedPosition[]): ValuedPosition[] {
+  const seen = new Set<string>();
+  return positions.filter(({ ticker }) => {
+    if (seen.has(ticker)) return false;
+    seen.add(ticker);
+    return true;
+  });
+}
+
+export function listUpcomingExDividends(
+  positions: readonly ValuedPosition[],
+  fundamentals: FundamentalsByTicker,
+  fxRates: FxRates,
+  windowDays = EX_DIVIDEND_WINDOW_DAYS,
+  now = new Date(),
+): DividendStatusEntry[] {
+  return firstOfEachTicker(positions)
+    .map((position) => computeDividendStatus(position, fundamentals[position.ticker], fxRates, now))
+    .filter(
+      ({ status, daysToKeyEvent }) =>
+        (status === "imminent" || status === "upcoming") && (daysToKeyEvent ?? 0) <= windowDays,
+    )
+    .sort((a, b) => (a.daysToKeyEvent ?? 0) - (b.daysToKeyEvent ?? 0));
+}
+
+export interface YieldComparison {
+  ticker: string;
+  nom: string;
+  currentYield: number | null;
+  fiveYearAvgYield: number | null;
+  spread: number | null;
+  signal: "above_avg" | "below_avg" | "in_line" | "unknown";
+}
+
+export function yieldVsFiveYearAvg(
+  positions: readonly ValuedPosition[],
+  fundamentals: FundamentalsByTicker,
+): YieldComparison[] {
+  return firstOfEachTicker(positions).map(({ ticker, nom }) => {
+    const { dividendYield = null, fiveYearAvgDividendYield = null } = fundamentals[ticker] ?? {};
+    const fiveYearAvgYield =
+      fiveYearAvgDividendYield === null ? null : fiveYearAvgDividendYield / 100;
+    const compared = { ticker, nom, currentYield: dividendYield, fiveYearAvgYield };
+    if (dividendYield === null || fiveYearAvgYield === null) {
+      return { ...compared, spread: null, signal: "unknown" };
+    }
+    const spread = dividendYield - fiveYearAvgYield;
+    const isInLine = Math.abs(spread) <= YIELD_BAND + 1e-12;
+    return {
+      ...compared,
+      spread,
+      signal: isInLine ? "in_line" : spread > 0 ? "above_avg" : "below_avg",
+    };
+  });
+}
+
+/** What came in since this day last year. Entries made by hand have a day, no hour. */
+export function computeRealizedDividends12m(
+  entries: readonly Transaction[],
+  now = new Date(),
+): { totalEur: number; count: number } {
+  const lastYear = new Date(now);
+  lastYear.setFullYear(lastYear.getFullYear() - 1);
+  const [firstDay, today] = [dayKey(lastYear), dayKey(now)];
+  const received = entries.filter(isDividend).filter(({ date, amountEur }) => {
+    const day = date.slice(0, 10);
+    return day >= firstDay && day <= today && Number.isFinite(amountEur);
+  });
+  const totalEur = received.reduce((sum, { amountEur }) => sum + amountEur, 0);
+  return { totalEur, count: received.length };
+}
+
+export interface IncomeYear {
+  year: number;
+  incomeEur: number;
+  monthlyEur: number;
+  /** Since year 0, which is the income of today. */
+  cumulativeEur: number;
+}
+
+export function projectDividendIncome(
+  baseEur: number,
+  dgr: number,
+  yearCount: number,
+): { years: IncomeYear[]; totalCumulativeEur: number } {
+  const count = Math.min(50, Math.max(0, Math.floor(yearCount)));
+  let totalCumulativeEur = 0;
+  const years = Array.from({ length: count + 1 }, (_, year) => {
+    const incomeEur = Math.max(0, baseEur) * (1 + dgr) ** year;
+    totalCumulativeEur += incomeEur;
+    return { year, incomeEur, monthlyEur: incomeEur / 12, cumulativeEur: totalCumulativeEur };
+  });
+  return { years, totalCumulativeEur };
+}

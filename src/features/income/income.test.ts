@@ -1,0 +1,151 @@
+import { beforeAll, describe, expect, it } from "vitest";
+import type { Transaction } from "../../core/journal/records";
+import type { Fundamentals } from "../../core/market/fundamentals";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { i18n } from "../../i18n/i18n";
+import { buildCalendarCsv, buildICalendar, type CalendarEvent } from "./calendarFiles";
+import { daysUntil } from "./days";
+import {
+  computeDividendStatus,
+  computePadi,
+  computePortfolioDgr,
+  computeRealizedDividends12m,
+  computeTickerDgr,
+  computeWeightedYield,
+  projectDividendIncome,
+  yieldVsFiveYearAvg,
+} from "./dividends";
+import { listUpcomingEarnings } from "./earnings";
+
+beforeAll(() => i18n.changeLanguage("fr"));
+
+const NOW = new Date(2026, 5, 10, 9);
+const FX = { USD: 0.9 };
+
+const line = (fields: Partial<ValuedPosition> = {}): ValuedPosition =>
+  ({
+    ticker: "KO",
+    nom: "Coca-Cola",
+    quantite: 10,
+    devise: "EUR",
+    coursActuel: 60,
+    coursActuelDevise: "USD",
+    ...fields,
+  }) as ValuedPosition;
+
+const paying = (fields: object = {}) =>
+  ({ dividendRate: 2, dividendYield: 0.033, ...fields }) as Fundamentals;
+
+const dividend = (date: string, amountEur: number) =>
+  ({ type: "DIVIDEND", ticker: "KO", date, amountEur }) as Transaction;
+
+describe("the income of the holdings", () => {
+  it("is converted at the rate of the dividend's own currency", () => {
+    // Before the first quote a line counts in its own currency; its dividend doesn't.
+    const unquoted = line({ coursActuelDevise: "EUR" });
+    expect(computePadi([unquoted], { KO: paying({ currency: "USD" }) }, FX).totalEur).toBe(18);
+    const { totalEur } = computePadi([line()], { KO: paying() }, FX);
+    expect(totalEur).toBe(18);
+    expect(computeWeightedYield([line()], { KO: paying() }, FX)).toBeCloseTo(18 / 540);
+    expect(computePadi([line({ coursActuelDevise: "CHF" })], { KO: paying() }, FX).totalEur).toBe(
+      0,
+    );
+  });
+
+  it("grows as the journal tells, within bounds, else by the usual rate", () => {
+    const entries = [dividend("2023-05-02", 100), dividend("2025-05-02", 121)];
+    expect(computeTickerDgr(entries, "KO").dgr).toBeCloseTo(0.1);
+    expect(computeTickerDgr(entries.slice(1), "KO")).toEqual({ dgr: 0.05, source: "default" });
+    const padi = computePadi([line()], { KO: paying() }, FX);
+    const steep = [dividend("2024-05-02", 10), dividend("2025-05-02", 100)];
+    expect(computePortfolioDgr(padi, steep)).toMatchObject({ dgr: 0.5, observedTickers: 1 });
+    expect(projectDividendIncome(100, 0.1, 2).totalCumulativeEur).toBeCloseTo(331);
+  });
+
+  it("counts what came in since this day last year, today included", () => {
+    const entries = [
+      dividend("2025-06-09T23:59:39.000Z", 1),
+      dividend("2025-06-10T23:59:39.000Z", 10),
+      dividend("2026-06-10T23:59:39.000Z", 100), // entered by hand this morning
+      dividend("2026-06-11T23:59:39.000Z", 1000),
+    ];
+    expect(computeRealizedDividends12m(entries, NOW)).toEqual({ totalEur: 110, count: 2 });
+  });
+
+  it("compares a yield with its average in half points", () => {
+    const signals = [5.6, 5.5, 4.4].map(
+      (fiveYearAvgDividendYield) =>
+        yieldVsFiveYearAvg([line()], {
+          KO: paying({ dividendYield: 0.05, fiveYearAvgDividendYield }),
+        })[0]?.signal,
+    );
+    expect(signals).toEqual(["below_avg", "in_line", "above_avg"]);
+  });
+});
+
+describe("coming dates", () => {
+  it.each([
+    ["2026-06-10", "2026-07-01", "imminent", 0],
+    ["2026-06-11T00:00:00.000Z", null, "imminent", 1],
+    ["2027-04-01", null, "upcoming", 295],
+    ["2026-06-01", "2026-06-15", "cum_dividend_passed", 5],
+    ["2026-05-01", "2026-06-03", "paid_recently", -7],
+    ["2026-05-01", "2026-06-02", "none", null],
+  ])("ex-dividend %s, payment %s: %s", (exDividendDate, dividendDate, status, days) => {
+    const fundamentals = paying({ calendarEvents: { exDividendDate, dividendDate } });
+    const entry = computeDividendStatus(line(), fundamentals, FX, NOW);
+    expect(entry).toMatchObject({ status, daysToKeyEvent: days });
+  });
+
+  it("a day is that day everywhere", () => {
+    expect(daysUntil("2026-06-11T00:00:00.000Z", new Date(2026, 5, 10, 22))).toBe(1);
+    expect(daysUntil("soon", NOW)).toBeNull();
+    expect(daysUntil("2026-13-45", NOW)).toBeNull();
+  });
+
+  it("lists each security's next results once", () => {
+    const events = (...earningsDates: string[]) =>
+      ({ calendarEvents: { earningsDates } }) as unknown as Fundamentals;
+    const positions = [line(), line(), line({ ticker: "B" }), line({ ticker: "C" })];
+    const fundamentals = {
+      KO: events("2026-06-20", "2026-06-15"),
+      B: events("2026-06-09", "2026-06-12"),
+      C: events("2026-06-11"),
+    };
+    expect(listUpcomingEarnings(positions, fundamentals, 5, NOW)).toMatchObject([
+      { ticker: "C", daysUntil: 1, rangeEnd: null },
+      { ticker: "KO", date: "2026-06-15", rangeEnd: "2026-06-20" },
+    ]);
+  });
+});
+
+describe("calendar files", () => {
+  const event: CalendarEvent = {
+    type: "ex-dividend",
+    typeLabel: "Ex-dividende",
+    date: "2026-12-31T23:30:00.000Z",
+    ticker: "RY.TO",
+    nom: "=Bank; of\r\nBEGIN:VEVENT, Inc",
+    amountLocal: 1012.5,
+    devise: "CAD",
+  };
+
+  it("hold whole days, and a name stays one text", () => {
+    const text = buildICalendar(
+      [event, { ...event, date: "?" }, { ...event, date: "2026-13-45" }],
+      NOW,
+    );
+    expect(text).toContain("UID:ex-dividend-RY.TO-20261231@kestrovane\r\n");
+    expect(text).toContain("DTEND;VALUE=DATE:20270101\r\n");
+    expect(text).toContain(
+      "DESCRIPTION:=Bank\\; of\\nBEGIN:VEVENT\\, Inc · 1012\\,50 CAD (brut estimé)\r\n",
+    );
+    expect(text.match(/^BEGIN:VEVENT/gm)).toHaveLength(1);
+  });
+
+  it("no name runs as a formula in a spreadsheet", () => {
+    const csv = buildCalendarCsv([event], ["Date"]);
+    expect(csv).toContain(`31/12/2026;Ex-dividende;RY.TO;"'=Bank; of`);
+    expect(csv).toContain(";1012,50;;CAD\r\n");
+  });
+});

@@ -1,0 +1,85 @@
+import { ArrowLeftRight } from "lucide-react";
+import { useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { withSign } from "../../core/format/numbers";
+import { computeRealizedGains } from "../../core/journal/realizedGains";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { Card } from "../../ui/Card";
+import { KpiCard } from "../../ui/KpiCard";
+
+const TEXTS = "portfolio.activityYtd";
+
+export interface ActivityYtdCardProps {
+  /** Else every account that isn't archived. */
+  accountId?: string | undefined;
+  scopeLabel?: string | undefined;
+  variant?: "banner" | "kpi" | undefined;
+}
+
+/** This year's sales and what they brought. Nothing while there are none. */
+export function ActivityYtdCard({
+  accountId,
+  scopeLabel,
+  variant = "banner",
+}: ActivityYtdCardProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const accounts = useStore(portfolioStore, (state) => state.accounts);
+  const gains = useMemo(() => {
+    // A sale's day is kept as midnight UTC, wherever the user is.
+    const fromDate = `${new Date().getFullYear()}-01-01`;
+    const active = new Set(accounts.filter(({ archivedAt }) => !archivedAt).map(({ id }) => id));
+    return computeRealizedGains(journal.values(), {
+      fromDate,
+      ...(accountId && { accountId }),
+    }).filter((gain) => accountId !== undefined || active.has(gain.accountId));
+  }, [journal, accounts, accountId]);
+  if (gains.length === 0) return null;
+
+  const securities = new Set(gains.map((gain) => `${gain.accountId} ${gain.ticker}`)).size;
+  const gainEur = gains.reduce((sum, gain) => sum + gain.gainEur, 0);
+  const amount = withSign(gainEur, format);
+  const sold = t(`${TEXTS}.securitiesSold`, { count: securities });
+  const disposals = t(`${TEXTS}.disposals`, { count: gains.length });
+
+  if (variant === "kpi") {
+    return (
+      <KpiCard
+        label={t(`${TEXTS}.title`)}
+        icon={<ArrowLeftRight size={16} />}
+        value={amount}
+        trend={gainEur >= 0 ? "up" : "down"}
+        hint={`${t(`${TEXTS}.realizedPnl`)} ${securities} ${sold} · ${gains.length} ${disposals}`}
+      />
+    );
+  }
+  return (
+    <Card className="flex flex-wrap items-center gap-x-6 gap-y-1 px-4 py-3">
+      <span className="flex items-center gap-2 font-semibold">
+        <ArrowLeftRight aria-hidden size={16} className="text-muted" />
+        {t(`${TEXTS}.title`)}
+      </span>
+      <span>
+        <strong className="font-semibold">{securities}</strong> {sold}
+      </span>
+      <span>
+        <strong className="font-semibold">{gains.length}</strong> {disposals}
+      </span>
+      <span>
+        {t(`${TEXTS}.realizedPnl`)}{" "}
+        <strong
+          className={`font-semibold tabular-nums ${gainEur >= 0 ? "text-gain" : "text-loss"}`}
+        >
+          {amount}
+        </strong>
+      </span>
+      <span className="text-sm text-muted">
+        {scopeLabel ?? t(`${TEXTS}.${accountId ? "scopeAccount" : "scopeGlobal"}`)}
+      </span>
+    </Card>
+  );
+}

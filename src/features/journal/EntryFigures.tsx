@@ -1,0 +1,69 @@
+import { TriangleAlert } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { formatQuantity } from "../../core/format/numbers";
+import type { Transaction } from "../../core/journal/records";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { Badge } from "../../ui/Badge";
+import {
+  dividendTaxTooltip,
+  hasMissingTxData,
+  txAmount,
+  txOrderType,
+  txSignedQuantity,
+} from "./entryCells";
+import { TRANSACTION_TYPE_LOOKS } from "./transactionTypes";
+
+interface EntryProps {
+  entry: Transaction;
+  /** The journal page and the history of one holding have texts of their own. */
+  texts?: "transactions" | "positionTxHistory" | undefined;
+}
+
+export function EntryType({ entry, texts = "transactions" }: EntryProps) {
+  const { t } = useTranslation();
+  const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[entry.type];
+  const orderType = txOrderType(entry);
+  return (
+    <span className="flex items-center gap-2 whitespace-nowrap">
+      <Icon aria-hidden size={16} className={`shrink-0 ${color}`} />
+      {t(`${texts}.type.${entry.type}`)}
+      {orderType && (
+        <Badge
+          variant={orderType === "Limit" ? "blue" : "gray"}
+          title={t(`${texts}.orderTypeTitle`, { type: orderType })}
+        >
+          {orderType}
+        </Badge>
+      )}
+      {texts === "positionTxHistory" && hasMissingTxData(entry) && (
+        <TriangleAlert
+          role="img"
+          aria-label={t("positionTxHistory.missingDataAria")}
+          size={16}
+          className="text-warning"
+        />
+      )}
+    </span>
+  );
+}
+
+export function EntryQuantity({ entry }: Pick<EntryProps, "entry">) {
+  const quantity = txSignedQuantity(entry);
+  if (quantity === undefined) return "—";
+  return <span className={quantity < 0 ? "text-loss" : undefined}>{formatQuantity(quantity)}</span>;
+}
+
+/** In the display currency; an asterisk tells of taxes that the tooltip lists. */
+export function EntryAmount({ entry, texts = "transactions" }: EntryProps) {
+  const { format } = useDisplayCurrency();
+  const amountEur = txAmount(entry);
+  if (amountEur === 0) return "—";
+  const taxes = dividendTaxTooltip(entry, texts);
+  return (
+    <span title={taxes} className={amountEur > 0 ? "text-gain" : "text-loss"}>
+      {amountEur > 0 && "+"}
+      {format(amountEur)}
+      {taxes && <span aria-hidden>*</span>}
+    </span>
+  );
+}

@@ -1,0 +1,436 @@
+import { CircleCheck } from "lucide-react";
+import { type ReactNode, useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import type { Account } from "../../../core/accounts/records";
+import { messageOf } from "../../../core/format/messageOf";
+import { formatQuantity } from "../../../core/format/numbers";
+import type { Transaction, TransactionType } from "../../../core/journal/records";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { openConfirm } from "../../../core/requests/dialogs";
+import { Button } from "../../../ui/Button";
+import { Checkbox } from "../../../ui/Checkbox";
+import { DialogFrame } from "../../../ui/DialogFrame";
+import { Field, TextArea, TextInput } from "../../../ui/Field";
+import { Notice } from "../../../ui/Notice";
+import { RichText } from "../../../ui/RichText";
+import { Select } from "../../../ui/Select";
+import { useSubmitOnce } from "../../../ui/useSubmitOnce";
+import { buildManualTransaction } from "../form/buildManualTransaction";
+import { editedEntry } from "../form/editedEntry";
+import { changeForm } from "../form/formRules";
+import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "../form/manualTxForm";
+import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
+import { TRANSACTION_TYPE_LOOKS, TX_FORM_TYPE_GROUPS } from "../transactionTypes";
+import { TEXTS, type TxFieldsProps } from "./fields";
+import { findOversell, type PickedSecurity, peaStatus } from "./guards";
+import { CashFields, CorrectionFields, FxConversionFields, MergerFields } from "./OtherFields";
+import { SplitFields } from "./SplitFields";
+import type { SecurityChoice } from "./TickerPicker";
+import { DividendFields, TradeFields } from "./TradeFields";
+import { useSecurityChoice } from "./useSecurityChoice";
+
+export interface AddTransactionDialogProps {
+  open: boolean;
+  onClose: () => void;
+  onAdded?: ((id: string) => void) | undefined;
+  onEdited?: ((id: string) => void) | undefined;
+  onRemoved?: ((id: string) => void) | undefined;
+  /** The entry to change; without it the dialog adds one. */
+  editingTransaction?: Transaction | undefined;
+  /** Proposed for a new entry. */
+  initialAccountId?: string | undefined;
+}
+
+/** Adds an entry to the journal, or changes or deletes one. */
+export function AddTransactionDialog(props: AddTransactionDialogProps) {
+  const { open, editingTransaction, initialAccountId } = props;
+  if (!open) return null;
+  // Each opening starts afresh: nothing of the last entry may slip into the next one.
+  return <TransactionForm key={editingTransaction?.id ?? `add-${initialAccountId}`} {...props} />;
+}
+
+function startForm(
+  editing: Transaction | undefined,
+  accounts: Account[],
+  initialAccountId: string | undefined,
+): ManualTxForm {
+  if (editing) return transactionToFormState(editing);
+  const proposed = accounts.find((account) => account.id === initialAccountId) ?? accounts[0];
+  return { ...emptyManualTxForm(), accountId: proposed?.id ?? "" };
+}
+
+function TransactionForm(props: AddTransactionDialogProps) {
+  const { onClose, editingTransaction: editing, initialAccountId } = props;
+  const { t } = useTranslation();
+  const allAccounts = useStore(portfolioStore, (state) => state.accounts);
+  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const accounts = allAccounts.filter((account) => !account.archivedAt);
+
+  const [form, setForm] = useState(() => startForm(editing, accounts, initialAccountId));
+  const [touched, setTouched] = useState<ReadonlySet<string>>(new Set());
+  const [picked, setPicked] = useState<PickedSecurity>({});
+  const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
+  const [isOversellConfirmed, setIsOversellConfirmed] = useState(false);
+  const [isAdvanced, setIsAdvanced] = useState(false);
+  const [isSaved, setIsSaved] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  const change = (changes: Partial<ManualTxForm>) => {
+    setTouched((fields) => new Set([...fields, ...Object.keys(changes)]));
+    setForm((current) => changeForm(current, changes, fxRates));
+    // A confirmation was given for one sale, not for whatever it becomes.
+    if ("quantity" in changes || "accountId" in changes || "ticker" in changes) {
+      setIsOversellConfirmed(false);
+    }
+    if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);
+  };
+  const security = useSecurityChoice(change, setPicked);
+
+  const account = allAccounts.find(({ id }) => id === form.accountId);
+  const pea = peaStatus(form, account, picked);
+  const oversell = useMemo(
+    () => findOversell(form, journal.values(), editing?.id),
+    [form, journal, editing?.id],
+  );
+  const errors = validateManualTx(form);
+  const shownErrors = Object.fromEntries(
+    Object.entries(errors).filter(([field]) => touched.has(field)),
+  ) as ManualTxErrors;
+  const isBlocked =
+    (pea !== true && !isPeaConfirmed) || (oversell !== null && !isOversellConfirmed);
+
+  const { submit, busy } = useSubmitOnce(async () => {
+    setError(null);
+    setTouched(new Set(Object.keys(errors)));
+    if (Object.keys(errors).length > 0 || isBlocked) return;
+    try {
+      if (editing) {
+        await transactionStore.getState().editTransaction(editedEntry(editing, form));
+        props.onEdited?.(editing.id);
+      } else {
+        const entry = buildManualTransaction(form);
+        await transactionStore.getState().addTransaction(entry);
+        props.onAdded?.(entry.id);
+      }
+      setIsSaved(true);
+      void portfolioStore.getState().refreshQuotes();
+    } catch (failure) {
+      const fallback = t(`${TEXTS}.error.${editing ? "editFailed" : "createFailed"}`);
+      setError(messageOf(failure, "") || fallback);
+    }
+  });
+
+  const remove = async (entry: Transaction) => {
+    const isConfirmed = await openConfirm({
+      title: t(`${TEXTS}.delete.title`),
+      message: t(`${TEXTS}.delete.message`, {
+        type: t(`transactions.type.${entry.type}`),
+        date: entry.date.slice(0, 10),
+      }),
+      warning: t(`${TEXTS}.delete.warning`),
+      tone: "danger",
+      confirmLabel: t(`${TEXTS}.delete.confirmLabel`),
+    });
+    if (!isConfirmed) return;
+    setError(null);
+    try {
+      await transactionStore.getState().removeTransaction(entry.id);
+      props.onRemoved?.(entry.id);
+      onClose();
+    } catch (failure) {
+      setError(messageOf(failure, "") || t(`${TEXTS}.error.deleteFailed`));
+    }
+  };
+
+  if (isSaved) {
+    const addAnother = () => {
+      setForm(startForm(undefined, accounts, form.accountId));
+      setTouched(new Set());
+      setPicked({});
+      setIsSaved(false);
+    };
+    return <SavedPanel isEdit={Boolean(editing)} onClose={onClose} onAddAnother={addAnother} />;
+  }
+
+  if (accounts.length === 0 && !editing) return <NoAccountPanel onClose={onClose} />;
+
+  const fields: TxFieldsProps = { form, errors: shownErrors, change };
+  const hasAdvanced = ["BUY", "SELL", "DIVIDEND", "DIVIDEND_DRIP"].includes(form.type);
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      title={t(`${TEXTS}.header.${editing ? "titleEdit" : "titleAdd"}`)}
+      description={editing?.source === "broker_import" && <KeptBrokerData />}
+      onSubmit={submit}
+      submitLabel={t(`${TEXTS}.footer.${editing ? "submitEdit" : "submitAdd"}`)}
+      submitDisabled={accounts.length === 0 || isBlocked}
+      busy={busy}
+      cancelLabel={t(`${TEXTS}.footer.cancel`)}
+      footerStart={
+        editing && (
+          <Button
+            type="button"
+            variant="ghost"
+            className="text-loss"
+            title={t(`${TEXTS}.footer.deleteTooltip`)}
+            onClick={() => remove(editing)}
+          >
+            {t(`${TEXTS}.footer.delete`)}
+          </Button>
+        )
+      }
+      data-testid="transaction-dialog"
+    >
+      <div className="space-y-4">
+        <TypeSelect
+          type={form.type}
+          isLocked={Boolean(editing)}
+          onChange={(type) => change({ type })}
+        />
+        <div className="grid gap-4 sm:grid-cols-2">
+          <AccountSelect accounts={accounts} chosen={account} {...fields} />
+          <Field label={t(`${TEXTS}.fields.operationDate`)} error={shownErrors.date} required>
+            <TextInput
+              type="date"
+              value={form.date}
+              onChange={(event) => change({ date: event.target.value })}
+            />
+          </Field>
+        </div>
+        <TypeFields {...fields} security={security} isAdvanced={isAdvanced} />
+        {hasAdvanced && (
+          <p className="text-sm text-muted">
+            <button
+              type="button"
+              aria-expanded={isAdvanced}
+              onClick={() => setIsAdvanced(!isAdvanced)}
+              className="min-h-10 font-medium text-brand hover:underline"
+            >
+              {t(`${TEXTS}.advanced.${isAdvanced ? "hide" : "show"}`)}
+            </button>{" "}
+            {t(`${TEXTS}.advanced.hint`)}
+          </p>
+        )}
+        {(!hasAdvanced || isAdvanced) && (
+          <Field label={t(`${TEXTS}.fields.notes`)}>
+            <TextArea
+              rows={2}
+              className="min-h-16"
+              value={form.notes}
+              placeholder={t(`${TEXTS}.fields.notesPlaceholder`)}
+              onChange={(event) => change({ notes: event.target.value })}
+            />
+          </Field>
+        )}
+        {pea !== true && (
+          <PeaNotice
+            isRefused={pea === false}
+            exchange={picked.exchange}
+            currency={form.deviseInstrument}
+            isConfirmed={isPeaConfirmed}
+            onConfirm={setIsPeaConfirmed}
+          />
+        )}
+        {oversell && (
+          <Notice tone="error" withoutIcon title={t(`${TEXTS}.oversell.title`)}>
+            {t(`${TEXTS}.oversell.message`, {
+              sold: formatQuantity(oversell.sold),
+              held: formatQuantity(oversell.held),
+            })}
+            <Checkbox
+              label={t(`${TEXTS}.oversell.override`)}
+              checked={isOversellConfirmed}
+              onChange={setIsOversellConfirmed}
+            />
+          </Notice>
+        )}
+        {error && <Notice tone="error">{error}</Notice>}
+      </div>
+    </DialogFrame>
+  );
+}
+
+function KeptBrokerData() {
+  return (
+    <RichText
+      i18nKey={`${TEXTS}.header.descriptionEditBrokerPreserved`}
+      tags={{ 0: (text) => <strong className="font-medium text-text">{text}</strong> }}
+    />
+  );
+}
+
+interface TypeSelectProps {
+  type: TransactionType;
+  isLocked: boolean;
+  onChange: (type: TransactionType) => void;
+}
+
+function TypeSelect({ type, isLocked, onChange }: TypeSelectProps) {
+  const { t } = useTranslation();
+  const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[type];
+  return (
+    <Field label={t(`${TEXTS}.typeLabel`)}>
+      <span className="flex items-center gap-3">
+        <Icon aria-hidden size={20} className={`shrink-0 ${color}`} />
+        <Select
+          value={type}
+          disabled={isLocked}
+          title={isLocked ? t(`${TEXTS}.typeLockedTooltip`) : undefined}
+          onChange={(event) => onChange(event.target.value as TransactionType)}
+        >
+          {TX_FORM_TYPE_GROUPS.map(({ group, options }) => (
+            <optgroup key={group} label={t(`${TEXTS}.typeGroups.${group}`)}>
+              {options.map((option) => (
+                <option key={option.type} value={option.type}>
+                  {t(`${TEXTS}.types.${option.key}`)}
+                </option>
+              ))}
+            </optgroup>
+          ))}
+        </Select>
+      </span>
+    </Field>
+  );
+}
+
+interface AccountSelectProps extends TxFieldsProps {
+  accounts: Account[];
+  /** Offered too when it is archived: an old entry keeps its account. */
+  chosen: Account | undefined;
+}
+
+function AccountSelect({ accounts, chosen, form, errors, change }: AccountSelectProps) {
+  const { t } = useTranslation();
+  const offered = chosen && !accounts.includes(chosen) ? [...accounts, chosen] : accounts;
+  return (
+    <Field label={t(`${TEXTS}.fields.account`)} error={errors.accountId} required>
+      <Select
+        value={form.accountId}
+        onChange={(event) => change({ accountId: event.target.value })}
+      >
+        {offered.length === 0 && <option value="">{t(`${TEXTS}.fields.noActiveAccount`)}</option>}
+        {offered.map(({ id, label, type }) => (
+          <option key={id} value={id}>
+            {label} ({type.toUpperCase()})
+          </option>
+        ))}
+      </Select>
+    </Field>
+  );
+}
+
+interface TypeFieldsProps extends TxFieldsProps {
+  security: SecurityChoice;
+  isAdvanced: boolean;
+}
+
+function TypeFields({ security, isAdvanced, ...fields }: TypeFieldsProps): ReactNode {
+  switch (fields.form.type) {
+    case "BUY":
+    case "SELL":
+      return <TradeFields {...fields} security={security} isAdvanced={isAdvanced} />;
+    case "DIVIDEND":
+    case "DIVIDEND_DRIP":
+      return <DividendFields {...fields} security={security} isAdvanced={isAdvanced} />;
+    case "MERGER":
+      return <MergerFields {...fields} security={security} />;
+    case "SPLIT":
+    case "REVERSE_SPLIT":
+      return <SplitFields {...fields} security={security} />;
+    case "CORRECTION":
+      return <CorrectionFields {...fields} security={security} />;
+    case "FX_CONVERSION":
+      return <FxConversionFields {...fields} />;
+    default:
+      return <CashFields {...fields} />;
+  }
+}
+
+interface PeaNoticeProps {
+  /** False when it merely can't be told. */
+  isRefused: boolean;
+  exchange: string | undefined;
+  currency: string;
+  isConfirmed: boolean;
+  onConfirm: (isConfirmed: boolean) => void;
+}
+
+function PeaNotice({ isRefused, exchange, currency, isConfirmed, onConfirm }: PeaNoticeProps) {
+  const { t } = useTranslation();
+  const values = { bourse: exchange ?? t(`${TEXTS}.pea.exchangeFallback`), devise: currency };
+  return (
+    <Notice
+      tone={isRefused ? "error" : "warning"}
+      withoutIcon
+      title={t(`${TEXTS}.pea.${isRefused ? "errorTitle" : "unsureTitle"}`)}
+    >
+      {t(`${TEXTS}.pea.${isRefused ? "errorMessage" : "unsureMessage"}`, values)}
+      <Checkbox
+        label={t(`${TEXTS}.pea.${isRefused ? "overrideError" : "overrideWarning"}`)}
+        checked={isConfirmed}
+        onChange={onConfirm}
+      />
+    </Notice>
+  );
+}
+
+/** An entry belongs to an account: a newcomer is taken to where he opens one. */
+function NoAccountPanel({ onClose }: { onClose: () => void }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      size="sm"
+      title={t(`${TEXTS}.header.titleAdd`)}
+      onSubmit={() => {
+        onClose();
+        void navigate("/comptes");
+      }}
+      submitLabel={t("comptes.newAccount")}
+    >
+      {t(`${TEXTS}.fields.noAccountYet`)}
+    </DialogFrame>
+  );
+}
+
+interface SavedPanelProps {
+  isEdit: boolean;
+  onClose: () => void;
+  onAddAnother: () => void;
+}
+
+function SavedPanel({ isEdit, onClose, onAddAnother }: SavedPanelProps) {
+  const { t } = useTranslation();
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      size="sm"
+      title={t(`${TEXTS}.success.${isEdit ? "titleEdit" : "titleAdd"}`)}
+      footer={
+        <>
+          {!isEdit && (
+            <Button type="button" onClick={onAddAnother}>
+              {t(`${TEXTS}.success.addAnother`)}
+            </Button>
+          )}
+          <Button type="button" variant="primary" onClick={onClose}>
+            {t(`${TEXTS}.success.close`)}
+          </Button>
+        </>
+      }
+    >
+      <p className="flex gap-3 text-muted">
+        <CircleCheck aria-hidden className="shrink-0 text-gain" />
+        {t(`${TEXTS}.success.${isEdit ? "descriptionEdit" : "descriptionAdd"}`)}
+      </p>
+    </DialogFrame>
+  );
+}

@@ -1,0 +1,130 @@
+import { useTranslation } from "react-i18next";
+import type { CorrectionEntry } from "../../../core/journal/records";
+import { Field } from "../../../ui/Field";
+import { Select } from "../../../ui/Select";
+import {
+  CodeField,
+  CurrencyField,
+  FieldGrid,
+  NumberField,
+  TEXTS,
+  type TxFieldsProps,
+} from "./fields";
+import { type SecurityChoice, TickerPicker } from "./TickerPicker";
+
+export function CashFields(fields: TxFieldsProps) {
+  const { t } = useTranslation();
+  const { type } = fields.form;
+  if (type === "INTEREST") {
+    return (
+      <NumberField
+        {...fields}
+        field="amountEur"
+        labelKey="cash.amountEurSigned"
+        required
+        placeholder={t(`${TEXTS}.cash.interestPlaceholder`)}
+      />
+    );
+  }
+  const direction = t(`${TEXTS}.cash.${type === "CASH_DEPOSIT" ? "directionIn" : "directionOut"}`);
+  return (
+    <NumberField
+      {...fields}
+      field="amountEur"
+      labelKey="cash.amountEur"
+      required
+      placeholder="1000.00"
+      hint={t(`${TEXTS}.cash.amountHint`, { direction })}
+    />
+  );
+}
+
+interface SecurityFieldsProps extends TxFieldsProps {
+  security: SecurityChoice;
+}
+
+export function MergerFields({ security, ...fields }: SecurityFieldsProps) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <TickerPicker {...fields} {...security} labelKey="merger.disappearingSecurity" />
+      <FieldGrid>
+        <CodeField
+          {...fields}
+          field="successorTicker"
+          labelKey="merger.successorSecurity"
+          hint={t(`${TEXTS}.merger.successorHint`)}
+          placeholder={t(`${TEXTS}.merger.successorPlaceholder`)}
+        />
+        <NumberField
+          {...fields}
+          field="amountEur"
+          labelKey="merger.residualCash"
+          hint={t(`${TEXTS}.merger.residualCashHint`)}
+          placeholder="3.01"
+        />
+      </FieldGrid>
+    </>
+  );
+}
+
+const REASONS: [reason: CorrectionEntry["reason"], labelKey: string][] = [
+  ["cancel", "reasonCancel"],
+  ["rebook", "reasonRebook"],
+  ["cancel_interest", "reasonCancelInterest"],
+  ["other", "reasonOther"],
+];
+
+export function CorrectionFields({ security, ...fields }: SecurityFieldsProps) {
+  const { t } = useTranslation();
+  const chooseReason = (reason: string) =>
+    fields.change({ reason: reason as CorrectionEntry["reason"] });
+  return (
+    <>
+      <TickerPicker {...fields} {...security} labelKey="correction.security" />
+      <FieldGrid>
+        <NumberField
+          {...fields}
+          field="quantity"
+          labelKey="correction.signedQuantity"
+          hint={t(`${TEXTS}.correction.signedQuantityHint`)}
+          placeholder={t(`${TEXTS}.correction.quantityPlaceholder`)}
+        />
+        <NumberField
+          {...fields}
+          field="amountEur"
+          labelKey="correction.signedAmount"
+          required
+          hint={t(`${TEXTS}.correction.signedAmountHint`)}
+          placeholder={t(`${TEXTS}.correction.amountPlaceholder`)}
+        />
+      </FieldGrid>
+      <Field label={t(`${TEXTS}.correction.reason`)} required>
+        <Select value={fields.form.reason} onChange={(event) => chooseReason(event.target.value)}>
+          {REASONS.map(([reason, labelKey]) => (
+            <option key={reason} value={reason}>
+              {t(`${TEXTS}.correction.${labelKey}`)}
+            </option>
+          ))}
+        </Select>
+      </Field>
+    </>
+  );
+}
+
+export function FxConversionFields(fields: TxFieldsProps) {
+  return (
+    <FieldGrid>
+      <NumberField
+        {...fields}
+        field="fromAmount"
+        labelKey="fx.fromAmount"
+        required
+        placeholder="100"
+      />
+      <CurrencyField {...fields} field="fromDevise" labelKey="fx.fromCurrency" />
+      <NumberField {...fields} field="toAmount" labelKey="fx.toAmount" required placeholder="92" />
+      <CurrencyField {...fields} field="toDevise" labelKey="fx.toCurrency" />
+    </FieldGrid>
+  );
+}

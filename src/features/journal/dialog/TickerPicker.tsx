@@ -1,0 +1,68 @@
+import { X } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { mergeClassNames } from "../../../core/format/classNames";
+import type { SearchResult } from "../../../core/market/records";
+import { formLabelClass } from "../../../ui/formClasses";
+import { IconButton } from "../../../ui/IconButton";
+import { Spinner } from "../../../ui/Spinner";
+import { StockSearch } from "../../../ui/search/StockSearch";
+import type { TxFieldsProps } from "./fields";
+import { TEXTS } from "./fields";
+
+export interface SecurityChoice {
+  pick: (result: SearchResult) => void;
+  clear: () => void;
+  /** What is known of the chosen security is being asked. */
+  resolving: boolean;
+}
+
+interface TickerPickerProps extends TxFieldsProps, SecurityChoice {
+  labelKey: string;
+}
+
+/** A security is chosen from the search, never typed: a wrong ticker would have no price. */
+export function TickerPicker({
+  form,
+  errors,
+  labelKey,
+  pick,
+  clear,
+  resolving,
+}: TickerPickerProps) {
+  const { t } = useTranslation();
+  return (
+    <div>
+      <p className={formLabelClass}>{t(`${TEXTS}.${labelKey}`)}</p>
+      {form.ticker ? (
+        <div
+          className={mergeClassNames(
+            "flex min-h-12 items-center gap-3 rounded-lg border border-field bg-background py-1 pr-1 pl-3",
+            errors.ticker && "border-loss",
+          )}
+        >
+          <div className="min-w-0 flex-1">
+            <p className="font-mono font-medium">{form.ticker}</p>
+            {form.instrumentName && (
+              <p className="truncate text-sm text-muted">{form.instrumentName}</p>
+            )}
+          </div>
+          {resolving && (
+            <span role="status" aria-label={t(`${TEXTS}.ticker.resolvingAria`)}>
+              <Spinner size="sm" />
+            </span>
+          )}
+          <IconButton label={t(`${TEXTS}.ticker.changeTitle`)} onClick={clear}>
+            <X aria-hidden size={16} />
+          </IconButton>
+        </div>
+      ) : (
+        <StockSearch onSelect={pick} placeholder={t(`${TEXTS}.ticker.searchPlaceholder`)} />
+      )}
+      {errors.ticker && (
+        <p role="alert" className="mt-1 text-sm text-loss">
+          {errors.ticker}
+        </p>
+      )}
+    </div>
+  );
+}

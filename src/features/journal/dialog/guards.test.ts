@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { buy, sell, split } from "../../../testing/entries";
+import { emptyManualTxForm } from "../form/manualTxForm";
+import { findOversell } from "./guards";
+
+const on = (date: string) => ({ date: `${date}T23:59:39.000Z` });
+const JOURNAL = [
+  buy(10, 1000, on("2024-03-01")),
+  sell(4, 480, { id: "spring", ...on("2024-05-02") }),
+  split(1, 2, on("2024-06-10")),
+];
+
+test.each([
+  ["all that is left", "12", "2024-07-01", null],
+  ["more than that", "12,5", "2024-07-01", { sold: 12.5, held: 12 }],
+  ["before the shares were bought", "2", "2023-07-01", { sold: 2, held: 0 }],
+  ["more than there were before a split", "8", "2024-06-03", { sold: 8, held: 6 }],
+  ["what a later sale needs", "7", "2024-04-02", { sold: 7, held: 6 }],
+])("selling %s", (_name, quantity, date, expected) => {
+  const form = { ...emptyManualTxForm(), type: "SELL", accountId: "pea-default" } as const;
+  const sale = { ...form, ticker: "TTE.PA", quantity, date };
+  expect(findOversell(sale, JOURNAL)).toEqual(expected);
+});
+
+test("a sale that is being corrected doesn't count against itself", () => {
+  const form = { ...emptyManualTxForm(), type: "SELL", accountId: "pea-default" } as const;
+  const sale = { ...form, ticker: "TTE.PA", quantity: "10", date: "2024-05-02" };
+  expect(findOversell(sale, JOURNAL, "spring")).toBeNull();
+  expect(findOversell(sale, JOURNAL)).toEqual({ sold: 10, held: 6 });
+});

@@ -1,0 +1,78 @@
+import type { Account } from "../../../core/accounts/records";
+import { parseAmount } from "../../../core/format/parseAmount";
+import { computeRealizedGains } from "../../../core/journal/realizedGains";
+import type { TradeEntry, Transaction } from "../../../core/journal/records";
+import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
+import { dateOfManualEntry } from "../form/buildManualTransaction";
+import type { ManualTxForm } from "../form/manualTxForm";
+
+/** What the instrument information said of the chosen security. */
+export interface PickedSecurity {
+  exchange?: string | undefined;
+  kind?: "ETF" | "ACTION" | undefined;
+}
+
+const GUARDED_TYPES = ["BUY", "SELL", "DIVIDEND", "DIVIDEND_DRIP"];
+
+/** True where the guard has nothing to say. */
+export function peaStatus(
+  form: ManualTxForm,
+  account: Account | undefined,
+  picked: PickedSecurity,
+): PeaEligibility {
+  const isGuarded = account?.type === "pea" && GUARDED_TYPES.includes(form.type);
+  if (!isGuarded || !form.ticker.trim()) return true;
+  return peaEligibility({
+    devise: form.deviseInstrument,
+    bourse: picked.exchange,
+    type: picked.kind,
+  });
+}
+
+export interface Oversell {
+  sold: number;
+  held: number;
+}
+
+const ROUNDING = 1e-6;
+
+/** Shares that were sold although the journal held none on that day. */
+function countUnheldSales(entries: Transaction[]): number {
+  return computeRealizedGains(entries).reduce((sum, { oversoldQty = 0 }) => sum + oversoldQty, 0);
+}
+
+/**
+ * A sale of more than is held would make a gain out of nothing, and a wrong tax return. That
+ * may be the sale itself, on its day, or a later one that it leaves without shares.
+ */
+export function findOversell(
+  form: ManualTxForm,
+  journal: Iterable<Transaction>,
+  editedId?: string,
+): Oversell | null {
+  const { type, date, accountId, ticker } = form;
+  const sold = parseAmount(form.quantity);
+  if (type !== "SELL" || !date || !accountId || !ticker.trim() || sold === null) return null;
+  const others = [...journal].filter(
+    (entry) =>
+      entry.id !== editedId &&
+      entry.accountId === accountId &&
+      "ticker" in entry &&
+      entry.ticker === ticker,
+  );
+  const sale: TradeEntry = {
+    id: editedId ?? "",
+    type,
+    date: dateOfManualEntry(date),
+    accountId,
+    source: "manual",
+    ticker,
+    quantity: sold,
+    priceLocal: 0,
+    deviseInstrument: form.deviseInstrument,
+    fxRate: 1,
+    amountEur: 0,
+  };
+  const unheld = countUnheldSales([...others, sale]) - countUnheldSales(others);
+  return unheld > ROUNDING ? { sold, held: Math.max(0, sold - unheld) } : null;
+}

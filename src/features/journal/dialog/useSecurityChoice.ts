@@ -1,0 +1,58 @@
+import { useState } from "react";
+import { fetchTickerInfo } from "../../../core/market/marketData";
+import type { SearchResult, TickerInfo } from "../../../core/market/records";
+import { TX_CURRENCIES } from "../../../core/reference/currencies";
+import { TX_EXCHANGES } from "../../../core/reference/exchanges";
+import { useLatestRun } from "../../../ui/useLatestRun";
+import type { ManualTxForm } from "../form/manualTxForm";
+import type { PickedSecurity } from "./guards";
+import type { SecurityChoice } from "./TickerPicker";
+
+const INSTRUMENT_TYPES: Record<string, string> = { ETF: "Etf", ACTION: "Stock" };
+
+/** Fills the form from the chosen security, first with what the search said, then with its details. */
+export function useSecurityChoice(
+  change: (changes: Partial<ManualTxForm>) => void,
+  setPicked: (picked: PickedSecurity) => void,
+): SecurityChoice {
+  const startRun = useLatestRun();
+  const [resolving, setResolving] = useState(false);
+
+  const pick = async ({ ticker, isin, nom }: SearchResult) => {
+    const isLatest = startRun();
+    change({ ticker, ...(isin && { isin }), ...(nom && { instrumentName: nom }) });
+    setPicked({});
+    setResolving(true);
+    try {
+      const info = await fetchTickerInfo(ticker);
+      if (!isLatest()) return;
+      change(detailsOf(info));
+      setPicked({
+        exchange: TX_EXCHANGES.find((exchange) => exchange === info.bourse),
+        kind: info.type === "ETF" || info.type === "ACTION" ? info.type : undefined,
+      });
+    } catch (error) {
+      console.warn("[AddTransactionDialog] fetchTickerInfo failed:", error);
+    } finally {
+      if (isLatest()) setResolving(false);
+    }
+  };
+
+  const clear = () => {
+    startRun();
+    setResolving(false);
+    setPicked({});
+    change({ ticker: "", isin: "", instrumentName: "", instrumentType: "" });
+  };
+  return { pick, clear, resolving };
+}
+
+function detailsOf({ nom, devise, type }: TickerInfo): Partial<ManualTxForm> {
+  const isOffered = TX_CURRENCIES.some((currency) => currency === devise);
+  const instrumentType = INSTRUMENT_TYPES[type];
+  return {
+    ...(nom && { instrumentName: nom }),
+    ...(devise && isOffered && { deviseInstrument: devise }),
+    ...(instrumentType && { instrumentType }),
+  };
+}

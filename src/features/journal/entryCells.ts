@@ -1,0 +1,88 @@
+import { cashEffectEur } from "../../core/journal/engine";
+import { isCorporateAction, isDividend, isTrade } from "../../core/journal/families";
+import type { Transaction } from "../../core/journal/records";
+import { i18n } from "../../i18n/i18n";
+
+/** What the journal's tables show of an entry; nothing where its type has no such value. */
+
+export function txTicker(entry: Transaction): string | undefined {
+  return "ticker" in entry ? entry.ticker : undefined;
+}
+
+export function txInstrumentName(entry: Transaction): string | undefined {
+  const hasName = isTrade(entry) || isDividend(entry) || isCorporateAction(entry);
+  return hasName ? entry.instrumentName : undefined;
+}
+
+export function txOrderType(entry: Transaction): string | undefined {
+  const orderType = isTrade(entry) ? entry.tradeOrderType : undefined;
+  return orderType === "NotAvailable" ? undefined : orderType;
+}
+
+/** Shares that come in are positive. */
+export function txSignedQuantity(entry: Transaction): number | undefined {
+  if (isTrade(entry)) return entry.type === "BUY" ? entry.quantity : -entry.quantity;
+  if (entry.type === "CORRECTION") return entry.quantity;
+  return entry.type === "DIVIDEND_DRIP" ? entry.drippedQuantity : undefined;
+}
+
+export function txPriceLabel(entry: Transaction): string | undefined {
+  if (!isTrade(entry)) return undefined;
+  return `${entry.priceLocal.toFixed(4)} ${entry.deviseInstrument}`;
+}
+
+export function txFee(entry: Transaction): number | undefined {
+  return isTrade(entry) ? entry.feeEur : undefined;
+}
+
+export const txAmount = cashEffectEur;
+
+/** What the broker's file left out and the user should complete. */
+export function hasMissingTxData(entry: Transaction): boolean {
+  switch (entry.type) {
+    case "DIVIDEND_DRIP":
+      return !entry.drippedQuantity;
+    case "SPLIT":
+    case "REVERSE_SPLIT":
+      return !entry.ratio;
+    case "MERGER":
+      return !entry.successorTicker;
+    default:
+      return false;
+  }
+}
+
+/** The taxes held back from a dividend, one a line; nothing when none is known. */
+export function dividendTaxTooltip(
+  entry: Transaction,
+  namespace: "transactions" | "positionTxHistory",
+): string | undefined {
+  if (!isDividend(entry)) return undefined;
+  const { withholdingTaxEur, socialTaxEur, advancedIncomeTaxEur, amountPerShareLocal } = entry;
+  const taxes: [key: string, amountEur: number | undefined][] = [
+    ["divWithholding", withholdingTaxEur],
+    ["divSocial", socialTaxEur],
+    ["divIncome", advancedIncomeTaxEur],
+  ];
+  const lines = taxes
+    .filter(([, amountEur]) => amountEur !== undefined)
+    .map(([key, amountEur]) => i18n.t(`${namespace}.${key}`, { amount: amountEur?.toFixed(2) }));
+  if (amountPerShareLocal !== undefined) {
+    const values = { amount: amountPerShareLocal, devise: entry.deviseInstrument };
+    lines.push(i18n.t(`${namespace}.divPerShare`, values));
+  }
+  return lines.length > 0 ? lines.join("\n") : undefined;
+}
+
+type CellValue = string | number | undefined;
+
+/** A missing value is smaller than any other. */
+export function compareCells(
+  a: CellValue,
+  b: CellValue,
+  compareTexts: (a: string, b: string) => number,
+): number {
+  if (a === undefined || b === undefined) return Number(a !== undefined) - Number(b !== undefined);
+  if (typeof a === "number" && typeof b === "number") return a - b;
+  return compareTexts(String(a), String(b));
+}

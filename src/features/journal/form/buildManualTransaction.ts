@@ -1,0 +1,156 @@
+import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import type { Transaction, TransactionType } from "../../../core/journal/records";
+import { emptyManualTxForm, type ManualTxForm, manualTransactionId } from "./manualTxForm";
+import { validateManualTx } from "./validateManualTx";
+
+type MakeId = (type: TransactionType) => string;
+
+/** Late in the day: what a broker's file says of the same day comes before. */
+export function dateOfManualEntry(day: string): string {
+  return `${day}T23:59:39.000Z`;
+}
+
+function readNumber(text: string): number {
+  return parseAmount(text) ?? 0; // the validation has refused what can't be read
+}
+
+/** The field with its value, or nothing when the user left it empty. */
+function optionalText<Field extends string>(field: Field, typed: string) {
+  const value = typed.trim();
+  return (value ? { [field]: value } : {}) as { [Key in Field]?: string };
+}
+
+function optionalNumber<Field extends string>(field: Field, typed: string) {
+  const value = parseAmount(typed);
+  return (value === null ? {} : { [field]: value }) as { [Key in Field]?: number };
+}
+
+/** The journal entry of a valid form; raises for any other. */
+export function buildManualTransaction(
+  form: ManualTxForm,
+  makeId: MakeId = manualTransactionId,
+): Transaction {
+  const errors = Object.entries(validateManualTx(form));
+  if (errors.length > 0) {
+    const list = errors.map(([field, message]) => `${field}=${message}`).join(", ");
+    throw new Error(`Formulaire invalide : ${list}`);
+  }
+  const { type } = form;
+  const base = {
+    id: makeId(type),
+    date: dateOfManualEntry(form.date),
+    accountId: form.accountId,
+    source: "manual" as const,
+    ...optionalText("notes", form.notes),
+  };
+  const security = {
+    ticker: form.ticker.trim(),
+    ...optionalText("isin", form.isin),
+    ...optionalText("instrumentName", form.instrumentName),
+    ...optionalText("instrumentType", form.instrumentType),
+  };
+  const amountEur = readNumber(form.amountEur);
+  const currency = { deviseInstrument: form.deviseInstrument, fxRate: readNumber(form.fxRate) };
+
+  switch (type) {
+    case "BUY":
+    case "SELL":
+      return {
+        ...base,
+        type,
+        ...security,
+        quantity: readNumber(form.quantity),
+        priceLocal: readNumber(form.priceLocal),
+        ...currency,
+        amountEur: type === "BUY" ? -Math.abs(amountEur) : Math.abs(amountEur),
+        ...optionalNumber("feeEur", form.feeEur),
+      };
+    case "CASH_DEPOSIT":
+      return { ...base, type, amountEur: Math.abs(amountEur) };
+    case "CASH_WITHDRAWAL":
+    case "FEE":
+      return { ...base, type, amountEur: -Math.abs(amountEur) };
+    case "INTEREST":
+      return { ...base, type, amountEur };
+    case "DIVIDEND":
+    case "DIVIDEND_DRIP":
+      return {
+        ...base,
+        type,
+        ...security,
+        amountLocal: readNumber(form.amountLocal),
+        ...currency,
+        amountEur,
+        ...optionalNumber("withholdingTaxEur", form.withholdingTaxEur),
+        ...(type === "DIVIDEND_DRIP" && optionalNumber("drippedQuantity", form.drippedQuantity)),
+      };
+    case "MERGER":
+      return {
+        ...base,
+        type,
+        ...security,
+        ...optionalText("successorTicker", form.successorTicker),
+        ...optionalNumber("amountEur", form.amountEur),
+      };
+    case "SPLIT":
+    case "REVERSE_SPLIT": {
+      const ratio = { from: readNumber(form.ratioFrom), to: readNumber(form.ratioTo) };
+      return { ...base, type, ...security, ratio };
+    }
+    case "CORRECTION":
+      return {
+        ...base,
+        type,
+        ...optionalText("ticker", form.ticker),
+        ...optionalNumber("quantity", form.quantity),
+        amountEur,
+        reason: form.reason,
+      };
+    case "FX_CONVERSION": {
+      const [fromAmount, toAmount] = [readNumber(form.fromAmount), readNumber(form.toAmount)];
+      const { fromDevise, toDevise } = form;
+      const rate = toAmount / fromAmount;
+      return { ...base, type, fromAmount, fromDevise, toAmount, toDevise, rate };
+    }
+  }
+}
+
+interface BuyWithDepositInput {
+  accountId: string;
+  date: string;
+  ticker: string;
+  isin?: string | undefined;
+  instrumentName?: string | undefined;
+  quantity: number;
+  priceLocal: number;
+  fxRate: number;
+  deviseInstrument: string;
+}
+
+export interface BuyWithDepositPair {
+  deposit: Transaction;
+  buy: Transaction;
+}
+
+/** A purchase and the deposit that paid for it: the account's cash doesn't move. */
+export function buildBuyWithDeposit(
+  input: BuyWithDepositInput,
+  makeId?: MakeId,
+): BuyWithDepositPair {
+  const { quantity, priceLocal, fxRate, deviseInstrument } = input;
+  const amountEur = amountToText(quantity * priceLocal * fxRate);
+  const base = { ...emptyManualTxForm(), date: input.date, accountId: input.accountId, amountEur };
+  const purchase: ManualTxForm = {
+    ...base,
+    ticker: input.ticker,
+    isin: input.isin ?? "",
+    instrumentName: input.instrumentName ?? "",
+    quantity: amountToText(quantity),
+    priceLocal: amountToText(priceLocal),
+    fxRate: amountToText(fxRate),
+    deviseInstrument,
+  };
+  const buy = buildManualTransaction(purchase, makeId);
+  const deposit = buildManualTransaction({ ...base, type: "CASH_DEPOSIT" }, makeId);
+  return { deposit, buy };
+}

@@ -1,0 +1,145 @@
+import { describe, expect, test } from "vitest";
+import { cashEffectEur } from "../../../core/journal/engine";
+import type { Transaction } from "../../../core/journal/records";
+import { FX_SNAPSHOT } from "../../../core/reference/currencies";
+import { buy, cash, dividend, split } from "../../../testing/entries";
+import { buildBuyWithDeposit, buildManualTransaction } from "./buildManualTransaction";
+import { editedEntry } from "./editedEntry";
+import { changeForm } from "./formRules";
+import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "./manualTxForm";
+import { validateManualTx } from "./validateManualTx";
+
+const form = (fields: Partial<ManualTxForm>): ManualTxForm => ({
+  ...emptyManualTxForm(),
+  date: "2024-03-15",
+  accountId: "a",
+  ...fields,
+});
+const PURCHASE = { ticker: "MC.PA", quantity: "3", priceLocal: "100", amountEur: "300" };
+
+test("an empty purchase says what is missing, in the order of the fields", () => {
+  expect(Object.keys(validateManualTx(emptyManualTxForm()))).toEqual([
+    "accountId",
+    "ticker",
+    "quantity",
+    "priceLocal",
+    "amountEur",
+  ]);
+});
+
+test.each([
+  ["a decimal comma", { ...PURCHASE, quantity: "1,5" }, []],
+  ["a share for nothing", { ...PURCHASE, priceLocal: "0", amountEur: "0" }, []],
+  [
+    "a sale for nothing",
+    { ...PURCHASE, type: "SELL", priceLocal: "0", amountEur: "0" },
+    ["priceLocal", "amountEur"],
+  ],
+  ["a fee that is no number", { ...PURCHASE, feeEur: "2 €" }, ["feeEur"]],
+  ["interest that was paid", { type: "INTEREST", amountEur: "-3" }, []],
+  [
+    "a change into the same currency",
+    { type: "FX_CONVERSION", fromAmount: "1", toAmount: "1", toDevise: "USD" },
+    ["toDevise"],
+  ],
+] as const)("%s", (_name, fields, faulty) => {
+  expect(Object.keys(validateManualTx(form(fields)))).toEqual(faulty);
+});
+
+test.each([
+  ["a purchase leaves the account", { ...PURCHASE, amountEur: "300" }, -300],
+  ["a sale comes in", { ...PURCHASE, type: "SELL", amountEur: "300" }, 300],
+  ["a withdrawal leaves", { type: "CASH_WITHDRAWAL", amountEur: "50" }, -50],
+  ["a correction keeps its sign", { type: "CORRECTION", amountEur: "-5" }, -5],
+] as const)("%s", (_name, fields, amountEur) => {
+  const entry = buildManualTransaction(form(fields));
+  expect(entry).toMatchObject({ amountEur, date: "2024-03-15T23:59:39.000Z", source: "manual" });
+  expect(entry.id).toMatch(new RegExp(`^manual:${entry.type.toLowerCase()}:`));
+});
+
+test("a purchase with its deposit leaves the cash as it was", () => {
+  const input = { accountId: "a", date: "2024-03-15", ticker: "NVDA", deviseInstrument: "USD" };
+  const pair = buildBuyWithDeposit({ ...input, quantity: 0.1, priceLocal: 3, fxRate: 0.9 });
+  expect(cashEffectEur(pair.buy) + cashEffectEur(pair.deposit)).toBe(0);
+  const free = { ...input, quantity: 1, priceLocal: 0, fxRate: 1 };
+  expect(() => buildBuyWithDeposit(free)).toThrow("amountEur=");
+});
+
+describe("what follows from a change", () => {
+  const changing = (start: Partial<ManualTxForm>, changes: Partial<ManualTxForm>) =>
+    changeForm(form(start), changes, FX_SNAPSHOT);
+
+  test("the ticker gives the currency, the currency its rate, and all of them the amount", () => {
+    const changed = changing({ quantity: "2", priceLocal: "10" }, { ticker: "NVDA" });
+    expect(changed).toMatchObject({
+      deviseInstrument: "USD",
+      fxRate: "0,8570",
+      amountEur: "17,14",
+    });
+    expect(changing(changed, { deviseInstrument: "EUR" })).toMatchObject({
+      fxRate: "1",
+      amountEur: "20,00",
+    });
+    expect(changing({}, { ticker: "X.UNKNOWN" }).deviseInstrument).toBe("EUR");
+  });
+
+  test.each([
+    ["a purchase includes its fee", { type: "BUY" }, "302,00"],
+    ["a sale is less its fee", { type: "SELL" }, "298,00"],
+  ] as const)("%s", (_name, type, amountEur) => {
+    expect(changing({ ...PURCHASE, ...type }, { feeEur: "2" }).amountEur).toBe(amountEur);
+  });
+
+  test("a dividend is net of tax", () => {
+    const paid = changing(
+      { type: "DIVIDEND", fxRate: "0,92", withholdingTaxEur: "1,38" },
+      { amountLocal: "10" },
+    );
+    expect(paid.amountEur).toBe("7,82");
+  });
+
+  test("an amount that was typed stays until one of its inputs changes", () => {
+    const typed = changing(PURCHASE, { amountEur: "7" });
+    expect(changing(typed, { notes: "x" }).amountEur).toBe("7");
+    expect(changing(typed, { quantity: "4" }).amountEur).toBe("400,00");
+  });
+});
+
+describe("editing", () => {
+  const imported = buy(3, 301.987654, {
+    date: "2021-06-01T08:15:00.000Z",
+    executionDate: "2021-06-01T08:14:59.000Z",
+    priceLocal: 120.1234567,
+    deviseInstrument: "USD",
+    fxRate: 0.83127,
+    feeEur: 2.5,
+    source: "broker_import",
+    brokerReference: "r1",
+    notes: "old",
+  });
+  const edit = (entry: Transaction, changes: Partial<ManualTxForm>) =>
+    editedEntry(entry, changeForm(transactionToFormState(entry), changes, FX_SNAPSHOT));
+
+  test("a note changes the note alone", () => {
+    expect(edit(imported, { notes: "new" })).toEqual({
+      ...imported,
+      notes: "new",
+      userEdited: true,
+    });
+    expect(edit(imported, {})).toBe(imported);
+  });
+
+  test("a field that was emptied is gone", () => {
+    const { notes, feeEur, ...rest } = imported;
+    const edited = edit(imported, { notes: " ", feeEur: "", amountEur: "301,99" });
+    expect(edited).toEqual({ ...rest, amountEur: -301.99, userEdited: true });
+  });
+
+  test.each([
+    ["a dividend", dividend(4.2, { withholdingTaxEur: 0.1 })],
+    ["a deposit", cash("CASH_DEPOSIT", 1e-7)],
+    ["a split", split(1, 5)],
+  ])("%s comes back from its form as it was", (_name, entry) => {
+    expect(edit(entry, { notes: "x" })).toEqual({ ...entry, notes: "x", userEdited: true });
+  });
+});

@@ -1,0 +1,141 @@
+import { dayKey } from "../../../core/format/calendar";
+import { newId } from "../../../core/format/newId";
+import { amountToText } from "../../../core/format/parseAmount";
+import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
+import type { CorrectionEntry, Transaction, TransactionType } from "../../../core/journal/records";
+
+/** What the user types for a journal entry: texts as they stand in the fields. */
+export interface ManualTxForm {
+  type: TransactionType;
+  /** "YYYY-MM-DD" */
+  date: string;
+  accountId: string;
+  notes: string;
+  ticker: string;
+  isin: string;
+  instrumentName: string;
+  instrumentType: string;
+  quantity: string;
+  priceLocal: string;
+  deviseInstrument: string;
+  /** Euros for one unit of `deviseInstrument`. */
+  fxRate: string;
+  amountEur: string;
+  feeEur: string;
+  amountLocal: string;
+  withholdingTaxEur: string;
+  drippedQuantity: string;
+  successorTicker: string;
+  ratioFrom: string;
+  ratioTo: string;
+  reason: CorrectionEntry["reason"];
+  fromAmount: string;
+  fromDevise: string;
+  toAmount: string;
+  toDevise: string;
+}
+
+export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
+  return {
+    type: "BUY",
+    date: dayKey(now),
+    accountId: "",
+    notes: "",
+    ticker: "",
+    isin: "",
+    instrumentName: "",
+    instrumentType: "",
+    quantity: "",
+    priceLocal: "",
+    deviseInstrument: "EUR",
+    fxRate: "1",
+    amountEur: "",
+    feeEur: "",
+    amountLocal: "",
+    withholdingTaxEur: "",
+    drippedQuantity: "",
+    successorTicker: "",
+    ratioFrom: "",
+    ratioTo: "",
+    reason: "cancel",
+    fromAmount: "",
+    fromDevise: "USD",
+    toAmount: "",
+    toDevise: "EUR",
+  };
+}
+
+export function manualTransactionId(type: TransactionType): string {
+  return `manual:${type.toLowerCase()}:${newId("tx")}`;
+}
+
+const text = (value: string | undefined) => value ?? "";
+const withoutSign = (amount: number) => amountToText(Math.abs(amount));
+
+/** The form that shows a stored entry. */
+export function transactionToFormState(entry: Transaction): ManualTxForm {
+  return { ...emptyManualTxForm(), ...sharedFields(entry), ...ownFields(entry) };
+}
+
+function sharedFields(entry: Transaction): Partial<ManualTxForm> {
+  const { type, accountId, date, notes } = entry;
+  return { type, accountId, date: date.slice(0, 10), notes: text(notes) };
+}
+
+function ownFields(entry: Transaction): Partial<ManualTxForm> {
+  if (isCashMovement(entry)) {
+    const isSigned = entry.type === "INTEREST";
+    return { amountEur: isSigned ? amountToText(entry.amountEur) : withoutSign(entry.amountEur) };
+  }
+  if (entry.type === "FX_CONVERSION") {
+    const { fromAmount, fromDevise, toAmount, toDevise } = entry;
+    const amounts = { fromAmount: amountToText(fromAmount), toAmount: amountToText(toAmount) };
+    return { ...amounts, fromDevise, toDevise };
+  }
+  if (entry.type === "CORRECTION") {
+    return {
+      ticker: text(entry.ticker),
+      quantity: amountToText(entry.quantity),
+      amountEur: amountToText(entry.amountEur),
+      reason: entry.reason,
+    };
+  }
+  const security = {
+    ticker: entry.ticker,
+    isin: text(entry.isin),
+    instrumentName: text(entry.instrumentName),
+    instrumentType: text(entry.instrumentType),
+  };
+  if (isTrade(entry)) {
+    return {
+      ...security,
+      quantity: amountToText(entry.quantity),
+      priceLocal: amountToText(entry.priceLocal),
+      deviseInstrument: entry.deviseInstrument,
+      fxRate: amountToText(entry.fxRate),
+      amountEur: withoutSign(entry.amountEur),
+      feeEur: amountToText(entry.feeEur),
+    };
+  }
+  if (isDividend(entry)) {
+    return {
+      ...security,
+      amountLocal: amountToText(entry.amountLocal),
+      deviseInstrument: entry.deviseInstrument,
+      fxRate: amountToText(entry.fxRate),
+      amountEur: amountToText(entry.amountEur),
+      withholdingTaxEur: amountToText(entry.withholdingTaxEur),
+      drippedQuantity: amountToText(entry.drippedQuantity),
+    };
+  }
+  if (isSplit(entry)) {
+    const { ratio } = entry;
+    return { ...security, ratioFrom: amountToText(ratio?.from), ratioTo: amountToText(ratio?.to) };
+  }
+  const { successorTicker, amountEur } = entry;
+  return {
+    ...security,
+    successorTicker: text(successorTicker),
+    amountEur: amountToText(amountEur),
+  };
+}

@@ -1,0 +1,97 @@
+import { parseAmount } from "../../../core/format/parseAmount";
+import type { TransactionType } from "../../../core/journal/records";
+import { i18n } from "../../../i18n/i18n";
+import type { ManualTxForm } from "./manualTxForm";
+
+export type ManualTxErrors = Partial<Record<keyof ManualTxForm, string>>;
+
+/** Whether the text of a field is accepted. */
+type Check = (text: string, form: ManualTxForm) => boolean;
+
+const reads = (accepts: (value: number) => boolean): Check => {
+  return (text) => {
+    const value = parseAmount(text);
+    return value !== null && accepts(value);
+  };
+};
+
+const isFilled: Check = (text) => text.trim() !== "";
+export const isPositiveNumberText = reads((value) => value > 0);
+export const isNonNegativeNumberText = reads((value) => value >= 0);
+export const isNonZeroNumberText = reads((value) => value !== 0);
+export const isNumberOrEmptyText: Check = (text) =>
+  text.trim() === "" || parseAmount(text) !== null;
+
+type Rule = [field: keyof ManualTxForm, accepts: Check, messageKey: string];
+
+const TICKER: Rule = ["ticker", isFilled, "tickerRequired"];
+const QUANTITY: Rule = ["quantity", isPositiveNumberText, "quantityPositive"];
+const RATE: Rule = ["fxRate", isPositiveNumberText, "fxRatePositive"];
+const FEE: Rule = ["feeEur", isNumberOrEmptyText, "feeNumberOrEmpty"];
+const AMOUNT: Rule[] = [["amountEur", isPositiveNumberText, "amountPositive"]];
+
+const DIVIDEND: Rule[] = [
+  TICKER,
+  ["amountLocal", isPositiveNumberText, "amountLocalPositive"],
+  RATE,
+  ["amountEur", isPositiveNumberText, "amountEurPositive"],
+  ["withholdingTaxEur", isNumberOrEmptyText, "withholdingNumberOrEmpty"],
+];
+
+const SPLIT: Rule[] = [
+  TICKER,
+  ["ratioFrom", isPositiveNumberText, "ratioFromPositive"],
+  ["ratioTo", isPositiveNumberText, "ratioToPositive"],
+];
+
+const RULES: Record<TransactionType, Rule[]> = {
+  // A share that was given costs nothing.
+  BUY: [
+    TICKER,
+    QUANTITY,
+    ["priceLocal", isNonNegativeNumberText, "priceNonNeg"],
+    ["amountEur", isNonNegativeNumberText, "amountEurNonNeg"],
+    RATE,
+    FEE,
+  ],
+  SELL: [
+    TICKER,
+    QUANTITY,
+    ["priceLocal", isPositiveNumberText, "pricePositive"],
+    ["amountEur", isPositiveNumberText, "amountEurPositive"],
+    RATE,
+    FEE,
+  ],
+  CASH_DEPOSIT: AMOUNT,
+  CASH_WITHDRAWAL: AMOUNT,
+  FEE: AMOUNT,
+  INTEREST: [["amountEur", isNonZeroNumberText, "interestSignedNonZero"]],
+  DIVIDEND,
+  DIVIDEND_DRIP: [...DIVIDEND, ["drippedQuantity", isNumberOrEmptyText, "quantityNumberOrEmpty"]],
+  MERGER: [TICKER, ["amountEur", isNumberOrEmptyText, "residualCashNumberOrEmpty"]],
+  SPLIT,
+  REVERSE_SPLIT: SPLIT,
+  CORRECTION: [
+    ["amountEur", isNonZeroNumberText, "signedNonZero"],
+    ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],
+  ],
+  FX_CONVERSION: [
+    ["fromAmount", isPositiveNumberText, "fromAmountPositive"],
+    ["toAmount", isPositiveNumberText, "toAmountPositive"],
+    ["toDevise", (devise, { fromDevise }) => devise !== fromDevise, "toDeviseDiffer"],
+  ],
+};
+
+/** One message for each faulty field, in the order of the fields; nothing for a valid form. */
+export function validateManualTx(form: ManualTxForm): ManualTxErrors {
+  const rules: Rule[] = [
+    ["date", isFilled, "dateRequired"],
+    ["accountId", isFilled, "accountRequired"],
+    ...RULES[form.type],
+  ];
+  const errors: ManualTxErrors = {};
+  for (const [field, accepts, key] of rules) {
+    if (!accepts(form[field], form)) errors[field] = i18n.t(`manualTx.validation.${key}`);
+  }
+  return errors;
+}

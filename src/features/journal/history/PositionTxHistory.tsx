@@ -1,0 +1,188 @@
+import { History } from "lucide-react";
+import { useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Link } from "react-router";
+import { useStore } from "zustand";
+import { positionAccountId } from "../../../core/accounts/rules";
+import { formatDate } from "../../../core/format/dates";
+import { normalizeTicker } from "../../../core/format/text";
+import type { Transaction } from "../../../core/journal/records";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Badge } from "../../../ui/Badge";
+import { Card } from "../../../ui/Card";
+import { SortableHeader } from "../../../ui/SortableHeader";
+import { Cell, HeaderCell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
+import { EntryAmount, EntryQuantity, EntryType } from "../EntryFigures";
+import { hasMissingTxData, txPriceLabel, txTicker } from "../entryCells";
+import { type JournalSort, nextSort, type SortKey, sortEntries } from "../sortEntries";
+
+const TEXTS = "positionTxHistory";
+
+export interface PositionTransactions {
+  transactions: Transaction[];
+  count: number;
+  /** Entries that the broker's file left incomplete. */
+  missingDataCount: number;
+}
+
+type PositionIdentity = Pick<ValuedPosition, "ticker" | "compte" | "compteId">;
+
+export function entriesOfPosition(
+  journal: Iterable<Transaction>,
+  position: PositionIdentity,
+): Transaction[] {
+  const accountId = positionAccountId(position);
+  const key = normalizeTicker(position.ticker);
+  return [...journal].filter((entry) => {
+    const ticker = entry.accountId === accountId ? txTicker(entry) : undefined;
+    return ticker !== undefined && normalizeTicker(ticker) === key;
+  });
+}
+
+/** The journal's entries on one holding: of its account, whatever the exchange in the ticker. */
+export function usePositionTransactions(
+  position: PositionIdentity | null | undefined,
+): PositionTransactions {
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const { ticker, compte, compteId } = position ?? {};
+  return useMemo(() => {
+    const transactions =
+      ticker && compte
+        ? entriesOfPosition(journal.values(), { ticker, compte, ...(compteId && { compteId }) })
+        : [];
+    const missingDataCount = transactions.filter(hasMissingTxData).length;
+    return { transactions, count: transactions.length, missingDataCount };
+  }, [journal, ticker, compte, compteId]);
+}
+
+export interface PositionTxHistoryProps {
+  position: ValuedPosition;
+  onEditTransaction: (entry: Transaction) => void;
+  /** Without frame and title, inside a section that brings them. */
+  embedded?: boolean | undefined;
+}
+
+export function PositionTxHistory(props: PositionTxHistoryProps) {
+  const { position, onEditTransaction, embedded = false } = props;
+  const { t } = useTranslation();
+  const { transactions, count, missingDataCount } = usePositionTransactions(position);
+  if (count === 0) return null;
+  const table = <HistoryTable entries={transactions} onOpen={onEditTransaction} />;
+  const journalLink = (
+    <Link
+      to={`/transactions?ticker=${encodeURIComponent(position.ticker)}`}
+      title={t(`${TEXTS}.viewAllTitle`)}
+      className="inline-flex min-h-10 shrink-0 items-center font-medium text-brand hover:underline"
+    >
+      {t(`${TEXTS}.viewAll`)}
+    </Link>
+  );
+  if (embedded) {
+    return (
+      <div>
+        {table}
+        <p className="flex items-center justify-between gap-3 px-4 text-sm text-muted">
+          {t(`${TEXTS}.editHint`)}
+          {journalLink}
+        </p>
+      </div>
+    );
+  }
+  return (
+    <Card>
+      <header className="flex items-start justify-between gap-3 border-b border-border p-4">
+        <div>
+          <h3 className="flex flex-wrap items-center gap-2 text-lg font-semibold">
+            <History aria-hidden size={18} className="text-muted" />
+            {t(`${TEXTS}.title`)}
+            <Badge variant="gray">{count}</Badge>
+            {missingDataCount > 0 && (
+              <Badge
+                variant="orange"
+                title={t(`${TEXTS}.missingTitle`, { count: missingDataCount })}
+              >
+                {t(`${TEXTS}.missingChip`, { count: missingDataCount })}
+              </Badge>
+            )}
+          </h3>
+          <p className="text-sm text-muted">
+            {t(`${TEXTS}.headerDesc`, { ticker: position.ticker })}
+          </p>
+        </div>
+        {journalLink}
+      </header>
+      {table}
+    </Card>
+  );
+}
+
+interface HistoryTableProps {
+  entries: readonly Transaction[];
+  onOpen: (entry: Transaction) => void;
+}
+
+const COLUMNS: { key: SortKey; labelKey: string; numeric?: true }[] = [
+  { key: "date", labelKey: "thDate" },
+  { key: "type", labelKey: "thType" },
+  { key: "quantity", labelKey: "thQuantity", numeric: true },
+  { key: "price", labelKey: "thPrice", numeric: true },
+  { key: "amount", labelKey: "thAmount", numeric: true },
+];
+
+function HistoryTable({ entries, onOpen }: HistoryTableProps) {
+  const { t } = useTranslation();
+  const [sort, setSort] = useState<JournalSort>({ key: "date", dir: "desc" });
+  const sorted = useMemo(() => sortEntries(entries, sort), [entries, sort]);
+  return (
+    <div className="overflow-x-auto">
+      <Table>
+        <TableHeader>
+          {COLUMNS.map(({ key, labelKey, numeric = false }) =>
+            // Prices of different currencies have no order.
+            key === "price" ? (
+              <HeaderCell key={key} numeric>
+                {t(`${TEXTS}.${labelKey}`)}
+              </HeaderCell>
+            ) : (
+              <SortableHeader
+                key={key}
+                active={sort.key === key}
+                dir={sort.dir}
+                align={numeric ? "right" : "left"}
+                onClick={() => setSort(nextSort(sort, key))}
+              >
+                {t(`${TEXTS}.${labelKey}`)}
+              </SortableHeader>
+            ),
+          )}
+        </TableHeader>
+        <tbody>
+          {sorted.map((entry) => (
+            <TableRow
+              key={entry.id}
+              title={t(`${TEXTS}.rowEditTitle`)}
+              onOpen={() => onOpen(entry)}
+            >
+              <Cell className="whitespace-nowrap">
+                <RowOpener onClick={() => onOpen(entry)}>
+                  {formatDate(entry.date.slice(0, 10))}
+                </RowOpener>
+              </Cell>
+              <Cell>
+                <EntryType entry={entry} texts={TEXTS} />
+              </Cell>
+              <Cell numeric>
+                <EntryQuantity entry={entry} />
+              </Cell>
+              <Cell numeric>{txPriceLabel(entry) ?? "—"}</Cell>
+              <Cell numeric>
+                <EntryAmount entry={entry} texts={TEXTS} />
+              </Cell>
+            </TableRow>
+          ))}
+        </tbody>
+      </Table>
+    </div>
+  );
+}

@@ -1,0 +1,185 @@
+import { ArrowLeft, FileDown, Plus, Trash2 } from "lucide-react";
+import { useEffect, useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Link, useSearchParams } from "react-router";
+import { useStore } from "zustand";
+import type { Transaction } from "../../../core/journal/records";
+import { compareNewestFirst, transactionStore } from "../../../core/journal/transactionStore";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { openBrokerImport } from "../../../core/requests/openers";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { Button } from "../../../ui/Button";
+import { Card, CardHeader, CardTitle } from "../../../ui/Card";
+import { KpiCard } from "../../../ui/KpiCard";
+import { PageHeader } from "../../../ui/PageHeader";
+import { AddTransactionDialog } from "../dialog/AddTransactionDialog";
+import { type JournalSort, sortEntries } from "../sortEntries";
+import {
+  ALL_ACCOUNTS,
+  filterEntries,
+  type JournalFilters,
+  NO_FILTERS,
+  summarize,
+} from "./journalRows";
+import { purgeOneAccount, purgeWholeJournal } from "./purge";
+import { TransactionFilters } from "./TransactionFilters";
+import { TransactionsEmptyState } from "./TransactionsEmptyState";
+import { TransactionTable } from "./TransactionTable";
+
+/** The whole journal of the household, whoever is being looked at. */
+export function TransactionsPage() {
+  const { t } = useTranslation();
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const accounts = useStore(portfolioStore, (state) => state.accounts);
+  const [filters, setFilters] = useJournalFilters();
+  const [sort, setSort] = useState<JournalSort>({ key: "date", dir: "desc" });
+  const [opened, setOpened] = useState<Transaction | "new" | null>(null);
+
+  const entries = useMemo(() => [...journal.values()].sort(compareNewestFirst), [journal]);
+  const shown = useMemo(() => filterEntries(entries, filters), [entries, filters]);
+  const sorted = useMemo(() => sortEntries(shown, sort, accounts), [shown, sort, accounts]);
+
+  const isScoped = filters.accountId !== ALL_ACCOUNTS;
+  const scopeId = isScoped ? filters.accountId : undefined;
+  const scopedAccount = accounts.find((account) => account.id === scopeId);
+  const label = scopedAccount?.label ?? "?";
+  const addEntry = () => setOpened("new");
+  const importFile = () => openBrokerImport(scopeId);
+
+  return (
+    <div className="space-y-6">
+      <PageHeader
+        back={
+          scopedAccount && (
+            <Link
+              to={`/comptes/${scopedAccount.id}`}
+              className="mb-1 inline-flex min-h-10 items-center gap-2 text-muted hover:text-text"
+            >
+              <ArrowLeft aria-hidden size={16} />
+              {t("transactions.backTo", { label })}
+            </Link>
+          )
+        }
+        title={
+          scopedAccount ? t("transactions.titleScoped", { label }) : t("transactions.titleGlobal")
+        }
+        subtitle={
+          scopedAccount
+            ? t("transactions.subtitleScoped", {
+                label,
+                filtered: shown.length,
+                total: entries.length,
+              })
+            : t("transactions.subtitleGlobal", { count: entries.length })
+        }
+        actions={
+          <>
+            {entries.length > 0 && (
+              <Button
+                variant="ghost"
+                title={
+                  scopeId
+                    ? t("transactions.purgeBtnTitleScoped", { label })
+                    : t("transactions.purgeBtnTitleAll")
+                }
+                onClick={() => (scopeId ? purgeOneAccount(scopeId) : purgeWholeJournal())}
+              >
+                <Trash2 aria-hidden size={16} />
+                {t(scopeId ? "transactions.purgeBtnScoped" : "transactions.purgeBtnAll")}
+              </Button>
+            )}
+            <Button onClick={importFile}>
+              <FileDown aria-hidden size={16} />
+              {t("transactions.importBtn")}
+            </Button>
+            <Button variant="primary" title={t("transactions.addBtnTitle")} onClick={addEntry}>
+              <Plus aria-hidden size={16} />
+              {t("transactions.addBtn")}
+            </Button>
+          </>
+        }
+      />
+      {entries.length === 0 ? (
+        <TransactionsEmptyState onImport={importFile} onAdd={addEntry} />
+      ) : (
+        <>
+          <TransactionFilters
+            filters={filters}
+            accounts={accounts}
+            shown={shown.length}
+            total={entries.length}
+            onChange={setFilters}
+          />
+          <SummaryTiles entries={shown} />
+          <Card className="@container">
+            <CardHeader className="py-3">
+              <CardTitle>{t("transactions.tableTitle")}</CardTitle>
+            </CardHeader>
+            {sorted.length === 0 ? (
+              <p className="p-8 text-center text-muted">{t("transactions.noMatch")}</p>
+            ) : (
+              <TransactionTable
+                entries={sorted}
+                accounts={accounts}
+                sort={sort}
+                onSort={setSort}
+                onOpen={setOpened}
+              />
+            )}
+          </Card>
+        </>
+      )}
+      <AddTransactionDialog
+        open={opened !== null}
+        onClose={() => setOpened(null)}
+        editingTransaction={opened === "new" || opened === null ? undefined : opened}
+        initialAccountId={scopeId}
+      />
+    </div>
+  );
+}
+
+/** The account stays in the address; a ticker from a link becomes the search text. */
+function useJournalFilters(): [JournalFilters, (filters: JournalFilters) => void] {
+  const [query, setQuery] = useSearchParams();
+  const [filters, setFilters] = useState<JournalFilters>(() => ({
+    ...NO_FILTERS,
+    accountId: query.get("accountId") ?? ALL_ACCOUNTS,
+    search: query.get("ticker") ?? "",
+  }));
+  // Left in the address, it would come back over another search at the next reload.
+  const hasTicker = query.has("ticker");
+  useEffect(() => {
+    if (!hasTicker) return;
+    setQuery(
+      (current) => {
+        current.delete("ticker");
+        return current;
+      },
+      { replace: true },
+    );
+  }, [hasTicker, setQuery]);
+  const change = (next: JournalFilters) => {
+    setFilters(next);
+    const isScoped = next.accountId !== ALL_ACCOUNTS;
+    setQuery(isScoped ? { accountId: next.accountId } : {}, { replace: true });
+  };
+  return [filters, change];
+}
+
+function SummaryTiles({ entries }: { entries: Transaction[] }) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const { count, boughtEur, soldEur, netDepositsEur } = useMemo(
+    () => summarize(entries),
+    [entries],
+  );
+  return (
+    <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
+      <KpiCard label={t("transactions.statCount")} value={String(count)} />
+      <KpiCard label={t("transactions.statBought")} value={format(boughtEur)} />
+      <KpiCard label={t("transactions.statSold")} value={format(soldEur)} />
+      <KpiCard label={t("transactions.statNetDeposits")} value={format(netDepositsEur)} />
+    </div>
+  );
+}

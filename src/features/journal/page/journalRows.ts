@@ -1,0 +1,67 @@
+import type { Transaction, TransactionType } from "../../../core/journal/records";
+import { txTicker } from "../entryCells";
+
+export interface JournalFilters {
+  /** Empty: every type. */
+  types: ReadonlySet<TransactionType>;
+  /** "all", or an account's id. */
+  accountId: string;
+  search: string;
+  /** "YYYY-MM-DD", or empty. */
+  from: string;
+  to: string;
+}
+
+export const ALL_ACCOUNTS = "all";
+
+export const NO_FILTERS: JournalFilters = {
+  types: new Set(),
+  accountId: ALL_ACCOUNTS,
+  search: "",
+  from: "",
+  to: "",
+};
+
+export function isFiltering({ types, accountId, search, from, to }: JournalFilters): boolean {
+  return types.size > 0 || accountId !== ALL_ACCOUNTS || Boolean(search.trim() || from || to);
+}
+
+export function filterEntries(
+  entries: readonly Transaction[],
+  { types, accountId, search, from, to }: JournalFilters,
+): Transaction[] {
+  const wanted = search.trim().toLowerCase();
+  const endOfLastDay = `${to}T23:59:59.999Z`;
+  const matches = (entry: Transaction) =>
+    [txTicker(entry), entry.notes, entry.brokerReference]
+      .map((text) => text ?? "")
+      .join(" ")
+      .toLowerCase()
+      .includes(wanted);
+  return entries.filter(
+    (entry) =>
+      (types.size === 0 || types.has(entry.type)) &&
+      (accountId === ALL_ACCOUNTS || entry.accountId === accountId) &&
+      (!from || entry.date >= from) &&
+      (!to || entry.date <= endOfLastDay) &&
+      (!wanted || matches(entry)),
+  );
+}
+
+export interface JournalSummary {
+  count: number;
+  boughtEur: number;
+  soldEur: number;
+  netDepositsEur: number;
+}
+
+export function summarize(entries: readonly Transaction[]): JournalSummary {
+  const summary = { count: entries.length, boughtEur: 0, soldEur: 0, netDepositsEur: 0 };
+  for (const entry of entries) {
+    if (entry.type === "BUY") summary.boughtEur += Math.abs(entry.amountEur);
+    else if (entry.type === "SELL") summary.soldEur += entry.amountEur;
+    else if (entry.type === "CASH_DEPOSIT") summary.netDepositsEur += entry.amountEur;
+    else if (entry.type === "CASH_WITHDRAWAL") summary.netDepositsEur -= Math.abs(entry.amountEur);
+  }
+  return summary;
+}

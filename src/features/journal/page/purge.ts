@@ -1,0 +1,99 @@
+import type { Account } from "../../../core/accounts/records";
+import { positionsOfAccount } from "../../../core/accounts/rules";
+import { messageOf } from "../../../core/format/messageOf";
+import { formatNumber } from "../../../core/format/numbers";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { clearStoredAmounts, hasStoredAmounts } from "../../../core/portfolio/storedAmounts";
+import { openAlert, openConfirm } from "../../../core/requests/dialogs";
+import { i18n } from "../../../i18n/i18n";
+
+/** An archived account keeps the last figures of its journal; without the journal they mean nothing. */
+function keepsFigures(account: Account): boolean {
+  return Boolean(account.archivedAt) && hasStoredAmounts(account);
+}
+
+async function confirmTwice(
+  first: { title: string; message: string },
+  last: { message: string; confirmLabel: string },
+): Promise<boolean> {
+  const tone = "danger";
+  const confirmLabel = i18n.t("transactions.purgeConfirmLabel");
+  if (!(await openConfirm({ ...first, tone, confirmLabel }))) return false;
+  return openConfirm({ title: i18n.t("transactions.purgeFinalTitle"), ...last, tone });
+}
+
+async function reportFailure(purge: () => Promise<void>): Promise<void> {
+  try {
+    await purge();
+  } catch (error) {
+    const message = messageOf(error);
+    await openAlert({ title: i18n.t("transactions.purgeFailed"), message, tone: "danger" });
+  }
+}
+
+export async function purgeWholeJournal(): Promise<void> {
+  const entries = [...transactionStore.getState().transactions.values()];
+  if (entries.length === 0) return;
+  const withEntries = new Set(entries.map((entry) => entry.accountId));
+  const accounts = portfolioStore.getState().accounts.filter(({ id }) => withEntries.has(id));
+  const active = accounts.filter((account) => !account.archivedAt);
+  const archived = accounts.filter(keepsFigures);
+  const impact = (key: string, concerned: Account[]) => {
+    const labels = concerned.map((account) => account.label).join(", ");
+    return concerned.length > 0 ? [i18n.t(key, { count: concerned.length, labels })] : [];
+  };
+  const isConfirmed = await confirmTwice(
+    {
+      title: i18n.t("transactions.purgeAllTitle", { count: entries.length }),
+      message: [
+        i18n.t("transactions.purgeConsequences"),
+        ...impact("transactions.purgeActiveImpact", active),
+        ...impact("transactions.purgeArchivedImpact", archived),
+        "",
+        i18n.t("transactions.purgeManualIntact"),
+      ].join("\n"),
+    },
+    {
+      message: i18n.t("transactions.purgeAllFinalMsg"),
+      confirmLabel: i18n.t("transactions.purgeAllFinalConfirm"),
+    },
+  );
+  if (!isConfirmed) return;
+  await reportFailure(async () => {
+    await transactionStore.getState().clearAll();
+    for (const { id } of archived) await clearStoredAmounts(id);
+  });
+}
+
+/** Removes the account's journal entries and its stored lines. */
+export async function purgeOneAccount(accountId: string): Promise<void> {
+  const { accounts, positions, purgeAccount } = portfolioStore.getState();
+  const account = accounts.find(({ id }) => id === accountId);
+  if (!account) return;
+  const entries = [...transactionStore.getState().transactions.values()];
+  const count =
+    entries.filter((entry) => entry.accountId === accountId).length +
+    positionsOfAccount(positions, accountId).length;
+  if (count === 0) return;
+  const { label, liquidites, apportsNets } = account;
+  const figures = { liquidites: formatNumber(liquidites), apportsNets: formatNumber(apportsNets) };
+  const isArchived = keepsFigures(account);
+  const isConfirmed = await confirmTwice(
+    {
+      title: i18n.t("transactions.purgeAccountTitle", { count, label }),
+      message:
+        i18n.t("transactions.purgeAccountMsg") +
+        (isArchived ? i18n.t("transactions.purgeAccountArchivedNotice", figures) : ""),
+    },
+    {
+      message: i18n.t("transactions.purgeAccountFinalMsg", { label }),
+      confirmLabel: i18n.t("transactions.purgeConfirmLabel"),
+    },
+  );
+  if (!isConfirmed) return;
+  await reportFailure(async () => {
+    await purgeAccount(accountId);
+    if (isArchived) await clearStoredAmounts(accountId);
+  });
+}

@@ -1,0 +1,174 @@
+import { render, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { MemoryRouter, useLocation } from "react-router";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { Account } from "../../core/accounts/records";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { storage } from "../../core/storage/storage";
+import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
+import type { WealthItem } from "../../core/wealth/records";
+import { wealthStore } from "../../core/wealth/wealthStore";
+import { DialogHost } from "../../ui/dialogs/DialogHost";
+import { CreateAccountDialog } from "../accounts/dialogs/CreateAccountDialog";
+import { AssetDialog } from "./AssetDialog";
+import { TransferBetweenItemsDialog } from "./TransferBetweenItemsDialog";
+
+const createdAt = "2025-01-01T00:00:00.000Z";
+const pea: Account = {
+  id: "pea-default",
+  type: "pea",
+  label: "PEA",
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
+  createdAt,
+  ownerId: "moi",
+};
+
+beforeEach(async () => {
+  localStorage.clear();
+  portfolioStore.setState({
+    hydrated: true,
+    accounts: [pea],
+    positions: [],
+    titulaires: [
+      { id: "moi", nom: "Moi", createdAt },
+      { id: "lea", nom: "Léa", createdAt },
+    ],
+    activeTitulaireId: "all",
+  });
+  await wealthStore.getState().clearAll();
+  await liabilitiesStore.getState().clearAll();
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+function Address() {
+  return <output data-testid="address">{useLocation().pathname}</output>;
+}
+
+function openCreation() {
+  const onClose = vi.fn();
+  const onCreated = vi.fn();
+  render(
+    <MemoryRouter>
+      <CreateAccountDialog open onClose={onClose} onCreated={onCreated} />
+      <DialogHost />
+      <Address />
+    </MemoryRouter>,
+  );
+  return { user: userEvent.setup(), onClose, onCreated };
+}
+
+const choice = (name: string) => screen.getByRole("radio", { name });
+const submit = () => screen.getByRole("button", { name: "Ouvrir le compte" });
+const address = () => screen.getByTestId("address").textContent;
+
+describe("opening an account", () => {
+  test("a second PEA is offered to another holder only", async () => {
+    const { user, onCreated } = openCreation();
+    expect(choice("PEA")).toBeDisabled();
+    await user.selectOptions(screen.getByTestId("owner-select"), "lea");
+    await user.click(choice("PEA"));
+    expect(screen.queryByTestId("create-account-currency")).toBeNull(); // EUR by law
+    await user.selectOptions(screen.getByTestId("owner-select"), "moi");
+    expect(submit()).toBeDisabled();
+    await user.selectOptions(screen.getByTestId("owner-select"), "lea");
+    await user.type(screen.getByTestId("create-account-broker"), "Linxea{Enter}");
+    await waitFor(() => expect(onCreated).toHaveBeenCalled());
+    expect(portfolioStore.getState().accounts.at(-1)).toMatchObject({
+      id: onCreated.mock.calls[0]?.[0],
+      type: "pea",
+      label: "PEA",
+      broker: "Linxea",
+      ownerId: "lea",
+    });
+  });
+
+  test.each([
+    { kind: "Compte courant", value: -150.5, leadsTo: /^\/comptes-courants\/.+/ },
+    { kind: "Bien immobilier", value: 0, leadsTo: /^\/comptes$/ },
+  ])("$kind: a balance of -150,50 is kept as $value", async ({ kind, value, leadsTo }) => {
+    const { user, onClose } = openCreation();
+    await user.click(choice(kind));
+    await user.type(screen.getByTestId("create-account-balance"), "-150,50");
+    await user.click(submit());
+    await waitFor(() => expect(address()).toMatch(leadsTo));
+    expect(onClose).toHaveBeenCalled();
+    expect(wealthStore.getState().items).toMatchObject([{ value }]);
+  });
+
+  test("a balance that can't be read, or not be kept, leaves the dialog as it is", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    const { user, onClose } = openCreation();
+    await user.click(choice("Livret / épargne"));
+    const balance = screen.getByTestId("create-account-balance");
+    await user.type(balance, "12 euros");
+    expect(submit()).toBeDisabled();
+
+    await user.clear(balance);
+    await user.type(balance, "1 234,56");
+    vi.spyOn(storage, "save").mockRejectedValueOnce(new Error("disque plein"));
+    await user.click(submit());
+    const alert = await screen.findByRole("dialog", { name: "Enregistrement impossible" });
+    expect(alert).toHaveTextContent("disque plein");
+    expect(wealthStore.getState().items).toEqual([]);
+    await user.click(within(alert).getAllByRole("button").at(-1) as HTMLElement);
+    await user.click(submit());
+    await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+    expect(wealthStore.getState().items).toMatchObject([{ value: 1234.56 }]);
+  });
+
+  test("a loan is described in the next step, for the chosen holder", async () => {
+    const { user, onClose } = openCreation();
+    await user.selectOptions(screen.getByTestId("owner-select"), "lea");
+    await user.click(choice("Crédit / prêt"));
+    await user.click(screen.getByRole("button", { name: "Continuer" }));
+    const loan = await screen.findByRole("dialog", { name: "Ajouter un crédit" });
+    expect(loan).toHaveTextContent("948,42 €");
+    const principal = within(loan).getByRole("textbox", { name: "Montant emprunté" });
+    await user.clear(principal);
+    await user.type(principal, "1 200 000");
+    expect(principal).toHaveValue("1000000"); // the most that can be kept, and not behind his back
+    await user.clear(principal);
+    await user.type(principal, "100 000");
+    expect(loan).toHaveTextContent("474,21 €");
+    await user.click(within(loan).getByRole("button", { name: "Enregistrer" }));
+    await waitFor(() => expect(onClose).toHaveBeenCalled());
+    expect(liabilitiesStore.getState().liabilities).toMatchObject([
+      { principal: 100_000, termMonths: 300, ownerId: "lea" },
+    ]);
+  });
+});
+
+test("renaming a checking account leaves its balance to the reconciliation", async () => {
+  const user = userEvent.setup();
+  const item = await wealthStore
+    .getState()
+    .addWealthItem({ label: "Joint", category: "checking", value: -20, devise: "EUR" });
+  const onClose = vi.fn();
+  render(<AssetDialog existing={item as WealthItem} onClose={onClose} />);
+  // An entry is reconciled while the dialog is open.
+  await wealthStore.getState().updateWealthItem(item.id, { value: 75 });
+  const label = screen.getByRole("textbox", { name: "Libellé" });
+  await user.clear(label);
+  await user.type(label, "Compte joint{Enter}");
+  await waitFor(() => expect(onClose).toHaveBeenCalled());
+  expect(wealthStore.getState().items).toMatchObject([{ label: "Compte joint", value: 75 }]);
+});
+
+test("what earlier transfers have left is shown, and can all be moved, to the cent", async () => {
+  const user = userEvent.setup();
+  const { addWealthItem } = wealthStore.getState();
+  const asset = { category: "other", devise: "EUR" } as const;
+  const car = await addWealthItem({ ...asset, label: "Voiture", value: 13_500.300000000001 });
+  const safe = await addWealthItem({ ...asset, label: "Coffre", value: 22_949.899999999998 });
+
+  const dialog = render(<AssetDialog existing={car} onClose={() => {}} />);
+  expect(screen.getByRole("textbox", { name: "Valeur actuelle" })).toHaveValue("13500,3");
+  dialog.unmount();
+
+  render(<TransferBetweenItemsDialog items={[safe, car]} onClose={() => {}} />);
+  await user.type(screen.getByRole("textbox", { name: "Montant" }), "22 949,90{Enter}");
+  await waitFor(() => expect(wealthStore.getState().getWealthItem(safe.id)?.value).toBe(0));
+});

@@ -1,0 +1,65 @@
+import { useTranslation } from "react-i18next";
+import { formatPercent, withSign } from "../../core/format/numbers";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { KpiCard, trendOf } from "../../ui/KpiCard";
+import { ActivityYtdCard } from "../journal/ActivityYtdCard";
+import type { OverviewFigures } from "./figures";
+
+const TEXTS = "synthese.kpi";
+
+export function HeadlineFigures(figures: OverviewFigures) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const { totalAssets, cash, latentTax, dayChange, dayChangePct } = figures;
+  const { netContributions, gain, performancePct, unrealizedGain, unrealizedGainPct } = figures;
+  return (
+    // In two columns the first card takes a whole line, and so does a last one that is left alone.
+    <div className="grid grid-cols-2 gap-3 max-lg:[&>:last-child:nth-child(even)]:col-span-2 lg:grid-cols-[repeat(auto-fit,minmax(11rem,1fr))]">
+      <KpiCard
+        className="max-lg:col-span-2"
+        label={t(`${TEXTS}.totalAssets`)}
+        value={format(totalAssets)}
+        hint={
+          <>
+            {dayChange !== null && dayChangePct !== null && (
+              <span
+                title={t(`${TEXTS}.vsYesterday`, { value: withSign(dayChange, format) })}
+                className={`block font-medium ${dayChange >= 0 ? "text-gain" : "text-loss"}`}
+              >
+                {formatPercent(dayChangePct)} 24h
+              </span>
+            )}
+            <span className="block">{t(`${TEXTS}.cashHint`, { amount: format(cash) })}</span>
+            {latentTax > 0 && (
+              <span data-testid="synthese-net-of-tax" className="block">
+                {t(`${TEXTS}.netOfTax`, { value: format(totalAssets - latentTax) })}
+              </span>
+            )}
+          </>
+        }
+      />
+      <KpiCard
+        label={t(`${TEXTS}.netContributions`)}
+        value={netContributions > 0 ? format(netContributions) : "—"}
+        hint={
+          gain === null
+            ? t(`${TEXTS}.toSetInSettings`)
+            : t(`${TEXTS}.gain`, { value: withSign(gain, format) })
+        }
+      />
+      <KpiCard
+        label={t(`${TEXTS}.overallPerformance`)}
+        value={performancePct === null ? "—" : formatPercent(performancePct)}
+        trend={trendOf(performancePct)}
+        hint={t(`${TEXTS}.${performancePct === null ? "contributionsNotSet" : "vsContributions"}`)}
+      />
+      <KpiCard
+        label={t(`${TEXTS}.unrealizedGain`)}
+        value={formatPercent(unrealizedGainPct)}
+        trend={trendOf(unrealizedGain)}
+        hint={withSign(unrealizedGain, format)}
+      />
+      <ActivityYtdCard variant="kpi" />
+    </div>
+  );
+}

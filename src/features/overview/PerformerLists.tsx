@@ -1,0 +1,56 @@
+import { useTranslation } from "react-i18next";
+import { formatPercent, withSign } from "../../core/format/numbers";
+import { openPositionDetail } from "../../core/requests/openers";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { Card, CardHeader, CardTitle } from "../../ui/Card";
+import { ListRow, RowList } from "../../ui/Table";
+import { positionCaption } from "../positions/accountTag";
+import { bestAndWorst } from "./figures";
+
+export function PerformerLists({ positions }: { positions: readonly ValuedPosition[] }) {
+  const { t } = useTranslation();
+  const { best, worst } = bestAndWorst(positions);
+  return (
+    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+      <PerformerList title={t("synthese.sections.topPerformers")} lines={best} color="text-gain" />
+      <PerformerList title={t("synthese.sections.topLosers")} lines={worst} color="text-loss" />
+    </div>
+  );
+}
+
+interface PerformerListProps {
+  title: string;
+  lines: readonly ValuedPosition[];
+  color: string;
+}
+
+function PerformerList({ title, lines, color }: PerformerListProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  return (
+    <Card>
+      <CardHeader>
+        <CardTitle>{title}</CardTitle>
+      </CardHeader>
+      {lines.length === 0 && <p className="p-4 text-muted">—</p>}
+      <RowList>
+        {lines.map((line, index) => (
+          <ListRow
+            key={line.id ?? `${line.compteId} ${line.ticker}`}
+            icon={<span className="w-6 text-sm text-muted tabular-nums">#{index + 1}</span>}
+            title={
+              <span title={t("synthese.openDetailFor", { name: line.nom })}>
+                {line.libelle || line.nom}
+              </span>
+            }
+            detail={positionCaption(line)}
+            value={<span className={color}>{formatPercent(line.plusValuePct)}</span>}
+            valueDetail={withSign(line.plusValueEUR, format)}
+            onOpen={() => openPositionDetail(line)}
+          />
+        ))}
+      </RowList>
+    </Card>
+  );
+}

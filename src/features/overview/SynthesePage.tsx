@@ -1,0 +1,97 @@
+import {
+  lazy,
+  type ReactNode,
+  Suspense,
+  startTransition,
+  useEffect,
+  useMemo,
+  useState,
+} from "react";
+import { useTranslation } from "react-i18next";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { useReading } from "../../core/storage/useReading";
+import { useScopedAccounts, useScopedPositions } from "../../core/valuation/hooks";
+import { afterPaint } from "../../ui/afterPaint";
+import { Notice } from "../../ui/Notice";
+import { PageHeader } from "../../ui/PageHeader";
+import { VersementsPendingBanners } from "../contributions/EcheancesPendingBanner";
+import { TitulaireScopeBanner } from "../household/TitulaireScopeBanner";
+import { useTour } from "../onboarding/useTour";
+import { PortfolioHeader } from "../positions/PortfolioHeader";
+import { overviewFigures } from "./figures";
+import { HeadlineFigures } from "./HeadlineFigures";
+import { ImportButtons } from "./ImportButtons";
+
+const Welcome = lazy(() => import("./Welcome").then((module) => ({ default: module.Welcome })));
+
+const OverviewDetails = lazy(() =>
+  import("./OverviewDetails").then((module) => ({ default: module.OverviewDetails })),
+);
+
+/** Everything that the active holder owns, at a glance. */
+export function SynthesePage() {
+  const readings = [useReading(portfolioStore), useReading(transactionStore)];
+  // Without the journal the figures would be those of other holdings.
+  if (readings.includes("failed")) return <Unreadable />;
+  return readings.includes("running") ? null : <Overview />;
+}
+
+function Unreadable() {
+  const { t } = useTranslation();
+  return (
+    <div className="space-y-6">
+      <PageHeader title={t("synthese.title")} />
+      <Notice tone="error">{t("accountErrors.backendUnreachable")}</Notice>
+    </div>
+  );
+}
+
+function Overview() {
+  const { t } = useTranslation();
+  const accounts = useScopedAccounts();
+  const allPositions = useScopedPositions();
+  const positions = useMemo(() => {
+    const archived = new Set(accounts.filter(({ archivedAt }) => archivedAt).map(({ id }) => id));
+    return allPositions.filter(({ compteId }) => !compteId || !archived.has(compteId));
+  }, [accounts, allPositions]);
+  const figures = useMemo(() => overviewFigures(positions, accounts), [positions, accounts]);
+  const { tour, banner, startTour } = useTour(accounts.length);
+  const isEmpty = positions.length === 0;
+  return (
+    <div className="space-y-6">
+      <TitulaireScopeBanner />
+      <PortfolioHeader
+        title={t("synthese.title")}
+        subtitle={t(`synthese.${isEmpty ? "emptySubtitle" : "subtitle"}`)}
+        rightSlot={!isEmpty && <ImportButtons />}
+      />
+      {isEmpty ? (
+        <Suspense>
+          <Welcome accounts={accounts} financialAssetsEur={figures.cash} onTour={startTour} />
+        </Suspense>
+      ) : (
+        <>
+          <VersementsPendingBanners />
+          {banner}
+          <HeadlineFigures {...figures} />
+          <AfterFigures>
+            <OverviewDetails
+              positions={positions}
+              accounts={accounts}
+              totalAssetsEur={figures.totalAssets}
+            />
+          </AfterFigures>
+        </>
+      )}
+      {tour}
+    </div>
+  );
+}
+
+/** Drawn once the figures above are on screen: they would wait for all that stands below them. */
+function AfterFigures({ children }: { children: ReactNode }) {
+  const [isDue, setIsDue] = useState(false);
+  useEffect(() => afterPaint(() => startTransition(() => setIsDue(true))), []);
+  return isDue && <Suspense>{children}</Suspense>;
+}

@@ -1,0 +1,146 @@
+import { FileDown, House, type LucideIcon, PencilLine, ScanText, Sparkles } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Link, useNavigate } from "react-router";
+import { useStore } from "zustand";
+import type { Account } from "../../core/accounts/records";
+import { mergeClassNames } from "../../core/format/classNames";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { openBrokerImport, openScreenshotImport } from "../../core/requests/openers";
+import { useReading } from "../../core/storage/useReading";
+import { useScopedLiabilities, useScopedWealthItems } from "../../core/valuation/hooks";
+import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
+import { wealthStore } from "../../core/wealth/wealthStore";
+import { BrandLogo } from "../../ui/BrandLogo";
+import { Button } from "../../ui/Button";
+import { RichText } from "../../ui/RichText";
+import { useSubmitOnce } from "../../ui/useSubmitOnce";
+import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
+import { CreateAccountDialog } from "../accounts/dialogs/CreateAccountDialog";
+import { NetWorthSection } from "../networth/NetWorthSection";
+
+const TEXTS = "synthese.empty";
+
+interface WelcomeProps {
+  accounts: readonly Account[];
+  financialAssetsEur: number;
+  onTour: () => void;
+}
+
+/** The ways to start, for whoever holds no position yet. */
+export function Welcome({ accounts, financialAssetsEur, onTour }: WelcomeProps) {
+  const { t } = useTranslation();
+  const readings = [useReading(wealthStore), useReading(liabilitiesStore)];
+  const hasWealth = useScopedWealthItems().length + useScopedLiabilities().length > 0;
+  const hasMoney = financialAssetsEur !== 0;
+  const netWorth = <NetWorthSection financialAssetsEur={financialAssetsEur} />;
+  const { submit: enterDemo, busy } = useSubmitOnce(() =>
+    portfolioStore.getState().enterDemoMode(),
+  );
+  if (readings.includes("running")) return null; // what comes first depends on them
+  return (
+    <>
+      {hasMoney && <AccountCardsGrid positions={[]} accounts={accounts} />}
+      {hasWealth && netWorth}
+      <section className="space-y-6 rounded-xl border border-border bg-card p-4 sm:p-8">
+        <header className="flex flex-col items-center gap-3 text-center">
+          {!hasWealth && <BrandLogo size="lg" />}
+          <h2 className="text-xl font-semibold">
+            {t(hasWealth ? `${TEXTS}.addPositionsTitle` : "synthese.welcome")}
+          </h2>
+          <p className="max-w-prose text-muted">
+            {t(`${TEXTS}.${hasWealth ? "addPositionsIntro" : "intro"}`)}
+          </p>
+          <div className="flex flex-wrap justify-center gap-2">
+            <Button variant="primary" loading={busy} onClick={enterDemo}>
+              {!busy && <Sparkles aria-hidden size={16} />}
+              {t("parametres.data.demo.loadButton")}
+            </Button>
+            <Button onClick={onTour}>{t("synthese.startTour")}</Button>
+          </div>
+        </header>
+        <StartCards />
+        <p className="text-center text-sm text-muted">
+          <RichText
+            i18nKey={`${TEXTS}.backupImport`}
+            tags={{
+              backupLink: (text) => (
+                <Link to="/parametres?tab=data" className="text-brand underline">
+                  {text}
+                </Link>
+              ),
+            }}
+          />
+        </p>
+      </section>
+      {!hasWealth && netWorth}
+    </>
+  );
+}
+
+function StartCards() {
+  const navigate = useNavigate();
+  const isWealthPath = useStore(
+    portfolioStore,
+    ({ settings }) => settings.onboardingVoie === "patrimoine",
+  );
+  const [isCreating, setIsCreating] = useState(false);
+  const cards = [
+    <StartCard
+      key="manual"
+      name="manual"
+      icon={PencilLine}
+      isFirst={!isWealthPath}
+      onClick={() => setIsCreating(true)}
+    />,
+    <StartCard
+      key="patrimoine"
+      name="patrimoine"
+      icon={House}
+      isFirst={isWealthPath}
+      onClick={() => void navigate("/comptes")}
+    />,
+  ];
+  return (
+    <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-4">
+      {isWealthPath ? cards.reverse() : cards}
+      <StartCard name="brokerFile" icon={FileDown} onClick={() => openBrokerImport()} />
+      <StartCard name="screenshots" icon={ScanText} onClick={openScreenshotImport} />
+      <CreateAccountDialog
+        open={isCreating}
+        onClose={() => setIsCreating(false)}
+        onCreated={(id) => void navigate(`/comptes/${id}?add=1`)}
+      />
+    </div>
+  );
+}
+
+interface StartCardProps {
+  name: string;
+  icon: LucideIcon;
+  isFirst?: boolean;
+  onClick: () => void;
+}
+
+function StartCard({ name, icon: Icon, isFirst = false, onClick }: StartCardProps) {
+  const { t } = useTranslation();
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className={mergeClassNames(
+        "flex flex-col gap-2 rounded-lg border p-4 text-left transition-colors",
+        isFirst ? "border-brand bg-brand-tint" : "border-border hover:border-field",
+      )}
+    >
+      <span className="flex items-center gap-2 font-semibold">
+        <Icon aria-hidden size={18} className="text-brand" />
+        {t(`${TEXTS}.${name}.title`)}
+      </span>
+      <span className="text-sm text-muted">{t(`${TEXTS}.${name}.desc`)}</span>
+      {isFirst && (
+        <span className="mt-auto text-sm font-medium text-brand">{t(`${TEXTS}.${name}.cta`)}</span>
+      )}
+    </button>
+  );
+}

@@ -1,0 +1,55 @@
+import { describe, expect, it } from "vitest";
+import type { Account } from "../../core/accounts/records";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { bestAndWorst, overviewFigures } from "./figures";
+
+const account = (id: string, fields: Partial<Account> = {}): Account => ({
+  id,
+  type: "cto",
+  label: id,
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
+  createdAt: "2020-01-01T00:00:00.000Z",
+  ...fields,
+});
+
+const line = (fields: Partial<ValuedPosition>): ValuedPosition =>
+  ({
+    ticker: "T",
+    compte: "CTO",
+    compteId: "a",
+    devise: "EUR",
+    valeurTotaleEUR: 0,
+    plusValueEUR: 0,
+    plusValuePct: 0,
+    quoteDisponible: true,
+    ...fields,
+  }) as ValuedPosition;
+
+describe("the overview's figures", () => {
+  it("compare what there is with what was paid in, archived accounts apart", () => {
+    const accounts = [
+      account("a", { liquidites: 2000, apportsNets: 8000 }),
+      account("b", { liquidites: 500, apportsNets: 900, archivedAt: "2025-01-01" }),
+    ];
+    const change = (200 / 7800) * 100; // 8,000 today, 7,800 the day before
+    const held = line({ valeurTotaleEUR: 8000, variationPct24h: change });
+    const figures = overviewFigures([held], accounts);
+    expect(figures).toMatchObject({ totalAssets: 10_000, cash: 2000, gain: 2000 });
+    expect(figures.performancePct).toBe(25);
+    expect(figures.dayChangePct).toBeCloseTo(2.04, 2);
+  });
+
+  it("say nothing of a performance without contributions, nor of a day without quotes", () => {
+    const figures = overviewFigures([line({ valeurTotaleEUR: 100 })], [account("a")]);
+    expect(figures).toMatchObject({ performancePct: null, gain: null, dayChangePct: null });
+  });
+});
+
+it("lists winners and losers, and nothing at zero", () => {
+  const changes = [12, 3, 0, -1, -7, -2, -9];
+  const { best, worst } = bestAndWorst(changes.map((plusValuePct) => line({ plusValuePct })));
+  expect(best.map(({ plusValuePct }) => plusValuePct)).toEqual([12, 3]);
+  expect(worst.map(({ plusValuePct }) => plusValuePct)).toEqual([-9, -7, -2]);
+});

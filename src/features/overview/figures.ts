@@ -1,0 +1,66 @@
+import type { Account } from "../../core/accounts/records";
+import { positionsOfAccount } from "../../core/accounts/rules";
+import { summarizePortfolio, type ValuedPosition } from "../../core/valuation/valuation";
+import { computeAccountStats } from "../accounts/accountStats";
+
+/** In EUR; null stands for what can't be told. */
+export interface OverviewFigures {
+  cash: number;
+  netContributions: number;
+  totalAssets: number;
+  performancePct: number | null;
+  gain: number | null;
+  /** What selling everything today would cost in taxes. */
+  latentTax: number;
+  dayChange: number | null;
+  dayChangePct: number | null;
+  unrealizedGain: number;
+  unrealizedGainPct: number;
+}
+
+/** Archived accounts count nowhere. */
+export function overviewFigures(
+  positions: readonly ValuedPosition[],
+  accounts: readonly Account[],
+): OverviewFigures {
+  const active = accounts.filter(({ archivedAt }) => !archivedAt);
+  const sum = (read: (account: Account) => number) =>
+    active.reduce((total, account) => total + read(account), 0);
+  const summary = summarizePortfolio(positions);
+  const cash = sum(({ liquidites }) => liquidites);
+  const netContributions = sum(({ apportsNets }) => apportsNets);
+  const totalAssets = summary.valeurTotaleEUR + cash;
+  const gain = netContributions > 0 ? totalAssets - netContributions : null;
+  const dayChange = summary.delta24hEUR;
+  const previousAssets = totalAssets - (dayChange ?? 0);
+  return {
+    cash,
+    netContributions,
+    totalAssets,
+    gain,
+    performancePct: gain === null ? null : (gain / netContributions) * 100,
+    latentTax: sum((account) => {
+      const held = positionsOfAccount(positions, account.id);
+      return Math.max(0, computeAccountStats(held, account).impotLatentEUR ?? 0);
+    }),
+    dayChange,
+    dayChangePct:
+      dayChange === null || previousAssets <= 0 ? null : (dayChange / previousAssets) * 100,
+    unrealizedGain: summary.plusValueTotaleEUR,
+    unrealizedGainPct: summary.plusValuePct,
+  };
+}
+
+const LISTED = 3;
+
+/** The three best and the three worst; a line at exactly 0 % is neither. */
+export function bestAndWorst(positions: readonly ValuedPosition[]) {
+  const sorted = positions.toSorted((a, b) => b.plusValuePct - a.plusValuePct);
+  return {
+    best: sorted.filter(({ plusValuePct }) => plusValuePct > 0).slice(0, LISTED),
+    worst: sorted
+      .filter(({ plusValuePct }) => plusValuePct < 0)
+      .slice(-LISTED)
+      .reverse(),
+  };
+}

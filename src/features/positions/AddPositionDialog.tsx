@@ -1,0 +1,264 @@
+import { useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import type { Envelope } from "../../core/accounts/records";
+import { messageOf } from "../../core/format/messageOf";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { fetchTickerInfo } from "../../core/market/marketData";
+import type { SearchResult } from "../../core/market/records";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { Position } from "../../core/portfolio/records";
+import {
+  BUILTIN_SECTORS,
+  EXTRA_SECTORS,
+  getSectorInfo,
+  type Sector,
+} from "../../core/reference/sectors";
+import { Button } from "../../ui/Button";
+import { Checkbox } from "../../ui/Checkbox";
+import { DialogFrame } from "../../ui/DialogFrame";
+import { Notice } from "../../ui/Notice";
+import { useLatestRun } from "../../ui/useLatestRun";
+import { useSubmitOnce } from "../../ui/useSubmitOnce";
+import {
+  type AddedType,
+  type AddPositionForm,
+  buildAddedPosition,
+  emptyAddPositionForm,
+  instrumentOfInfo,
+  instrumentOfResult,
+  peaStatusOf,
+  withChanges,
+  withoutInstrument,
+} from "./addPositionForm";
+import { enterPurchase, hasEntries, purchaseRate } from "./enterPurchase";
+import {
+  AddPositionSearch,
+  IdentifiedInstrumentCard,
+  LinkButton,
+  ManualInstrumentFields,
+} from "./InstrumentStep";
+import { PurchaseFields } from "./PurchaseFields";
+
+const TEXTS = "addPosition";
+
+export interface AddPositionDialogProps {
+  open: boolean;
+  onClose: () => void;
+  compte: Envelope;
+  compteId: string;
+  defaultType?: AddedType;
+  /** Raises to refuse, and calls `onWritten` as soon as the line is kept. */
+  onAdd: (line: Position, onWritten: () => void) => Promise<void>;
+  onSwitchToTransaction?: (() => void) | undefined;
+}
+
+/** Adds a holding: found by the search, or typed for what the search doesn't know. */
+export function AddPositionDialog({ open, ...props }: AddPositionDialogProps) {
+  const key = `${props.compteId} ${props.defaultType}`;
+  return open ? <AddPositionPanel key={key} {...props} /> : null;
+}
+
+/** Built-in sectors, the user's own, then those that only the search gives. */
+function useSectors(): Sector[] {
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  return useMemo(() => {
+    const known = [...BUILTIN_SECTORS, ...customSectors, ...EXTRA_SECTORS];
+    const ids = new Set(known.map(({ id }) => id));
+    return [...ids].map((id) => getSectorInfo(id, customSectors));
+  }, [customSectors]);
+}
+
+type PanelProps = Omit<AddPositionDialogProps, "open">;
+
+function AddPositionPanel(props: PanelProps) {
+  const { onClose, compte, compteId, defaultType = "ACTION", onAdd, onSwitchToTransaction } = props;
+  const { t } = useTranslation();
+  const account = useStore(portfolioStore, ({ accounts }) =>
+    accounts.find(({ id }) => id === compteId),
+  );
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const isJournalFed = useMemo(() => hasEntries(journal, compteId), [journal, compteId]);
+  const sectors = useSectors();
+  const [form, setForm] = useState(() => emptyAddPositionForm(compte, defaultType));
+  const [error, setError] = useState<string>();
+  const [isResolving, setIsResolving] = useState(false);
+  const startRun = useLatestRun();
+
+  const change = (changes: Partial<AddPositionForm>) => {
+    setError(undefined);
+    setForm((current) => withChanges(current, changes));
+  };
+  const searchAgain = () => {
+    setError(undefined);
+    setForm(withoutInstrument);
+  };
+  const typeByHand = () => {
+    startRun(); // what is still being looked up must not replace what is typed
+    setIsResolving(false);
+    change({ mode: "manual" });
+  };
+
+  const pick = async (result: SearchResult) => {
+    const isLatest = startRun();
+    setError(undefined);
+    const { deviseAffichage } = portfolioStore.getState().settings;
+    const known = instrumentOfResult(result, deviseAffichage);
+    setIsResolving(!known);
+    if (known) {
+      change({ ...known, libelle: "", metalUnit: undefined });
+      return;
+    }
+    try {
+      const info = await fetchTickerInfo(result.ticker);
+      const sectorIds = new Set(sectors.map(({ id }) => id));
+      if (isLatest()) change(instrumentOfInfo(result, info, compte, sectorIds));
+    } catch (failure) {
+      const message = messageOf(failure, "");
+      if (!isLatest()) return;
+      setError(message ? t(`${TEXTS}.errResolve`, { message }) : t(`${TEXTS}.errResolveGeneric`));
+    } finally {
+      if (isLatest()) setIsResolving(false);
+    }
+  };
+
+  const { submit, busy } = useSubmitOnce(async () => {
+    setError(undefined);
+    const built = buildAddedPosition(form, { compte, compteId });
+    if (!built.ok) {
+      setError(built.error);
+      return;
+    }
+    const { position } = built;
+    // Asked first: between the line and its journal entries nothing may wait for the network.
+    const fxRate = await purchaseRate(position);
+    try {
+      await onAdd(position, () => {
+        // The line is there: whatever follows must not make the user add it again.
+        onClose();
+        void enterPurchase(position, fxRate);
+      });
+    } catch (failure) {
+      setError(messageOf(failure, "") || t(`${TEXTS}.errAdd`));
+    }
+  });
+
+  const status = peaStatusOf(form, compte);
+  const isUnconfirmed = status !== true && !form.isPeaConfirmed;
+  const isIdentified = form.mode === "manual" || form.isResolved;
+  const submitHint = !isIdentified
+    ? "submitDisabledSearch"
+    : status === false
+      ? "submitDisabledBlocked"
+      : "submitNeedsConfirm";
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      title={t(`${TEXTS}.title`)}
+      description={
+        <>
+          {t("common.labelled", {
+            label: t(`${TEXTS}.account`),
+            value: account?.label ?? compte,
+          })}{" "}
+          ·{" "}
+          <LinkButton onClick={form.mode === "manual" ? searchAgain : typeByHand}>
+            {t(`${TEXTS}.${form.mode === "manual" ? "backToSearch" : "switchToManual"}`)}
+          </LinkButton>
+        </>
+      }
+      onSubmit={submit}
+      submitLabel={
+        <span title={!isIdentified || isUnconfirmed ? t(`${TEXTS}.${submitHint}`) : undefined}>
+          {t(`${TEXTS}.submitBtn`)}
+        </span>
+      }
+      submitDisabled={!isIdentified || isUnconfirmed}
+      busy={busy}
+      data-testid="add-position-dialog"
+    >
+      <div className="space-y-4">
+        {form.mode === "manual" ? (
+          <ManualInstrumentFields form={form} change={change} compte={compte} sectors={sectors} />
+        ) : form.isResolved ? (
+          <IdentifiedInstrumentCard
+            form={form}
+            sector={getSectorInfo(form.secteur, sectors)}
+            onChange={searchAgain}
+          />
+        ) : (
+          <AddPositionSearch
+            isMetal={form.type === "METAL"}
+            preferPEA={compte === "PEA"}
+            isResolving={isResolving}
+            onSelect={pick}
+            onManual={typeByHand}
+          />
+        )}
+        {isIdentified && (
+          <PurchaseFields form={form} change={change} setForm={setForm} compte={compte} />
+        )}
+        {isIdentified && status !== true && (
+          <PeaEligibilityNotice
+            form={form}
+            isRefused={status === false}
+            onConfirm={(isPeaConfirmed) => setForm({ ...form, isPeaConfirmed })}
+          />
+        )}
+        {isJournalFed && isIdentified && form.type !== "METAL" && (
+          <JournalNotice onSwitch={onSwitchToTransaction} />
+        )}
+        {error && <Notice tone="error">{error}</Notice>}
+      </div>
+    </DialogFrame>
+  );
+}
+
+interface PeaEligibilityNoticeProps {
+  form: AddPositionForm;
+  isRefused: boolean;
+  onConfirm: (isConfirmed: boolean) => void;
+}
+
+function PeaEligibilityNotice({ form, isRefused, onConfirm }: PeaEligibilityNoticeProps) {
+  const { t } = useTranslation();
+  const values = { bourse: form.bourse || t(`${TEXTS}.peaFallbackBourse`), devise: form.devise };
+  const warning = form.mode === "manual" ? "peaWarnMsgManual" : "peaWarnMsgSearch";
+  return (
+    <Notice
+      tone={isRefused ? "error" : "warning"}
+      withoutIcon
+      title={t(`${TEXTS}.${isRefused ? "peaErrorTitle" : "peaWarnTitle"}`)}
+    >
+      {t(`${TEXTS}.${isRefused ? "peaErrorMsg" : warning}`, values)}
+      <Checkbox
+        label={t(`${TEXTS}.${isRefused ? "peaOverrideError" : "peaOverrideWarn"}`)}
+        checked={form.isPeaConfirmed}
+        onChange={onConfirm}
+      />
+    </Notice>
+  );
+}
+
+function JournalNotice({ onSwitch }: { onSwitch: (() => void) | undefined }) {
+  const { t } = useTranslation();
+  return (
+    <Notice
+      title={t(`${TEXTS}.hybridTitle`)}
+      action={
+        onSwitch && (
+          <Button type="button" size="sm" onClick={onSwitch}>
+            {t(`${TEXTS}.hybridSwitch`)}
+          </Button>
+        )
+      }
+    >
+      {t(`${TEXTS}.hybridDescP1`)}
+      <strong>{t(`${TEXTS}.hybridStrong1`)}</strong>
+      {t(`${TEXTS}.hybridDescP2`)}
+      <strong>{t(`${TEXTS}.hybridStrong2`)}</strong>
+      {t(`${TEXTS}.hybridDescP3`)}
+    </Notice>
+  );
+}

@@ -1,0 +1,115 @@
+import type { ReactNode } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { formatCurrencyNarrow, formatPercent, formatQuantity } from "../../core/format/numbers";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
+import { openPositionDetail } from "../../core/requests/openers";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { SortButton } from "../../ui/SortableHeader";
+import { ListRow, RowList } from "../../ui/Table";
+import { useVirtualRows } from "../../ui/VirtualRows";
+import {
+  ClosedBadge,
+  closingDay,
+  DayChange,
+  lineKey,
+  type SortedLinesProps,
+  trendColor,
+} from "./lineParts";
+import { SectorPill, sectorOfLine } from "./SectorPill";
+
+const TEXTS = "portfolioTable";
+
+/** On a phone: what it is and what it is worth, then how much and how it does. */
+export function PositionList({ positions, sort, onSort }: SortedLinesProps) {
+  const { t } = useTranslation();
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  const { devise } = useDisplayCurrency();
+  const { list, rows, before, after } = useVirtualRows<HTMLUListElement>({
+    count: positions.length,
+    estimate: 57,
+  });
+  const choices = [
+    ["nom", t(`${TEXTS}.colName`)],
+    ["coursActuel", t(`${TEXTS}.colPrice`)],
+    ["valeurTotaleEUR", `${t(`${TEXTS}.colValue`)} ${CURRENCY_SYMBOLS[devise] ?? devise}`],
+    ["plusValuePct", "+/- %"],
+  ] as const;
+  return (
+    <>
+      {positions.length > 1 && (
+        <div className="flex justify-between border-b border-border px-1">
+          {choices.map(([key, label]) => (
+            <div key={key}>
+              <SortButton active={sort.key === key} dir={sort.dir} onClick={() => onSort(key)}>
+                {label}
+              </SortButton>
+            </div>
+          ))}
+        </div>
+      )}
+      <RowList ref={list}>
+        {before > 0 && <li aria-hidden style={{ height: before }} />}
+        {rows.map(({ index }) => {
+          const line = positions[index];
+          return (
+            line && (
+              <LineRow
+                key={lineKey(line)}
+                line={line}
+                icon={<SectorPill info={sectorOfLine(line, customSectors)} withoutTooltip />}
+              />
+            )
+          );
+        })}
+        {after > 0 && <li aria-hidden style={{ height: after }} />}
+      </RowList>
+    </>
+  );
+}
+
+function LineRow({ line, icon }: { line: ValuedPosition; icon: ReactNode }) {
+  const { format } = useDisplayCurrency();
+  const row = { icon, title: line.libelle || line.nom, onOpen: () => openPositionDetail(line) };
+  if (line.isClosed) {
+    const { realizedGainEur } = line;
+    return (
+      <ListRow
+        {...row}
+        className="opacity-75"
+        detail={
+          <>
+            <ClosedBadge line={line} /> {closingDay(line)}
+          </>
+        }
+        valueDetail={
+          realizedGainEur !== undefined && (
+            <span className={trendColor(realizedGainEur)}>
+              {realizedGainEur > 0 && "+"}
+              {format(realizedGainEur)}
+            </span>
+          )
+        }
+      />
+    );
+  }
+  return (
+    <ListRow
+      {...row}
+      value={format(line.valeurTotaleEUR)}
+      detail={
+        <>
+          {formatQuantity(line.quantite)} ·{" "}
+          {formatCurrencyNarrow(line.coursActuel, line.coursActuelDevise)} <DayChange line={line} />
+        </>
+      }
+      valueDetail={
+        <span className={`font-medium ${trendColor(line.plusValueEUR)}`}>
+          {formatPercent(line.plusValuePct)}
+        </span>
+      }
+    />
+  );
+}

@@ -1,0 +1,226 @@
+import { PencilLine, Shapes, Trash2 } from "lucide-react";
+import { type ReactNode, type Ref, useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { positionAccountId } from "../../core/accounts/rules";
+import { mergeClassNames } from "../../core/format/classNames";
+import { formatCurrencyNarrow, formatPercent, formatQuantity } from "../../core/format/numbers";
+import { isSecurityEntry } from "../../core/journal/families";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
+import { isManualTicker } from "../../core/reference/manualHoldings";
+import { openPositionDetail } from "../../core/requests/openers";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { IconButton } from "../../ui/IconButton";
+import { SortableHeader } from "../../ui/SortableHeader";
+import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../ui/Table";
+import { TableGap, useVirtualRows } from "../../ui/VirtualRows";
+import { confirmDeletePosition } from "./deletePosition";
+import {
+  ClosedBadge,
+  DayChange,
+  knownPrice,
+  lineKey,
+  type SortedLinesProps,
+  trendColor,
+} from "./lineParts";
+import { MarketStatusBadge } from "./MarketStatusBadge";
+import { SectorPill, sectorOfLine } from "./SectorPill";
+import type { PositionSortKey } from "./tableSort";
+
+const TEXTS = "portfolioTable";
+
+/** The lines whose security stands in the journal of their account. */
+function useHasHistory(): (line: ValuedPosition) => boolean {
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const keys = useMemo(() => {
+    const found = new Set<string>();
+    for (const entry of journal.values()) {
+      if (isSecurityEntry(entry)) found.add(`${entry.accountId} ${entry.ticker.toLowerCase()}`);
+    }
+    return found;
+  }, [journal]);
+  return (line) => keys.has(`${positionAccountId(line)} ${line.ticker.toLowerCase()}`);
+}
+
+export function PositionTable({
+  positions,
+  showSecteur,
+  sort,
+  onSort,
+}: SortedLinesProps & { showSecteur: boolean }) {
+  const { t } = useTranslation();
+  const { devise } = useDisplayCurrency();
+  const symbol = CURRENCY_SYMBOLS[devise] ?? devise;
+  const hasHistory = useHasHistory();
+  const { list, rows, before, after, measure } = useVirtualRows<HTMLTableSectionElement>({
+    count: positions.length,
+    estimate: 61,
+  });
+  const header = (key: PositionSortKey, label: ReactNode, options: HeaderOptions = {}) => (
+    <SortableHeader
+      active={sort.key === key}
+      dir={sort.dir}
+      align={options.isText ? "left" : "right"}
+      title={options.title}
+      className={options.className}
+      onClick={() => onSort(key)}
+    >
+      {label}
+    </SortableHeader>
+  );
+  const columns = showSecteur ? 9 : 8;
+  return (
+    <Table>
+      <TableHeader>
+        {header("nom", t(`${TEXTS}.colName`), { isText: true })}
+        {showSecteur &&
+          header("secteur", <SectorIcon label={t(`${TEXTS}.colSector`)} />, {
+            isText: true,
+            title: t(`${TEXTS}.colSector`),
+            className: "@max-xl:hidden",
+          })}
+        {header("quantite", t(`${TEXTS}.colQty`), { className: "@max-2xl:hidden" })}
+        {header("prixRevient", t(`${TEXTS}.colPr`), { className: "@max-4xl:hidden" })}
+        {header("coursActuel", t(`${TEXTS}.colPrice`), { title: t(`${TEXTS}.coursTooltip`) })}
+        {header("valeurTotaleEUR", `${t(`${TEXTS}.colValue`)} ${symbol}`)}
+        {header("plusValueEUR", `+/- ${symbol}`, { className: "@max-4xl:hidden" })}
+        {header("plusValuePct", "+/- %")}
+        <td className="@max-4xl:hidden" />
+      </TableHeader>
+      <tbody ref={list}>
+        <TableGap height={before} columns={columns} />
+        {rows.map(({ index }) => {
+          const line = positions[index];
+          return (
+            line && (
+              <PositionRow
+                key={lineKey(line)}
+                ref={measure}
+                data-index={index}
+                line={line}
+                showSecteur={showSecteur}
+                hasHistory={hasHistory(line)}
+              />
+            )
+          );
+        })}
+        <TableGap height={after} columns={columns} />
+      </tbody>
+    </Table>
+  );
+}
+
+interface HeaderOptions {
+  isText?: boolean;
+  title?: string;
+  className?: string;
+}
+
+interface PositionRowProps {
+  line: ValuedPosition;
+  showSecteur: boolean;
+  hasHistory: boolean;
+  ref: Ref<HTMLTableRowElement>;
+  "data-index": number;
+}
+
+function PositionRow({ line, showSecteur, hasHistory, ...place }: PositionRowProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  const sector = sectorOfLine(line, customSectors);
+  const trend = trendColor(line.plusValueEUR);
+  const open = () => openPositionDetail(line);
+  return (
+    <TableRow
+      {...place}
+      onOpen={open}
+      className={mergeClassNames("group", line.isClosed && "*:opacity-75")}
+    >
+      <Cell className="relative max-w-80 @max-5xl:max-w-56 @max-2xl:max-w-40 @max-lg:max-w-32">
+        <span
+          aria-hidden
+          style={{ backgroundColor: sector?.color ?? "#6b7280" }}
+          className="absolute inset-y-2 left-0 w-0.5 rounded-full"
+        />
+        <span className="flex items-center gap-2">
+          <RowOpener className="truncate" onClick={open}>
+            {line.libelle || line.nom}
+          </RowOpener>
+          <ClosedBadge line={line} />
+          {!hasHistory && (
+            <PencilLine
+              role="img"
+              aria-label={t(`${TEXTS}.manualAria`)}
+              size={14}
+              className="shrink-0 text-muted"
+            >
+              <title>{t(`${TEXTS}.manualTooltip`)}</title>
+            </PencilLine>
+          )}
+        </span>
+        <span className="flex items-center gap-2 text-sm text-muted">
+          <Identity line={line} />
+          <MarketStatusBadge marketState={line.marketState} labelClassName="@max-5xl:hidden" />
+        </span>
+      </Cell>
+      {showSecteur && (
+        <Cell className="@max-xl:hidden">
+          <SectorPill info={sector} />
+        </Cell>
+      )}
+      <Cell numeric className="@max-2xl:hidden">
+        {formatQuantity(line.quantite)}
+      </Cell>
+      <Cell numeric className="@max-4xl:hidden">
+        {formatCurrencyNarrow(line.isClosed ? null : line.prixRevient, line.devise)}
+      </Cell>
+      <Cell numeric>
+        {formatCurrencyNarrow(knownPrice(line), line.coursActuelDevise)}
+        <DayChange line={line} className="block text-sm" />
+      </Cell>
+      <Cell numeric>{format(line.valeurTotaleEUR)}</Cell>
+      <Cell numeric className={mergeClassNames("@max-4xl:hidden", trend)}>
+        {line.plusValueEUR > 0 && "+"}
+        {format(line.plusValueEUR)}
+      </Cell>
+      <Cell numeric className={mergeClassNames("font-semibold", trend)}>
+        {formatPercent(line.plusValuePct)}
+      </Cell>
+      <Cell className="w-10 px-0 py-1 last:pr-1 @max-4xl:hidden">
+        {!line.isClosed && <DeleteButton line={line} />}
+      </Cell>
+    </TableRow>
+  );
+}
+
+/** Stays out of the way until the pointer or the keyboard is in its row. */
+function DeleteButton({ line }: { line: ValuedPosition }) {
+  const { t } = useTranslation();
+  return (
+    <IconButton
+      label={t(`${TEXTS}.delete`)}
+      onClick={() => void confirmDeletePosition(line)}
+      className="hover:text-loss pointer-fine:opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+    >
+      <Trash2 aria-hidden size={16} />
+    </IconButton>
+  );
+}
+
+function SectorIcon({ label }: { label: string }) {
+  return <Shapes role="img" aria-label={label} size={16} />;
+}
+
+function Identity({ line: { ticker, bourse } }: { line: ValuedPosition }) {
+  if (isManualTicker(ticker)) return null;
+  return (
+    <span className="truncate font-mono">
+      {ticker}
+      {bourse && ` · ${bourse}`}
+    </span>
+  );
+}

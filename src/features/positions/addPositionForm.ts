@@ -1,0 +1,241 @@
+import type { Envelope } from "../../core/accounts/records";
+import { amountToText, parseAmount } from "../../core/format/parseAmount";
+import type { SearchResult, TickerInfo } from "../../core/market/records";
+import { newMetalId } from "../../core/portfolio/migrations";
+import type { InstrumentType, Position } from "../../core/portfolio/records";
+import { CRYPTO_SECTOR_ID } from "../../core/reference/cryptos";
+import {
+  getMetalPreset,
+  METAL_PRESETS,
+  type MetalPreset,
+  metalPresetGrams,
+  metalPresetLabel,
+} from "../../core/reference/metalPresets";
+import { isMetalTicker, METAL_SECTOR_ID } from "../../core/reference/metals";
+import { type PeaEligibility, peaEligibility } from "../../core/reference/peaEligibility";
+import { UNCATEGORIZED_SECTOR_ID } from "../../core/reference/sectors";
+import { i18n } from "../../i18n/i18n";
+
+export const ADD_POSITION_CURRENCIES = ["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP"];
+export const ADD_POSITION_EXCHANGES = [
+  "EURONEXT",
+  "NASDAQ",
+  "NYSE",
+  "TSX",
+  "TSXV",
+  "ASX",
+  "HKEX",
+  "LSE",
+];
+
+export type AddedType = Extract<InstrumentType, "ACTION" | "ETF" | "METAL">;
+
+type InstrumentFlags = Pick<Position, "isWarrant" | "isReit" | "isAdr" | "isPreferred">;
+
+export interface AddPositionForm {
+  mode: "search" | "manual";
+  /** A search result was chosen and its details are known. */
+  isResolved: boolean;
+  type: InstrumentType;
+  ticker: string;
+  nom: string;
+  devise: string;
+  bourse: string;
+  secteur: string;
+  isin?: string | undefined;
+  flags: InstrumentFlags;
+  quantite: string;
+  prixRevient: string;
+  libelle: string;
+  /** Counted in coins or bars rather than in grams. */
+  metalUnit?: MetalUnitForm | undefined;
+  isPeaConfirmed: boolean;
+}
+
+export interface MetalUnitForm {
+  presetId: string;
+  count: string;
+  costPerPiece: string;
+}
+
+export interface AddTarget {
+  compte: Envelope;
+  compteId: string;
+}
+
+const defaultSector = (type: InstrumentType) =>
+  type === "ETF" ? "etf_diversifie" : UNCATEGORIZED_SECTOR_ID;
+
+export function emptyAddPositionForm(compte: Envelope, type: AddedType): AddPositionForm {
+  return {
+    mode: "search",
+    isResolved: false,
+    type,
+    ticker: "",
+    nom: "",
+    devise: compte === "PEA" ? "EUR" : "USD",
+    bourse: "",
+    secteur: defaultSector(type),
+    flags: {},
+    quantite: "",
+    prixRevient: "",
+    libelle: "",
+    isPeaConfirmed: false,
+  };
+}
+
+/** A confirmed eligibility holds for one purchase: these make it another one. */
+const PURCHASE_FIELDS = ["ticker", "type", "devise", "bourse", "quantite"] as const;
+
+export function withChanges(
+  form: AddPositionForm,
+  changes: Partial<AddPositionForm>,
+): AddPositionForm {
+  const isOtherPurchase = PURCHASE_FIELDS.some((field) => field in changes);
+  return { ...form, ...(isOtherPurchase && { isPeaConfirmed: false }), ...changes };
+}
+
+/** Forgets the instrument; type and currency stay for the next one. */
+export function withoutInstrument(form: AddPositionForm): AddPositionForm {
+  return {
+    ...form,
+    mode: "search",
+    isResolved: false,
+    ticker: "",
+    nom: "",
+    bourse: "",
+    isin: undefined,
+    flags: {},
+    metalUnit: undefined,
+    secteur: defaultSector(form.type),
+    isPeaConfirmed: false,
+  };
+}
+
+/** Metals and crypto assets need no details; nothing for what must be looked up. */
+export function instrumentOfResult(
+  { ticker, nom, type }: SearchResult,
+  displayCurrency: string,
+): Partial<AddPositionForm> | undefined {
+  const plain = { ticker, nom, bourse: "", isin: undefined, flags: {}, isResolved: true };
+  if (isMetalTicker(ticker)) {
+    return { ...plain, type: "METAL", devise: displayCurrency, secteur: METAL_SECTOR_ID };
+  }
+  if (type === "CRYPTO") {
+    return { ...plain, type: "CRYPTO", devise: "USD", secteur: CRYPTO_SECTOR_ID };
+  }
+  return undefined;
+}
+
+export function instrumentOfInfo(
+  result: SearchResult,
+  info: TickerInfo,
+  compte: Envelope,
+  knownSectors: ReadonlySet<string>,
+): Partial<AddPositionForm> {
+  const { devise, bourse, isWarrant, isReit, isAdr, isPreferred } = info;
+  const sector = [info.secteur, result.sector].find((id) => id && knownSectors.has(id));
+  const flags = Object.entries({ isWarrant, isReit, isAdr, isPreferred });
+  return {
+    ticker: result.ticker,
+    nom: info.nom || result.nom,
+    type: info.type === "ETF" ? "ETF" : "ACTION",
+    devise:
+      devise && ADD_POSITION_CURRENCIES.includes(devise)
+        ? devise
+        : compte === "PEA"
+          ? "EUR"
+          : "USD",
+    bourse: bourse && ADD_POSITION_EXCHANGES.includes(bourse) ? bourse : "",
+    secteur: sector ?? UNCATEGORIZED_SECTOR_ID,
+    isin: result.isin,
+    flags: Object.fromEntries(flags.filter(([, flag]) => flag !== undefined)),
+    isResolved: true,
+  };
+}
+
+/** True where the account asks nothing. */
+export function peaStatusOf(form: AddPositionForm, compte: Envelope): PeaEligibility {
+  if (compte !== "PEA" || (form.mode === "search" && !form.isResolved)) return true;
+  const { devise, bourse, type } = form;
+  return peaEligibility({ devise, bourse: bourse || undefined, type });
+}
+
+/**
+ * Grams, cost per gram and label of what is counted in pieces. Where count or price
+ * is missing they are emptied: the form shows no other place to correct them.
+ */
+export function withMetalUnit(form: AddPositionForm, metalUnit: MetalUnitForm): AddPositionForm {
+  const preset = getMetalPreset(metalUnit.presetId);
+  if (!preset) return { ...form, metalUnit };
+  const count = parseAmount(metalUnit.count) ?? 0;
+  const costPerPiece = parseAmount(metalUnit.costPerPiece) ?? 0;
+  const grams = metalPresetGrams(preset.id, count);
+  const costPerGram = Math.round((costPerPiece / preset.fineGrams) * 1e4) / 1e4;
+  const label = count > 0 ? `${amountToText(count)} × ${presetName(preset)}` : "";
+  return withChanges(form, {
+    metalUnit,
+    quantite: grams > 0 ? amountToText(grams) : "",
+    prixRevient: costPerGram > 0 ? amountToText(costPerGram) : "",
+    libelle: isTypedLabel(form.libelle) ? form.libelle : label,
+  });
+}
+
+const presetName = (preset: MetalPreset) =>
+  metalPresetLabel(preset, i18n.t("addPosition.metalUnit.bar"));
+
+/** Not empty, nor the label that this form gives to a number of coins or bars. */
+function isTypedLabel(label: string): boolean {
+  const pieceName = /^[\d.,]+\s*×\s*(.*)$/.exec(label.trim())?.[1];
+  return label.trim() !== "" && !METAL_PRESETS.some((preset) => presetName(preset) === pieceName);
+}
+
+type Built = { ok: true; position: Position } | { ok: false; error: string };
+
+/** The line to add, or the text of the first thing that is missing. */
+export function buildAddedPosition(form: AddPositionForm, { compte, compteId }: AddTarget): Built {
+  const refuse = (key: string, values = {}): Built => ({
+    ok: false,
+    error: i18n.t(`addPosition.${key}`, values),
+  });
+  const { mode, isResolved, type, devise, bourse, secteur, isin, flags, metalUnit } = form;
+  const ticker = form.ticker.trim().toUpperCase();
+  const nom = form.nom.trim();
+  const quantite = parseAmount(form.quantite) ?? 0;
+  const prixRevient = parseAmount(form.prixRevient) ?? 0;
+  if (!ticker) return refuse(mode === "search" ? "errSearchFirst" : "errTickerRequired");
+  if (mode === "search" && !isResolved) return refuse("errSelectResult");
+  if (!nom) return refuse("errNameRequired");
+  if (quantite <= 0) return refuse("errQty");
+  if (prixRevient <= 0) return refuse("errPr");
+  const status = peaStatusOf(form, compte);
+  if (status !== true && !form.isPeaConfirmed) {
+    const values = { bourse: bourse || i18n.t("addPosition.bourseUnknown"), devise };
+    return refuse(status === false ? "errPeaNotEligible" : "errPeaUnsure", values);
+  }
+  const isMetal = type === "METAL";
+  const libelle = form.libelle.trim();
+  const count = parseAmount(metalUnit?.count ?? "") ?? 0;
+  const position: Position = {
+    ticker,
+    nom,
+    quantite,
+    prixRevient,
+    stopLoss: null,
+    devise: compte === "PEA" ? "EUR" : devise,
+    type,
+    ...(bourse && { bourse }),
+    secteur,
+    compte,
+    compteId,
+    createdAt: new Date().toISOString(),
+    ...(isMetal && { id: newMetalId() }),
+    ...(isMetal && libelle && { libelle }),
+    ...(isMetal &&
+      metalUnit &&
+      count > 0 && { metalUnit: { presetId: metalUnit.presetId, count } }),
+    ...(isin && { isin }),
+    ...flags,
+  };
+  return { ok: true, position };
+}

@@ -1,0 +1,57 @@
+import { messageOf } from "../../core/format/messageOf";
+import type { Transaction } from "../../core/journal/records";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { fetchFxRates } from "../../core/market/marketData";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { Position } from "../../core/portfolio/records";
+import { openAlert } from "../../core/requests/dialogs";
+import { i18n } from "../../i18n/i18n";
+import { buildBuyWithDeposit } from "../journal/form/buildManualTransaction";
+
+export function hasEntries(journal: ReadonlyMap<string, Transaction>, accountId: string): boolean {
+  return [...journal.values()].some((entry) => entry.accountId === accountId);
+}
+
+/** Metal in coins and bars is held outside of the account's journal. */
+function belongsInJournal({ type, compteId = "" }: Position): boolean {
+  return type !== "METAL" && hasEntries(transactionStore.getState().transactions, compteId);
+}
+
+/** What one unit of the line's currency is worth today in EUR; not a number when nobody knows. */
+export async function purchaseRate(line: Position): Promise<number> {
+  if (line.devise === "EUR" || !belongsInJournal(line)) return 1;
+  const { fxRates: lastRates } = portfolioStore.getState();
+  const rates = await fetchFxRates().catch(() => lastRates);
+  return Number(rates?.[line.devise] ?? lastRates?.[line.devise]);
+}
+
+/**
+ * Where the account has a journal: a purchase and the deposit that paid it, so that its
+ * cash stays right.
+ */
+export async function enterPurchase(line: Position, fxRate: number): Promise<void> {
+  if (!belongsInJournal(line)) return;
+  const { compteId: accountId = "", createdAt = new Date().toISOString() } = line;
+  const tell = (message: string) =>
+    openAlert({ title: i18n.t("addPosition.journalSkipped"), message });
+  if (!(fxRate > 0)) {
+    await tell(i18n.t("addPosition.journalNoRate", { devise: line.devise }));
+    return;
+  }
+  try {
+    const { deposit, buy } = buildBuyWithDeposit({
+      accountId,
+      date: createdAt.slice(0, 10),
+      ticker: line.ticker,
+      isin: line.isin,
+      instrumentName: line.nom,
+      quantity: line.quantite,
+      priceLocal: line.prixRevient,
+      deviseInstrument: line.devise,
+      fxRate,
+    });
+    await transactionStore.getState().bulkAdd([deposit, buy]);
+  } catch (failure) {
+    await tell(messageOf(failure));
+  }
+}

@@ -1,0 +1,208 @@
+import { saveFile } from "../../core/files/saveFile";
+import { formatDateAs } from "../../core/format/dates";
+import { getFormatLocale } from "../../core/format/locale";
+import { isManualTicker } from "../../core/reference/tickerKinds";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+
+const round = (value: number, decimals: number) => Number(value.toFixed(decimals));
+
+interface Column {
+  header: string;
+  /** In characters. */
+  width: number;
+  value: (line: ValuedPosition) => string | number;
+  pdfHeader: string;
+  pdfValue: (line: ValuedPosition) => string;
+  isNumber?: true;
+}
+
+const twoDecimals = (read: (line: ValuedPosition) => number | null | undefined) => {
+  return (line: ValuedPosition) => {
+    const value = read(line);
+    return value === null || value === undefined ? "—" : value.toFixed(2);
+  };
+};
+
+const COLUMNS: readonly Column[] = [
+  {
+    header: "Ticker",
+    width: 10,
+    value: ({ ticker }) => ticker,
+    pdfHeader: "Ticker",
+    pdfValue: ({ ticker }) => (isManualTicker(ticker) ? "—" : ticker),
+  },
+  {
+    header: "Nom",
+    width: 30,
+    value: ({ nom }) => nom,
+    pdfHeader: "Nom",
+    pdfValue: ({ nom }) => nom,
+  },
+  {
+    header: "Bourse",
+    width: 10,
+    value: ({ bourse }) => bourse ?? "",
+    pdfHeader: "Bourse",
+    pdfValue: ({ bourse }) => bourse || "—",
+  },
+  {
+    header: "Quantite",
+    width: 10,
+    value: ({ quantite }) => quantite,
+    pdfHeader: "Qté",
+    pdfValue: ({ quantite }) => quantite.toLocaleString(getFormatLocale()),
+    isNumber: true,
+  },
+  {
+    header: "PrixRevient",
+    width: 12,
+    value: ({ prixRevient }) => round(prixRevient, 4),
+    pdfHeader: "PR",
+    pdfValue: twoDecimals((line) => line.prixRevient),
+    isNumber: true,
+  },
+  {
+    header: "CoursActuel",
+    width: 12,
+    value: ({ coursActuel }) => round(coursActuel, 4),
+    pdfHeader: "Cours",
+    pdfValue: twoDecimals((line) => line.coursActuel),
+    isNumber: true,
+  },
+  {
+    header: "Devise",
+    width: 8,
+    value: ({ devise }) => devise,
+    pdfHeader: "Dev",
+    pdfValue: ({ devise }) => devise,
+  },
+  {
+    header: "Valeur",
+    width: 12,
+    value: ({ valeurTotale }) => round(valeurTotale, 2),
+    pdfHeader: "Valeur",
+    pdfValue: twoDecimals((line) => line.valeurTotale),
+    isNumber: true,
+  },
+  {
+    header: "ValeurEUR",
+    width: 12,
+    value: ({ valeurTotaleEUR }) => round(valeurTotaleEUR, 2),
+    pdfHeader: "Valeur €",
+    pdfValue: twoDecimals((line) => line.valeurTotaleEUR),
+    isNumber: true,
+  },
+  {
+    header: "PlusValueEUR",
+    width: 12,
+    value: ({ plusValueEUR }) => round(plusValueEUR, 2),
+    pdfHeader: "+/- €",
+    pdfValue: twoDecimals((line) => line.plusValueEUR),
+    isNumber: true,
+  },
+  {
+    header: "PlusValuePct",
+    width: 10,
+    value: ({ plusValuePct }) => round(plusValuePct, 2),
+    pdfHeader: "+/- %",
+    pdfValue: ({ plusValuePct }) => `${plusValuePct.toFixed(2)}%`,
+    isNumber: true,
+  },
+  {
+    header: "StopLoss",
+    width: 10,
+    value: ({ stopLoss }) => (stopLoss ? round(stopLoss, 4) : ""),
+    pdfHeader: "Stop",
+    pdfValue: twoDecimals((line) => line.stopLoss),
+    isNumber: true,
+  },
+  {
+    header: "Secteur",
+    width: 20,
+    value: ({ secteur }) => secteur ?? "",
+    pdfHeader: "Secteur",
+    pdfValue: ({ secteur }) => secteur || "—",
+  },
+  {
+    header: "Type",
+    width: 8,
+    value: ({ type }) => type,
+    pdfHeader: "Type",
+    pdfValue: ({ type }) => type,
+  },
+];
+
+export function positionToExportRow(line: ValuedPosition): Record<string, string | number> {
+  return Object.fromEntries(COLUMNS.map(({ header, value }) => [header, value(line)]));
+}
+
+const XLSX_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
+
+export async function exportPositionsXlsx(
+  positions: readonly ValuedPosition[],
+  filename = "portfolio.xlsx",
+): Promise<void> {
+  const { utils, write } = await import("@e965/xlsx");
+  const header = COLUMNS.map((column) => column.header);
+  const sheet = utils.json_to_sheet(positions.map(positionToExportRow), { header });
+  sheet["!cols"] = COLUMNS.map(({ width }) => ({ wch: width }));
+  const book = utils.book_new();
+  utils.book_append_sheet(book, sheet, "Portefeuille");
+  const bytes: ArrayBuffer = write(book, { bookType: "xlsx", type: "array" });
+  await saveFile(new Blob([bytes], { type: XLSX_TYPE }), filename, { mimeType: XLSX_TYPE });
+}
+
+const MARGIN_MM = 14;
+
+export async function exportPositionsPdf(
+  positions: readonly ValuedPosition[],
+  filename = "portfolio.pdf",
+  title = "Export portefeuille",
+): Promise<void> {
+  const [{ jsPDF }, { autoTable }] = await Promise.all([
+    import("jspdf"),
+    import("jspdf-autotable"),
+  ]);
+  const document = new jsPDF({ orientation: "landscape", unit: "mm", format: "a4" });
+  document.setFont("helvetica", "bold").setFontSize(14);
+  document.text(`Kestrovane — ${title}`, MARGIN_MM, 15);
+  document.setFont("helvetica", "normal").setFontSize(9).setTextColor(120);
+  const day = formatDateAs(new Date(), { day: "numeric", month: "long", year: "numeric" });
+  const count = `${positions.length} position${positions.length > 1 ? "s" : ""}`;
+  document.text(printable(`${count} · Export du ${day}`), MARGIN_MM, 21);
+  document.setTextColor(0);
+
+  autoTable(document, {
+    startY: 26,
+    head: [
+      COLUMNS.map(({ pdfHeader, isNumber }) => ({
+        content: pdfHeader,
+        styles: { halign: isNumber ? "right" : "left" },
+      })),
+    ],
+    body: positions.map((line) => COLUMNS.map(({ pdfValue }) => printable(pdfValue(line)))),
+    styles: { fontSize: 7, cellPadding: 1.5 },
+    headStyles: { fillColor: [44, 52, 74], textColor: 255, fontStyle: "bold" },
+    alternateRowStyles: { fillColor: [248, 250, 252] },
+    columnStyles: Object.fromEntries(
+      COLUMNS.flatMap(({ isNumber }, index) => (isNumber ? [[index, { halign: "right" }]] : [])),
+    ),
+  });
+
+  const pages = document.getNumberOfPages();
+  const { width, height } = document.internal.pageSize;
+  for (let page = 1; page <= pages; page += 1) {
+    document.setPage(page);
+    document.setFontSize(7).setTextColor(140);
+    const notice = "Document indicatif Kestrovane — pas un conseil en investissement";
+    document.text(notice, MARGIN_MM, height - 8);
+    document.setFontSize(8).setTextColor(120);
+    document.text(`Page ${page} / ${pages}`, width - MARGIN_MM, height - 8, { align: "right" });
+  }
+  await saveFile(document.output("blob"), filename, { mimeType: "application/pdf" });
+}
+
+/** The font of the document has no narrow space, which French figures are grouped by. */
+function printable(text: string): string {
+  return text.replace(/[\u202f\u2009]/g, "\u00a0");
+}

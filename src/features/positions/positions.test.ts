@@ -1,0 +1,221 @@
+import { describe, expect, test, vi } from "vitest";
+import { saveFile } from "../../core/files/saveFile";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import { installLocalStorage } from "../../testing/browserStorage";
+import { exportAccountLines } from "../accounts/detail/exportAccountLines";
+import {
+  type AddPositionForm,
+  buildAddedPosition,
+  emptyAddPositionForm,
+  instrumentOfInfo,
+  withChanges,
+  withMetalUnit,
+} from "./addPositionForm";
+import { positionToExportRow } from "./exportPositions";
+import { applyPortfolioFilters } from "./filters";
+import { marketStatusInfo } from "./MarketStatusBadge";
+import { stripLeadingEmoji } from "./SectorPill";
+import { loadTableSort, saveTableSort, sortPositions } from "./tableSort";
+
+vi.mock("../../core/files/saveFile", () => ({ saveFile: vi.fn(async () => ({})) }));
+
+const browser = installLocalStorage();
+
+function line(ticker: string, fields: Partial<ValuedPosition> = {}): ValuedPosition {
+  return {
+    ticker,
+    nom: ticker,
+    quantite: 10,
+    prixRevient: 50,
+    stopLoss: null,
+    devise: "EUR",
+    type: "ACTION",
+    compte: "CTO",
+    coursActuel: 60,
+    coursActuelDevise: "EUR",
+    coursActuelEUR: 60,
+    quoteDisponible: true,
+    valeurTotale: 600,
+    valeurTotaleEUR: 600,
+    plusValue: 100,
+    plusValueEUR: 100,
+    plusValuePct: 20,
+    signal: "gain",
+    lastUpdate: "",
+    ...fields,
+  };
+}
+
+const tickers = (lines: readonly ValuedPosition[]) => lines.map(({ ticker }) => ticker).join(" ");
+
+describe("filters", () => {
+  const lines = [
+    line("OLD", { secteur: "sante" }),
+    line("NEW", { secteur: "sante", devise: "USD" }),
+    line("FUND", { type: "ETF" }),
+    line("FUND-LIKE", { secteur: "etf_diversifie" }),
+  ];
+  const classifyJuniorFn = ({ ticker }: ValuedPosition) => ({ isJunior: ticker === "NEW" });
+  test.each([
+    [{ secteur: "sante" }, "OLD NEW"],
+    [{ secteur: "sante", devise: "USD" }, "NEW"],
+    [{ profil: "junior", classifyJuniorFn }, "NEW"],
+    [{ profil: "mature", classifyJuniorFn }, "OLD FUND-LIKE"],
+    [{ profil: "etf", classifyJuniorFn }, "FUND"],
+    [{ profil: "junior" }, "OLD NEW FUND FUND-LIKE"],
+  ] as const)("%o keeps %s", (criteria, kept) => {
+    expect(tickers(applyPortfolioFilters(lines, criteria))).toBe(kept);
+  });
+});
+
+describe("the order of a table", () => {
+  const lines = [
+    line("hand1", { valeurTotaleEUR: 5 }),
+    line("up", { variationPct24h: 2, secteur: "or", valeurTotaleEUR: 10 }),
+    line("down", { variationPct24h: -3, secteur: "argent", valeurTotaleEUR: 10 }),
+    line("hand2", { valeurTotaleEUR: 90 }),
+  ];
+  test.each([
+    ["coursActuel", "asc", "down up hand1 hand2"],
+    ["coursActuel", "desc", "up down hand1 hand2"],
+    ["valeurTotaleEUR", "desc", "hand2 up down hand1"],
+    ["secteur", "asc", "hand1 hand2 down up"],
+  ] as const)("by %s, %s", (key, dir, order) => {
+    expect(tickers(sortPositions(lines, { key, dir }))).toBe(order);
+  });
+
+  test("is remembered for each table; what can't be read counts as none", () => {
+    const usual = { key: "valeurTotaleEUR", dir: "desc" };
+    saveTableSort("pea-etfs", { key: "nom", dir: "asc" });
+    expect(loadTableSort("pea-etfs")).toEqual({ key: "nom", dir: "asc" });
+    expect(loadTableSort("pea-actions")).toEqual(usual);
+    for (const stored of ["null", '"nom"', "{", '{"key":"ticker"}']) {
+      browser.setItem("kvn:sort:odd", stored);
+      expect(loadTableSort("odd")).toEqual(usual);
+    }
+  });
+});
+
+test.each([
+  ["REGULAR", "open"],
+  ["PREPRE", "pre"],
+  ["POSTPOST", "post"],
+  ["CLOSED", "closed"],
+  ["HALTED", undefined],
+  [undefined, undefined],
+])("the market state %s shows as %s", (state, key) => {
+  expect(marketStatusInfo(state)?.key).toBe(key);
+});
+
+test("a sector is named without its emoji", () => {
+  expect(stripLeadingEmoji("⚛️ Uranium & Nucléaire")).toBe("Uranium & Nucléaire");
+  expect(stripLeadingEmoji("Mes favoris")).toBe("Mes favoris");
+});
+
+describe("the form for a new position", () => {
+  const target = { compte: "PEA", compteId: "pea-1" } as const;
+  const found: AddPositionForm = {
+    ...emptyAddPositionForm("PEA", "ACTION"),
+    isResolved: true,
+    ticker: "air.pa ",
+    nom: "Airbus",
+    bourse: "EURONEXT",
+    quantite: "1 250,5",
+    prixRevient: "1.160,25",
+  };
+
+  test("takes amounts as people write them", () => {
+    expect(buildAddedPosition(found, target)).toMatchObject({
+      ok: true,
+      position: { ticker: "AIR.PA", quantite: 1250.5, prixRevient: 1160.25, devise: "EUR" },
+    });
+  });
+
+  test.each<[Partial<AddPositionForm>, RegExp]>([
+    [{ ticker: " " }, /^Recherche un titre/],
+    [{ ticker: " ", mode: "manual" }, /^Le ticker est requis/],
+    [{ isResolved: false }, /^Sélectionnez un titre/],
+    [{ nom: " " }, /nom de la société est requis/],
+    [{ quantite: "12abc" }, /^Quantité invalide/],
+    [{ prixRevient: "0" }, /^Prix de revient invalide/],
+    [{ bourse: "NASDAQ" }, /^Titre non éligible PEA : NASDAQ · EUR/],
+    [{ bourse: "" }, /^Éligibilité PEA indéterminée/],
+  ])("with %o is refused", (changes, error) => {
+    const built = buildAddedPosition({ ...found, ...changes }, target);
+    expect(built).toMatchObject({ ok: false, error: expect.stringMatching(error) });
+  });
+
+  test("a confirmed eligibility ends with the purchase that it was given for", () => {
+    const confirmed = { ...found, bourse: "NASDAQ", isPeaConfirmed: true };
+    expect(buildAddedPosition(confirmed, target).ok).toBe(true);
+    expect(withChanges(confirmed, { prixRevient: "9" }).isPeaConfirmed).toBe(true);
+    expect(withChanges(confirmed, { quantite: "9" }).isPeaConfirmed).toBe(false);
+    expect(withChanges(confirmed, { ticker: "AAPL" }).isPeaConfirmed).toBe(false);
+  });
+
+  test("takes only currencies, exchanges and sectors that it offers", () => {
+    const result = { ticker: "NESN.SW", nom: "Nestlé", exchange: "EBS", type: "", industry: null };
+    const info = { ticker: "NESN.SW", nom: "", devise: "CHF", bourse: "SIX", type: "EQUITY" };
+    const sectors = new Set(["conso"]);
+    const fill = (compte: "PEA" | "CTO") =>
+      instrumentOfInfo({ ...result, sector: "conso" }, { ...info, secteur: "x" }, compte, sectors);
+    expect(fill("CTO")).toMatchObject({ nom: "Nestlé", devise: "USD", bourse: "" });
+    expect(fill("PEA")).toMatchObject({ devise: "EUR", secteur: "conso", type: "ACTION" });
+  });
+});
+
+describe("gold in coins and bars", () => {
+  const gold = { ...emptyAddPositionForm("CTO", "METAL"), ticker: "XAU.GRAM", quantite: "50" };
+  const napoleons = { presetId: "or-napoleon-20", count: "3", costPerPiece: "400" };
+
+  test("is stored in grams, at a cost per gram, under its own name", () => {
+    expect(withMetalUnit(gold, napoleons)).toMatchObject({
+      quantite: "17,419",
+      prixRevient: "68,8895",
+      libelle: "3 × Napoléon 20 F",
+    });
+  });
+
+  test("nothing of an earlier count or price stays behind an emptied field", () => {
+    const emptied = { ...napoleons, count: "", costPerPiece: "" };
+    expect(withMetalUnit(withMetalUnit(gold, napoleons), emptied)).toMatchObject({
+      quantite: "",
+      prixRevient: "",
+      libelle: "",
+    });
+  });
+
+  test.each([
+    ["1 × Napoléon 20 F", "12 × Lingot 1 kg"],
+    ["3 × Krugerrand 1 oz", "12 × Lingot 1 kg"],
+    ["Pièces de mamie", "Pièces de mamie"],
+    ["2 × Pièces de mamie", "2 × Pièces de mamie"],
+  ])("the label %j becomes %j with another piece", (libelle, label) => {
+    const bars = { presetId: "or-lingot-1000", count: "12", costPerPiece: "" };
+    expect(withMetalUnit({ ...gold, libelle }, bars).libelle).toBe(label);
+  });
+});
+
+test("a spreadsheet row keeps the quantity whole and rounds the amounts", () => {
+  const row = positionToExportRow(
+    line("NVDA", { quantite: 1.23456, coursActuel: 128.123456, valeurTotale: 158.1771 }),
+  );
+  expect(row).toMatchObject({
+    Quantite: 1.23456,
+    CoursActuel: 128.1235,
+    Valeur: 158.18,
+    Bourse: "",
+    StopLoss: "",
+  });
+});
+
+test("an exported line has one currency, also where the market quotes in another", async () => {
+  portfolioStore.setState({ fxRates: { EUR: 1, USD: 0.8 } });
+  const gold = line("XAU.GRAM", { coursActuel: 75, coursActuelDevise: "USD", valeurTotale: 750 });
+  const account = { label: "Coffre" } as Parameters<typeof exportAccountLines>[2];
+  await exportAccountLines("csv", [gold], account);
+  const [csv, name] = vi.mocked(saveFile).mock.lastCall ?? [];
+  expect(name).toBe("coffre-portfolio.csv");
+  expect(csv).toContain('"60.0000","EUR","600.00","600.00"');
+});

@@ -1,0 +1,69 @@
+import { compareText } from "../../core/format/text";
+import { isRecord } from "../../core/settings/storedValues";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+
+export const SORT_KEYS = [
+  "nom",
+  "secteur",
+  "quantite",
+  "prixRevient",
+  "coursActuel",
+  "valeurTotaleEUR",
+  "plusValueEUR",
+  "plusValuePct",
+] as const;
+export type PositionSortKey = (typeof SORT_KEYS)[number];
+
+export interface PositionSort {
+  key: PositionSortKey;
+  dir: "asc" | "desc";
+}
+
+const DEFAULT_SORT: PositionSort = { key: "valeurTotaleEUR", dir: "desc" };
+
+const storageKey = (tableId: string) => `kvn:sort:${tableId}`;
+
+/** As the user left this table on this device. */
+export function loadTableSort(tableId: string | undefined): PositionSort {
+  if (!tableId) return DEFAULT_SORT;
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(storageKey(tableId)) ?? "null");
+    if (!isRecord(stored)) return DEFAULT_SORT;
+    const key = SORT_KEYS.find((known) => known === stored.key) ?? DEFAULT_SORT.key;
+    return { key, dir: stored.dir === "asc" ? "asc" : "desc" };
+  } catch {
+    return DEFAULT_SORT;
+  }
+}
+
+export function saveTableSort(tableId: string | undefined, sort: PositionSort): void {
+  if (!tableId) return;
+  try {
+    localStorage.setItem(storageKey(tableId), JSON.stringify(sort));
+  } catch {
+    // the table opens with its usual order next time
+  }
+}
+
+function compareValues(a: unknown, b: unknown): number {
+  if (typeof a === "number" && typeof b === "number") return a - b;
+  return compareText(String(a ?? ""), String(b ?? ""));
+}
+
+/** The price column sorts by the day's change; lines without one come last either way. */
+export function sortPositions(
+  positions: readonly ValuedPosition[],
+  { key, dir }: PositionSort,
+): ValuedPosition[] {
+  const direction = dir === "asc" ? 1 : -1;
+  if (key !== "coursActuel") {
+    return positions.toSorted((a, b) => direction * compareValues(a[key], b[key]));
+  }
+  return positions.toSorted((a, b) => {
+    const [changeA, changeB] = [a.variationPct24h, b.variationPct24h];
+    if (changeA === undefined || changeB === undefined) {
+      return Number(changeA === undefined) - Number(changeB === undefined);
+    }
+    return direction * (changeA - changeB);
+  });
+}

@@ -1,0 +1,133 @@
+import { dateInMonth, monthOfTimestamp, monthsBetween } from "../../core/format/calendar";
+import { loanMonthlyPayment } from "../../core/wealth/loans";
+import { FREQUENCY_STEP_MONTHS } from "../../core/wealth/months";
+import type { Liability, WealthCategory } from "../../core/wealth/records";
+import type { ReconciliationEntry, ReconciliationMonth, RecurringTemplate } from "./records";
+
+export { FREQUENCY_STEP_MONTHS as RECURRENCE_STEPS };
+
+const isMonthNumber = (value: number | undefined): value is number =>
+  value !== undefined && value >= 1 && value <= 12;
+
+export function templateAnchorMonth({ anchorMonth, createdAt }: RecurringTemplate): number {
+  if (isMonthNumber(anchorMonth)) return anchorMonth;
+  const month = Number(monthOfTimestamp(createdAt).slice(5, 7));
+  return isMonthNumber(month) ? month : 1;
+}
+
+/** Only the month of the year counts: a template is due in months before its creation too. */
+export function templateDueInMonth(template: RecurringTemplate, month: string): boolean {
+  const step = FREQUENCY_STEP_MONTHS[template.frequency] ?? 1;
+  return (Number(month.slice(5, 7)) - templateAnchorMonth(template)) % step === 0;
+}
+
+export function loanActiveInMonth({ startDate, termMonths }: Liability, month: string): boolean {
+  const passed = monthsBetween(startDate.slice(0, 7), month);
+  return passed >= 0 && passed < termMonths;
+}
+
+function entryOfTemplate(template: RecurringTemplate, month: string): ReconciliationEntry {
+  const { id, label, amount, dayOfMonth } = template;
+  return {
+    id: `tpl:${id}`,
+    label,
+    amount,
+    pointed: false,
+    source: "template",
+    templateId: id,
+    ...(dayOfMonth !== undefined && { date: dateInMonth(month, dayOfMonth) }),
+  };
+}
+
+function entryOfLoan(loan: Liability, month: string): ReconciliationEntry {
+  const day = loan.dayOfMonth ?? Number(loan.startDate.slice(8, 10));
+  const payment = Math.abs(loanMonthlyPayment(loan));
+  return {
+    id: `loan:${loan.id}`,
+    label: loan.label,
+    amount: payment === 0 ? 0 : -payment,
+    pointed: false,
+    source: "loan",
+    liabilityId: loan.id,
+    ...(day >= 1 && { date: dateInMonth(month, day) }),
+  };
+}
+
+/** What the templates and the loans debited from the account bring into a month. */
+export function generateMonthEntries(
+  accountId: string,
+  month: string,
+  templates: readonly RecurringTemplate[],
+  loans: readonly Liability[],
+): ReconciliationEntry[] {
+  return [
+    ...templates
+      .filter((template) => template.accountId === accountId && templateDueInMonth(template, month))
+      .map((template) => entryOfTemplate(template, month)),
+    ...loans
+      .filter((loan) => loan.debitedFromAccountId === accountId && loanActiveInMonth(loan, month))
+      .map((loan) => entryOfLoan(loan, month)),
+  ];
+}
+
+/** A template's label and amount reach a month only when the user changes them from it on. */
+function brought(entry: ReconciliationEntry, generated: ReconciliationEntry): ReconciliationEntry {
+  const { label, amount, date } = generated;
+  const isSame =
+    entry.date === date &&
+    (entry.source === "template" || (entry.label === label && entry.amount === amount));
+  if (isSame) return entry;
+  const { date: _, ...undated } = entry;
+  return {
+    ...undated,
+    ...(entry.source === "loan" && { label, amount }),
+    ...(date !== undefined && { date }),
+  };
+}
+
+/** The month's entries after its templates or loans changed; the very same list when they didn't. */
+export function resyncGeneratedEntries(
+  { accountId, month, entries }: ReconciliationMonth,
+  templates: readonly RecurringTemplate[],
+  loans: readonly Liability[],
+): ReconciliationEntry[] {
+  const generated = new Map(
+    generateMonthEntries(accountId, month, templates, loans).map((entry) => [entry.id, entry]),
+  );
+  const stored = entries.filter(({ source }) => source !== "manual");
+  const kept = stored.flatMap((entry) => {
+    const current = generated.get(entry.id);
+    generated.delete(entry.id);
+    return current ? [brought(entry, current)] : [];
+  });
+  const isUnchanged =
+    generated.size === 0 &&
+    kept.length === stored.length &&
+    kept.every((entry, index) => entry === stored[index]);
+  if (isUnchanged) return entries;
+  return [...kept, ...generated.values(), ...entries.filter(({ source }) => source === "manual")];
+}
+
+/** The bank's view of a new entry: money mostly leaves an account and first comes into savings. */
+export function defaultEntrySign(
+  balance: number | null,
+  category: WealthCategory,
+): "debit" | "credit" {
+  return category === "checking" || balance ? "debit" : "credit";
+}
+
+export function savingsWouldGoNegative(
+  category: WealthCategory,
+  balance: number,
+  amount: number,
+): boolean {
+  return category === "savings" && balance + amount < 0;
+}
+
+/** Entries without a date first. */
+export function sortEntriesByDate(entries: readonly ReconciliationEntry[]): ReconciliationEntry[] {
+  return entries.toSorted((a, b) => {
+    const [dayA, dayB] = [a.date ?? "", b.date ?? ""];
+    return dayA < dayB ? -1 : Number(dayA > dayB);
+  });
+}

@@ -1,0 +1,6 @@
+import { PositionDetailHost } from "../../features/instrument/PositionDetailHost";
+
+/** The dialogs that any page may ask for, each drawn by its own feature over whatever page is open. */
+export function FeatureDialogs() {
+  return <PositionDetailHost />;
+}

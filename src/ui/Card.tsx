@@ -1,0 +1,29 @@
+import type { ComponentProps } from "react";
+import { mergeClassNames } from "../core/format/classNames";
+
+export function Card({ className, ...native }: ComponentProps<"div">) {
+  return (
+    <div
+      {...native}
+      className={mergeClassNames("rounded-xl border border-border bg-card", className)}
+    />
+  );
+}
+
+Card.displayName = "Card";
+
+export function CardHeader({ className, ...native }: ComponentProps<"div">) {
+  return <div {...native} className={mergeClassNames("border-b border-border p-4", className)} />;
+}
+
+export function CardContent({ className, ...native }: ComponentProps<"div">) {
+  return <div {...native} className={mergeClassNames("p-4", className)} />;
+}
+
+export function CardTitle({ className, children, ...native }: ComponentProps<"h3">) {
+  return (
+    <h3 {...native} className={mergeClassNames("text-lg font-semibold text-text", className)}>
+      {children}
+    </h3>
+  );
+}

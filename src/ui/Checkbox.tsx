@@ -1,0 +1,41 @@
+import { Check } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+import { mergeClassNames } from "../core/format/classNames";
+
+export interface CheckboxProps extends Omit<ComponentProps<"input">, "type" | "onChange"> {
+  label: ReactNode;
+  hint?: ReactNode;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+}
+
+/** The label belongs to the target. `className` goes to the whole. */
+export function Checkbox({ label, hint, onChange, className, ...native }: CheckboxProps) {
+  return (
+    <label
+      className={mergeClassNames(
+        "flex min-h-10 cursor-pointer items-start gap-3 py-2 text-base text-text has-disabled:cursor-not-allowed has-disabled:opacity-60 max-sm:min-h-11",
+        className,
+      )}
+    >
+      <span className="relative mt-px flex size-5 shrink-0">
+        <input
+          {...native}
+          type="checkbox"
+          onChange={(event) => onChange(event.target.checked)}
+          className="peer size-5 cursor-[inherit] appearance-none rounded border border-field bg-background checked:border-brand checked:bg-brand"
+        />
+        <Check
+          aria-hidden
+          size={16}
+          strokeWidth={3}
+          className="pointer-events-none absolute top-0.5 left-0.5 hidden text-brand-text peer-checked:block"
+        />
+      </span>
+      <span className="min-w-0">
+        {label}
+        {hint && <span className="mt-0.5 block text-sm text-muted">{hint}</span>}
+      </span>
+    </label>
+  );
+}

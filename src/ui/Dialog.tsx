@@ -1,0 +1,76 @@
+import { Dialog as Primitive } from "radix-ui";
+import { type ComponentProps, useRef } from "react";
+import { mergeClassNames } from "../core/format/classNames";
+import { LAYERS, useAppContainer } from "./container";
+
+/**
+ * The parts of a modal dialog, for panels of a shape of their own. Most dialogs
+ * want `DialogFrame`, which puts them together.
+ */
+export const Dialog = Primitive.Root;
+export const DialogClose = Primitive.Close;
+
+export function DialogPortal(props: ComponentProps<typeof Primitive.Portal>) {
+  return <Primitive.Portal container={useAppContainer()} {...props} />;
+}
+
+export function DialogOverlay({ className, ...props }: ComponentProps<typeof Primitive.Overlay>) {
+  return (
+    <Primitive.Overlay
+      {...props}
+      className={mergeClassNames(
+        "fixed inset-0 bg-overlay data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in",
+        LAYERS.pageDialog,
+        className,
+      )}
+    />
+  );
+}
+
+export function DialogContent({
+  className,
+  onOpenAutoFocus,
+  onCloseAutoFocus,
+  ...props
+}: ComponentProps<typeof Primitive.Content>) {
+  const opener = useRef<Element | null>(null);
+  return (
+    <Primitive.Content
+      {...props}
+      onOpenAutoFocus={(event) => {
+        opener.current = document.activeElement;
+        onOpenAutoFocus?.(event);
+      }}
+      // The primitive gives the focus back to a trigger of its own alone, and our
+      // dialogs are opened by state.
+      onCloseAutoFocus={(event) => {
+        onCloseAutoFocus?.(event);
+        if (event.defaultPrevented) return;
+        event.preventDefault();
+        if (opener.current instanceof HTMLElement) opener.current.focus();
+      }}
+      className={mergeClassNames("text-base text-text outline-none", LAYERS.pageDialog, className)}
+    />
+  );
+}
+
+export function DialogTitle({ className, ...props }: ComponentProps<typeof Primitive.Title>) {
+  return (
+    <Primitive.Title
+      {...props}
+      className={mergeClassNames("text-lg font-semibold text-text", className)}
+    />
+  );
+}
+
+export function DialogDescription({
+  className,
+  ...props
+}: ComponentProps<typeof Primitive.Description>) {
+  return (
+    <Primitive.Description
+      {...props}
+      className={mergeClassNames("text-base text-muted", className)}
+    />
+  );
+}

@@ -1,0 +1,150 @@
+import { X } from "lucide-react";
+import { type FormEvent, type ReactNode, useRef } from "react";
+import { useTranslation } from "react-i18next";
+import { mergeClassNames } from "../core/format/classNames";
+import { Button, type ButtonProps } from "./Button";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogOverlay,
+  DialogPortal,
+  DialogTitle,
+} from "./Dialog";
+import { IconButton } from "./IconButton";
+import { useKeyboardInset } from "./useKeyboardInset";
+
+const WIDTHS = { sm: "sm:max-w-md", md: "sm:max-w-xl", lg: "sm:max-w-3xl", xl: "sm:max-w-5xl" };
+
+export interface DialogFrameProps {
+  open: boolean;
+  /**
+   * Asked by Escape, the close button, the cancelling button and a click outside.
+   * Without it only the primary action ends the dialog.
+   */
+  onClose?: (() => void) | undefined;
+  title: ReactNode;
+  description?: ReactNode;
+  children?: ReactNode;
+  size?: keyof typeof WIDTHS | undefined;
+  /** The primary action, also run by Enter in a field. Without it there is no such button. */
+  onSubmit?: (() => void) | undefined;
+  submitLabel?: ReactNode;
+  submitVariant?: ButtonProps["variant"] | undefined;
+  submitDisabled?: boolean | undefined;
+  /** The action runs: the button turns its ring and the dialog can't be closed. */
+  busy?: boolean | undefined;
+  /** Null leaves the cancelling button out. */
+  cancelLabel?: ReactNode | null;
+  /** Stands at the left of the footer, away from the primary action. */
+  footerStart?: ReactNode;
+  /** Takes the place of the ready-made footer. */
+  footer?: ReactNode;
+  className?: string | undefined;
+  "data-testid"?: string | undefined;
+}
+
+/** The dialog of a page: on a phone a sheet that comes from the bottom. */
+export function DialogFrame({
+  open,
+  onClose,
+  title,
+  description,
+  children,
+  size = "md",
+  onSubmit,
+  submitLabel,
+  submitVariant = "primary",
+  submitDisabled = false,
+  busy = false,
+  cancelLabel,
+  footerStart,
+  footer,
+  className,
+  "data-testid": testId,
+}: DialogFrameProps) {
+  const { t } = useTranslation();
+  const panel = useRef<HTMLDivElement>(null);
+  const body = useRef<HTMLDivElement>(null);
+  useKeyboardInset(open);
+
+  const askToClose = () => {
+    if (!busy) onClose?.();
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    event.stopPropagation(); // a dialog opened inside a form is still React's child of that form
+    if (!busy && !submitDisabled) onSubmit?.();
+  };
+  const focusFirstField = (event: Event) => {
+    event.preventDefault();
+    const field = hasFinePointer()
+      ? body.current?.querySelector<HTMLElement>(
+          "input:not([type=hidden],:disabled), select:not(:disabled), textarea:not(:disabled)",
+        )
+      : null;
+    (field ?? panel.current)?.focus();
+  };
+
+  const footerContent = footer ?? (
+    <>
+      {footerStart && <div className="mr-auto flex items-center gap-2">{footerStart}</div>}
+      {onClose && cancelLabel !== null && (
+        <Button variant="ghost" type="button" onClick={askToClose} disabled={busy}>
+          {cancelLabel ?? t(onSubmit ? "dialogs.common.cancel" : "dialogs.common.close")}
+        </Button>
+      )}
+      {onSubmit && (
+        <Button variant={submitVariant} type="submit" loading={busy} disabled={submitDisabled}>
+          {submitLabel ?? t("dialogs.common.validate")}
+        </Button>
+      )}
+    </>
+  );
+
+  return (
+    <Dialog open={open} onOpenChange={(isOpen) => !isOpen && askToClose()}>
+      <DialogPortal>
+        <DialogOverlay />
+        <DialogContent
+          ref={panel}
+          onOpenAutoFocus={focusFirstField}
+          data-testid={testId}
+          className={mergeClassNames(
+            "fixed inset-x-0 bottom-[var(--keyboard-inset,0px)] max-h-[calc(100dvh-var(--keyboard-inset,0px)-2rem)] rounded-t-2xl border border-border bg-card shadow-2xl max-sm:data-[state=closed]:animate-sheet-out max-sm:data-[state=open]:animate-sheet-in sm:inset-0 sm:m-auto sm:h-fit sm:max-h-[calc(100dvh-4rem)] sm:w-[calc(100%-3rem)] sm:rounded-2xl sm:data-[state=closed]:animate-fade-out sm:data-[state=open]:animate-pop-in",
+            WIDTHS[size],
+            "flex flex-col",
+            className,
+          )}
+        >
+          <form onSubmit={submit} noValidate className="flex min-h-0 flex-1 flex-col">
+            <header className="flex items-start gap-4 border-b border-border py-3 pr-3 pl-5">
+              <div className="min-w-0 flex-1 py-1.5">
+                <DialogTitle>{title}</DialogTitle>
+                {description && (
+                  <DialogDescription className="mt-1">{description}</DialogDescription>
+                )}
+              </div>
+              {onClose && (
+                <IconButton label={t("dialogs.common.close")} onClick={askToClose} disabled={busy}>
+                  <X aria-hidden size={20} />
+                </IconButton>
+              )}
+            </header>
+            <div ref={body} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">
+              {children}
+            </div>
+            <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-border px-5 pt-3 pb-[max(0.75rem,env(safe-area-inset-bottom))] empty:hidden">
+              {footerContent}
+            </footer>
+          </form>
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  );
+}
+
+/** On a touch screen a focused field would open the keyboard over the dialog at once. */
+function hasFinePointer(): boolean {
+  return !window.matchMedia?.("(pointer: coarse)").matches;
+}

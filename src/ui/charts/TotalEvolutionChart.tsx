@@ -1,0 +1,107 @@
+import { useTranslation } from "react-i18next";
+import { Area, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
+import { axisStyle, cursorOnly, gridStyle, ReadOut, usePointedAt, withoutYear } from "./chartParts";
+import { SizedChart } from "./SizedChart";
+
+export interface EvolutionPoint {
+  date: string;
+  prix: number;
+  ma50?: number | null;
+  ma200?: number | null;
+}
+
+export interface TotalEvolutionChartProps {
+  data: readonly EvolutionPoint[];
+  /** What the values are. */
+  label: string;
+  formatValue: (value: number) => string;
+  /** Shorter, beside the grid. */
+  formatTick: (value: number) => string;
+  formatDay?: (day: string) => string;
+  height?: number;
+  color?: string;
+}
+
+const AVERAGES = [
+  { column: "ma50", label: "MA 50", color: "#f59e0b" },
+  { column: "ma200", label: "MA 200", color: "#a855f7" },
+] as const;
+
+/** A value from day to day, with its moving averages where the points carry them. */
+export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
+  const { data, label, formatValue, formatTick, formatDay = withoutYear } = props;
+  const { height = 200, color = "var(--color-brand-vane)" } = props;
+  const { t } = useTranslation();
+  const { point, isHovered, events } = usePointedAt(data);
+  if (!point) {
+    return (
+      <p className="flex items-center justify-center text-muted" style={{ height }}>
+        {t("evolutionCard.emptyTotal")}
+      </p>
+    );
+  }
+  const averages = AVERAGES.filter(({ column }) => data.some((each) => each[column] != null));
+  return (
+    <div className="space-y-2">
+      <ReadOut
+        date={point.date}
+        isHovered={isHovered}
+        values={[
+          { label, color, value: formatValue(point.prix) },
+          ...averages.flatMap(({ column, label, color }) => {
+            const average = point[column];
+            return average == null ? [] : [{ label, color, value: formatValue(average) }];
+          }),
+        ]}
+      />
+      <SizedChart
+        height={height}
+        render={(width) => (
+          <ComposedChart
+            width={width}
+            height={height}
+            data={[...data]}
+            margin={{ top: 8, right: 8 }}
+            {...events}
+          >
+            <defs>
+              <linearGradient id="evolution-fill" x1="0" y1="0" x2="0" y2="1">
+                <stop offset="0" stopColor={color} stopOpacity={0.3} />
+                <stop offset="1" stopColor={color} stopOpacity={0} />
+              </linearGradient>
+            </defs>
+            <CartesianGrid {...gridStyle} />
+            <XAxis {...axisStyle} dataKey="date" minTickGap={40} tickFormatter={formatDay} />
+            <YAxis
+              {...axisStyle}
+              width="auto"
+              domain={["auto", "auto"]}
+              tickFormatter={formatTick}
+            />
+            <Tooltip {...cursorOnly} />
+            <Area
+              dataKey="prix"
+              type="monotone"
+              stroke={color}
+              strokeWidth={2}
+              fill="url(#evolution-fill)"
+              isAnimationActive={false}
+            />
+            {averages.map(({ column, label, color }) => (
+              <Line
+                key={column}
+                dataKey={column}
+                name={label}
+                stroke={color}
+                strokeWidth={1.5}
+                dot={false}
+                connectNulls
+                isAnimationActive={false}
+              />
+            ))}
+          </ComposedChart>
+        )}
+      />
+    </div>
+  );
+}

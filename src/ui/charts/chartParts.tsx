@@ -1,0 +1,107 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { mergeClassNames } from "../../core/format/classNames";
+import { formatDate } from "../../core/format/dates";
+
+export const axisStyle = {
+  tick: { fontSize: 12, fill: "var(--color-muted)" },
+  tickLine: false,
+} as const;
+
+export const gridStyle = {
+  vertical: false,
+  stroke: "var(--color-border)",
+  strokeDasharray: "3 3",
+} as const;
+
+/** The read-out above the chart tells the values: what follows the pointer is a line only. */
+export const cursorOnly = {
+  cursor: { stroke: "var(--color-muted)", strokeDasharray: "3 3" },
+  content: () => null,
+} as const;
+
+/**
+ * How many decimals tell the ticks of an axis apart once written in thousands or millions:
+ * with one alone, a portfolio that moves around a million would read "1 M €" at every line.
+ */
+export function compactTickDigits(values: readonly number[]): number {
+  const highest = Math.max(...values);
+  const unit = highest >= 1e6 ? 1e6 : 1e3;
+  const step = (highest - Math.min(...values)) / 4;
+  const digits = Math.ceil(Math.log10((4 * unit) / step));
+  return Math.min(Math.max(digits, 1), 3);
+}
+
+export const withoutYear = (day: string) => day.slice(5);
+
+interface ChartPointer {
+  activeTooltipIndex?: number | string | null | undefined;
+}
+
+/** The point under the pointer, else the last one. Spread `events` on the chart. */
+export function usePointedAt<Point>(points: readonly Point[]) {
+  const [index, setIndex] = useState<number | null>(null);
+  const follow = ({ activeTooltipIndex }: ChartPointer) =>
+    setIndex(activeTooltipIndex == null ? null : Number(activeTooltipIndex));
+  const leave = () => setIndex(null);
+  const hovered = index === null ? undefined : points[index];
+  return {
+    point: hovered ?? points.at(-1),
+    isHovered: hovered !== undefined,
+    events: {
+      // A chart that opens under a resting pointer is entered and never moved over. It places
+      // its line in the next frame, where its entering must wait as its moves do.
+      onMouseEnter: follow,
+      throttledEvents: ["mouseenter", "mousemove", "touchmove"] as const,
+      onMouseMove: follow,
+      onTouchMove: follow,
+      onMouseLeave: leave,
+      onTouchEnd: leave,
+    },
+  };
+}
+
+export interface ReadOutValue {
+  label: string;
+  color: string;
+  value: string;
+  /** Beside the value, as a gain or a loss. */
+  change?: { text: string; isGain: boolean } | undefined;
+}
+
+interface ReadOutProps {
+  date: string;
+  isHovered: boolean;
+  values: readonly ReadOutValue[];
+}
+
+export function ReadOut({ date, isHovered, values }: ReadOutProps) {
+  const { t } = useTranslation();
+  return (
+    <dl className="flex flex-wrap items-center gap-x-4 gap-y-1 text-sm">
+      <dt className="sr-only">{t(`evolutionCard.${isHovered ? "pointHovered" : "pointLast"}`)}</dt>
+      <dd className="font-medium">{formatDate(date)}</dd>
+      {values.map(({ label, color, value, change }) => (
+        <div key={label} className="flex items-center gap-1.5">
+          <span
+            aria-hidden
+            style={{ backgroundColor: color }}
+            className="size-2 shrink-0 rounded-full"
+          />
+          <dt className="text-muted">{label}</dt>
+          <dd className="tabular-nums">
+            {value}
+            {change && (
+              <span className={mergeClassNames("ml-1", change.isGain ? "text-gain" : "text-loss")}>
+                ({change.text})
+              </span>
+            )}
+          </dd>
+        </div>
+      ))}
+      <span aria-hidden className="ml-auto text-muted max-sm:hidden">
+        {t(`evolutionCard.${isHovered ? "pointHovered" : "pointLast"}`)}
+      </span>
+    </dl>
+  );
+}

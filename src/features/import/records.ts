@@ -1,0 +1,109 @@
+import type { Transaction, TransactionType } from "../../core/journal/records";
+
+/** A cell as its file gives it: always text in a CSV file. */
+export type Cell = string | number | boolean | Date | null | undefined;
+
+export interface ImportSheet {
+  /** "csv", the worksheet's name, or "page-1" and so on. */
+  name: string;
+  columns: string[];
+  /** The rows below the header, each from column name to cell. A map: a file names the columns. */
+  rows: ReadonlyMap<string, Cell>[];
+  /** CSV only: every record of the file, header and preamble included. */
+  matrix?: string[][];
+  /** PDF only: the text lines of the page. */
+  lines?: string[];
+}
+
+export interface ImportedFile {
+  sheets: ImportSheet[];
+  fileFormat: "csv" | "xlsx" | "pdf";
+}
+
+export interface ImportMessage {
+  /** 0-based index of the data row; 0 also stands for the whole file. */
+  row: number;
+  reason: string;
+  brokerReference?: string | undefined;
+}
+
+export interface ImportSummary {
+  totalRows: number;
+  parsed: number;
+  skipped: number;
+  types: Partial<Record<TransactionType, number>>;
+  dateRange: { from: string | null; to: string | null };
+  /** Source accounts that the file names. */
+  accountIdCandidates: string[];
+}
+
+/** One holding of a file that lists positions and no history. */
+export interface SnapshotPosition {
+  ticker: string;
+  nom: string;
+  quantite: number;
+  /** Unit cost in `devise`. */
+  prixRevient: number;
+  devise: string;
+  bourse?: string;
+  type?: "ACTION" | "ETF" | "SCPI" | "OBLIGATION";
+  secteur?: string;
+  isin?: string;
+  valorisationManuelle?: boolean;
+  coursManuel?: number;
+  coursManuelDate?: string;
+}
+
+/** A spin-off receipt whose new security the user may name. */
+export interface ScissionRecord {
+  transactionId: string;
+  tickerParent: string;
+  nomParent?: string;
+  quantite: number;
+  date: string;
+  referenceOst?: string;
+}
+
+export type ImportedTransaction = Transaction & { source: "broker_import" };
+
+/** Role of a column ("date", "amount" …) to the column's name in the file. */
+export type ColumnMapping = Record<string, string>;
+
+export interface ImportMeta {
+  columnMapping?: ColumnMapping;
+  format?: "standard" | "detailed";
+  scissionsAReaffecter?: ScissionRecord[];
+  csvKind?: string;
+  layout?: "transactions";
+  accountCurrency?: string;
+  nonEurCurrencies?: string[];
+  bank?: string;
+}
+
+export interface ParseResult {
+  kind: "transactions" | "positions_snapshot";
+  transactions: ImportedTransaction[];
+  positions?: SnapshotPosition[];
+  warnings: ImportMessage[];
+  errors: ImportMessage[];
+  summary: ImportSummary;
+  brokerId: string;
+  brokerDisplayName: string;
+  meta?: ImportMeta;
+}
+
+export interface ParseOptions {
+  columnMapping?: ColumnMapping | undefined;
+}
+
+export interface BrokerImporter {
+  /** The first part of every transaction id that the importer writes. */
+  id: string;
+  displayName: string;
+  /** A catalogue key whose text replaces `displayName` on the screen. */
+  displayNameKey?: string;
+  /** Reads only the file, and never raises. */
+  detect: (file: ImportedFile) => boolean;
+  /** The same file and account always give the same result: nothing else is read. */
+  parse: (file: ImportedFile, accountId: string, options?: ParseOptions) => ParseResult;
+}

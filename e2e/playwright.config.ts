@@ -28,7 +28,7 @@ export default defineConfig({
     },
   },
   webServer: {
-    command: `node --import tsx relay/main.ts --port ${PORT} --sample --pages ${PAGES} --data test-results/documents`,
+    command: `node --import tsx relay/main.ts --port ${PORT} --sample --pages ${PAGES}`,
     cwd: "..",
     url: `http://localhost:${PORT}/api/health`,
     reuseExistingServer: false,

@@ -5,6 +5,7 @@ import { aiRoutes } from "./ai/routes";
 import { liveRoutes } from "./live/routes";
 import { sampleAiRoutes } from "./sample/ai";
 import { sampleRoutes } from "./sample/routes";
+import { withSecret } from "./secret";
 import { createRelay } from "./server";
 import { storageRoutes } from "./storage";
 
@@ -23,11 +24,16 @@ const mode = values.sample ? "sample" : "live";
 const documents =
   values.data ?? join(homedir(), ".kestrovane", mode === "sample" ? "sample" : "data");
 
+// Only the desktop shell keeps documents here, and only its own page may read them: everybody
+// else on this computer reaches the port too. Not an argument, which everybody could read.
+const secret = process.env.KVN_DESKTOP_SECRET;
+delete process.env.KVN_DESKTOP_SECRET;
+
 const server = createRelay({
   pages: values.pages,
   routes: {
     "GET /health": () => ({ name: "kestrovane", mode }),
-    ...storageRoutes(documents),
+    ...(secret ? withSecret(secret, storageRoutes(documents)) : {}),
     ...(values.sample
       ? { ...sampleRoutes(), ...sampleAiRoutes() }
       : { ...liveRoutes(), ...aiRoutes() }),

@@ -1,6 +1,7 @@
 import { createReadStream, existsSync, readFileSync, statSync } from "node:fs";
 import type { ServerResponse } from "node:http";
 import { extname, join, normalize, sep } from "node:path";
+import { pipeline } from "node:stream";
 
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -40,15 +41,18 @@ export function sendStartPage(folder: string, response: ServerResponse, nonce: s
   response.end(readFileSync(file, "utf8").replaceAll(NONCE_PLACEHOLDER, nonce));
 }
 
+/** False when there is no such file, and for pages: those leave with their security policy only. */
 export function sendFile(folder: string, path: string, response: ServerResponse): boolean {
   const file = normalize(join(folder, path));
-  if (!file.startsWith(folder + sep) || !existsSync(file) || !statSync(file).isFile()) return false;
+  const type = extname(file).toLowerCase();
+  if (type === ".html" || path.includes("\0") || !file.startsWith(folder + sep)) return false;
+  if (!existsSync(file) || !statSync(file).isFile()) return false;
   const hasHashInName = path.startsWith("/assets/");
   response.writeHead(200, {
-    "content-type": TYPES[extname(file)] ?? "application/octet-stream",
+    "content-type": TYPES[type] ?? "application/octet-stream",
     "cache-control": hasHashInName ? "public, max-age=31536000, immutable" : "no-cache",
   });
-  createReadStream(file).pipe(response);
+  pipeline(createReadStream(file), response, () => {}); // a reader who leaves closes the file
   return true;
 }
 

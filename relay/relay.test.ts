@@ -1,10 +1,11 @@
-import { mkdtempSync, readdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { request, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { sampleRoutes } from "./sample/routes";
+import { withSecret } from "./secret";
 import { createRelay } from "./server";
 import { storageRoutes } from "./storage";
 
@@ -22,7 +23,12 @@ beforeAll(async () => {
   writeFileSync(join(folder, "secret.txt"), "not a page");
   relay = createRelay({
     pages,
-    routes: { ...storageRoutes(documents), ...sampleRoutes(() => NOW) },
+    routes: {
+      ...storageRoutes(documents),
+      ...sampleRoutes(() => NOW),
+      ...withSecret("the shell's", { "GET /kept": () => "the user's" }),
+      "GET /unwritable": () => ({ count: 1n }),
+    },
   });
   await new Promise<void>((resolve) => relay.listen(0, "127.0.0.1", resolve));
   port = (relay.address() as AddressInfo).port;
@@ -83,8 +89,27 @@ test.each([
   ["another host name that points here", "/api/quotes/fx", { host: "evil.example:80" }, 403],
   ["the page of another site", "/api/quotes/fx", { origin: "https://evil.example" }, 403],
   ["an unknown instrument", "/api/quotes/history/NOPE", {}, 404],
+  ["an address that can't be read", "/%ff", {}, 400],
+  ["an answer that can't be written", "/api/unwritable", {}, 500],
+  ["its own call, made through an address that the user typed", "/", { "x-kvn-relay": "1" }, 508],
+  ["the desktop's documents without the shell's secret", "/api/kept", {}, 403],
+  ["them with a wrong one", "/api/kept", { "x-kvn-desktop-secret": "guess" }, 403],
 ])("refuses %s", async (_name, path, headers, status) => {
-  expect((await call(path, { headers })).status).toBe(status);
+  const reply = await call(path, { headers });
+  expect(reply.status).toBe(status);
+  expect(JSON.parse(reply.text)).toEqual({ error: expect.any(String) });
+});
+
+test("the shell's own page reads the desktop's documents", async () => {
+  const headers = { "x-kvn-desktop-secret": "the shell's" };
+  expect((await call("/api/kept", { headers })).text).toBe('"the user\'s"');
+});
+
+test("an empty request leaves a document as it is", async () => {
+  await call("/api/storage/usage", { method: "POST", body: "[1]" });
+  expect((await call("/api/storage/usage", { method: "POST", body: "" })).status).toBe(400);
+  expect((await call("/api/storage/usage")).text).toBe("[1]");
+  await call("/api/storage/usage", { method: "DELETE" });
 });
 
 test("a form of another site can't write a document", async () => {
@@ -98,6 +123,15 @@ test("serves the start page with a nonce of its own, and nothing outside the pag
   const nonce = /nonce="([^"]+)"/.exec(first.text)?.[1];
   expect(first.headers["content-security-policy"]).toContain(`'nonce-${nonce}'`);
   expect((await call("/")).text).not.toBe(first.text);
+  for (const spelling of [
+    "/%69ndex.html",
+    "/INDEX.html",
+    "/assets/..%2findex.html",
+    "//index.html",
+  ]) {
+    const { headers, text } = await call(spelling);
+    if (text.includes("start()")) expect(headers).toHaveProperty("content-security-policy");
+  }
   expect((await call("/..%2Fsecret.txt")).text).not.toContain("not a page");
 });
 
@@ -132,3 +166,28 @@ test("quotes, rates and searches fit together", async () => {
   const byName = JSON.parse((await call("/api/quotes/search?q=oreal")).text);
   expect(byName.results.map((row: { ticker: string }) => row.ticker)).toEqual(["OR.PA"]);
 });
+
+// The system lists the open files on Linux only.
+test.runIf(existsSync("/proc/self/fd"))(
+  "a reader who leaves in the middle closes his file",
+  async () => {
+    const { port: ownPort } = relay.address() as AddressInfo;
+    writeFileSync(join(pages, "assets", "large.bin"), Buffer.alloc(8 * 1024 * 1024));
+    const openFiles = () => readdirSync("/proc/self/fd").length;
+    const leave = () =>
+      new Promise<void>((resolve, reject) => {
+        const headers = { host: `localhost:${ownPort}` };
+        const path = "/assets/large.bin";
+        const sent = request({ host: "127.0.0.1", port: ownPort, path, headers }, (response) => {
+          response.once("data", () => response.destroy());
+          response.on("close", resolve);
+          response.on("error", () => {});
+        });
+        sent.on("error", reject);
+        sent.end();
+      });
+    const before = openFiles();
+    for (let count = 0; count < 30; count += 1) await leave();
+    await expect.poll(openFiles).toBeLessThan(before + 10);
+  },
+);

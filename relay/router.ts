@@ -13,6 +13,9 @@ export interface RelayRequest {
   signal: AbortSignal;
 }
 
+/** Marks what the relay itself asks of an address that the user typed. */
+export const FROM_RELAY = "x-kvn-relay";
+
 /** What it returns is sent as JSON. */
 export type Handler = (request: RelayRequest) => unknown | Promise<unknown>;
 
@@ -48,16 +51,15 @@ export function compileRoutes(routes: Routes): CompiledRoute[] {
 export function findRoute(
   routes: CompiledRoute[],
   method: string,
-  path: string,
+  asked: string[],
 ): { handler: Handler; params: Record<string, string> } | null {
-  const asked = path.split("/").slice(1);
   for (const { segments, handler, ...route } of routes) {
     if (route.method !== method || segments.length !== asked.length) continue;
     const params: Record<string, string> = {};
     const matches = segments.every((segment, index) => {
       const value = asked[index] ?? "";
       if (!segment.startsWith(":")) return segment === value;
-      params[segment.slice(1)] = decodeSegment(value);
+      params[segment.slice(1)] = value;
       return value !== "";
     });
     if (matches) return { handler, params };
@@ -65,9 +67,10 @@ export function findRoute(
   return null;
 }
 
-function decodeSegment(segment: string): string {
+/** The parts of a path in their normal form: one address has many spellings, and every check sees this one. */
+export function decodeSegments(path: string): string[] {
   try {
-    return decodeURIComponent(segment);
+    return path.split("/").slice(1).map(decodeURIComponent);
   } catch {
     throw new HttpError(400, "Adresse illisible.");
   }

@@ -3,7 +3,14 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { resolve } from "node:path";
 import { messageOf } from "../src/core/format/messageOf";
 import { sendFile, sendStartPage } from "./pages";
-import { compileRoutes, findRoute, HttpError, type Routes } from "./router";
+import {
+  compileRoutes,
+  decodeSegments,
+  FROM_RELAY,
+  findRoute,
+  HttpError,
+  type Routes,
+} from "./router";
 
 const MAX_BODY_BYTES = 64 * 1024 * 1024; // a journal of 100,000 entries, or a few screenshots
 const LOCAL_NAMES = new Set(["localhost", "127.0.0.1", "[::1]"]);
@@ -23,31 +30,40 @@ export function createRelay({ routes, pages }: RelayOptions): Server {
     response.setHeader("referrer-policy", "no-referrer");
     response.setHeader("cross-origin-resource-policy", "same-origin");
     try {
-      refuseForeignCallers(request);
-      const url = new URL(request.url ?? "/", "http://localhost");
-      if (url.pathname.startsWith("/api/")) {
-        await answer(compiled, request, response, url);
-      } else {
-        sendPage(folder, request, response, url.pathname);
-      }
+      const url = readAddress(request.url ?? "/");
+      const [room = "", ...segments] = decodeSegments(url.pathname);
+      const isApi = room === "api";
+      refuseForeignCallers(request, isApi);
+      if (isApi) await answer(compiled, request, response, segments, url.searchParams);
+      else sendPage(folder, request, response, [room, ...segments]);
     } catch (error) {
       sendError(response, error);
     }
   });
 }
 
+function readAddress(address: string): URL {
+  const whole = `http://localhost${address}`;
+  if (!address.startsWith("/") || !URL.canParse(whole)) {
+    throw new HttpError(400, "Adresse illisible.");
+  }
+  return new URL(whole);
+}
+
 /**
  * Other web sites can make the browser call this machine. Their pages carry a foreign
  * Origin, or reach us under a foreign host name that they pointed at 127.0.0.1.
  */
-function refuseForeignCallers(request: IncomingMessage): void {
+function refuseForeignCallers(request: IncomingMessage, isApi: boolean): void {
   const host = request.headers.host ?? "";
   if (!LOCAL_NAMES.has(hostName(host))) throw new HttpError(403, "Foreign host name refused.");
   const { origin } = request.headers;
   if (origin && origin !== `http://${host}`) throw new HttpError(403, "Foreign origin refused.");
-  if (request.headers["sec-fetch-site"] === "cross-site" && request.url?.startsWith("/api/")) {
+  if (isApi && request.headers["sec-fetch-site"] === "cross-site") {
     throw new HttpError(403, "Foreign origin refused.");
   }
+  // Given its own address as that of a model server, the relay would call itself with its own rights.
+  if (request.headers[FROM_RELAY]) throw new HttpError(508, "The relay doesn't answer itself.");
 }
 
 function hostName(host: string): string {
@@ -58,17 +74,20 @@ function sendPage(
   folder: string,
   request: IncomingMessage,
   response: ServerResponse,
-  path: string,
+  segments: string[],
 ): void {
+  const path = `/${segments.join("/")}`;
   const host = request.headers.host ?? "";
   if (hostName(host) !== "localhost") {
     // One name, one origin: under another one the browser would show an empty portfolio.
-    response.writeHead(307, { location: `http://localhost:${host.split(":").at(-1)}${path}` });
+    response.writeHead(307, {
+      location: `http://localhost:${host.split(":").at(-1)}${encodeURI(path)}`,
+    });
     response.end();
     return;
   }
-  if (path !== "/" && path !== "/index.html" && sendFile(folder, decodeURI(path), response)) return;
-  if (path.startsWith("/assets/")) throw new HttpError(404, "Not found.");
+  if (sendFile(folder, path, response)) return;
+  if (segments[0] === "assets") throw new HttpError(404, "Not found.");
   sendStartPage(folder, response, randomBytes(16).toString("base64"));
 }
 
@@ -76,15 +95,16 @@ async function answer(
   routes: ReturnType<typeof compileRoutes>,
   request: IncomingMessage,
   response: ServerResponse,
-  url: URL,
+  segments: string[],
+  query: URLSearchParams,
 ): Promise<void> {
-  const route = findRoute(routes, request.method ?? "GET", url.pathname.slice("/api".length));
+  const route = findRoute(routes, request.method ?? "GET", segments);
   if (!route) throw new HttpError(404, "Not found.");
   const aborter = new AbortController();
   response.on("close", () => aborter.abort());
   const result = await route.handler({
     params: route.params,
-    query: url.searchParams,
+    query,
     body: await readJsonBody(request),
     headers: request.headers,
     signal: aborter.signal,
@@ -101,7 +121,7 @@ async function readJsonBody(request: IncomingMessage): Promise<unknown> {
     if (size > MAX_BODY_BYTES) throw new HttpError(413, "The request is too large.");
     chunks.push(chunk);
   }
-  if (size === 0) return undefined;
+  if (size === 0) throw new HttpError(400, "The request is empty.");
   // A form of a foreign page can't send this type without asking first.
   if (!request.headers["content-type"]?.startsWith("application/json")) {
     throw new HttpError(415, "JSON expected.");
@@ -120,12 +140,13 @@ function sendJson(
   headers: Record<string, string> = {},
 ): void {
   if (response.headersSent || response.destroyed) return;
+  const text = JSON.stringify(value); // first: what can't be written must still become an error
   response.writeHead(status, {
     ...headers,
     "content-type": "application/json; charset=utf-8",
     "cache-control": "no-store",
   });
-  response.end(JSON.stringify(value));
+  response.end(text);
 }
 
 function sendError(response: ServerResponse, error: unknown): void {

@@ -77,6 +77,21 @@ it.each([
   expect(result).toHaveProperty("message", expect.stringMatching(message));
 });
 
+it("a broken entity or link costs its own article only, and a hostile feed no time", () => {
+  const item = (title: string, link: string) =>
+    `<item><title>${title}</title><link>${link}</link><pubDate>Mon, 21 Dec 2026 10:00:00 GMT</pubDate></item>`;
+  const feed =
+    item("&#99999999;Or", "https://a.example") +
+    item("B", "https://[") +
+    item("C", "https://c.example");
+  expect(readFeed(feed, "x").map(({ titre }) => titre)).toEqual(["Or", "C"]);
+  const start = performance.now();
+  for (const opening of ["<item>", "<item><title><![CDATA[", "<item><title><"]) {
+    readFeed(`${opening.repeat(200_000)}</title></item>`, "x");
+  }
+  expect(performance.now() - start).toBeLessThan(2_000); // minutes when each opening is followed to the end
+});
+
 it("news are plain texts with web links, recent and without doubles", () => {
   const item = (title: string, link: string, day: string) =>
     `<item><title><![CDATA[${title}]]></title><link>${link}</link><pubDate>${day}</pubDate>` +

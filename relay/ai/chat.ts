@@ -1,6 +1,6 @@
 import { isOutOfMemoryError, normalizeOllamaUrl } from "../../src/features/ai/addresses";
 import { findProvider, isLocalProvider } from "../../src/features/ai/providers";
-import { isRecord } from "../router";
+import { FROM_RELAY, isRecord } from "../router";
 
 const CHAT_ADDRESSES: Record<string, string> = {
   gemini: "https://generativelanguage.googleapis.com/v1beta/openai/chat/completions",
@@ -70,7 +70,9 @@ export const askProvider: Ask = async (settings, prompt, { maxTokens, signal } =
     redirect: "error", // a key follows no redirection to another host
     headers: {
       "content-type": "application/json",
-      ...(!isLocalProvider(settings.provider) && { authorization: `Bearer ${settings.apiKey}` }),
+      ...(isLocalProvider(settings.provider)
+        ? { [FROM_RELAY]: "1" }
+        : { authorization: `Bearer ${settings.apiKey}` }),
     },
     body: JSON.stringify({
       model,

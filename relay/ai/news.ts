@@ -48,38 +48,64 @@ interface FoundArticle extends NewsArticle {
   provenance: string;
 }
 
-const ENTITIES: Record<string, string> = {
-  amp: "&",
-  lt: "<",
-  gt: ">",
-  quot: '"',
-  apos: "'",
-  nbsp: " ",
-};
+const ENTITIES = new Map([
+  ["amp", "&"],
+  ["lt", "<"],
+  ["gt", ">"],
+  ["quot", '"'],
+  ["apos", "'"],
+  ["nbsp", " "],
+]);
+
+/** The text between two marks, and where it ends; a feed can be long, and is read once. */
+function between(text: string, open: string, close: string, from = 0) {
+  const start = text.indexOf(open, from);
+  const end = start < 0 ? -1 : text.indexOf(close, start + open.length);
+  return end < 0 ? null : { text: text.slice(start + open.length, end), end: end + close.length };
+}
+
+function character(code: string): string {
+  const point = Number(code);
+  return point > 0 && point <= 0x10ffff ? String.fromCodePoint(point) : "";
+}
 
 function plainText(markup: string): string {
   return markup
-    .replace(/<!\[CDATA\[(.*?)\]\]>/gs, "$1")
-    .replace(/&#(\d+);/g, (_, code) => String.fromCodePoint(Number(code)))
-    .replace(/&(\w+);/g, (whole, name) => ENTITIES[name] ?? whole)
-    .replace(/<[^>]*>/g, " ")
+    .replace(/<!\[CDATA\[|\]\]>/g, "")
+    .replace(/&#(\d+);/g, (_, code) => character(code))
+    .replace(/&(\w{1,10});/g, (whole, name) => ENTITIES.get(name) ?? whole)
+    .replace(/<[^<>]*>/g, " ")
     .replace(/\s+/g, " ")
     .trim();
 }
 
+function items(xml: string): string[] {
+  const found: string[] = [];
+  for (let from = 0; ; ) {
+    const item = between(xml, "<item", "</item>", from);
+    if (!item) return found;
+    found.push(item.text);
+    from = item.end;
+  }
+}
+
+function fieldOf(item: string, name: string): string {
+  const element = between(item, `<${name}`, `</${name}>`)?.text ?? "";
+  return plainText(element.slice(element.indexOf(">") + 1));
+}
+
 export function readFeed(xml: string, provenance: string): FoundArticle[] {
-  return [...xml.matchAll(/<item[\s>].*?<\/item>/gs)].flatMap(([item]) => {
-    const field = (name: string) =>
-      plainText(new RegExp(`<${name}[^>]*>(.*?)</${name}>`, "s").exec(item)?.[1] ?? "");
-    const published = new Date(field("pubDate"));
-    const url = field("link");
-    if (!/^https?:\/\//.test(url) || Number.isNaN(published.getTime())) return [];
+  return items(xml).flatMap((item) => {
+    const published = new Date(fieldOf(item, "pubDate"));
+    const url = fieldOf(item, "link");
+    if (!/^https?:/i.test(url) || !URL.canParse(url) || Number.isNaN(published.getTime()))
+      return [];
     return [
       {
-        titre: field("title"),
+        titre: fieldOf(item, "title"),
         url,
-        extrait: field("description").slice(0, 400),
-        source: field("source") || field("News:Source") || new URL(url).host,
+        extrait: fieldOf(item, "description").slice(0, 400),
+        source: fieldOf(item, "source") || fieldOf(item, "News:Source") || new URL(url).host,
         date: published.toISOString(),
         provenance,
       },

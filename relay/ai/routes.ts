@@ -1,6 +1,6 @@
 import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
 import { findProvider } from "../../src/features/ai/providers";
-import { isRecord, type RelayRequest, type Routes, textField } from "../router";
+import { FROM_RELAY, isRecord, type RelayRequest, type Routes, textField } from "../router";
 import { type Ask, askProvider, type ChatSettings, LOCAL_SERVER, ProviderError } from "./chat";
 import { gatherNews } from "./news";
 import { type Question, sectorQuestion, stockQuestion, themeQuestion } from "./prompts";
@@ -180,7 +180,11 @@ async function testKey(ask: Ask, settings: ChatSettings, signal: AbortSignal) {
 
 async function installedModels(address: string): Promise<string[]> {
   const typed = /^https?:\/\//i.test(address) ? address : `http://${address}`;
-  const response = await fetch(new URL("/api/tags", typed), { signal: AbortSignal.timeout(5_000) });
+  const response = await fetch(new URL("/api/tags", typed), {
+    redirect: "error",
+    headers: { [FROM_RELAY]: "1" },
+    signal: AbortSignal.timeout(5_000),
+  });
   const answer: unknown = await response.json();
   const models = isRecord(answer) && Array.isArray(answer.models) ? answer.models : [];
   return models.map((model) => textField(model, "name")).filter(Boolean);

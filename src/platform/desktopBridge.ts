@@ -4,6 +4,8 @@ export interface DesktopBridge {
   platform?: string;
   onOpenedFile?: (callback: (file: { name: string; dataBase64: string }) => void) => void;
   ensureFocus?: () => void;
+  /** Given to the relay at its start: the documents that it keeps open to this page alone. */
+  relaySecret?: string;
   bioSecretStore?: BioSecretStore;
 }
 
@@ -15,6 +17,9 @@ export interface BioSecretStore {
   getSecret: () => Promise<string | null>;
   clear: () => Promise<void>;
 }
+
+/** Names the shell's secret in the page's requests for documents. */
+export const DESKTOP_SECRET_HEADER = "x-kvn-desktop-secret";
 
 export function desktopBridge(): DesktopBridge | undefined {
   return (globalThis as { kvnDesktop?: DesktopBridge }).kvnDesktop;

@@ -1,3 +1,4 @@
+import { DESKTOP_SECRET_HEADER, desktopBridge } from "./desktopBridge";
 import { RELAY_BASE_PATH } from "./product";
 
 const DEFAULT_TIMEOUT_MS = 30_000;
@@ -45,10 +46,11 @@ async function request<Answer>(
     response = await fetch(`${RELAY_BASE_PATH}${path}${search}`, {
       method,
       signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
-      ...(jsonBody !== undefined && {
-        body: jsonBody,
-        headers: { "content-type": "application/json" },
-      }),
+      headers: {
+        ...(jsonBody !== undefined && { "content-type": "application/json" }),
+        ...documentRights(path),
+      },
+      ...(jsonBody !== undefined && { body: jsonBody }),
     });
     text = await response.text();
   } catch {
@@ -58,6 +60,11 @@ async function request<Answer>(
   }
   if (!response.ok) throw refusal(path, response, text);
   return readJson(path, response, text) as Answer;
+}
+
+function documentRights(path: string): Record<string, string> {
+  const secret = path.startsWith("/storage/") ? desktopBridge()?.relaySecret : undefined;
+  return secret ? { [DESKTOP_SECRET_HEADER]: secret } : {};
 }
 
 function refusal(path: string, response: Response, text: string): RelayError {

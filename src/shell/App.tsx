@@ -6,8 +6,6 @@ import { registerSecretsReader } from "../core/errors/journal";
 import { setFormatLocaleOverride } from "../core/format/locale";
 import { transactionStore } from "../core/journal/transactionStore";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
-import { resolveExpertSettings } from "../core/settings/expert";
-import { setFiscalRates } from "../core/tax/fiscalRates";
 import { SynthesePage } from "../features/overview/SynthesePage"; // most starts show it
 import { switchLanguage } from "../i18n/i18n";
 import { applyLanguage, normalizeLanguage } from "../i18n/language";
@@ -61,7 +59,6 @@ export function App() {
   useTheme();
   useInterfaceLanguage();
   useFormatLocale();
-  useFiscalRates();
   return (
     <ErrorBoundary>
       <HashRouter>
@@ -158,12 +155,4 @@ function useFormatLocale() {
   const locale = useStore(portfolioStore, (state) => state.settings.formatLocale);
   // Set while rendering: an effect would come after the figures were written.
   setFormatLocaleOverride(locale ?? null);
-}
-
-function useFiscalRates() {
-  const stored = useStore(portfolioStore, (state) => state.settings.expertSettings);
-  useEffect(() => {
-    const { prelevementsSociauxPct, irPfuPct } = resolveExpertSettings(stored).fiscalSettings;
-    setFiscalRates({ prelevementsSociaux: prelevementsSociauxPct / 100, irPfu: irPfuPct / 100 });
-  }, [stored]);
 }

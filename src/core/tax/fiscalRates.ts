@@ -1,4 +1,6 @@
 import type { AccountType } from "../accounts/records";
+import { resolveExpertSettings } from "../settings/expert";
+import type { StoredExpertSettings } from "../settings/records";
 
 /** Fractions: 0.172 is 17.2 %. */
 export interface FiscalRates {
@@ -35,18 +37,14 @@ export const PRINCIPAL_TAX_RATES: Record<TaxRegime, number> = {
   av: 0,
 };
 
-let currentRates: FiscalRates | undefined;
-
-export function setFiscalRates(rates: FiscalRates): void {
-  currentRates = rates;
-}
-
-export function getFiscalRates(): FiscalRates {
-  return currentRates ?? FISCAL_RATES_DEFAULT;
+/** The rates that the user set among the expert settings; components read them with `useFiscalRates`. */
+export function fiscalRatesOf(stored: StoredExpertSettings | null | undefined): FiscalRates {
+  const { prelevementsSociauxPct, irPfuPct } = resolveExpertSettings(stored).fiscalSettings;
+  return { prelevementsSociaux: prelevementsSociauxPct / 100, irPfu: irPfuPct / 100 };
 }
 
 /** On the gain share of a withdrawal. */
-export function taxRateForRegime(regime: TaxRegime, rates = getFiscalRates()): number {
+export function taxRateForRegime(regime: TaxRegime, rates: FiscalRates): number {
   const { prelevementsSociaux, irPfu } = rates;
   switch (regime) {
     case "pea":

@@ -3,6 +3,7 @@ import type { AccountType } from "../accounts/records";
 import { getFormatLocale } from "../format/locale";
 import { roundCents } from "../format/numbers";
 import {
+  type FiscalRates,
   latentTaxFamily,
   REGIME_LABEL_KEYS,
   type TaxRegime,
@@ -23,7 +24,12 @@ export interface LatentTax {
   taxOnGross: boolean;
 }
 
-interface LatentTaxOptions {
+interface LatentGain {
+  plusValueEUR: number;
+  /** Null where only a rate of the user's own can tell the tax. */
+  regime: TaxRegime | null;
+  /** The user's own rate for the account, in percent: it wins over that of the regime. */
+  overrideRatePct?: number | null | undefined;
   /** The tax falls on this amount instead of the gain: sales of metals are taxed whole. */
   grossBaseEUR?: number | undefined;
 }
@@ -33,15 +39,12 @@ function manualRate(ratePct: number | null | undefined): number | null {
   return isUsable ? ratePct / 100 : null;
 }
 
-export function computeLatentTax(
-  plusValueEUR: number,
-  regime: TaxRegime | null,
-  manualRatePct?: number | null,
-  { grossBaseEUR }: LatentTaxOptions = {},
-): LatentTax | null {
-  const manual = manualRate(manualRatePct);
+/** Null without a regime and without a rate of the user's own. */
+export function computeLatentTax(gain: LatentGain, rates: FiscalRates): LatentTax | null {
+  const { plusValueEUR, regime, overrideRatePct, grossBaseEUR } = gain;
+  const manual = manualRate(overrideRatePct);
   if (manual === null && !regime) return null;
-  const taux = manual ?? (regime ? taxRateForRegime(regime) : 0);
+  const taux = manual ?? (regime ? taxRateForRegime(regime, rates) : 0);
   const taxOnGross = Number.isFinite(grossBaseEUR);
   const taxedEUR = Math.max(0, taxOnGross ? (grossBaseEUR ?? 0) : plusValueEUR);
   const impotLatent = taxedEUR * taux;
@@ -83,14 +86,17 @@ interface ComparedLine {
 }
 
 /** What waiting for the fifth anniversary of a PEA saves. */
-export function compareLatentTaxPeaCto(line: ComparedLine): LatentTaxComparison | null {
+export function compareLatentTaxPeaCto(
+  line: ComparedLine,
+  rates: FiscalRates,
+): LatentTaxComparison | null {
   const { plusValueEUR, accountType, accountCreatedAt, overrideRatePct, now } = line;
   const family = latentTaxFamily(accountType);
   if (manualRate(overrideRatePct) !== null || !family) return null;
   const gainEur = Math.max(0, plusValueEUR);
   const at = (taux: number): TaxMoment => ({ taux, impot: gainEur * taux });
-  const asCto = at(taxRateForRegime("cto"));
-  const asPea = at(taxRateForRegime("pea"));
+  const asCto = at(taxRateForRegime("cto", rates));
+  const asPea = at(taxRateForRegime("pea", rates));
   const settled = (maintenant: TaxMoment) => {
     return { plusValueEUR, maintenant, apresSeuil: null, economie: 0 };
   };

@@ -1,8 +1,8 @@
-import { afterEach, describe, expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import {
   FISCAL_RATES_DEFAULT,
+  fiscalRatesOf,
   regimeOfAccountType,
-  setFiscalRates,
   taxRateForRegime,
 } from "./fiscalRates";
 import { peaEligibilityStatus } from "./holdingPeriods";
@@ -14,8 +14,7 @@ import {
   perDeductionSaving,
 } from "./withdrawals";
 
-afterEach(() => setFiscalRates(FISCAL_RATES_DEFAULT));
-
+const RATES = FISCAL_RATES_DEFAULT;
 const NOW = new Date(2026, 2, 5, 12);
 const opened = (day: string) => new Date(`${day}T12:00:00`).toISOString();
 
@@ -35,14 +34,17 @@ describe("latent tax", () => {
     ["the user's own rate wins, also when it is zero", 1000, "cto", 0, {}, 0],
     ["a negative rate is no rate", 1000, "pea", -1, {}, 172],
     ["metals are taxed on the whole sale", 200, null, 11.5, { grossBaseEUR: 10_000 }, 1150],
-  ] as const)("%s", (_name, gain, regime, rate, options, tax) => {
-    const result = computeLatentTax(gain, regime, rate, options);
+  ] as const)("%s", (_name, gain, regime, overrideRatePct, options, tax) => {
+    const result = computeLatentTax(
+      { plusValueEUR: gain, regime, overrideRatePct, ...options },
+      RATES,
+    );
     expect(result?.impotLatent).toBeCloseTo(tax, 8);
     expect(result?.netApresImpot).toBeCloseTo(gain - tax, 8);
   });
 
   test("without regime or rate there is none", () => {
-    expect(computeLatentTax(1000, null, null)).toBeNull();
+    expect(computeLatentTax({ plusValueEUR: 1000, regime: null }, RATES)).toBeNull();
   });
 
   test("a young PEA saves by waiting, one without opening date has waited", () => {
@@ -52,13 +54,16 @@ describe("latent tax", () => {
       overrideRatePct: null,
       now: NOW,
     } as const;
-    const young = compareLatentTaxPeaCto({ ...line, accountCreatedAt: opened("2024-01-01") });
+    const young = compareLatentTaxPeaCto(
+      { ...line, accountCreatedAt: opened("2024-01-01") },
+      RATES,
+    );
     expect(young?.maintenant).toMatchObject({ clotureePea: true });
     expect(young?.economie).toBeCloseTo(128, 8);
-    const old = compareLatentTaxPeaCto({ ...line, accountCreatedAt: null });
+    const old = compareLatentTaxPeaCto({ ...line, accountCreatedAt: null }, RATES);
     expect(old?.maintenant.impot).toBeCloseTo(172, 8);
     expect(
-      compareLatentTaxPeaCto({ ...line, accountType: "av", accountCreatedAt: null }),
+      compareLatentTaxPeaCto({ ...line, accountType: "av", accountCreatedAt: null }, RATES),
     ).toBeNull();
   });
 });
@@ -72,10 +77,11 @@ test("assets without an envelope are taxed like a securities account", () => {
   ]);
 });
 
-test("changed rates reach every computation", () => {
-  setFiscalRates({ prelevementsSociaux: 0.186, irPfu: 0.128 });
-  expect(taxRateForRegime("cto")).toBeCloseTo(0.314, 8);
-  expect(taxRateForRegime("av")).toBeCloseTo(0.261, 8);
+test("the rates that the user set decide; without them the legal ones", () => {
+  const rates = fiscalRatesOf({ fiscalSettings: { prelevementsSociauxPct: 18.5 } });
+  expect(taxRateForRegime("cto", rates)).toBeCloseTo(0.313, 8);
+  expect(taxRateForRegime("av", rates)).toBeCloseTo(0.26, 8);
+  expect(fiscalRatesOf(undefined)).toEqual(FISCAL_RATES_DEFAULT);
 });
 
 test.each([
@@ -84,7 +90,10 @@ test.each([
   ["before eight years", 120_000, 100_000, false, 20_000 * 0.3],
   ["with a loss", 90_000, 100_000, true, 0],
 ])("a life insurance withdrawn %s", (_name, valeurEUR, primesVerseesEUR, apres8Ans, total) => {
-  const tax = computeAvWithdrawalTax({ valeurEUR, primesVerseesEUR, apres8Ans, foyer: "seul" });
+  const tax = computeAvWithdrawalTax(
+    { valeurEUR, primesVerseesEUR, apres8Ans, foyer: "seul" },
+    RATES,
+  );
   expect(tax.total).toBeCloseTo(total, 6);
 });
 

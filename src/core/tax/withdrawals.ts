@@ -1,4 +1,4 @@
-import { AV_REDUCED_RATE, getFiscalRates } from "./fiscalRates";
+import { AV_REDUCED_RATE, type FiscalRates } from "./fiscalRates";
 
 const AV_ALLOWANCE_SINGLE = 4600;
 const AV_ALLOWANCE_COUPLE = 9200;
@@ -37,9 +37,10 @@ export function avAllowanceFor(foyer: Foyer): number {
 }
 
 /** Of a whole life-insurance contract withdrawn at once. */
-export function computeAvWithdrawalTax(withdrawal: AvWithdrawal): AvWithdrawalTax {
-  const { valeurEUR, primesVerseesEUR, apres8Ans, foyer } = withdrawal;
-  const { prelevementsSociaux, irPfu } = getFiscalRates();
+export function computeAvWithdrawalTax(
+  { valeurEUR, primesVerseesEUR, apres8Ans, foyer }: AvWithdrawal,
+  { prelevementsSociaux, irPfu }: FiscalRates,
+): AvWithdrawalTax {
   const gainLatent = Math.max(0, valeurEUR - primesVerseesEUR);
   const abattementApplique = apres8Ans ? Math.min(avAllowanceFor(foyer), gainLatent) : 0;
   const hasReducedRate = apres8Ans && primesVerseesEUR <= AV_PREMIUMS_THRESHOLD;
@@ -50,10 +51,13 @@ export function computeAvWithdrawalTax(withdrawal: AvWithdrawal): AvWithdrawalTa
   return { gainLatent, ps, ir, total: ps + ir, abattementApplique, regime, tauxIrApplique };
 }
 
-export function compareAvWithdrawalTax(valeurEUR: number, primesVerseesEUR: number, foyer: Foyer) {
-  const contract = { valeurEUR, primesVerseesEUR, foyer };
-  const avant = computeAvWithdrawalTax({ ...contract, apres8Ans: false });
-  const apres = computeAvWithdrawalTax({ ...contract, apres8Ans: true });
+/** What waiting for the eighth anniversary of the contract saves. */
+export function compareAvWithdrawalTax(
+  contract: Omit<AvWithdrawal, "apres8Ans">,
+  rates: FiscalRates,
+) {
+  const avant = computeAvWithdrawalTax({ ...contract, apres8Ans: false }, rates);
+  const apres = computeAvWithdrawalTax({ ...contract, apres8Ans: true }, rates);
   return { avant, apres, economie: Math.max(0, avant.total - apres.total) };
 }
 

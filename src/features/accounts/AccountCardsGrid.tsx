@@ -1,5 +1,6 @@
 import type { Account } from "../../core/accounts/records";
 import { positionsOfAccount } from "../../core/accounts/rules";
+import { useFiscalRates } from "../../core/tax/useFiscalRates";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { AccountCard } from "./AccountCard";
 import { computeAccountStats, orderAccounts } from "./accountStats";
@@ -10,6 +11,7 @@ export interface AccountCardsGridProps {
 }
 
 export function AccountCardsGrid({ positions, accounts }: AccountCardsGridProps) {
+  const rates = useFiscalRates();
   const { active } = orderAccounts(accounts);
   if (active.length === 0) return null;
   return (
@@ -19,7 +21,7 @@ export function AccountCardsGrid({ positions, accounts }: AccountCardsGridProps)
           key={account.id}
           to={`/comptes/${account.id}`}
           account={account}
-          stats={computeAccountStats(positionsOfAccount(positions, account.id), account)}
+          stats={computeAccountStats(positionsOfAccount(positions, account.id), account, rates)}
         />
       ))}
     </div>

@@ -1,6 +1,6 @@
 import type { Account } from "../../core/accounts/records";
 import { isPeaTypeAccount } from "../../core/accounts/rules";
-import { latentTaxFamily } from "../../core/tax/fiscalRates";
+import { type FiscalRates, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { computeLatentTax, type LatentTax } from "../../core/tax/latentTax";
 import { summarizePortfolio, type ValuedPosition } from "../../core/valuation/valuation";
@@ -28,6 +28,7 @@ export interface AccountStats {
 export function computeAccountStats(
   positions: readonly ValuedPosition[],
   account: Account,
+  rates: FiscalRates,
   now = new Date(),
 ): AccountStats {
   const summary = summarizePortfolio(positions);
@@ -35,7 +36,7 @@ export function computeAccountStats(
   const valeurTotale = valeurTotaleEUR + account.liquidites;
   const gainGlobal = account.apportsNets > 0 ? valeurTotale - account.apportsNets : null;
   const previousValue = valeurTotale - (delta24hEUR ?? 0);
-  const tax = latentTaxOf(account, positions, now);
+  const tax = latentTaxOf(account, positions, rates, now);
   return {
     valeurPositionsEUR: valeurTotaleEUR,
     valeurTotale,
@@ -57,6 +58,7 @@ export function computeAccountStats(
 function latentTaxOf(
   account: Account,
   positions: readonly ValuedPosition[],
+  rates: FiscalRates,
   now: Date,
 ): LatentTax | null {
   const { type, createdAt, tauxImpositionMoyenPct } = account;
@@ -66,15 +68,18 @@ function latentTaxOf(
     Boolean(createdAt) &&
     peaEligibilityStatus(createdAt, now).status !== "eligible";
   // Money taken out of a PEA before five years is taxed like that of a securities account.
-  const family = isYoungPea ? "cto" : latentTaxFamily(type);
+  const regime = isYoungPea ? "cto" : latentTaxFamily(type);
   const gains = positions.map((position) => position.plusValueEUR);
   // Losses are set off against gains where the law does so.
-  const taxableGainEur = family
+  const plusValueEUR = regime
     ? Math.max(0, sum(gains))
     : sum(gains.map((gain) => Math.max(0, gain)));
   const grossBaseEUR =
     type === "metaux" ? sum(positions.map((position) => position.valeurTotaleEUR)) : undefined;
-  return computeLatentTax(taxableGainEur, family, tauxImpositionMoyenPct, { grossBaseEUR });
+  return computeLatentTax(
+    { plusValueEUR, regime, overrideRatePct: tauxImpositionMoyenPct, grossBaseEUR },
+    rates,
+  );
 }
 
 const TYPE_RANKS: Partial<Record<Account["type"], number>> = { pea: 0, "pea-pme": 1 };

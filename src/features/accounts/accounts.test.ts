@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { Account, AccountType, Titulaire } from "../../core/accounts/records";
 import type { Position } from "../../core/portfolio/records";
+import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
 import { type ValuedPosition, valuePosition } from "../../core/valuation/valuation";
 import { buy } from "../../testing/entries";
 import {
@@ -78,7 +79,7 @@ describe("the figures of an account", () => {
       rate: 5,
     },
   ])("latent tax of $name", ({ of, tax, rate }) => {
-    const stats = computeAccountStats(gainAndLoss, of, NOW);
+    const stats = computeAccountStats(gainAndLoss, of, FISCAL_RATES_DEFAULT, NOW);
     if (tax === null) expect(stats.impotLatentEUR).toBeNull();
     else expect(stats.impotLatentEUR).toBeCloseTo(tax);
     if (rate === null) expect(stats.tauxImpositionEffectifPct).toBeNull();
@@ -88,13 +89,13 @@ describe("the figures of an account", () => {
 
   test("performance counts the cash, against what was paid in", () => {
     const of = account("pea", { liquidites: 400, apportsNets: 2000 });
-    expect(computeAccountStats(gainAndLoss, of, NOW)).toMatchObject({
+    expect(computeAccountStats(gainAndLoss, of, FISCAL_RATES_DEFAULT, NOW)).toMatchObject({
       valeurTotale: 3000,
       gainGlobal: 1000,
       perfGlobale: 50,
       plusValueLatentePct: 30,
     });
-    expect(computeAccountStats([], account("pea"), NOW)).toMatchObject({
+    expect(computeAccountStats([], account("pea"), FISCAL_RATES_DEFAULT, NOW)).toMatchObject({
       gainGlobal: null,
       perfGlobale: null,
       plusValueLatentePct: 0,
@@ -111,7 +112,12 @@ describe("the figures of an account", () => {
       pct: null,
     },
   ])("day change: $name", ({ lines, eur, pct }) => {
-    const stats = computeAccountStats(lines, account("cto", { liquidites: 100 }), NOW);
+    const stats = computeAccountStats(
+      lines,
+      account("cto", { liquidites: 100 }),
+      FISCAL_RATES_DEFAULT,
+      NOW,
+    );
     expect([stats.delta24hEUR, stats.delta24hPct]).toEqual([
       eur === null ? null : expect.closeTo(eur),
       pct === null ? null : expect.closeTo(pct),

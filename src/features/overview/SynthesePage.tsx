@@ -11,6 +11,7 @@ import { useTranslation } from "react-i18next";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useReading } from "../../core/storage/useReading";
+import { useFiscalRates } from "../../core/tax/useFiscalRates";
 import { useScopedAccounts, useScopedPositions } from "../../core/valuation/hooks";
 import { afterPaint } from "../../ui/afterPaint";
 import { Notice } from "../../ui/Notice";
@@ -55,7 +56,11 @@ function Overview() {
     const archived = new Set(accounts.filter(({ archivedAt }) => archivedAt).map(({ id }) => id));
     return allPositions.filter(({ compteId }) => !compteId || !archived.has(compteId));
   }, [accounts, allPositions]);
-  const figures = useMemo(() => overviewFigures(positions, accounts), [positions, accounts]);
+  const rates = useFiscalRates();
+  const figures = useMemo(
+    () => overviewFigures(positions, accounts, rates),
+    [positions, accounts, rates],
+  );
   const { tour, banner, startTour } = useTour(accounts.length);
   const isEmpty = positions.length === 0;
   return (

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import type { Account } from "../../core/accounts/records";
+import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { bestAndWorst, overviewFigures } from "./figures";
 
@@ -35,14 +36,18 @@ describe("the overview's figures", () => {
     ];
     const change = (200 / 7800) * 100; // 8,000 today, 7,800 the day before
     const held = line({ valeurTotaleEUR: 8000, variationPct24h: change });
-    const figures = overviewFigures([held], accounts);
+    const figures = overviewFigures([held], accounts, FISCAL_RATES_DEFAULT);
     expect(figures).toMatchObject({ totalAssets: 10_000, cash: 2000, gain: 2000 });
     expect(figures.performancePct).toBe(25);
     expect(figures.dayChangePct).toBeCloseTo(2.04, 2);
   });
 
   it("say nothing of a performance without contributions, nor of a day without quotes", () => {
-    const figures = overviewFigures([line({ valeurTotaleEUR: 100 })], [account("a")]);
+    const figures = overviewFigures(
+      [line({ valeurTotaleEUR: 100 })],
+      [account("a")],
+      FISCAL_RATES_DEFAULT,
+    );
     expect(figures).toMatchObject({ performancePct: null, gain: null, dayChangePct: null });
   });
 });

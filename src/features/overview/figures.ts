@@ -1,5 +1,6 @@
 import type { Account } from "../../core/accounts/records";
 import { positionsOfAccount } from "../../core/accounts/rules";
+import type { FiscalRates } from "../../core/tax/fiscalRates";
 import { summarizePortfolio, type ValuedPosition } from "../../core/valuation/valuation";
 import { computeAccountStats } from "../accounts/accountStats";
 
@@ -22,6 +23,7 @@ export interface OverviewFigures {
 export function overviewFigures(
   positions: readonly ValuedPosition[],
   accounts: readonly Account[],
+  rates: FiscalRates,
 ): OverviewFigures {
   const active = accounts.filter(({ archivedAt }) => !archivedAt);
   const sum = (read: (account: Account) => number) =>
@@ -41,7 +43,7 @@ export function overviewFigures(
     performancePct: gain === null ? null : (gain / netContributions) * 100,
     latentTax: sum((account) => {
       const held = positionsOfAccount(positions, account.id);
-      return Math.max(0, computeAccountStats(held, account).impotLatentEUR ?? 0);
+      return Math.max(0, computeAccountStats(held, account, rates).impotLatentEUR ?? 0);
     }),
     dayChange,
     dayChangePct:

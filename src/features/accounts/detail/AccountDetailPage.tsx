@@ -7,6 +7,7 @@ import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/
 import { formatDateAs } from "../../../core/format/dates";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { openPositionDetail } from "../../../core/requests/openers";
+import { useFiscalRates } from "../../../core/tax/useFiscalRates";
 import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { useJournalOf } from "../../../core/valuation/useAccountContents";
 import { Notice } from "../../../ui/Notice";
@@ -36,7 +37,11 @@ export function AccountDetailPage({ account }: { account: Account }) {
   const allLines = usePositionsWithQuotes({ includeClosed: true });
   const lines = useMemo(() => positionsOfAccount(allLines, account.id), [allLines, account.id]);
   const openLines = useMemo(() => lines.filter((line) => !line.isClosed), [lines]);
-  const stats = useMemo(() => computeAccountStats(openLines, account), [openLines, account]);
+  const rates = useFiscalRates();
+  const stats = useMemo(
+    () => computeAccountStats(openLines, account, rates),
+    [openLines, account, rates],
+  );
   const { listedLines, linesByState, fundamentalsByTicker, controls } = usePositionFilters(lines);
   const [adding, setAdding] = useAdding(account);
 

@@ -7,6 +7,7 @@ import {
   envelopeOfDefaultAccount,
   positionsOfAccount,
 } from "../../../core/accounts/rules";
+import { useFiscalRates } from "../../../core/tax/useFiscalRates";
 import { useScopedPositions } from "../../../core/valuation/hooks";
 import { IconButton } from "../../../ui/IconButton";
 import { Menu, MenuItem, MenuSeparator } from "../../../ui/Menu";
@@ -28,7 +29,11 @@ export function AccountCardWithActions({ account, compact }: AccountCardWithActi
     () => positionsOfAccount(allPositions, account.id),
     [allPositions, account.id],
   );
-  const stats = useMemo(() => computeAccountStats(positions, account), [positions, account]);
+  const rates = useFiscalRates();
+  const stats = useMemo(
+    () => computeAccountStats(positions, account, rates),
+    [positions, account, rates],
+  );
   const [dialog, setDialog] = useState<"rename" | "archive" | null>(null);
   const close = () => setDialog(null);
 

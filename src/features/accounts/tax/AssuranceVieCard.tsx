@@ -6,6 +6,7 @@ import {
   avEligibilityStatus,
   type HoldingPeriodStatus,
 } from "../../../core/tax/holdingPeriods";
+import { useFiscalRates } from "../../../core/tax/useFiscalRates";
 import {
   avAllowanceFor,
   compareAvWithdrawalTax,
@@ -30,16 +31,13 @@ const years = AV_HOLDING_YEARS;
 export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
+  const rates = useFiscalRates();
   const [foyer, setFoyer] = useState<Foyer>("seul");
   const holding = avEligibilityStatus(account.createdAt);
   const isEligible = holding.status === "eligible";
   const primesVerseesEUR = account.apportsNets;
-  const tax = computeAvWithdrawalTax({
-    valeurEUR,
-    primesVerseesEUR,
-    apres8Ans: isEligible,
-    foyer,
-  });
+  const contract = { valeurEUR, primesVerseesEUR, foyer };
+  const tax = computeAvWithdrawalTax({ ...contract, apres8Ans: isEligible }, rates);
   // Without them the whole contract would pass for a gain.
   const areContributionsMissing = primesVerseesEUR === 0 && valeurEUR > 0;
   let noEstimate: string | undefined;
@@ -49,9 +47,7 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
   }
   // Without a readable opening date there is no day to wait for.
   const canWait = !areContributionsMissing && !isEligible && Number.isFinite(holding.joursRestants);
-  const savingEur = canWait
-    ? compareAvWithdrawalTax(valeurEUR, primesVerseesEUR, foyer).economie
-    : 0;
+  const savingEur = canWait ? compareAvWithdrawalTax(contract, rates).economie : 0;
   const rate = (tax.tauxIrApplique * 100).toFixed(1).replace(".", ",");
 
   return (

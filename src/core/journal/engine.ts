@@ -17,6 +17,7 @@ import {
   withoutCancelledPairs,
 } from "./order";
 import type { CorrectionEntry, TradeEntry, Transaction } from "./records";
+import { securityKey } from "./securityKey";
 
 export { sortTransactions };
 
@@ -128,7 +129,7 @@ function toPosition(replayed: Replay): JournalPosition {
   const { state, firstBuy, lastSale } = replayed;
   const closedReason = closedReasonOf(replayed);
   return {
-    key: `${state.accountId}::${state.ticker}`,
+    key: securityKey(state.accountId, state.ticker),
     ticker: state.ticker,
     accountId: state.accountId,
     devise: firstBuy?.deviseInstrument || "EUR",

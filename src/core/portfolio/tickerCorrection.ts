@@ -1,6 +1,7 @@
 import { messageOf } from "../format/messageOf";
 import { fetchTickerInfo } from "../market/marketData";
 import type { FxRates, TickerInfo } from "../market/records";
+import { eurRateOf } from "../reference/currencies";
 import { withChanges } from "./lines";
 import type { InstrumentType, Position } from "./records";
 
@@ -19,15 +20,12 @@ export async function tickerInfoOf(ticker: string): Promise<TickerInfo> {
   }
 }
 
-function eurRateOf(currency: string, fxRates: FxRates | null): number {
-  return currency === "EUR" ? 1 : Number(fxRates?.[currency]);
-}
-
 /** The prices of a line in another currency: 100 € of cost must not become 100 $. */
 function pricesIn(currency: string | null, line: Position, fxRates: FxRates | null) {
   if (!currency || currency === line.devise) return {};
-  const factor = eurRateOf(line.devise, fxRates) / eurRateOf(currency, fxRates);
-  if (!(factor > 0 && Number.isFinite(factor))) return {};
+  const [from, to] = [eurRateOf(line.devise, fxRates), eurRateOf(currency, fxRates)];
+  if (from === null || to === null) return {};
+  const factor = from / to;
   return {
     devise: currency,
     prixRevient: line.prixRevient * factor,

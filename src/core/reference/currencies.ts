@@ -39,6 +39,13 @@ export const TX_CURRENCIES = [
   "MYR",
 ] as const;
 
+/** What one unit of a currency is worth in EUR, or null when no rate is known for it. */
+export function eurRateOf(currency: string, fxRates: FxRates | null | undefined): number | null {
+  if (currency === "EUR") return 1;
+  const rate = Number(fxRates?.[currency]);
+  return rate > 0 && Number.isFinite(rate) ? rate : null;
+}
+
 /** Built-in rates, in use until the first fetch: the value in EUR of one unit. */
 export const FX_SNAPSHOT: Readonly<FxRates> = {
   timestamp: "2026-05-09T21:30:00.000Z",

@@ -1,4 +1,5 @@
 import type { FxRates } from "../market/records";
+import { eurRateOf } from "../reference/currencies";
 
 /** An amount whose rate isn't known stays as it is. */
 export function eurToDisplay(
@@ -6,7 +7,5 @@ export function eurToDisplay(
   currency: string,
   fxRates: FxRates | null | undefined,
 ): number {
-  if (currency === "EUR") return amountEur;
-  const rate = fxRates?.[currency];
-  return typeof rate === "number" && rate > 0 ? amountEur / rate : amountEur;
+  return amountEur / (eurRateOf(currency, fxRates) ?? 1);
 }

@@ -11,11 +11,6 @@ export interface JournalSecurity {
   instrumentType?: string;
 }
 
-/** Names a security of an account by its ticker exactly as written. */
-export function securityKey(accountId: string, ticker: string): string {
-  return `${accountId}::${ticker}`;
-}
-
 function describe({ accountId, ticker, entries }: JournalPosition): JournalSecurity {
   const security: JournalSecurity = { accountId, ticker };
   for (const entry of entries) {

@@ -2,8 +2,9 @@ import { type Account, DEFAULT_TITULAIRE_ID, PEA_DEFAULT_ACCOUNT_ID } from "../a
 import { findAccount, isPeaTypeAccount, positionAccountId } from "../accounts/rules";
 import { normalizeTicker } from "../format/text";
 import type { JournalPosition } from "../journal/engine";
+import { securityKey } from "../journal/securityKey";
 import type { Position } from "../portfolio/records";
-import { type JournalSecurity, securityKey } from "./journalSecurities";
+import type { JournalSecurity } from "./journalSecurities";
 
 export interface LineMatching {
   /** The holdings to show: all but those that a stored line stands for. */

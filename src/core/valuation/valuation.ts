@@ -1,6 +1,6 @@
 import type { FxRates, Quote } from "../market/records";
 import type { Position } from "../portfolio/records";
-import { FX_SNAPSHOT } from "../reference/currencies";
+import { eurRateOf, FX_SNAPSHOT } from "../reference/currencies";
 import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import type { EffectivePosition } from "./effectivePositions";
 
@@ -51,9 +51,7 @@ export function convertToEur(
   currency: string,
   fxRates: FxRates | null | undefined,
 ): number {
-  if (currency === "EUR") return amount;
-  const rate = fxRates?.[currency];
-  return typeof rate === "number" && rate > 0 ? amount * rate : amount;
+  return amount * (eurRateOf(currency, fxRates) ?? 1);
 }
 
 /** What a user would type as the line's price: gold is quoted in dollars and mostly held in euros. */
@@ -63,8 +61,8 @@ export function priceInLineCurrency(
 ): number {
   const { devise, coursActuel, coursActuelDevise, coursActuelEUR } = line;
   if (coursActuelDevise === devise) return coursActuel;
-  const rate = devise === "EUR" ? 1 : fxRates?.[devise];
-  if (typeof rate !== "number" || !(rate > 0)) return coursActuel;
+  const rate = eurRateOf(devise, fxRates);
+  if (rate === null) return coursActuel;
   return Number((coursActuelEUR / rate).toPrecision(8));
 }
 

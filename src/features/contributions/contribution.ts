@@ -1,6 +1,7 @@
 import { roundCents } from "../../core/format/numbers";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
-import type { CashEntry, TradeEntry } from "../../core/journal/records";
+import { buildBuyWithDeposit, type ManualPurchase } from "../../core/journal/manualEntries";
+import type { CashEntry, TradeEntry, TransactionType } from "../../core/journal/records";
 import type { PositionChanges } from "../../core/portfolio/lines";
 import type { Position } from "../../core/portfolio/records";
 import { i18n } from "../../i18n/i18n";
@@ -123,35 +124,24 @@ export interface ContributedSecurity {
 export function buildVersementTransactions(
   { ticker, nom, isin, devise, accountId }: ContributedSecurity,
   form: VersementForm,
-  makeId: () => string = () => crypto.randomUUID(),
+  makeId?: (type: TransactionType) => string,
 ): { ok: true; transactions: [CashEntry, TradeEntry] } | Refusal {
   if (devise !== "EUR") return refuseVersement("currencyNotSupported");
   const valid = validateVersement(form, "journal");
   if (!valid.ok) return valid;
   const { montant, prixPart, parts } = valid.versement;
-  const amountEur = roundCents(montant);
-  const deposit: CashEntry = {
-    id: `manual:cash_deposit:${makeId()}`,
-    date: `${form.date}T23:59:38.000Z`,
+  const purchase: ManualPurchase = {
     accountId,
-    source: "manual",
-    type: "CASH_DEPOSIT",
-    amountEur,
-  };
-  const purchase: TradeEntry = {
-    id: `manual:buy:${makeId()}`,
-    date: `${form.date}T23:59:39.000Z`,
-    accountId,
-    source: "manual",
-    type: "BUY",
+    date: form.date,
     ticker,
-    ...(isin && { isin }),
+    isin,
     instrumentName: nom,
     quantity: roundUnits6(parts),
     priceLocal: prixPart,
-    deviseInstrument: "EUR",
+    deviseInstrument: devise,
     fxRate: 1,
-    amountEur: -amountEur,
+    paidEur: roundCents(montant),
   };
-  return { ok: true, transactions: [deposit, purchase] };
+  const { deposit, buy } = buildBuyWithDeposit(purchase, makeId);
+  return { ok: true, transactions: [{ ...deposit, date: `${form.date}T23:59:38.000Z` }, buy] };
 }

@@ -3,6 +3,7 @@ import { isDividend } from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
 import type { Fundamentals } from "../../core/market/fundamentals";
 import type { FxRates } from "../../core/market/records";
+import { eurRateOf } from "../../core/reference/currencies";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { daysUntil } from "./days";
 
@@ -19,9 +20,8 @@ export type FundamentalsByTicker = Readonly<Record<string, Fundamentals>>;
 
 /** Nothing when the currency has no rate: an income is never guessed. */
 export function toEur(amount: number, currency: string, fxRates: FxRates): number | null {
-  if (currency === "EUR") return amount;
-  const rate = Number(fxRates[currency]);
-  return rate > 0 && Number.isFinite(rate) ? amount * rate : null;
+  const rate = eurRateOf(currency, fxRates);
+  return rate === null ? null : amount * rate;
 }
 
 /** A dividend has the currency of its security, whatever the line is kept in. */

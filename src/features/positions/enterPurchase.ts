@@ -1,12 +1,13 @@
 import { messageOf } from "../../core/format/messageOf";
+import { buildBuyWithDeposit } from "../../core/journal/manualEntries";
 import type { Transaction } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchFxRates } from "../../core/market/marketData";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
+import { eurRateOf } from "../../core/reference/currencies";
 import { openAlert } from "../../core/requests/dialogs";
 import { i18n } from "../../i18n/i18n";
-import { buildBuyWithDeposit } from "../journal/form/buildManualTransaction";
 
 export function hasEntries(journal: ReadonlyMap<string, Transaction>, accountId: string): boolean {
   return [...journal.values()].some((entry) => entry.accountId === accountId);
@@ -17,24 +18,24 @@ function belongsInJournal({ type, compteId = "" }: Position): boolean {
   return type !== "METAL" && hasEntries(transactionStore.getState().transactions, compteId);
 }
 
-/** What one unit of the line's currency is worth today in EUR; not a number when nobody knows. */
-export async function purchaseRate(line: Position): Promise<number> {
+/** What one unit of the line's currency is worth today in EUR; null when nobody knows. */
+export async function purchaseRate(line: Position): Promise<number | null> {
   if (line.devise === "EUR" || !belongsInJournal(line)) return 1;
   const { fxRates: lastRates } = portfolioStore.getState();
   const rates = await fetchFxRates().catch(() => lastRates);
-  return Number(rates?.[line.devise] ?? lastRates?.[line.devise]);
+  return eurRateOf(line.devise, rates) ?? eurRateOf(line.devise, lastRates);
 }
 
 /**
  * Where the account has a journal: a purchase and the deposit that paid it, so that its
  * cash stays right.
  */
-export async function enterPurchase(line: Position, fxRate: number): Promise<void> {
+export async function enterPurchase(line: Position, fxRate: number | null): Promise<void> {
   if (!belongsInJournal(line)) return;
   const { compteId: accountId = "", createdAt = new Date().toISOString() } = line;
   const tell = (message: string) =>
     openAlert({ title: i18n.t("addPosition.journalSkipped"), message });
-  if (!(fxRate > 0)) {
+  if (fxRate === null) {
     await tell(i18n.t("addPosition.journalNoRate", { devise: line.devise }));
     return;
   }

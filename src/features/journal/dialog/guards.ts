@@ -1,9 +1,9 @@
 import type { Account } from "../../../core/accounts/records";
 import { parseAmount } from "../../../core/format/parseAmount";
+import { dateOfManualEntry } from "../../../core/journal/manualEntries";
 import { computeRealizedGains } from "../../../core/journal/realizedGains";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
-import { dateOfManualEntry } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/manualTxForm";
 
 /** What the instrument information said of the chosen security. */

@@ -1,14 +1,10 @@
-import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import { parseAmount } from "../../../core/format/parseAmount";
+import { dateOfManualEntry, manualTransactionId } from "../../../core/journal/manualEntries";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
-import { emptyManualTxForm, type ManualTxForm, manualTransactionId } from "./manualTxForm";
+import type { ManualTxForm } from "./manualTxForm";
 import { validateManualTx } from "./validateManualTx";
 
 type MakeId = (type: TransactionType) => string;
-
-/** Late in the day: what a broker's file says of the same day comes before. */
-export function dateOfManualEntry(day: string): string {
-  return `${day}T23:59:39.000Z`;
-}
 
 function readNumber(text: string): number {
   return parseAmount(text) ?? 0; // the validation has refused what can't be read
@@ -113,44 +109,4 @@ export function buildManualTransaction(
       return { ...base, type, fromAmount, fromDevise, toAmount, toDevise, rate };
     }
   }
-}
-
-interface BuyWithDepositInput {
-  accountId: string;
-  date: string;
-  ticker: string;
-  isin?: string | undefined;
-  instrumentName?: string | undefined;
-  quantity: number;
-  priceLocal: number;
-  fxRate: number;
-  deviseInstrument: string;
-}
-
-export interface BuyWithDepositPair {
-  deposit: Transaction;
-  buy: Transaction;
-}
-
-/** A purchase and the deposit that paid for it: the account's cash doesn't move. */
-export function buildBuyWithDeposit(
-  input: BuyWithDepositInput,
-  makeId?: MakeId,
-): BuyWithDepositPair {
-  const { quantity, priceLocal, fxRate, deviseInstrument } = input;
-  const amountEur = amountToText(quantity * priceLocal * fxRate);
-  const base = { ...emptyManualTxForm(), date: input.date, accountId: input.accountId, amountEur };
-  const purchase: ManualTxForm = {
-    ...base,
-    ticker: input.ticker,
-    isin: input.isin ?? "",
-    instrumentName: input.instrumentName ?? "",
-    quantity: amountToText(quantity),
-    priceLocal: amountToText(priceLocal),
-    fxRate: amountToText(fxRate),
-    deviseInstrument,
-  };
-  const buy = buildManualTransaction(purchase, makeId);
-  const deposit = buildManualTransaction({ ...base, type: "CASH_DEPOSIT" }, makeId);
-  return { deposit, buy };
 }

@@ -1,9 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { cashEffectEur } from "../../../core/journal/engine";
+import { buildBuyWithDeposit } from "../../../core/journal/manualEntries";
 import type { Transaction } from "../../../core/journal/records";
 import { FX_SNAPSHOT } from "../../../core/reference/currencies";
 import { buy, cash, dividend, split } from "../../../testing/entries";
-import { buildBuyWithDeposit, buildManualTransaction } from "./buildManualTransaction";
+import { buildManualTransaction } from "./buildManualTransaction";
 import { editedEntry } from "./editedEntry";
 import { changeForm } from "./formRules";
 import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "./manualTxForm";
@@ -62,7 +63,7 @@ test("a purchase with its deposit leaves the cash as it was", () => {
   const pair = buildBuyWithDeposit({ ...input, quantity: 0.1, priceLocal: 3, fxRate: 0.9 });
   expect(cashEffectEur(pair.buy) + cashEffectEur(pair.deposit)).toBe(0);
   const free = { ...input, quantity: 1, priceLocal: 0, fxRate: 1 };
-  expect(() => buildBuyWithDeposit(free)).toThrow("amountEur=");
+  expect(() => buildBuyWithDeposit(free)).toThrow(/> 0/);
 });
 
 describe("what follows from a change", () => {

@@ -1,6 +1,6 @@
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import type { FxRates } from "../../../core/market/records";
-import { tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
+import { eurRateOf, tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
 import type { ManualTxForm } from "./manualTxForm";
 
 const SMALL_RATE = 0.01;
@@ -10,10 +10,9 @@ function hasPrice({ type }: ManualTxForm): boolean {
 }
 
 function rateText(currency: string, fxRates: FxRates | null): string | null {
-  if (currency === "EUR") return "1";
-  const rate = fxRates?.[currency];
-  if (typeof rate !== "number" || rate <= 0) return null;
-  return amountToText(rate, rate < SMALL_RATE ? 6 : 4);
+  const rate = eurRateOf(currency, fxRates);
+  if (rate === null) return null;
+  return rate === 1 ? "1" : amountToText(rate, rate < SMALL_RATE ? 6 : 4);
 }
 
 /** The product of the texts, when each reads as a number above 0. */

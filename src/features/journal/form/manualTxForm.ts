@@ -1,5 +1,4 @@
 import { dayKey } from "../../../core/format/calendar";
-import { newId } from "../../../core/format/newId";
 import { amountToText } from "../../../core/format/parseAmount";
 import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
 import type { CorrectionEntry, Transaction, TransactionType } from "../../../core/journal/records";
@@ -63,10 +62,6 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     toAmount: "",
     toDevise: "EUR",
   };
-}
-
-export function manualTransactionId(type: TransactionType): string {
-  return `manual:${type.toLowerCase()}:${newId("tx")}`;
 }
 
 const text = (value: string | undefined) => value ?? "";

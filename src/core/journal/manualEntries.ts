@@ -1,0 +1,77 @@
+import { i18n } from "../../i18n/i18n";
+import { newId } from "../format/newId";
+import type { CashEntry, TradeEntry, TransactionType } from "./records";
+
+type MakeId = (type: TransactionType) => string;
+
+export function manualTransactionId(type: TransactionType): string {
+  return `manual:${type.toLowerCase()}:${newId("tx")}`;
+}
+
+/** Late in the day: what a broker's file says of the same day comes before. */
+export function dateOfManualEntry(day: string): string {
+  return `${day}T23:59:39.000Z`;
+}
+
+export interface ManualPurchase {
+  accountId: string;
+  /** "YYYY-MM-DD" */
+  date: string;
+  ticker: string;
+  isin?: string | undefined;
+  instrumentName?: string | undefined;
+  quantity: number;
+  priceLocal: number;
+  deviseInstrument: string;
+  /** Euros for one unit of `deviseInstrument`. */
+  fxRate: number;
+  /** What was paid, where it is known to the cent; else it follows from quantity, price and rate. */
+  paidEur?: number | undefined;
+}
+
+function paidFor({ quantity, priceLocal, fxRate, paidEur }: ManualPurchase): number {
+  return paidEur ?? quantity * priceLocal * fxRate;
+}
+
+function baseOf({ accountId, date }: ManualPurchase) {
+  return { date: dateOfManualEntry(date), accountId, source: "manual" } as const;
+}
+
+export function buildBuy(
+  purchase: ManualPurchase,
+  makeId: MakeId = manualTransactionId,
+): TradeEntry {
+  const { ticker, isin, instrumentName, quantity, priceLocal, deviseInstrument, fxRate } = purchase;
+  return {
+    id: makeId("BUY"),
+    ...baseOf(purchase),
+    type: "BUY",
+    ticker,
+    ...(isin && { isin }),
+    ...(instrumentName && { instrumentName }),
+    quantity,
+    priceLocal,
+    deviseInstrument,
+    fxRate,
+    amountEur: -paidFor(purchase),
+  };
+}
+
+export interface BuyWithDepositPair {
+  deposit: CashEntry;
+  buy: TradeEntry;
+}
+
+/**
+ * A purchase and the deposit that paid for it: the account's cash doesn't move. Raises when
+ * nothing was paid, since there is no deposit of nothing: `buildBuy` is enough for a free share.
+ */
+export function buildBuyWithDeposit(purchase: ManualPurchase, makeId?: MakeId): BuyWithDepositPair {
+  const amountEur = paidFor(purchase);
+  if (!(amountEur > 0)) throw new Error(i18n.t("manualTx.validation.amountPositive"));
+  const idOf = makeId ?? manualTransactionId;
+  return {
+    deposit: { id: idOf("CASH_DEPOSIT"), ...baseOf(purchase), type: "CASH_DEPOSIT", amountEur },
+    buy: buildBuy(purchase, idOf),
+  };
+}

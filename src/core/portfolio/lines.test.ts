@@ -28,9 +28,15 @@ describe("finding a line", () => {
   test.each([
     { name: "by its id", wanted: otherGold, found: otherGold },
     { name: "by ticker and account, named or not", wanted: line(), found: oldLine },
+    { name: "by ticker alone", wanted: { ticker: "air.pa" }, found: elsewhere },
     {
-      name: "never through a line that has an id",
-      wanted: line({ ticker: "XAU.GRAM" }),
+      name: "with its id only when no other has the name",
+      wanted: { ticker: "XAU.GRAM" },
+      found: gold,
+    },
+    {
+      name: "not in another account",
+      wanted: { ticker: "AIR.PA", compteId: "cto" },
       found: undefined,
     },
   ])("$name", ({ wanted, found }) => {

@@ -3,25 +3,44 @@ import { positionAccountId } from "../accounts/rules";
 import { newId } from "../format/newId";
 import type { Position } from "./records";
 
-/** What tells a line from the others: its own id, else its ticker and its account. */
-export interface LineIdentity {
+type LineIdentity = Pick<Position, "id" | "ticker" | "compte" | "compteId">;
+
+/** What names a line: its own id, else its ticker and as much of its place as is known. */
+export interface LineName {
   id?: string | undefined;
   ticker: string;
-  compte: Envelope;
+  compte?: Envelope | undefined;
   compteId?: string | undefined;
 }
 
-export function isSameLine(line: LineIdentity, other: LineIdentity): boolean {
-  if (line.id || other.id) return line.id === other.id;
-  return line.ticker === other.ticker && positionAccountId(line) === positionAccountId(other);
+/** The lines that go by a name: a stored document may hold one security twice in an account. */
+export function findLines<Line extends LineIdentity>(
+  lines: readonly Line[],
+  { id, ticker, compte, compteId }: LineName,
+): Line[] {
+  if (id) return lines.filter((line) => line.id === id);
+  const named = lines.filter(
+    (line) =>
+      line.ticker.toUpperCase() === ticker.toUpperCase() &&
+      (!compte || line.compte === compte) &&
+      (!compteId || positionAccountId(line) === compteId),
+  );
+  // A line with an id is named by it, and must not change along with its neighbour.
+  const withoutId = named.filter((line) => !line.id);
+  return withoutId.length > 0 ? withoutId : named;
 }
 
-/** Finds a line again in a list, for instance after the positions were valued anew. */
 export function findLine<Line extends LineIdentity>(
   lines: readonly Line[],
-  wanted: LineIdentity | null | undefined,
+  name: LineName,
 ): Line | undefined {
-  return wanted ? lines.find((line) => isSameLine(line, wanted)) : undefined;
+  return findLines(lines, name)[0];
+}
+
+/** Whether a name would stand for both. */
+function isSameLine(line: LineIdentity, other: LineIdentity): boolean {
+  if (line.id || other.id) return line.id === other.id;
+  return line.ticker === other.ticker && positionAccountId(line) === positionAccountId(other);
 }
 
 type OptionalField = {
@@ -40,7 +59,7 @@ export function withChanges(line: Position, changes: PositionChanges): Position 
 
 /** A line like another one gets an id: without it both would be edited and deleted together. */
 export function withIdAmong(lines: readonly Position[], line: Position): Position {
-  return findLine(lines, line) ? { ...line, id: newId("line") } : line;
+  return lines.some((other) => isSameLine(other, line)) ? { ...line, id: newId("line") } : line;
 }
 
 function canJoin(held: Position, bought: Position): boolean {

@@ -7,7 +7,14 @@ import { securityKey } from "../journal/securityKey";
 import { transactionStore } from "../journal/transactionStore";
 import { securitiesOfJournal } from "../valuation/journalSecurities";
 import type { PortfolioActionContext } from "./actionContext";
-import { type PositionChanges, withChanges, withIdAmong, withPurchase } from "./lines";
+import {
+  findLine,
+  findLines,
+  type PositionChanges,
+  withChanges,
+  withIdAmong,
+  withPurchase,
+} from "./lines";
 import { migratePenceToGbp } from "./migrations";
 import { createFetchQuotesOf } from "./quoteActions";
 import type { Position } from "./records";
@@ -58,24 +65,6 @@ export interface PositionActions {
   exportPortfolio: () => Position[];
 }
 
-/** The lines that a ticker, an envelope and possibly an account name. */
-function linesNamed(
-  lines: readonly Position[],
-  ticker: string,
-  compte: Envelope,
-  accountId: string | undefined,
-): Position[] {
-  const named = lines.filter(
-    (line) =>
-      line.ticker === ticker &&
-      line.compte === compte &&
-      (!accountId || positionAccountId(line) === accountId),
-  );
-  // A line with an id is named by it, and must not change along with its neighbour.
-  const withoutId = named.filter((line) => !line.id);
-  return withoutId.length > 0 ? withoutId : named;
-}
-
 export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
@@ -93,12 +82,7 @@ export function createPositionActions(
 
   /** The line whose ticker is to be corrected, in the state of the moment. */
   function lineToCorrect(ticker: string, compte: Envelope, accountId?: string): Position {
-    const line = get().positions.find(
-      (candidate) =>
-        candidate.ticker.toUpperCase() === ticker.toUpperCase() &&
-        candidate.compte === compte &&
-        (!accountId || positionAccountId(candidate) === accountId),
-    );
+    const line = findLine(get().positions, { ticker, compte, compteId: accountId });
     if (!line) throw new Error(`Position introuvable pour ${ticker}.`);
     return line;
   }
@@ -138,7 +122,7 @@ export function createPositionActions(
     updatePosition: async (ticker, compte, changes, accountId) => {
       await whenLoaded();
       const { positions } = get();
-      const named = linesNamed(positions, ticker, compte, accountId);
+      const named = findLines(positions, { ticker, compte, compteId: accountId });
       if (named.length > 0) {
         await replaceLines(named, changes);
         return;
@@ -168,7 +152,9 @@ export function createPositionActions(
 
     updateStopLoss: async (ticker, compte, stopLoss, accountId) => {
       await whenLoaded();
-      await replaceLines(linesNamed(get().positions, ticker, compte, accountId), { stopLoss });
+      await replaceLines(findLines(get().positions, { ticker, compte, compteId: accountId }), {
+        stopLoss,
+      });
     },
 
     removePosition: async (ticker, compte, accountId) => {
@@ -180,7 +166,7 @@ export function createPositionActions(
       ).length;
       if (txCount > 0) return { ...refuse("positionLinkedTx", { count: txCount }), txCount };
       const { positions } = get();
-      const removed = linesNamed(positions, ticker, compte, accountId);
+      const removed = findLines(positions, { ticker, compte, compteId: accountId });
       await writeLines(positions.filter((line) => !removed.includes(line)));
       return { ok: true };
     },

@@ -7,6 +7,7 @@ import { formatDate, formatDateTime } from "../../core/format/dates";
 import { formatCurrencyNarrow, formatPercent } from "../../core/format/numbers";
 import type { Transaction } from "../../core/journal/records";
 import { changeLine } from "../../core/portfolio/changeLine";
+import { findLine } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { isManualTicker, parseManualValuation } from "../../core/reference/manualHoldings";
 import { openConfirm } from "../../core/requests/dialogs";
@@ -26,7 +27,6 @@ import { knownPrice, useClosingText } from "../positions/lineParts";
 import { DeepAnalysisSection } from "./DeepAnalysisSection";
 import { Fact, PositionSection } from "./PositionSection";
 import { PriceChart } from "./PriceChart";
-import { findShownLine } from "./positionDetail";
 import { proposedPrice } from "./proposedPrice";
 import { ShareAssessmentSections } from "./ShareAssessmentSections";
 
@@ -35,7 +35,7 @@ const TEXTS = "positionDetail";
 /** One held line: what it is worth, how it came about, and everything that can be done with it. */
 export function PositionDetailDialog({ shown }: { shown: PositionKey }) {
   const lines = usePositionsWithQuotes({ includeClosed: true });
-  const line = findShownLine(lines, shown);
+  const line = findLine(lines, shown);
   // Deleted, here or elsewhere: no other line opens in its place.
   useEffect(() => {
     if (!line) closePositionDetail();

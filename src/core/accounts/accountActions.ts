@@ -316,12 +316,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       if (!force && positionCount > 0)
         return refuse("accountHasPositions", { count: positionCount });
       if (!force && entryCount > 0) return refuse("accountLinkedTx", { count: entryCount });
-      if (entryCount > 0) {
-        await transactionStore.getState().clearAllForAccount(id);
-        // The stored journal still holds the entries: without their account nobody could remove them.
-        const { saveError } = transactionStore.getState();
-        if (saveError) throw new Error(saveError);
-      }
+      if (entryCount > 0) await transactionStore.getState().clearAllForAccount(id);
       // Cash left in the maps would bring a default account back at the next load.
       const amounts = withAmounts(get(), id, { liquidites: 0, apportsNets: 0 });
       await changePortfolio({

@@ -65,14 +65,12 @@ test("a start with a long import doesn't compare each row with all others", () =
   expect(performance.now() - start).toBeLessThan(5000); // it took more than a minute
 });
 
-test("a failed write leaves a notice, but a purge that failed is told", async () => {
-  const { addTransaction, clearAll } = transactionStore.getState();
+test("an entry that can't be written is told, and not there", async () => {
+  const { addTransaction } = transactionStore.getState();
   const local = installLocalStorage();
   local.isFull = true;
-  await addTransaction(row("a"));
-  expect(ids()).toEqual(["a"]);
-  expect(transactionStore.getState().saveError).toBe("QuotaExceededError");
-  await expect(clearAll()).rejects.toThrow("QuotaExceededError");
+  await expect(addTransaction(row("a"))).rejects.toThrow("QuotaExceededError");
+  expect(ids()).toEqual([]);
 });
 
 test("an entry is added once and edited only where it exists", async () => {

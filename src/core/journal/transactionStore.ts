@@ -40,7 +40,7 @@ export function compareNewestFirst(a: Transaction, b: Transaction): number {
 export const transactionStore = createDocumentStore<JournalData, JournalActions>({
   key: "transactions",
   name: "transactionStore",
-  whenWriteFails: "notice",
+  whenWriteFails: "raise",
   preserved: "les transactions sur disque",
   empty: () => ({ transactions: new Map() }),
   read: (stored) => {

@@ -211,11 +211,7 @@ export function createPositionActions(
       await loadJournal();
       await whenLoaded();
       const positionsRemoved = await clearAccount(accountId);
-      const journal = transactionStore.getState();
-      const transactionsRemoved = await journal.clearAllForAccount(accountId);
-      // The stored journal still holds the entries: they would be back at the next start.
-      const { saveError } = transactionStore.getState();
-      if (transactionsRemoved > 0 && saveError) throw new Error(saveError);
+      const transactionsRemoved = await transactionStore.getState().clearAllForAccount(accountId);
       return { positionsRemoved, transactionsRemoved };
     },
 

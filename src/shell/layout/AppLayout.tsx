@@ -5,7 +5,6 @@ import { UpdateBanner } from "../updates/UpdateBanner";
 import { useUpdateCheck } from "../updates/useUpdateCheck";
 import { BottomNav } from "./BottomNav";
 import { FeatureDialogs } from "./FeatureDialogs";
-import { JournalSaveNotice } from "./JournalSaveNotice";
 import { MobileHeader } from "./MobileHeader";
 import { Sidebar } from "./Sidebar";
 import { useDoubleClickGuard } from "./useDoubleClickGuard";
@@ -23,7 +22,6 @@ export function AppLayout() {
       <div className="flex min-w-0 flex-1 flex-col">
         <MobileHeader />
         {update && <UpdateBanner {...update} onDismiss={dismiss} />}
-        <JournalSaveNotice />
         <main ref={main} className="relative min-h-0 flex-1 overflow-y-auto pb-16 md:pb-0">
           <div className="mx-auto max-w-[1280px] p-4 md:p-6">
             <Suspense fallback={<PageLoading />}>

@@ -57,8 +57,6 @@ export async function purgeJournal(account: Account): Promise<void> {
   if (!isConfirmed) return;
   try {
     const removed = await transactionStore.getState().clearAllForAccount(account.id);
-    const { saveError } = transactionStore.getState();
-    if (saveError) throw new Error(saveError); // the entries would be back at the next start
     if (clearsAmounts) await clearStoredAmounts(account.id);
     await openAlert({
       title:

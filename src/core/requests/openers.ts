@@ -31,7 +31,16 @@ export function openPositionDetail({ id, ticker, compteId }: PositionKey): void 
   positionDetail.open({ id, ticker, compteId });
 }
 
-/* The imports and the tax summary aren't built yet: these are the places where they will open. */
+const taxSummary = createRequest<{ accountId: string }>();
+export const taxSummaryStore = taxSummary.store;
+export const closeTaxSummary = taxSummary.close;
+
+/** The yearly tax summary, first that of one account. */
+export function openTaxSummary(accountId: string): void {
+  taxSummary.open({ accountId });
+}
+
+/* The imports aren't built yet: these are the places where they will open. */
 
 export function openBrokerImport(_accountId?: string): void {
   sayNotBuilt();
@@ -39,11 +48,6 @@ export function openBrokerImport(_accountId?: string): void {
 
 /** Reads positions off the screenshots of any broker. */
 export function openScreenshotImport(): void {
-  sayNotBuilt();
-}
-
-/** The yearly tax summary of an account. */
-export function openTaxSummary(_accountId: string): void {
   sayNotBuilt();
 }
 

@@ -1,3 +1,4 @@
+import { drawOnEveryPage, PDF_TABLE, startPdf } from "../../core/files/pdf";
 import { saveFile } from "../../core/files/saveFile";
 import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale } from "../../core/format/locale";
@@ -159,11 +160,7 @@ export async function exportPositionsPdf(
   filename = "portfolio.pdf",
   title = "Export portefeuille",
 ): Promise<void> {
-  const [{ jsPDF }, { autoTable }] = await Promise.all([
-    import("jspdf"),
-    import("jspdf-autotable"),
-  ]);
-  const document = new jsPDF({ orientation: "landscape", unit: "mm", format: "a4" });
+  const { document, autoTable } = await startPdf({ orientation: "landscape" });
   document.setFont("helvetica", "bold").setFontSize(14);
   document.text(`Kestrovane — ${title}`, MARGIN_MM, 15);
   document.setFont("helvetica", "normal").setFontSize(9).setTextColor(120);
@@ -182,23 +179,20 @@ export async function exportPositionsPdf(
     ],
     body: positions.map((line) => COLUMNS.map(({ pdfValue }) => printable(pdfValue(line)))),
     styles: { fontSize: 7, cellPadding: 1.5 },
-    headStyles: { fillColor: [44, 52, 74], textColor: 255, fontStyle: "bold" },
-    alternateRowStyles: { fillColor: [248, 250, 252] },
+    ...PDF_TABLE,
     columnStyles: Object.fromEntries(
       COLUMNS.flatMap(({ isNumber }, index) => (isNumber ? [[index, { halign: "right" }]] : [])),
     ),
   });
 
-  const pages = document.getNumberOfPages();
   const { width, height } = document.internal.pageSize;
-  for (let page = 1; page <= pages; page += 1) {
-    document.setPage(page);
+  drawOnEveryPage(document, (page, pages) => {
     document.setFontSize(7).setTextColor(140);
     const notice = "Document indicatif Kestrovane — pas un conseil en investissement";
     document.text(notice, MARGIN_MM, height - 8);
     document.setFontSize(8).setTextColor(120);
     document.text(`Page ${page} / ${pages}`, width - MARGIN_MM, height - 8, { align: "right" });
-  }
+  });
   await saveFile(document.output("blob"), filename, { mimeType: "application/pdf" });
 }
 

@@ -1,6 +1,12 @@
 import { PositionDetailHost } from "../../features/instrument/PositionDetailHost";
+import { TaxSummaryHost } from "../../features/taxSummary/TaxSummaryHost";
 
 /** The dialogs that any page may ask for, each drawn by its own feature over whatever page is open. */
 export function FeatureDialogs() {
-  return <PositionDetailHost />;
+  return (
+    <>
+      <PositionDetailHost />
+      <TaxSummaryHost />
+    </>
+  );
 }

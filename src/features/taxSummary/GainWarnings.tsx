@@ -1,0 +1,114 @@
+import type { ReactNode } from "react";
+import { useTranslation } from "react-i18next";
+import { formatDateAs } from "../../core/format/dates";
+import { formatQuantity } from "../../core/format/numbers";
+import type { RealizedGain, SplitWithoutRatioReport } from "../../core/journal/realizedGains";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { Button } from "../../ui/Button";
+import { Notice } from "../../ui/Notice";
+import { RichText } from "../../ui/RichText";
+
+const LISTED = 5;
+
+interface Security {
+  accountId: string;
+  ticker: string;
+}
+
+interface WarningProps<Case> {
+  onOpenJournal: (security: Security) => void;
+  cases: readonly Case[];
+  title: string;
+  body: string;
+  line: (found: Case) => string;
+  more: (count: number) => string;
+  hint?: ReactNode;
+}
+
+function GainWarning<Case extends Security & { key: string }>(props: WarningProps<Case>) {
+  const { cases, title, body, line, more, hint, onOpenJournal } = props;
+  const { t } = useTranslation();
+  const [first] = cases;
+  if (!first) return null;
+  return (
+    <Notice
+      tone="error"
+      title={title}
+      action={
+        <Button type="button" size="sm" onClick={() => onOpenJournal(first)}>
+          {t("ifuExport.openJournalBtn")}
+        </Button>
+      }
+    >
+      <p className="text-sm">{body}</p>
+      <ul className="mt-2 text-sm">
+        {cases.slice(0, LISTED).map((found) => (
+          <li key={found.key}>
+            <b>{found.ticker}</b>
+            {line(found)}
+          </li>
+        ))}
+        {cases.length > LISTED && (
+          <li>
+            <em>{more(cases.length - LISTED)}</em>
+          </li>
+        )}
+      </ul>
+      {hint && <p className="mt-2 text-xs">{hint}</p>}
+    </Notice>
+  );
+}
+
+const numericDay = (date: string) =>
+  formatDateAs(date.slice(0, 10), { day: "2-digit", month: "2-digit", year: "numeric" });
+
+interface SplitsWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
+  splits: readonly SplitWithoutRatioReport[];
+}
+
+export function SplitsWarning({ splits, onOpenJournal }: SplitsWarningProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  return (
+    <GainWarning
+      cases={splits.map((split) => ({ ...split, key: split.splitTxId }))}
+      onOpenJournal={onOpenJournal}
+      title={t("ifuExport.splitWarnTitle", { count: splits.length })}
+      body={t("ifuExport.splitWarnBody")}
+      line={({ splitType, splitDate, sellsAfterCount, proceedsAtRiskEur }) =>
+        t("ifuExport.splitLine", {
+          count: sellsAfterCount,
+          type: t(
+            splitType === "REVERSE_SPLIT"
+              ? "ifuExport.splitTypeReverse"
+              : "ifuExport.splitTypeForward",
+          ),
+          date: numericDay(splitDate),
+          proceeds: format(proceedsAtRiskEur),
+        })
+      }
+      more={(count) => t("ifuExport.splitMore", { count })}
+      hint={<RichText i18nKey="ifuExport.splitHint" />}
+    />
+  );
+}
+
+interface OversoldWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
+  sales: readonly RealizedGain[];
+}
+
+export function OversoldWarning({ sales, onOpenJournal }: OversoldWarningProps) {
+  const { t } = useTranslation();
+  return (
+    <GainWarning
+      cases={sales.map((sale, index) => ({ ...sale, key: `${index}` }))}
+      onOpenJournal={onOpenJournal}
+      title={t("ifuExport.oversellWarnTitle", { count: sales.length })}
+      body={t("ifuExport.oversellWarnBody")}
+      line={({ oversoldQty, date }) =>
+        t("ifuExport.oversellLine", { qty: formatQuantity(oversoldQty), date: numericDay(date) })
+      }
+      more={(count) => t("ifuExport.oversellMore", { count })}
+    />
+  );
+}

@@ -1,0 +1,273 @@
+import { FileSpreadsheet, ReceiptText } from "lucide-react";
+import { useEffect, useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { type Account, ALL_TITULAIRES } from "../../core/accounts/records";
+import { messageOf } from "../../core/format/messageOf";
+import type { GainMethod } from "../../core/journal/realizedGains";
+import type { Transaction } from "../../core/journal/records";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { openConfirm } from "../../core/requests/dialogs";
+import { isTaxWrappedAccountType } from "../../core/tax/fiscalRates";
+import { useDerivedAccounts } from "../../core/valuation/hooks";
+import { i18n } from "../../i18n/i18n";
+import { Button } from "../../ui/Button";
+import { ChoiceCards } from "../../ui/ChoiceCards";
+import { DialogFrame } from "../../ui/DialogFrame";
+import { Field } from "../../ui/Field";
+import { Notice } from "../../ui/Notice";
+import { RichText } from "../../ui/RichText";
+import { Select } from "../../ui/Select";
+import { useSubmitOnce } from "../../ui/useSubmitOnce";
+import { saveTaxSummaryCsv } from "./detailCsv";
+import { OversoldWarning, SplitsWarning } from "./GainWarnings";
+import { ScopeOptions } from "./ScopeOptions";
+import { BoxesCard, SummaryPreview } from "./SummaryPreview";
+import { type TaxSummaryOptions, taxSummary } from "./taxSummary";
+
+/** The last complete year: the one to declare. */
+export const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
+
+export const taxYearChoices = (now = new Date()) =>
+  Array.from({ length: 6 }, (_, back) => now.getFullYear() - back);
+
+const OWNER_SCOPE = "owner:";
+
+export interface IfuExportDialogProps {
+  open: boolean;
+  onClose: () => void;
+  defaultAccountId?: string | undefined;
+}
+
+/** Keeps its choices from one opening to the next. */
+export function IfuExportDialog({ open, onClose, defaultAccountId }: IfuExportDialogProps) {
+  const [year, setYear] = useState(defaultTaxYear);
+  const [scope, setScope] = useState(() => defaultAccountId ?? scopeOfActiveHolder());
+  const [method, setMethod] = useState<GainMethod>("cmp");
+  if (!open) return null;
+  return <OpenDialog {...{ onClose, year, setYear, scope, setScope, method, setMethod }} />;
+}
+
+function scopeOfActiveHolder(): string {
+  const { activeTitulaireId } = portfolioStore.getState();
+  return activeTitulaireId && activeTitulaireId !== ALL_TITULAIRES
+    ? `${OWNER_SCOPE}${activeTitulaireId}`
+    : "all";
+}
+
+interface OpenDialogProps {
+  onClose: () => void;
+  year: number;
+  setYear: (year: number) => void;
+  scope: string;
+  setScope: (scope: string) => void;
+  method: GainMethod;
+  setMethod: (method: GainMethod) => void;
+}
+
+function OpenDialog(props: OpenDialogProps) {
+  const { onClose, year, setYear, scope, setScope, method, setMethod } = props;
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const accounts = useDerivedAccounts();
+  const titulaires = useStore(portfolioStore, (state) => state.titulaires);
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  useAcknowledgement(onClose);
+
+  const entries = useMemo(() => [...journal.values()], [journal]);
+  const options = useMemo<TaxSummaryOptions>(() => {
+    const chosen = { year, method, titulaires };
+    if (scope === "all") return chosen;
+    if (!scope.startsWith(OWNER_SCOPE)) return { ...chosen, accountId: scope };
+    const ownerId = scope.slice(OWNER_SCOPE.length);
+    const ownerLabel = titulaires.find(({ id }) => id === ownerId)?.nom;
+    return { ...chosen, ownerId, ownerLabel };
+  }, [year, method, titulaires, scope]);
+  const summary = useMemo(
+    () => taxSummary(entries, accounts, options),
+    [entries, accounts, options],
+  );
+  const exports = useExports(entries, accounts, options);
+
+  const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
+  const isHousehold = titulaires.length >= 2;
+  const account = accounts.find(({ id }) => id === scope);
+  const openJournal = ({ accountId, ticker }: { accountId: string; ticker: string }) => {
+    onClose();
+    navigate(`/transactions?${new URLSearchParams({ accountId, ticker })}`);
+  };
+
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      size="lg"
+      title={t("ifuExport.title")}
+      description={t("ifuExport.subtitle")}
+      data-testid="ifu-export"
+      footer={
+        <>
+          <Button
+            type="button"
+            disabled={!hasData}
+            loading={exports.busy === "csv"}
+            title={t(hasData ? "ifuExport.csvTitle" : "ifuExport.csvTitleNoData")}
+            onClick={() => void exports.exportIfuCsv()}
+          >
+            <FileSpreadsheet aria-hidden size={16} />
+            {t("ifuExport.csvBtn")}
+          </Button>
+          <Button
+            type="button"
+            variant="primary"
+            disabled={!hasData}
+            loading={exports.busy === "pdf"}
+            title={t(hasData ? "ifuExport.pdfTitle" : "ifuExport.pdfTitleNoData")}
+            onClick={() => void exports.exportIfuPdf()}
+          >
+            <ReceiptText aria-hidden size={16} />
+            {t(exports.busy === "pdf" ? "ifuExport.generating" : "ifuExport.pdfBtn")}
+          </Button>
+        </>
+      }
+    >
+      <div className="space-y-4">
+        <Notice tone="warning" title={t("ifuExport.disclaimerLabel")}>
+          <p className="text-sm">{t("ifuExport.disclaimerText")}</p>
+          <p className="mt-2 text-sm">
+            <RichText i18nKey="ifuExport.disclaimerGaps" />
+          </p>
+        </Notice>
+        <SplitsWarning splits={summary.problematicSplits} onOpenJournal={openJournal} />
+        <OversoldWarning sales={summary.oversoldSales} onOpenJournal={openJournal} />
+
+        <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
+          <Field label={t("ifuExport.yearLabel")}>
+            <Select value={year} onChange={({ target }) => setYear(Number(target.value))}>
+              {taxYearChoices().map((choice) => (
+                <option key={choice}>{choice}</option>
+              ))}
+            </Select>
+          </Field>
+          <Field
+            label={t(isHousehold ? "ifuExport.scopeLabelMulti" : "ifuExport.scopeLabelSingle")}
+          >
+            <Select
+              value={scope}
+              onChange={({ target }) => setScope(target.value)}
+              {...(isHousehold && { "aria-label": t("ifuExport.scopeAriaMulti") })}
+            >
+              <ScopeOptions accounts={accounts} titulaires={titulaires} ownerPrefix={OWNER_SCOPE} />
+            </Select>
+          </Field>
+        </div>
+        <ChoiceCards
+          legend={t("ifuExport.methodLabel")}
+          value={method}
+          onChange={setMethod}
+          options={[
+            {
+              value: "cmp",
+              title: `${t("ifuExport.methodCmpTitle")} ${t("ifuExport.methodDefault")}`,
+              description: t("ifuExport.methodCmpDesc"),
+            },
+            {
+              value: "fifo",
+              title: t("ifuExport.methodFifoTitle"),
+              description: t("ifuExport.methodFifoDesc"),
+            },
+          ]}
+        />
+
+        {hasData ? (
+          <>
+            <BoxesCard summary={summary} />
+            <SummaryPreview summary={summary} />
+          </>
+        ) : (
+          <NothingToDeclare account={account} />
+        )}
+        {exports.lastFile && (
+          <Notice tone="success">
+            {t("ifuExport.pdfGenerated")}{" "}
+            <code className="break-all text-sm">{exports.lastFile}</code>
+          </Notice>
+        )}
+        {exports.error && <Notice tone="error">{exports.error}</Notice>}
+      </div>
+    </DialogFrame>
+  );
+}
+
+/** Asked once on a device: these figures advise nobody. */
+function useAcknowledgement(onClose: () => void): void {
+  const isAcknowledged = useStore(portfolioStore, (state) => state.settings.fiscalDisclaimerAck);
+  useEffect(() => {
+    if (isAcknowledged) return;
+    let isAsking = true;
+    const fields = {
+      title: i18n.t("ifuExport.ackTitle"),
+      message: i18n.t("ifuExport.ackMessage"),
+      confirmLabel: i18n.t("ifuExport.ackConfirm"),
+    };
+    void openConfirm(fields).then((accepted) => {
+      if (!isAsking) return;
+      if (accepted) void portfolioStore.getState().updateSettings({ fiscalDisclaimerAck: true });
+      else onClose();
+    });
+    return () => {
+      isAsking = false;
+    };
+  }, [isAcknowledged, onClose]);
+}
+
+type ExportKind = "pdf" | "csv";
+
+const FAILURES = {
+  pdf: { log: "PDF generation", told: "ifuExport.errGenFail", untold: "ifuExport.errGenUnknown" },
+  csv: { log: "CSV export", told: "ifuExport.errExportFail", untold: "ifuExport.errExportUnknown" },
+};
+
+function useExports(entries: Transaction[], accounts: Account[], options: TaxSummaryOptions) {
+  const { t } = useTranslation();
+  const [kind, setKind] = useState<ExportKind>("pdf");
+  const [lastFile, setLastFile] = useState<string | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const { submit, busy } = useSubmitOnce(async (chosen: ExportKind) => {
+    setKind(chosen);
+    setError(null);
+    setLastFile(null);
+    try {
+      const save =
+        chosen === "csv" ? saveTaxSummaryCsv : (await import("./summaryPdf")).taxSummaryPdf; // with its writer, when it is needed
+      setLastFile(await save(entries, accounts, options));
+    } catch (failure) {
+      const { log, told, untold } = FAILURES[chosen];
+      console.error(`[IfuExportDialog] ${log} failed:`, failure);
+      const message = messageOf(failure);
+      setError(message ? t(told, { message }) : t(untold));
+    }
+  });
+  return {
+    lastFile,
+    error,
+    busy: busy ? kind : null,
+    exportIfuPdf: () => submit("pdf"),
+    exportIfuCsv: () => submit("csv"),
+  };
+}
+
+function NothingToDeclare({ account }: { account: Account | undefined }) {
+  const { t } = useTranslation();
+  if (!account || account.type === "cto") return <Notice>{t("ifuExport.noData")}</Notice>;
+  const isPea = account.type === "pea" || account.type === "pea-pme";
+  const isWrapped = isTaxWrappedAccountType(account.type);
+  const text = isPea ? "exemptScopePea" : isWrapped ? "exemptScope" : "otherScope";
+  return (
+    <Notice withoutIcon={isWrapped}>
+      <RichText i18nKey={`ifuExport.${text}`} values={{ label: account.label }} />
+    </Notice>
+  );
+}

@@ -1,0 +1,34 @@
+import { readFile } from "node:fs/promises";
+import { expect, open, peaPortfolio, store, test } from "./kit";
+
+const year = new Date().getFullYear() - 1;
+const trade = {
+  ...{ accountId: "cto-default", source: "manual", ticker: "TTE.PA" },
+  ...{ deviseInstrument: "EUR", fxRate: 1 },
+};
+
+test("somebody reads the boxes of his return and keeps the detail", async ({ page }) => {
+  const [pea] = peaPortfolio.accounts;
+  const cto = { ...pea, id: "cto-default", type: "cto", label: "Compte-titres" };
+  await store(page, {
+    settings: { wizardSeen: true },
+    portfolio: { ...peaPortfolio, positions: [], accounts: [cto] },
+    transactions: [
+      { id: "b", type: "BUY", date: "2020-01-02", quantity: 10, priceLocal: 40, amountEur: -400 },
+      { id: "s", type: "SELL", date: `${year}-12-31`, quantity: 5, priceLocal: 50, amountEur: 250 },
+    ].map((entry) => ({ ...trade, ...entry })),
+  });
+  await open(page, "/comptes/cto-default");
+  await page.getByRole("button", { name: "IFU" }).click();
+  await page.getByRole("button", { name: "J'ai compris" }).click();
+  const dialog = page.getByTestId("ifu-export");
+  await expect(dialog.getByRole("row", { name: "3VG" })).toContainText("50,00 €");
+  const [file] = await Promise.all([
+    page.waitForEvent("download"),
+    dialog.getByRole("button", { name: "Exporter le CSV" }).click(),
+  ]);
+  expect(file.suggestedFilename()).toBe(`kvn-ifu-${year}-compte-titres-detail.csv`);
+  expect(await readFile(await file.path(), "utf8")).toContain(
+    "TOTAL;;;;;;;250,00;0,00;250,00;200,00;50,00;;",
+  );
+});

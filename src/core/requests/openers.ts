@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { i18n } from "../../i18n/i18n";
+import type { ValuedPosition } from "../valuation/valuation";
 import { openAlert } from "./dialogs";
 
 /*
@@ -30,6 +31,20 @@ export const closePositionDetail = positionDetail.close;
 export function openPositionDetail({ id, ticker, compteId }: PositionKey): void {
   positionDetail.open({ id, ticker, compteId });
 }
+
+const instrumentResearch = createRequest<ValuedPosition>();
+export const instrumentResearchStore = instrumentResearch.store;
+export const closeInstrumentResearch = instrumentResearch.close;
+
+/** The same detail of an instrument that isn't held: `valuation/researchPositions` makes its record. */
+export const openInstrumentResearch = instrumentResearch.open;
+
+const addToPortfolio = createRequest<ValuedPosition>();
+export const addToPortfolioStore = addToPortfolio.store;
+export const closeAddToPortfolio = addToPortfolio.close;
+
+/** Asks how much of a researched instrument was bought, and for which account. */
+export const openAddToPortfolio = addToPortfolio.open;
 
 const taxSummary = createRequest<{ accountId: string }>();
 export const taxSummaryStore = taxSummary.store;

@@ -29,6 +29,8 @@ export interface ValuedPosition extends EffectivePosition, Partial<MarketFields>
   variation24h?: number;
   variationPct24h?: number;
   lastUpdate: string;
+  /** Stands for an instrument that nobody here holds. */
+  horsPortefeuille?: true;
 }
 
 export interface PortfolioSummary {

@@ -5,7 +5,7 @@ import type { Position } from "../portfolio/records";
 import { liabilitiesStore } from "../wealth/liabilitiesStore";
 import { wealthStore } from "../wealth/wealthStore";
 import { type AccountsState, createAccountActions } from "./accountActions";
-import { type Account, EMPTY_CASH, type Titulaire } from "./records";
+import { type Account, type AccountActionResult, EMPTY_CASH, type Titulaire } from "./records";
 
 const disk = vi.hoisted(() => ({
   documents: new Map<string, unknown>(),
@@ -64,6 +64,8 @@ function line(ticker: string, compteId: string, fields: Partial<Position> = {}):
   };
 }
 
+const errorOf = (result: AccountActionResult) => (result.ok ? undefined : result.error);
+
 const buyAbroad = (ticker: string, accountId: string) =>
   buy(1, 90, { ticker, accountId, deviseInstrument: "USD" });
 
@@ -104,13 +106,13 @@ beforeEach(async () => {
 describe("opening an account", () => {
   test("names it after its type and keeps a PEA in euros", async () => {
     const { actions, accountOf } = setUp();
-    const { id } = await actions.addAccount({
+    const result = await actions.addAccount({
       type: "pea-pme",
       label: " ",
       currency: "USD",
       broker: " Courtier ",
     });
-    expect(accountOf(id ?? "")).toMatchObject({
+    expect(accountOf(result.ok ? result.id : "")).toMatchObject({
       label: "PEA-PME",
       currency: "EUR",
       broker: "Courtier",
@@ -128,8 +130,9 @@ describe("opening an account", () => {
       accounts: [account("a", { type: "pea", ...held })],
     });
     const result = await actions.addAccount({ type: "pea" });
-    expect(result.ok).toBe(!isRefused);
-    if (isRefused) expect(result.error).toMatch(/^Moi a déjà un PEA actif/);
+    expect(errorOf(result)).toEqual(
+      isRefused ? expect.stringMatching(/^Moi a déjà un PEA actif/) : undefined,
+    );
     expect(savePortfolio).toHaveBeenCalledTimes(isRefused ? 0 : 1);
   });
 });
@@ -139,12 +142,10 @@ describe("editing an account", () => {
     const { actions, accountOf } = setUp({
       accounts: [account("a", { type: "pea-pme", broker: "B", tauxImpositionMoyenPct: 11 })],
     });
-    await actions.renameAccount("a", "  ");
-    await actions.setAccountBroker("a", " ");
-    await actions.setAccountTaxRate("a", -1);
+    await actions.editAccount("a", { label: "  ", broker: " ", taxRatePct: -1 });
     await actions.setAccountVersementsProgrammes("a", [], []);
     expect(accountOf("a")).toStrictEqual(account("a", { type: "pea-pme", label: "PEA-PME" }));
-    await actions.setAccountTaxRate("a", 0);
+    await actions.editAccount("a", { taxRatePct: 0 });
     expect(accountOf("a")?.tauxImpositionMoyenPct).toBe(0);
   });
 
@@ -175,11 +176,14 @@ describe("editing an account", () => {
       account("old", { type: "pea", archivedAt: openedAt }),
     ];
     const { actions, accountOf } = setUp({ accounts });
-    const refusal = await actions.setAccountOwner("mine", "lea");
-    expect(refusal.error).toMatch(/^Léa a déjà un PEA actif/);
-    expect(await actions.setAccountOwner("old", "lea")).toEqual({ ok: true });
+    const toLea = { ownerId: "lea" };
+    expect(await actions.editAccount("mine", toLea)).toMatchObject({
+      error: expect.stringMatching(/^Léa a déjà un PEA actif/),
+      about: "owner",
+    });
+    expect(await actions.editAccount("old", toLea)).toEqual({ ok: true });
     expect(accountOf("old")?.ownerId).toBe("lea");
-    expect((await actions.setAccountOwner("old", "gone")).error).toBe(
+    expect(errorOf(await actions.editAccount("old", { ownerId: "gone" }))).toBe(
       "Titulaire cible introuvable.",
     );
   });
@@ -198,21 +202,30 @@ describe("turning an account into a PEA", () => {
     });
     const traded = ["AAPL", "NVDA", "MSFT", "AMZN", "TSLA", "ORCL"];
     await transactionStore.getState().bulkAdd(traded.map((ticker) => buyAbroad(ticker, "a")));
-    const { error } = await actions.setAccountType("a", "pea");
+    const error = errorOf(await actions.editAccount("a", { type: "pea" }));
     expect(error).toContain("7 titre(s)");
     expect(error).toContain("AAPL, AMZN, META, MSFT, NVDA (+2 autre(s)).");
     expect(accountOf("a")?.type).toBe("cto");
   });
 
-  test("is refused beside another one of the same holder", async () => {
-    const { actions } = setUp({ accounts: [account("a"), account("b", { type: "pea" })] });
-    expect((await actions.setAccountType("a", "pea")).error).toMatch(/^Moi a déjà un PEA actif/);
+  test("is judged by the holder it goes to, and refused with all other changes", async () => {
+    const { actions, accountOf } = setUp({
+      accounts: [account("a"), account("b", { type: "pea" })],
+    });
+    const changes = { type: "pea", label: "Retraite" } as const;
+    expect(await actions.editAccount("a", changes)).toMatchObject({
+      error: expect.stringMatching(/^Moi a déjà un PEA actif/),
+      about: "type",
+    });
+    expect(accountOf("a")).toEqual(account("a"));
+    expect(await actions.editAccount("a", { ...changes, ownerId: "lea" })).toEqual({ ok: true });
+    expect(accountOf("a")).toMatchObject({ ...changes, ownerId: "lea" });
   });
 
   test("any envelope but a securities account is kept in euros", async () => {
     const { actions, accountOf } = setUp({ accounts: [account("a", { currency: "USD" })] });
-    await actions.setAccountType("a", "av");
-    await actions.setAccountType("a", "cto");
+    await actions.editAccount("a", { type: "av" });
+    await actions.editAccount("a", { type: "cto" });
     expect(accountOf("a")).toMatchObject({ type: "cto", currency: "EUR" });
   });
 });
@@ -249,7 +262,7 @@ describe("deleting an account", () => {
       positions: [line("X", "a"), line("Y", "a"), line("Z", "b")],
     });
     await transactionStore.getState().bulkAdd([buyAbroad("X", "a"), buyAbroad("Z", "b")]);
-    expect((await actions.deleteAccount("a")).error).toMatch(/contient 2 positions/);
+    expect(errorOf(await actions.deleteAccount("a"))).toMatch(/contient 2 positions/);
     expect(await actions.deleteAccount("a", true)).toEqual({ ok: true });
     expect(accountOf("a")).toBeUndefined();
     expect(state().positions.map(({ ticker }) => ticker)).toEqual(["Z"]);
@@ -266,7 +279,7 @@ describe("deleting an account", () => {
     await transactionStore
       .getState()
       .addTransaction(cash("CASH_DEPOSIT", 1000, { accountId: "pea-default" }));
-    const { error } = await actions.deleteAccount("pea-default", true);
+    const error = errorOf(await actions.deleteAccount("pea-default", true));
     expect(error).toMatch(/^Ce compte sert de référence/);
     await transactionStore.getState().clearAll();
     expect((await actions.deleteAccount("pea-default")).ok).toBe(true);
@@ -301,7 +314,7 @@ describe("while a document can't be read", () => {
     const unreachable = /backend KVN n'est pas accessible/;
     await expect(actions.deleteAccount("a")).rejects.toThrow(unreachable);
     await expect(actions.archiveAccount("a")).rejects.toThrow(unreachable);
-    await expect(actions.setAccountType("a", "pea")).rejects.toThrow(unreachable);
+    await expect(actions.editAccount("a", { type: "pea" })).rejects.toThrow(unreachable);
     expect(savePortfolio).not.toHaveBeenCalled();
   });
 
@@ -317,10 +330,10 @@ describe("while a document can't be read", () => {
 describe("holders", () => {
   test("a name is taken whatever its case", async () => {
     const { actions, state } = setUp();
-    expect((await actions.addTitulaire(" LÉA ")).error).toBe("Un titulaire « LÉA » existe déjà.");
+    expect(errorOf(await actions.addTitulaire(" LÉA "))).toBe("Un titulaire « LÉA » existe déjà.");
     expect((await actions.addTitulaire(" ")).ok).toBe(false);
-    const { id } = await actions.addTitulaire(" Tom ");
-    expect(state().titulaires.at(-1)).toMatchObject({ id, nom: "Tom" });
+    const added = await actions.addTitulaire(" Tom ");
+    expect(added.ok && state().titulaires.at(-1)).toMatchObject({ nom: "Tom" });
     expect((await actions.renameTitulaire("lea", "Tom")).ok).toBe(true);
   });
 
@@ -333,8 +346,8 @@ describe("holders", () => {
     const { actions } = setUp({
       accounts: [account("a", { ownerId: "lea", archivedAt: openedAt })],
     });
-    expect((await actions.deleteTitulaire("lea")).error).toMatch(/détient encore 2 élément/);
-    expect((await actions.deleteTitulaire("moi")).error).toMatch(/titulaire par défaut/);
+    expect(errorOf(await actions.deleteTitulaire("lea"))).toMatch(/détient encore 2 élément/);
+    expect(errorOf(await actions.deleteTitulaire("moi"))).toMatch(/titulaire par défaut/);
   });
 
   test("deleting the active holder shows the whole household again", async () => {

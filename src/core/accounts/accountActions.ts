@@ -1,10 +1,18 @@
-import { i18n } from "../../i18n/i18n";
 import { newId } from "../format/newId";
 import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
-import { peaEligibility, summarizePeaEligibility } from "../reference/peaEligibility";
 import type { AccountActionContext, AccountsState } from "./actionContext";
+import {
+  type AccountChanges,
+  type AccountRefusal,
+  editedAccount,
+  hasActive,
+  isUniquePerHolder,
+  openingInstant,
+  storedNameOf,
+  withField,
+} from "./editAccount";
 import {
   type Account,
   type AccountActionResult,
@@ -15,12 +23,9 @@ import {
 } from "./records";
 import { documentsUnreachable, refuse } from "./refusals";
 import {
-  accountOwnerId,
   accountTypeLabel,
-  activeAccountsOfType,
   envelopeOfDefaultAccount,
   findAccount,
-  isPeaTypeAccount,
   positionAccountId,
   positionsOfAccount,
 } from "./rules";
@@ -37,28 +42,21 @@ export interface NewAccount {
 }
 
 export interface AccountActions extends TitulaireActions {
-  addAccount: (account: NewAccount) => Promise<AccountActionResult>;
-  renameAccount: (id: string, label: string | undefined) => Promise<void>;
+  addAccount: (account: NewAccount) => Promise<AccountActionResult<{ id: string }>>;
+  /** Checks all changes together, then writes them at once. */
+  editAccount: (id: string, changes: AccountChanges) => Promise<{ ok: true } | AccountRefusal>;
   setAccountBroker: (id: string, broker: string | undefined) => Promise<void>;
-  setAccountTaxRate: (id: string, ratePct: number | null | undefined) => Promise<void>;
   setAccountCreatedAt: (id: string, date: string) => Promise<void>;
   setAccountVersementsProgrammes: (
     id: string,
     programmes: ScheduledContribution[],
     instalments: ContributionInstalment[],
   ) => Promise<void>;
-  setAccountOwner: (id: string, ownerId: string) => Promise<AccountActionResult>;
-  setAccountType: (id: string, type: AccountType) => Promise<AccountActionResult>;
   archiveAccount: (id: string) => Promise<void>;
   unarchiveAccount: (id: string) => Promise<void>;
   setAccountLiquidites: (id: string, amountEur: number) => Promise<void>;
   setAccountApportsNets: (id: string, amountEur: number) => Promise<void>;
   deleteAccount: (id: string, force?: boolean) => Promise<AccountActionResult>;
-}
-
-/** One account of these types per person is the law. */
-function isUniquePerHolder(type: AccountType): boolean {
-  return isPeaTypeAccount({ type });
 }
 
 /** Raises when the journal can't be read: an account is judged by its entries, not by their absence. */
@@ -75,20 +73,6 @@ function withAccount(
   change: (account: Account) => Account,
 ): Account[] {
   return accounts.map((account) => (account.id === id ? change(account) : account));
-}
-
-/** Sets the field, or removes it when there is no value. */
-function withField<
-  Field extends
-    | "broker"
-    | "archivedAt"
-    | "tauxImpositionMoyenPct"
-    | "versementsProgrammes"
-    | "echeancesVersement",
->(account: Account, field: Field, value: Account[Field] | undefined): Account {
-  const changed: Account = { ...account };
-  delete changed[field];
-  return value === undefined ? changed : { ...changed, [field]: value };
 }
 
 /** The default accounts mirror the cash maps, which win at the next load: both change together. */
@@ -111,28 +95,6 @@ function withAmounts(
   };
 }
 
-function tickersBarredFromPea(
-  { positions }: AccountsState,
-  journal: Transaction[],
-  accountId: string,
-): string[] {
-  const heldByHand = positionsOfAccount(positions, accountId)
-    .filter((position) => position.quantite > 0 && peaEligibility(position) === false)
-    .map((position) => position.ticker);
-  const entries = journal.filter((entry) => entry.accountId === accountId);
-  return [
-    ...new Set([...heldByHand, ...summarizePeaEligibility(entries).ineligibleTickers]),
-  ].sort();
-}
-
-const LISTED_TICKERS = 5;
-
-function listTickers(tickers: string[]): string {
-  const listed = tickers.slice(0, LISTED_TICKERS).join(", ");
-  const count = tickers.length - LISTED_TICKERS;
-  return count > 0 ? listed + i18n.t("accountErrors.peaMoreTickers", { count }) : listed;
-}
-
 export function createAccountActions(context: AccountActionContext): AccountActions {
   const { get, whenLoaded, changePortfolio } = context;
 
@@ -153,26 +115,14 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     await changePortfolio(withAmounts(get(), id, amounts));
   }
 
-  function storedNameOf(ownerId: string): string {
-    const owner = get().titulaires.find((titulaire) => titulaire.id === ownerId);
-    return owner?.nom ?? i18n.t("accountErrors.thisOwner");
-  }
-
-  function hasAnotherActive(type: AccountType, ownerId: string, exceptId?: string): boolean {
-    const { accounts, titulaires } = get();
-    return activeAccountsOfType(accounts, titulaires, type, ownerId).some(
-      (account) => account.id !== exceptId,
-    );
-  }
-
   return {
     ...createTitulaireActions(context),
 
     addAccount: async ({ type, label, currency, ownerId = DEFAULT_TITULAIRE_ID, broker }) => {
       await whenLoaded();
-      if (isUniquePerHolder(type) && hasAnotherActive(type, ownerId)) {
+      if (isUniquePerHolder(type) && hasActive(get(), type, ownerId)) {
         const key = type === "pea" ? "peaUnicity" : "peaPmeUnicity";
-        return refuse(key, { nom: storedNameOf(ownerId) });
+        return refuse(key, { nom: storedNameOf(get(), ownerId) });
       }
       const account: Account = {
         id: newId("account"),
@@ -190,30 +140,23 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       return { ok: true, id: account.id };
     },
 
-    renameAccount: (id, label) =>
-      changeAccount(id, (account) => ({
-        ...account,
-        label: label?.trim() || accountTypeLabel(account.type),
-      })),
+    editAccount: async (id, changes) => {
+      await whenLoaded();
+      const { type } = changes;
+      const isConversion = type !== undefined && type !== findAccount(get().accounts, id)?.type;
+      const journal = isConversion && isUniquePerHolder(type) ? await loadJournal() : [];
+      const edited = editedAccount(get(), journal, id, changes);
+      if (!edited.ok) return edited;
+      await writeAccount(id, () => edited.account);
+      return { ok: true };
+    },
 
     setAccountBroker: (id, broker) =>
       changeAccount(id, (account) => withField(account, "broker", broker?.trim() || undefined)),
 
-    setAccountTaxRate: (id, ratePct) => {
-      const isRate = typeof ratePct === "number" && Number.isFinite(ratePct) && ratePct >= 0;
-      return changeAccount(id, (account) =>
-        withField(account, "tauxImpositionMoyenPct", isRate ? ratePct : undefined),
-      );
-    },
-
     setAccountCreatedAt: async (id, date) => {
-      if (!date.trim()) return;
-      const openedAt = new Date(date.trim());
-      if (Number.isNaN(openedAt.getTime())) {
-        console.warn(`[setAccountCreatedAt] date invalide "${date}" — pas de mise à jour`);
-        return;
-      }
-      await changeAccount(id, (account) => ({ ...account, createdAt: openedAt.toISOString() }));
+      const createdAt = openingInstant(date);
+      if (createdAt) await changeAccount(id, (account) => ({ ...account, createdAt }));
     },
 
     setAccountVersementsProgrammes: (id, programmes, instalments) =>
@@ -228,58 +171,6 @@ export function createAccountActions(context: AccountActionContext): AccountActi
           instalments.length > 0 ? instalments : undefined,
         ),
       ),
-
-    setAccountOwner: async (id, ownerId) => {
-      await whenLoaded();
-      const { accounts, titulaires } = get();
-      const account = findAccount(accounts, id);
-      if (!account) return refuse("accountNotFound");
-      const owner = titulaires.find((titulaire) => titulaire.id === ownerId);
-      if (!owner) return refuse("targetOwnerNotFound");
-      if (account.ownerId === ownerId) return { ok: true };
-      if (
-        isUniquePerHolder(account.type) &&
-        !account.archivedAt &&
-        hasAnotherActive(account.type, ownerId, id)
-      ) {
-        return refuse("ownerHasActiveReassign", {
-          nom: owner.nom,
-          label: accountTypeLabel(account.type),
-        });
-      }
-      await writeAccount(id, (moved) => ({ ...moved, ownerId }));
-      return { ok: true };
-    },
-
-    setAccountType: async (id, type) => {
-      await whenLoaded();
-      const journal = isUniquePerHolder(type) ? await loadJournal() : [];
-      const state = get();
-      const account = findAccount(state.accounts, id);
-      if (!account) return refuse("accountNotFound");
-      if (account.type === type) return { ok: true };
-      if (isUniquePerHolder(type)) {
-        const ownerId = accountOwnerId(account, state.titulaires);
-        const label = accountTypeLabel(type);
-        if (hasAnotherActive(type, ownerId, id)) {
-          return refuse("ownerHasActiveConvert", { nom: storedNameOf(ownerId), label });
-        }
-        const barred = tickersBarredFromPea(state, journal, id);
-        if (barred.length > 0) {
-          return refuse("peaConversionIneligible", {
-            label,
-            count: barred.length,
-            tickers: listTickers(barred),
-          });
-        }
-      }
-      await writeAccount(id, (converted) => ({
-        ...converted,
-        type,
-        currency: type === "cto" ? converted.currency : "EUR",
-      }));
-      return { ok: true };
-    },
 
     archiveAccount: async (id) => {
       await whenLoaded();

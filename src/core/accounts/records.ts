@@ -1,3 +1,5 @@
+import type { Refusal } from "../format/refusal";
+
 export type AccountType = "pea" | "pea-pme" | "av" | "per" | "cto" | "pee" | "metaux" | "crypto";
 
 /** The two envelopes that the portfolio knew before accounts existed. */
@@ -64,15 +66,8 @@ export interface ContributionInstalment {
   traiteeLe: string;
 }
 
-/** The answer of an action that the user can be refused; `error` is shown as it is. */
-export interface AccountActionResult {
-  ok: boolean;
-  error?: string;
-  /** The record that was created. */
-  id?: string;
-  /** Journal entries that block the removal of a position. */
-  txCount?: number;
-}
+/** The answer of an action that the user can be refused. */
+export type AccountActionResult<Made = unknown> = ({ ok: true } & Made) | Refusal;
 
 export const PEA_DEFAULT_ACCOUNT_ID = "pea-default";
 export const CTO_DEFAULT_ACCOUNT_ID = "cto-default";

@@ -1,11 +1,8 @@
 import { i18n } from "../../i18n/i18n";
-import type { AccountActionResult } from "./records";
+import { type Refusal, refuse as refuseWith } from "../format/refusal";
 
-export function refuse(
-  reason: string,
-  values: Record<string, string | number> = {},
-): AccountActionResult {
-  return { ok: false, error: i18n.t(`accountErrors.${reason}`, values) };
+export function refuse(reason: string, values?: Record<string, string | number>): Refusal {
+  return refuseWith(`accountErrors.${reason}`, values);
 }
 
 /** For changes that can't be judged, or kept, while a stored document isn't readable. */

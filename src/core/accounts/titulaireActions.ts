@@ -12,7 +12,7 @@ import { documentsUnreachable, refuse } from "./refusals";
 import { accountsOfOwner, itemOwnerId } from "./rules";
 
 export interface TitulaireActions {
-  addTitulaire: (name: string) => Promise<AccountActionResult>;
+  addTitulaire: (name: string) => Promise<AccountActionResult<{ id: string }>>;
   renameTitulaire: (id: string, name: string) => Promise<AccountActionResult>;
   deleteTitulaire: (id: string) => Promise<AccountActionResult>;
   /** A holder's id, or "all" for the whole household; any other id is ignored. */

@@ -454,7 +454,9 @@ describe("lines", () => {
     const store = await openStore([line("AAPL"), line("MSFT")]);
     const refusal = await store.getState().removePosition("AAPL", "CTO");
     expect(refusal).toMatchObject({ ok: false, txCount: 1 });
-    expect(refusal.error).toMatch(/^Cette position est liée à 1 transaction dans votre journal/);
+    expect(!refusal.ok && refusal.error).toMatch(
+      /^Cette position est liée à 1 transaction dans votre journal/,
+    );
     expect(await store.getState().removePosition("MSFT", "CTO")).toEqual({ ok: true });
     expect(storedTickers()).toEqual(["AAPL"]);
   });

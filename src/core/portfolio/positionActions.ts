@@ -1,7 +1,8 @@
 import { loadJournal } from "../accounts/accountActions";
-import type { AccountActionResult, Envelope } from "../accounts/records";
+import type { Envelope } from "../accounts/records";
 import { refuse } from "../accounts/refusals";
 import { positionAccountId, positionsOfAccount } from "../accounts/rules";
+import type { Refusal } from "../format/refusal";
 import { accountHasTicker, replayJournal } from "../journal/engine";
 import { securityKey } from "../journal/securityKey";
 import { transactionStore } from "../journal/transactionStore";
@@ -21,6 +22,9 @@ import type { Position } from "./records";
 import type { SectorActions } from "./sectorActions";
 import { mergeSnapshot, resolveSnapshot } from "./snapshotImport";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
+
+/** The line can't go while entries of the journal name it. */
+type LinkedToJournal = Refusal & { txCount: number };
 
 export interface PositionActions {
   /**
@@ -47,7 +51,7 @@ export interface PositionActions {
     ticker: string,
     compte: Envelope,
     accountId?: string,
-  ) => Promise<AccountActionResult>;
+  ) => Promise<{ ok: true } | LinkedToJournal>;
   removePositionById: (id: string) => Promise<void>;
   /** Corrects the ticker of a line and answers with the new one; a refusal is raised as a text to show. */
   remapPositionTicker: (

@@ -1,7 +1,7 @@
-import { i18n } from "../../i18n/i18n";
 import type { Envelope } from "../accounts/records";
 import { newId } from "../format/newId";
 import { parseAmount } from "../format/parseAmount";
+import { type Refusal, refuse } from "../format/refusal";
 import type { Position } from "../portfolio/records";
 import { UNCATEGORIZED_SECTOR_ID } from "./sectors";
 import { manualTicker } from "./tickerKinds";
@@ -29,16 +29,12 @@ export interface ManualValuation {
   coursManuelDate: string;
 }
 
-type Refusal = { ok: false; error: string };
-
 /** "10 250,5" is 10250.5; NaN for what isn't an amount as a whole. */
 export function parseDecimalText(text: string): number {
   return parseAmount(text) ?? Number.NaN;
 }
 
-function refuse(key: string): Refusal {
-  return { ok: false, error: i18n.t(`manualSupport.validation.${key}`) };
-}
+const refuseHolding = (reason: string) => refuse(`manualSupport.validation.${reason}`);
 
 function isAmount(value: number): boolean {
   return Number.isFinite(value) && value >= 0;
@@ -58,9 +54,9 @@ export function parseManualValuation(
   day: string,
 ): { ok: true; updates: ManualValuation } | Refusal {
   const coursManuel = parseDecimalText(valueText);
-  if (!isAmount(coursManuel)) return refuse("valueInvalid");
+  if (!isAmount(coursManuel)) return refuseHolding("valueInvalid");
   const coursManuelDate = startOfDay(day);
-  if (!coursManuelDate) return refuse("dateRequired");
+  if (!coursManuelDate) return refuseHolding("dateRequired");
   return { ok: true, updates: { coursManuel, coursManuelDate } };
 }
 
@@ -73,11 +69,11 @@ export function buildManualPosition(
   const coursManuel = parseDecimalText(form.coursManuel);
   const prixRevient = parseDecimalText(form.prixRevient);
   const coursManuelDate = startOfDay(form.dateValeur);
-  if (!nom) return refuse("nameRequired");
-  if (!isAmount(quantite) || quantite === 0) return refuse("qtyInvalid");
-  if (!isAmount(coursManuel)) return refuse("currentValueInvalid");
-  if (!isAmount(prixRevient)) return refuse("costBasisInvalid");
-  if (!coursManuelDate) return refuse("dateRequired");
+  if (!nom) return refuseHolding("nameRequired");
+  if (!isAmount(quantite) || quantite === 0) return refuseHolding("qtyInvalid");
+  if (!isAmount(coursManuel)) return refuseHolding("currentValueInvalid");
+  if (!isAmount(prixRevient)) return refuseHolding("costBasisInvalid");
+  if (!coursManuelDate) return refuseHolding("dateRequired");
 
   const isin = form.isin?.trim().toUpperCase();
   const position: Position = {

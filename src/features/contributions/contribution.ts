@@ -1,10 +1,10 @@
 import { roundCents } from "../../core/format/numbers";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
+import { type Refusal, refuse } from "../../core/format/refusal";
 import { buildBuyWithDeposit, type ManualPurchase } from "../../core/journal/manualEntries";
 import type { CashEntry, TradeEntry, TransactionType } from "../../core/journal/records";
 import type { PositionChanges } from "../../core/portfolio/lines";
 import type { Position } from "../../core/portfolio/records";
-import { i18n } from "../../i18n/i18n";
 
 /**
  * How a contribution to a line is recorded: as entries of the journal, as more value of a line
@@ -25,12 +25,6 @@ export interface Versement {
   montant: number;
   prixPart: number;
   parts: number;
-}
-
-export type Refusal = { ok: false; error: string };
-
-export function refuse(key: string, values: Record<string, unknown> = {}): Refusal {
-  return { ok: false, error: i18n.t(key, values) };
 }
 
 const refuseVersement = (reason: string) => refuse(`versement.validation.${reason}`);

@@ -7,8 +7,9 @@ import type {
 import { monthsBetween } from "../../core/format/calendar";
 import { roundCents } from "../../core/format/numbers";
 import { parseAmount } from "../../core/format/parseAmount";
+import { type Refusal, refuse } from "../../core/format/refusal";
 import { normalizeTicker } from "../../core/format/text";
-import { positiveAmount, type Refusal, refuse } from "./contribution";
+import { positiveAmount } from "./contribution";
 
 /** A programme's fields as typed. */
 export interface ProgrammeForm {

@@ -169,7 +169,7 @@ function PanelDialogs({ dialog, onClose }: PanelDialogsProps) {
     if (result.ok) return;
     await openAlert({
       title: t("dialogs.titulaires.deleteDialog.title"),
-      message: result.error ?? "",
+      message: result.error,
     });
   };
 

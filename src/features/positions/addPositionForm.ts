@@ -1,5 +1,6 @@
 import type { Envelope } from "../../core/accounts/records";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
+import { type Refusal, refuse } from "../../core/format/refusal";
 import type { SearchResult, TickerInfo } from "../../core/market/records";
 import { newMetalId } from "../../core/portfolio/migrations";
 import type { InstrumentType, Position } from "../../core/portfolio/records";
@@ -190,28 +191,26 @@ function isTypedLabel(label: string): boolean {
   return label.trim() !== "" && !METAL_PRESETS.some((preset) => presetName(preset) === pieceName);
 }
 
-type Built = { ok: true; position: Position } | { ok: false; error: string };
-
 /** The line to add, or the text of the first thing that is missing. */
-export function buildAddedPosition(form: AddPositionForm, { compte, compteId }: AddTarget): Built {
-  const refuse = (key: string, values = {}): Built => ({
-    ok: false,
-    error: i18n.t(`addPosition.${key}`, values),
-  });
+export function buildAddedPosition(
+  form: AddPositionForm,
+  { compte, compteId }: AddTarget,
+): { ok: true; position: Position } | Refusal {
+  const refuseLine = (reason: string, values = {}) => refuse(`addPosition.${reason}`, values);
   const { mode, isResolved, type, devise, bourse, secteur, isin, flags, metalUnit } = form;
   const ticker = form.ticker.trim().toUpperCase();
   const nom = form.nom.trim();
   const quantite = parseAmount(form.quantite) ?? 0;
   const prixRevient = parseAmount(form.prixRevient) ?? 0;
-  if (!ticker) return refuse(mode === "search" ? "errSearchFirst" : "errTickerRequired");
-  if (mode === "search" && !isResolved) return refuse("errSelectResult");
-  if (!nom) return refuse("errNameRequired");
-  if (quantite <= 0) return refuse("errQty");
-  if (prixRevient <= 0) return refuse("errPr");
+  if (!ticker) return refuseLine(mode === "search" ? "errSearchFirst" : "errTickerRequired");
+  if (mode === "search" && !isResolved) return refuseLine("errSelectResult");
+  if (!nom) return refuseLine("errNameRequired");
+  if (quantite <= 0) return refuseLine("errQty");
+  if (prixRevient <= 0) return refuseLine("errPr");
   const status = peaStatusOf(form, compte);
   if (status !== true && !form.isPeaConfirmed) {
     const values = { bourse: bourse || i18n.t("addPosition.bourseUnknown"), devise };
-    return refuse(status === false ? "errPeaNotEligible" : "errPeaUnsure", values);
+    return refuseLine(status === false ? "errPeaNotEligible" : "errPeaUnsure", values);
   }
   const isMetal = type === "METAL";
   const libelle = form.libelle.trim();

@@ -21,10 +21,7 @@ export async function confirmDeletePosition(line: DeletedLine): Promise<boolean>
   try {
     const error = await removeLine(line);
     if (error === undefined) return true;
-    await openAlert({
-      title: i18n.t("deletePosition.failTitle"),
-      message: error || i18n.t("deletePosition.failFallback"),
-    });
+    await openAlert({ title: i18n.t("deletePosition.failTitle"), message: error });
   } catch (failure) {
     await alertSaveFailure(failure);
   }
@@ -38,6 +35,6 @@ async function removeLine(line: DeletedLine): Promise<string | undefined> {
     await removePositionById(line.id);
     return undefined;
   }
-  const { ok, error } = await removePosition(line.ticker, line.compte, positionAccountId(line));
-  return ok ? undefined : (error ?? "");
+  const removed = await removePosition(line.ticker, line.compte, positionAccountId(line));
+  return removed.ok ? undefined : removed.error;
 }

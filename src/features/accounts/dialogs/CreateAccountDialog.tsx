@@ -77,11 +77,11 @@ function OpenDialog({ defaultOwnerId, onClose, onCreated }: OpenDialogProps) {
       ownerId,
     });
     if (!result.ok) {
-      setRefusal(result.error ?? "");
+      setRefusal(result.error);
       return;
     }
     onClose();
-    if (result.id) onCreated?.(result.id);
+    onCreated?.(result.id);
   };
   const createWealthItem = async () => {
     if (!kind || kind === "liability" || balance === null) return;

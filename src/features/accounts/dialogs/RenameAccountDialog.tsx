@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import type { AccountRefusal } from "../../../core/accounts/editAccount";
 import {
   type Account,
   type AccountType,
@@ -41,7 +42,7 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
   const [taxRate, setTaxRate] = useState(() => amountToText(account.tauxImpositionMoyenPct));
   const [openedOn, setOpenedOn] = useState(storedDay);
   const [ownerId, setOwnerId] = useState(() => accountOwnerId(account, titulaires));
-  const [refusals, setRefusals] = useState<{ owner?: string; type?: string }>({});
+  const [refusal, setRefusal] = useState<AccountRefusal>();
 
   const typeName = (name: AccountType) => t(ACCOUNT_TYPE_I18N_KEYS[name]);
   const ratePct = taxRate.trim() ? parseAmount(taxRate) : undefined;
@@ -49,28 +50,21 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
     ratePct === undefined || (ratePct !== null && ratePct >= 0 && ratePct <= 100);
 
   const { submit, busy } = useSubmitOnce(async () => {
-    const store = portfolioStore.getState();
-    setRefusals({});
+    setRefusal(undefined);
+    const isDayChanged = openedOn !== "" && openedOn !== storedDay;
     try {
-      if (ownerId !== accountOwnerId(account, titulaires)) {
-        const moved = await store.setAccountOwner(account.id, ownerId);
-        if (!moved.ok) return setRefusals({ owner: moved.error ?? "" });
-      }
-      if (type !== account.type) {
-        const converted = await store.setAccountType(account.id, type);
-        if (!converted.ok) return setRefusals({ type: converted.error ?? "" });
-      }
-      await store.renameAccount(account.id, label);
-      await store.setAccountBroker(account.id, broker);
-      await store.setAccountTaxRate(account.id, ratePct);
-      if (openedOn && openedOn !== storedDay) {
-        await store.setAccountCreatedAt(account.id, openedOn);
-      }
-      onClose();
+      const edited = await portfolioStore.getState().editAccount(account.id, {
+        ...{ label, type, ownerId, broker, taxRatePct: ratePct },
+        ...(isDayChanged && { openedAt: openedOn }),
+      });
+      if (edited.ok) onClose();
+      else setRefusal(edited);
     } catch (error) {
       await alertSaveFailure(error);
     }
   });
+  const refusedFor = (subject: AccountRefusal["about"]) =>
+    refusal?.about === subject ? refusal.error : undefined;
 
   return (
     <DialogFrame
@@ -100,13 +94,13 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
             onChange={({ target }) => setLabel(target.value)}
           />
         </Field>
-        <Field label={t("dialogs.renameAccount.typeField")} error={refusals.type}>
+        <Field label={t("dialogs.renameAccount.typeField")} error={refusedFor("type")}>
           <Select
             data-testid="account-type"
             value={type}
             onChange={({ target }) => {
               setType(target.value as AccountType);
-              setRefusals(({ owner }) => (owner ? { owner } : {}));
+              setRefusal(undefined);
             }}
           >
             {TYPES.map((option) => (
@@ -162,14 +156,19 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
         <OwnerSelect
           label={t("dialogs.renameAccount.ownerField")}
           hint={t("dialogs.renameAccount.ownerHint")}
-          error={refusals.owner}
+          error={refusedFor("owner")}
           value={ownerId}
           onChange={(newOwnerId) => {
             setOwnerId(newOwnerId ?? DEFAULT_TITULAIRE_ID);
-            setRefusals(({ type: refusedType }) => (refusedType ? { type: refusedType } : {}));
+            setRefusal(undefined);
           }}
           className="sm:col-span-2"
         />
+        {refusal?.about === "account" && (
+          <Notice tone="error" className="sm:col-span-2">
+            {refusal.error}
+          </Notice>
+        )}
       </div>
     </DialogFrame>
   );

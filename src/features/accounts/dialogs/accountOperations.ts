@@ -158,7 +158,7 @@ export async function deleteAccount(
   try {
     const result = await portfolioStore.getState().deleteAccount(account.id, isFilled);
     if (!result.ok) {
-      await openAlert({ title: i18n.t(texts.failed), message: result.error ?? "" });
+      await openAlert({ title: i18n.t(texts.failed), message: result.error });
     }
     return result.ok;
   } catch (error) {

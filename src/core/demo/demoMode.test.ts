@@ -50,6 +50,8 @@ test("the demonstration's figures fit each other", () => {
 
 test("everything of the user's comes back, and what he did in the demonstration goes", async () => {
   local.setItem("kvn:projection_scenarios", '[{"id":"mine"}]');
+  const marketSymbols = { FR0000120271: "TTE.PA" };
+  portfolioStore.setState({ marketSymbols });
   await portfolio().enterDemoMode();
   expect(tickers()).toHaveLength(8);
   expect(portfolio().accounts.map((account) => account.label)).toEqual([
@@ -70,6 +72,7 @@ test("everything of the user's comes back, and what he did in the demonstration 
   expect(stored("portfolio")).toMatchObject({
     isDemoMode: false,
     positions: [{ ticker: "MC.PA" }],
+    marketSymbols,
   });
   expect(isCopyKept()).toBe(false);
 });

@@ -41,6 +41,7 @@ export interface DemoState {
   activeTitulaireId: string;
   customSectors: Sector[];
   tickerSectors: Record<string, string>;
+  marketSymbols: Record<string, string>;
   quotes: Record<string, Quote>;
   fxRates: FxRates | null;
   isDemoMode: boolean;
@@ -167,6 +168,7 @@ export function createDemoActions(context: DemoContext): DemoActions {
       accounts: DEMO_ACCOUNTS.map(withDemoLabel),
       customSectors: [],
       tickerSectors: {},
+      marketSymbols: {},
       quotes: { ...DEMO_QUOTES },
       fxRates: { ...FX_SNAPSHOT },
       titulaires: defaultTitulaires(),
@@ -299,14 +301,14 @@ async function takeSnapshot(
   documents: LoadedDocument[],
 ): Promise<PreDemoSnapshot> {
   const { positions, liquidites, apportsNets, accounts, customSectors } = state;
-  const { tickerSectors, quotes, fxRates, titulaires } = state;
+  const { tickerSectors, marketSymbols, quotes, fxRates, titulaires } = state;
   const pepites = await loadedList("pepites");
   const externalAnalyses = await loadedList("external_analyses");
   return {
     version: 2,
     createdAt: new Date().toISOString(),
     ...{ positions, liquidites, apportsNets, accounts, customSectors },
-    ...{ tickerSectors, quotes, fxRates, titulaires },
+    ...{ tickerSectors, marketSymbols, quotes, fxRates, titulaires },
     ...Object.fromEntries(documents.map(({ part, keeper }) => [part, keeper.snapshot()])),
     ...(pepites && {
       demoAnalysesManifest: { pepiteTickers: pepites.map((pepite) => String(pepite.ticker)) },
@@ -364,6 +366,7 @@ function portfolioOf(copy: PreDemoSnapshot, current: DemoState): Partial<DemoSta
     accounts: copy.accounts,
     customSectors: copy.customSectors,
     tickerSectors: copy.tickerSectors ?? {},
+    marketSymbols: copy.marketSymbols ?? {},
     quotes: copy.quotes ?? current.quotes,
     fxRates: copy.fxRates ?? current.fxRates,
     titulaires: copy.titulaires ?? defaultTitulaires(),

@@ -16,6 +16,7 @@ export interface PreDemoSnapshot {
   accounts: Account[];
   customSectors: Sector[];
   tickerSectors?: Record<string, string>;
+  marketSymbols?: Record<string, string>;
   quotes?: Record<string, Quote>;
   fxRates?: FxRates | null;
   titulaires?: Titulaire[];

@@ -232,20 +232,31 @@ export function firstDepositDate(
   return earliest;
 }
 
-/** Whatever the case: an import and the user may write one ticker differently. */
 export function accountHasTicker(
   entries: Iterable<Transaction>,
   accountId: string,
   ticker: string,
 ): boolean {
+  return tickerInJournal(entries, accountId, ticker) !== undefined;
+}
+
+/**
+ * A ticker as the account's journal writes it, if it does. Whatever the case: an import and
+ * the user may write one ticker differently.
+ */
+export function tickerInJournal(
+  entries: Iterable<Transaction>,
+  accountId: string,
+  ticker: string,
+): string | undefined {
   const wanted = ticker.toLowerCase();
   for (const entry of entries) {
     if (entry.accountId !== accountId) continue;
     const concerns =
       isTrade(entry) || isDividend(entry) || isCorporateAction(entry) || isCorrection(entry);
-    if (concerns && entry.ticker?.toLowerCase() === wanted) return true;
+    if (concerns && entry.ticker?.toLowerCase() === wanted) return entry.ticker;
   }
-  return false;
+  return undefined;
 }
 
 export function toMillis(instant: string): number {

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { messageOf } from "../format/messageOf";
 import type { Fundamentals } from "./fundamentalsRecord";
 import { fetchFundamentals } from "./marketData";
+import { toDataServiceTicker } from "./symbols";
 
 export type { Fundamentals } from "./fundamentalsRecord";
 
@@ -9,12 +10,14 @@ type FundamentalsByTicker = Record<string, Fundamentals>;
 
 const KEPT_MS = 30 * 60_000;
 
-const kept = new Map<string, { record: Fundamentals; expiresAt: number }>();
+const kept = new Map<string, { record: Fundamentals; symbol: string; expiresAt: number }>();
 const requested = new Map<string, Promise<Fundamentals | undefined>>();
 
 function freshRecord(ticker: string): Fundamentals | undefined {
   const entry = kept.get(ticker);
-  return entry && entry.expiresAt > Date.now() ? entry.record : undefined;
+  // The user may have corrected the symbol of the ticker since.
+  const isCurrent = entry?.symbol === toDataServiceTicker(ticker) && entry.expiresAt > Date.now();
+  return isCurrent ? entry.record : undefined;
 }
 
 function freshRecords(tickers: readonly string[]): FundamentalsByTicker {
@@ -64,7 +67,9 @@ async function requestFundamentals(tickers: readonly string[]): Promise<Fundamen
   }
   const records = await request;
   const expiresAt = Date.now() + KEPT_MS;
-  for (const [ticker, record] of Object.entries(records)) kept.set(ticker, { record, expiresAt });
+  for (const [ticker, record] of Object.entries(records)) {
+    kept.set(ticker, { record, symbol: toDataServiceTicker(ticker), expiresAt });
+  }
   return records;
 }
 

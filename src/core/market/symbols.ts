@@ -1,8 +1,22 @@
 import { TICKER_ALIASES } from "../reference/exchanges";
 
+type Symbols = Readonly<Record<string, string>>;
+
+let readUserSymbols: () => Symbols = () => ({});
+
+/** The portfolio says where the symbols are that the user or an import found; the relay has none. */
+export function readMarketSymbolsFrom(read: () => Symbols): void {
+  readUserSymbols = read;
+}
+
+function symbolIn(symbols: Symbols, ticker: string): string | undefined {
+  return Object.hasOwn(symbols, ticker) ? symbols[ticker] : undefined;
+}
+
 /** The symbol under which the finance data service knows one of our tickers. */
 export function toDataServiceTicker(ticker: string): string {
-  return Object.hasOwn(TICKER_ALIASES, ticker) ? (TICKER_ALIASES[ticker] ?? ticker) : ticker;
+  const symbol = symbolIn(readUserSymbols(), ticker) ?? ticker;
+  return symbolIn(TICKER_ALIASES, symbol) ?? symbol;
 }
 
 export interface SymbolMap {

@@ -85,6 +85,7 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
       titulaires: state.titulaires,
       customSectors: state.customSectors,
       tickerSectors: state.tickerSectors,
+      marketSymbols: state.marketSymbols,
       isDemoMode: state.isDemoMode,
     };
   }

@@ -2,8 +2,9 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import * as entries from "../../testing/entries";
 import { transactionStore } from "../journal/transactionStore";
 import type { QuotesAnswer, TickerInfo } from "../market/records";
+import { toDataServiceTicker } from "../market/symbols";
 import { FX_SNAPSHOT } from "../reference/currencies";
-import { createPortfolioStore } from "./portfolioStore";
+import { createPortfolioStore, portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
 
 const disk = vi.hoisted(() => ({
@@ -540,6 +541,44 @@ describe("correcting a ticker", () => {
     market.fetchTickerInfo.mockRejectedValue(new Error("404"));
     await expect(store.getState().remapPositionTicker(ticker, to, "CTO")).rejects.toThrow(message);
     expect(store.getState().positions).toHaveLength(2);
+  });
+});
+
+describe("a security that the journal knows by its ISIN", () => {
+  const ISIN = "FR0000120271";
+  const info = { ticker: "TTE.PA", nom: "TotalEnergies" } as TickerInfo;
+
+  test("is asked for under the symbol that the user names, and keeps its entries", async () => {
+    await transactionStore.getState().addTransaction(buy(ISIN));
+    await openStore();
+    await portfolioStore.getState().init();
+    market.fetchTickerInfo.mockResolvedValue(info);
+    await portfolioStore.getState().remapPositionTicker(ISIN, "tte.pa", "CTO");
+    expect(stored("portfolio")).toMatchObject({ marketSymbols: { [ISIN]: "TTE.PA" } });
+    expect(toDataServiceTicker(ISIN)).toBe("TTE.PA");
+    expect(portfolioStore.getState().quotes[ISIN]?.prix).toBe(110);
+    expect(stored("transactions")).toMatchObject([{ ticker: ISIN }]);
+  });
+
+  test("gets its symbol after an import, which leaves the user's choice alone", async () => {
+    const store = await openStore();
+    store.setState({ marketSymbols: { [ISIN]: "TTE.PA" } });
+    market.searchTickers.mockImplementation(async (isin: string) => ({
+      results: [{ ticker: "RMS.PA" }],
+      rewrites: [{ reason: "isin_to_yahoo", from: isin, to: "RMS.PA" }],
+    }));
+    await store
+      .getState()
+      .findMarketSymbols([
+        { ticker: ISIN },
+        { ticker: "HERMES INTL", isin: "fr0000052292" },
+        { ticker: "LOREAL" },
+      ]);
+    expect(stored("portfolio").marketSymbols).toEqual({
+      [ISIN]: "TTE.PA",
+      "HERMES INTL": "RMS.PA",
+    });
+    expect(market.searchTickers).toHaveBeenCalledTimes(1);
   });
 });
 

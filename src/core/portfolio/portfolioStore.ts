@@ -3,8 +3,10 @@ import { type AccountActions, createAccountActions } from "../accounts/accountAc
 import type { Envelope } from "../accounts/records";
 import { defaultAccountIdForEnvelope } from "../accounts/rules";
 import { createDemoActions, type DemoActions } from "../demo/demoMode";
+import { readMarketSymbolsFrom } from "../market/symbols";
 import type { PortfolioActionContext } from "./actionContext";
 import { createDocumentsLife } from "./documentsLife";
+import { createMarketSymbolActions, type MarketSymbolActions } from "./marketSymbols";
 import { createPositionActions, type PositionActions } from "./positionActions";
 import { createQuoteActions, type QuoteActions } from "./quoteActions";
 import { createResetAction, type ResetAction } from "./reset";
@@ -27,6 +29,7 @@ export type PortfolioStore = PortfolioState &
   QuoteActions &
   SectorActions &
   PositionActions &
+  MarketSymbolActions &
   EnvelopeCashActions &
   SettingsActions &
   ResetAction &
@@ -49,6 +52,7 @@ export function createPortfolioStore(): StoreApi<PortfolioStore> {
       ...accountActions,
       ...createQuoteActions(context, sectorActions),
       ...createPositionActions(context, sectorActions),
+      ...createMarketSymbolActions(context),
       ...createSettingsActions(context),
       ...createResetAction(context),
       ...createDemoActions(context),
@@ -63,3 +67,4 @@ export function createPortfolioStore(): StoreApi<PortfolioStore> {
 
 /** The central store: read it through selectors, change it through its actions only. */
 export const portfolioStore = createPortfolioStore();
+readMarketSymbolsFrom(() => portfolioStore.getState().marketSymbols);

@@ -3,9 +3,10 @@ import type { Envelope } from "../accounts/records";
 import { refuse } from "../accounts/refusals";
 import { positionAccountId, positionsOfAccount } from "../accounts/rules";
 import type { Refusal } from "../format/refusal";
-import { accountHasTicker, replayJournal } from "../journal/engine";
+import { replayJournal, tickerInJournal } from "../journal/engine";
 import { securityKey } from "../journal/securityKey";
 import { transactionStore } from "../journal/transactionStore";
+import { toDataServiceTicker } from "../market/symbols";
 import { securitiesOfJournal } from "../valuation/journalSecurities";
 import type { PortfolioActionContext } from "./actionContext";
 import {
@@ -16,6 +17,7 @@ import {
   withIdAmong,
   withPurchase,
 } from "./lines";
+import { canNameSymbol } from "./marketSymbols";
 import { migratePenceToGbp } from "./migrations";
 import { createFetchQuotesOf } from "./quoteActions";
 import type { Position } from "./records";
@@ -53,7 +55,10 @@ export interface PositionActions {
     accountId?: string,
   ) => Promise<{ ok: true } | LinkedToJournal>;
   removePositionById: (id: string) => Promise<void>;
-  /** Corrects the ticker of a line and answers with the new one; a refusal is raised as a text to show. */
+  /**
+   * Corrects the ticker of a line and answers with the new one; a refusal is raised as a text
+   * to show. A ticker of the journal stays, and the new one becomes the symbol to ask for.
+   */
   remapPositionTicker: (
     ticker: string,
     newTicker: string,
@@ -73,7 +78,7 @@ export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): PositionActions {
-  const { get, whenLoaded, changePortfolio } = context;
+  const { get, set, whenLoaded, changePortfolio } = context;
   const fetchQuotesOf = createFetchQuotesOf(context);
 
   const writeLines = (positions: Position[]) => changePortfolio({ positions });
@@ -89,6 +94,17 @@ export function createPositionActions(
     const line = findLine(get().positions, { ticker, compte, compteId: accountId });
     if (!line) throw new Error(`Position introuvable pour ${ticker}.`);
     return line;
+  }
+
+  /** What was known under another symbol must not outlive it. */
+  async function nameSymbol(ticker: string, symbol: string): Promise<void> {
+    const { [ticker]: _sector, ...tickerSectors } = get().tickerSectors;
+    const marketSymbols = { ...get().marketSymbols, [ticker]: symbol };
+    await changePortfolio({ marketSymbols, tickerSectors });
+    const { [ticker]: _quote, ...quotes } = get().quotes;
+    set({ quotes });
+    await fetchQuotesOf([ticker], "remapPositionTicker");
+    await discoverTickerSectors([ticker]);
   }
 
   async function clearAccount(accountId: string): Promise<number> {
@@ -184,17 +200,21 @@ export function createPositionActions(
       const journal = await loadJournal();
       await whenLoaded();
       const account = positionAccountId({ compteId: accountId, compte });
-      if (accountHasTicker(journal, account, ticker)) {
-        throw new Error(TICKER_IN_JOURNAL);
-      }
-      const found = lineToCorrect(ticker, compte, accountId);
+      const journalTicker = tickerInJournal(journal, account, ticker);
+      if (journalTicker === undefined) lineToCorrect(ticker, compte, accountId);
+      else if (!canNameSymbol(get(), journalTicker)) throw new Error(TICKER_IN_JOURNAL);
       const corrected = newTicker.trim().toUpperCase();
       if (!corrected) throw new Error("Nouveau ticker vide.");
-      if (corrected === found.ticker.toUpperCase()) {
+      const current = journalTicker ? toDataServiceTicker(journalTicker) : ticker;
+      if (corrected === current.toUpperCase()) {
         throw new Error("Le nouveau ticker est identique à l'actuel.");
       }
       const info = await tickerInfoOf(corrected);
       await whenLoaded();
+      if (journalTicker !== undefined) {
+        await nameSymbol(journalTicker, corrected);
+        return corrected;
+      }
       const line = lineToCorrect(ticker, compte, accountId);
       const others = get().positions.filter((other) => other !== line);
       await writeLines([

@@ -40,6 +40,7 @@ function document(fields: Record<string, unknown> = {}) {
     titulaires: [{ id: "moi", nom: "Moi", createdAt }],
     customSectors: [],
     tickerSectors: {},
+    marketSymbols: { FR0000120271: "TTE.PA" },
     isDemoMode: false,
     ...fields,
   };

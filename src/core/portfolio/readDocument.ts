@@ -28,6 +28,10 @@ function recordsOf<Item>(value: unknown): Item[] {
   return Array.isArray(value) ? value.filter(isRecord).map((item) => item as Item) : [];
 }
 
+function textsOf(value: unknown): Record<string, string> {
+  return isRecord(value) ? (value as Record<string, string>) : {};
+}
+
 function cashOf(value: unknown): CashByEnvelope {
   const stored = isRecord(value) ? value : {};
   const amount = (envelope: "PEA" | "CTO") => {
@@ -48,9 +52,7 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
   const positions = migrateMetalIds(
     migrateEtfType(migratePenceToGbp(migrateCompteId(storedLines))),
   );
-  const storedSectors = isRecord(stored.tickerSectors)
-    ? (stored.tickerSectors as Record<string, string>)
-    : {};
+  const storedSectors = textsOf(stored.tickerSectors);
   const tickerSectors = dropAutreSectorOverrides(storedSectors);
   const liquidites = cashOf(stored.liquidites);
   const apportsNets = cashOf(stored.apportsNets);
@@ -75,6 +77,7 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
       titulaires,
       customSectors: recordsOf<Sector>(stored.customSectors),
       tickerSectors,
+      marketSymbols: textsOf(stored.marketSymbols),
       isDemoMode: stored.isDemoMode === true,
     },
     isRepaired:

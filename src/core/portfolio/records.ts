@@ -44,5 +44,7 @@ export interface PortfolioDocument {
   titulaires: Titulaire[];
   customSectors: Sector[];
   tickerSectors: Record<string, string>;
+  /** What to ask the market for, by a ticker of the journal that is an ISIN or a name. */
+  marketSymbols: Record<string, string>;
   isDemoMode: boolean;
 }

@@ -16,24 +16,27 @@ export interface SnapshotLine {
 
 const RETRY_PAUSE_MS = 1000;
 // More would wait in the browser's queue until their time limit.
-const SEARCHES_AT_ONCE = 6;
+export const SEARCHES_AT_ONCE = 6;
 
-async function findListing(isin: string, line: Position): Promise<SearchResult | undefined> {
+type HeldAs = Pick<Position, "type" | "valorisationManuelle">;
+
+async function findListing(isin: string, held?: HeldAs): Promise<SearchResult | undefined> {
   const { results, rewrites } = await searchTickers(isin);
   const isRecognised = rewrites.some(
     ({ reason, from }) => reason === "isin_to_yahoo" && from.toUpperCase() === isin,
   );
   if (!isRecognised) return undefined;
   // A fund entered by its value must not become the share of a company of like name.
-  const isManagedFund = line.valorisationManuelle === true && line.type !== "ETF";
+  const isManagedFund = held?.valorisationManuelle === true && held.type !== "ETF";
   return isManagedFund ? results.find(isFundIdTicker) : results[0];
 }
 
-async function findListingPatiently(isin: string, line: Position) {
-  const listing = await findListing(isin, line);
+/** Asks a second time when the first answer names nothing. */
+export async function findListingPatiently(isin: string, held?: HeldAs) {
+  const listing = await findListing(isin, held);
   if (listing) return listing;
   await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
-  return findListing(isin, line);
+  return findListing(isin, held);
 }
 
 function listedAs(line: Position, isin: string, listing: SearchResult): Position {

@@ -38,6 +38,7 @@ export function emptyPortfolio(): PortfolioDocument {
     titulaires: defaultTitulaires(),
     customSectors: [],
     tickerSectors: {},
+    marketSymbols: {},
     isDemoMode: false,
   };
 }

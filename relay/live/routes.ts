@@ -2,6 +2,7 @@ import { runPool } from "../../src/core/format/async";
 import { createFinanceReader } from "../../src/core/market/financeReader";
 import { SERVICE_HOSTS, type ServiceHosts } from "../../src/core/market/serviceHosts";
 import { HttpError, type Routes, textField, textList } from "../router";
+import { readSectorMetal } from "../sectorMetals";
 import { splitsAround } from "../splitWindow";
 import { createMemoryCache } from "./memoryCache";
 import { symbolsOfIsin } from "./openFigi";
@@ -106,6 +107,13 @@ export function liveRoutes({
       return remember(`financials ${period} ${symbol}`, HOUR_MS, () =>
         readStatements(reader, symbol, period),
       );
+    },
+    "GET /marches/metal/:sector": async ({ params: { sector = "" } }) => ({
+      metal: await readSectorMetal(sector, (symbol) => history(symbol, "1y")),
+    }),
+    "GET /marches/history/:type/:symbol": async ({ params: { symbol = "" }, query }) => {
+      const points = await history(symbol, query.get("period") ?? "1mo");
+      return { series: points.map(({ date, prix }) => ({ date, close: prix })) };
     },
     "POST /quotes/fundamentals-batch": async ({ body }) => {
       await requireAccess();

@@ -18,6 +18,8 @@ const WORDS = {
   },
 };
 
+const NEWS_AGES_HOURS = [1, 20, 75, 300];
+
 /** Answers of every kind at once: each request reads the fields that it asked for. */
 function sampleAnswer(prompt: string): string {
   const words = prompt.startsWith("Answer in English") ? WORDS.en : WORDS.fr;
@@ -59,16 +61,14 @@ export function sampleAiRoutes(): Routes {
       outputTokens: 350,
     }),
     news: async (query, langue) => ({
-      articles: [
-        {
-          titre: `${WORDS[langue === "en" ? "en" : "fr"].titre} : ${query}`,
-          url: "https://www.kestrovane.example/sample",
-          extrait: WORDS.fr.synthese,
-          source: "KVN",
-          date: new Date().toISOString(),
-        },
-      ],
-      sources_stats: { sample: 1 },
+      articles: NEWS_AGES_HOURS.map((hours, index) => ({
+        titre: `${WORDS[langue === "en" ? "en" : "fr"].titre} ${index + 1} : ${query}`,
+        url: `https://www.kestrovane.example/sample/${index + 1}`,
+        extrait: WORDS.fr.synthese,
+        source: "KVN",
+        date: new Date(Date.now() - hours * 3_600_000).toISOString(),
+      })),
+      sources_stats: { sample: NEWS_AGES_HOURS.length },
     }),
     installedModels: async () => ["sample-model:7b"],
   });

@@ -911,6 +911,31 @@ const FUNDS: FundRow[] = [
     0.17,
     0.011,
   ],
+  ["URA", "Global X Uranium ETF", "US37954Y8710", "PCX", "USD", "uranium", 47, 0.1, 0.38, 0],
+  [
+    "REMX",
+    "VanEck Rare Earth and Strategic Metals ETF",
+    "US92189H8051",
+    "PCX",
+    "USD",
+    "terres_rares",
+    69,
+    0.04,
+    0.34,
+    0,
+  ],
+  [
+    "DBB",
+    "Invesco DB Base Metals Fund",
+    "US46140H7008",
+    "PCX",
+    "USD",
+    "materiaux",
+    22,
+    0.04,
+    0.19,
+    0,
+  ],
 ];
 
 type SimpleRow = [symbol: string, name: string, price: number, trend: number, volatility: number];
@@ -921,6 +946,8 @@ const METALS: SimpleRow[] = [
   ["XAG.GRAM", "Silver", 2.3, 0.12, 0.29],
   ["XPT.GRAM", "Platinum", 66, 0.05, 0.26],
   ["XPD.GRAM", "Palladium", 52, 0.04, 0.38],
+  // The copper future, per pound.
+  ["HG=F", "Copper", 5.6, 0.06, 0.24],
 ];
 
 const CRYPTO_ASSETS: SimpleRow[] = [

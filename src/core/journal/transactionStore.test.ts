@@ -79,3 +79,17 @@ test("an entry is added once and edited only where it exists", async () => {
   await expect(addTransaction(row("a"))).rejects.toThrow("existe déjà");
   await expect(editTransaction(row("b"))).rejects.toThrow("introuvable");
 });
+
+test("entries that this version can't read stay stored, until their account's journal is purged", async () => {
+  const { addTransaction, clearAllForAccount, replaceAll } = transactionStore.getState();
+  const local = installLocalStorage();
+  const stored = () => JSON.parse(local.getItem("kvn:transactions") ?? "null");
+  const newer = { ...row("n"), type: "CASHBACK" };
+  const broken = { ...row("x"), quantity: null };
+  await replaceAll([newer, row("a"), broken]);
+  await addTransaction(row("b"));
+  expect(ids()).toEqual(["a", "b"]);
+  expect(stored()).toEqual([row("a"), row("b"), newer, broken]);
+  await clearAllForAccount(newer.accountId);
+  expect(stored()).toEqual([]);
+});

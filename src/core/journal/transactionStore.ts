@@ -1,12 +1,17 @@
 import { compareText } from "../format/text";
+import { readRecords } from "../settings/storedRecords";
+import { isRecord } from "../settings/storedValues";
 import { createDocumentStore } from "../storage/documentStore";
 import { dedupeImportedTransactions, mergeImportedTransactions } from "./importMerge";
 import { compareInstants } from "./order";
+import { isEntry } from "./readEntries";
 import type { Transaction } from "./records";
 
 interface JournalData {
   /** By id, in the order in which the entries came. */
   transactions: ReadonlyMap<string, Transaction>;
+  /** Stored entries that this version can't read. */
+  unreadable: readonly unknown[];
 }
 
 interface JournalActions {
@@ -23,12 +28,6 @@ interface JournalActions {
   getById: (id: string) => Transaction | undefined;
 }
 
-function isEntry(value: unknown): value is Transaction {
-  if (typeof value !== "object" || value === null) return false;
-  const { id, type } = value as Record<string, unknown>;
-  return typeof id === "string" && typeof type === "string";
-}
-
 const byId = (entries: Iterable<Transaction>) =>
   new Map([...entries].map((entry) => [entry.id, entry]));
 
@@ -42,16 +41,16 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
   name: "transactionStore",
   whenWriteFails: "raise",
   preserved: "les transactions sur disque",
-  empty: () => ({ transactions: new Map() }),
+  empty: () => ({ transactions: new Map(), unreadable: [] }),
   read: (stored) => {
-    const entries = Array.isArray(stored) ? stored.filter(isEntry) : [];
-    const { kept, removedIds } = dedupeImportedTransactions(entries);
+    const { records, unreadable } = readRecords(stored, isEntry, "transactionStore");
+    const { kept, removedIds } = dedupeImportedTransactions(records);
     if (removedIds.length > 0) {
       console.info(`[transactionStore.init] ${removedIds.length} doublon(s) d'import retiré(s).`);
     }
-    return { data: { transactions: byId(kept) }, rewrite: removedIds.length > 0 };
+    return { data: { transactions: byId(kept), unreadable }, rewrite: removedIds.length > 0 };
   },
-  write: ({ transactions }) => [...transactions.values()],
+  write: ({ transactions, unreadable }) => [...transactions.values(), ...unreadable],
   actions: ({ get, change }) => ({
     addTransaction: (entry) =>
       change(({ transactions }) => {
@@ -90,10 +89,13 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
       }),
     clearAllForAccount: async (accountId) => {
       let removed = 0;
-      await change(({ transactions }) => {
+      await change(({ transactions, unreadable }) => {
         const left = [...transactions.values()].filter((entry) => entry.accountId !== accountId);
         removed = transactions.size - left.length;
-        return removed > 0 ? { transactions: byId(left) } : null;
+        const isOfAnother = (entry: unknown) => !isRecord(entry) || entry.accountId !== accountId;
+        return removed > 0
+          ? { transactions: byId(left), unreadable: unreadable.filter(isOfAnother) }
+          : null;
       });
       return removed;
     },

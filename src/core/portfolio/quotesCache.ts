@@ -1,5 +1,6 @@
-import type { QuotesAnswer } from "../market/records";
+import type { FxRates, Quote, QuotesAnswer } from "../market/records";
 import { FX_SNAPSHOT } from "../reference/currencies";
+import { hasFields } from "../settings/storedRecords";
 import { isRecord } from "../settings/storedValues";
 import { buildFallbackQuotes } from "../valuation/valuation";
 import type { Position } from "./records";
@@ -16,12 +17,23 @@ export function fallbackQuotes(positions: readonly Position[]): QuotesCache {
   };
 }
 
+const isQuote = hasFields<Quote>({ ticker: "text", prix: "amount", devise: "text" });
+/** Each rate is looked at when it is needed. */
+const isRates = hasFields<FxRates>({});
+
 export function quotesAtStart(stored: unknown, positions: readonly Position[]): QuotesCache {
   if (!isRecord(stored) || !isRecord(stored.quotes) || Object.keys(stored.quotes).length === 0) {
     return fallbackQuotes(positions);
   }
-  const { quotes, fxRates = null, lastUpdate = null } = stored as unknown as QuotesCache;
-  return { quotes, fxRates, lastUpdate };
+  const { quotes, fxRates, lastUpdate } = stored;
+  const known = Object.entries(quotes).filter((entry): entry is [string, Quote] =>
+    isQuote(entry[1]),
+  );
+  return {
+    quotes: Object.fromEntries(known),
+    fxRates: isRates(fxRates) ? fxRates : null,
+    lastUpdate: typeof lastUpdate === "string" ? lastUpdate : null,
+  };
 }
 
 /** The quotes in use overlaid by an answer: what it lacks, or has no price for, keeps its last one. */

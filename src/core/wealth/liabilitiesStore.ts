@@ -1,4 +1,5 @@
 import { newId } from "../format/newId";
+import { hasFields, readRecords } from "../settings/storedRecords";
 import { createDocumentStore } from "../storage/documentStore";
 import { newestFirst, withPatch } from "./recordLists";
 import type { Liability } from "./records";
@@ -13,28 +14,42 @@ interface LiabilityActions {
   getLiability: (id: string) => Liability | undefined;
 }
 
-export const liabilitiesStore = createDocumentStore<{ liabilities: Liability[] }, LiabilityActions>(
-  {
-    key: "liabilities",
-    name: "liabilitiesStore",
-    whenWriteFails: "raise",
-    empty: () => ({ liabilities: [] }),
-    read: (stored) => ({ data: { liabilities: newestFirst<Liability>(stored) } }),
-    write: ({ liabilities }) => liabilities,
-    actions: ({ get, change }) => ({
-      addLiability: async (liability) => {
-        const createdAt = new Date().toISOString();
-        const added: Liability = { ...liability, id: newId("liab"), createdAt };
-        await change(({ liabilities }) => ({ liabilities: [added, ...liabilities] }));
-        return added;
-      },
-      updateLiability: (id, patch) =>
-        change(({ liabilities }) => ({ liabilities: withPatch(liabilities, id, patch) })),
-      deleteLiability: (id) =>
-        change(({ liabilities }) => ({
-          liabilities: liabilities.filter((debt) => debt.id !== id),
-        })),
-      getLiability: (id) => get().liabilities.find((debt) => debt.id === id),
-    }),
+const isLiability = hasFields<Liability>({
+  id: "text",
+  label: "text",
+  principal: "amount",
+  annualRatePct: "amount",
+  termMonths: "amount",
+  startDate: "text",
+  devise: "text",
+});
+
+export const liabilitiesStore = createDocumentStore<
+  { liabilities: Liability[]; unreadable: readonly unknown[] },
+  LiabilityActions
+>({
+  key: "liabilities",
+  name: "liabilitiesStore",
+  whenWriteFails: "raise",
+  empty: () => ({ liabilities: [], unreadable: [] }),
+  read: (stored) => {
+    const { records, unreadable } = readRecords(stored, isLiability, "liabilitiesStore");
+    return { data: { liabilities: newestFirst(records), unreadable } };
   },
-);
+  write: ({ liabilities, unreadable }) => [...liabilities, ...unreadable],
+  actions: ({ get, change }) => ({
+    addLiability: async (liability) => {
+      const createdAt = new Date().toISOString();
+      const added: Liability = { ...liability, id: newId("liab"), createdAt };
+      await change(({ liabilities }) => ({ liabilities: [added, ...liabilities] }));
+      return added;
+    },
+    updateLiability: (id, patch) =>
+      change(({ liabilities }) => ({ liabilities: withPatch(liabilities, id, patch) })),
+    deleteLiability: (id) =>
+      change(({ liabilities }) => ({
+        liabilities: liabilities.filter((debt) => debt.id !== id),
+      })),
+    getLiability: (id) => get().liabilities.find((debt) => debt.id === id),
+  }),
+});

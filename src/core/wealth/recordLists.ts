@@ -1,21 +1,11 @@
-interface StoredRecord {
-  id: string;
-  createdAt: string;
-}
-
-function isRecord(value: unknown): value is StoredRecord {
-  return typeof value === "object" && value !== null && "id" in value;
-}
-
-/** Reads a stored list; records of one instant keep their order. */
-export function newestFirst<Item extends StoredRecord>(stored: unknown): Item[] {
-  const records = Array.isArray(stored) ? (stored.filter(isRecord) as Item[]) : [];
+/** Records of one instant keep their order. */
+export function newestFirst<Item extends { createdAt: string }>(records: readonly Item[]): Item[] {
   const instant = ({ createdAt }: Item) => Date.parse(createdAt) || 0;
-  return records.sort((a, b) => instant(b) - instant(a));
+  return records.toSorted((a, b) => instant(b) - instant(a));
 }
 
 /** Merges the patch into the record with that id; a field set to undefined leaves it. */
-export function withPatch<Item extends StoredRecord>(
+export function withPatch<Item extends { id: string }>(
   records: readonly Item[],
   id: string,
   patch: { [Field in keyof Item]?: Item[Field] | undefined },

@@ -1,7 +1,8 @@
 import { newId } from "../format/newId";
+import { hasFields, readRecords } from "../settings/storedRecords";
 import { createDocumentStore } from "../storage/documentStore";
 import { newestFirst, withPatch } from "./recordLists";
-import type { WealthItem } from "./records";
+import type { WealthCategory, WealthItem } from "./records";
 
 type NewWealthItem = Omit<WealthItem, "id" | "createdAt" | "updatedAt">;
 type WealthItemPatch = { [Field in keyof WealthItem]?: WealthItem[Field] | undefined };
@@ -16,13 +17,29 @@ interface WealthActions {
   transferBetweenItems: (fromId: string, toId: string, amount: number) => Promise<void>;
 }
 
-export const wealthStore = createDocumentStore<{ items: WealthItem[] }, WealthActions>({
+const CATEGORIES: readonly WealthCategory[] = ["real_estate", "savings", "checking", "other"];
+
+const isWealthItem = hasFields<WealthItem>({
+  id: "text",
+  label: "text",
+  category: CATEGORIES,
+  value: "amount",
+  devise: "text",
+});
+
+export const wealthStore = createDocumentStore<
+  { items: WealthItem[]; unreadable: readonly unknown[] },
+  WealthActions
+>({
   key: "wealth_items",
   name: "wealthStore",
   whenWriteFails: "raise",
-  empty: () => ({ items: [] }),
-  read: (stored) => ({ data: { items: newestFirst<WealthItem>(stored) } }),
-  write: ({ items }) => items,
+  empty: () => ({ items: [], unreadable: [] }),
+  read: (stored) => {
+    const { records, unreadable } = readRecords(stored, isWealthItem, "wealthStore");
+    return { data: { items: newestFirst(records), unreadable } };
+  },
+  write: ({ items, unreadable }) => [...items, ...unreadable],
   actions: ({ get, change }) => ({
     addWealthItem: async (item) => {
       const now = new Date().toISOString();

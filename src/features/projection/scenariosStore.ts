@@ -1,4 +1,5 @@
 import { newId } from "../../core/format/newId";
+import { hasFields, readRecords } from "../../core/settings/storedRecords";
 import { createDocumentStore } from "../../core/storage/documentStore";
 import { newestFirst } from "../../core/wealth/recordLists";
 
@@ -45,16 +46,27 @@ interface ScenarioActions {
   getScenario: (id: string) => ProjectionScenario | undefined;
 }
 
+const isScenario = hasFields<ProjectionScenario>({
+  id: "text",
+  label: "text",
+  retraitMensuel: "amount",
+  rendementAnnuel: "amount",
+  inflation: "amount",
+});
+
 export const projectionScenariosStore = createDocumentStore<
-  { scenarios: ProjectionScenario[] },
+  { scenarios: ProjectionScenario[]; unreadable: readonly unknown[] },
   ScenarioActions
 >({
   key: "projection_scenarios",
   name: "projectionScenariosStore",
   whenWriteFails: "raise",
-  empty: () => ({ scenarios: [] }),
-  read: (stored) => ({ data: { scenarios: newestFirst<ProjectionScenario>(stored) } }),
-  write: ({ scenarios }) => scenarios,
+  empty: () => ({ scenarios: [], unreadable: [] }),
+  read: (stored) => {
+    const { records, unreadable } = readRecords(stored, isScenario, "projectionScenariosStore");
+    return { data: { scenarios: newestFirst(records), unreadable } };
+  },
+  write: ({ scenarios, unreadable }) => [...scenarios, ...unreadable],
   actions: ({ get, change }) => {
     const updateScenario = (id: string, changes: Partial<ScenarioFields>) =>
       change(({ scenarios }) => ({

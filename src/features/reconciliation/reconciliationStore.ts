@@ -1,5 +1,6 @@
 import { currentMonth, monthsBetween } from "../../core/format/calendar";
 import { newId } from "../../core/format/newId";
+import { hasFields, readRecords } from "../../core/settings/storedRecords";
 import { isRecord } from "../../core/settings/storedValues";
 import { createDocumentStore, DOCUMENT_NOT_LOADED } from "../../core/storage/documentStore";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
@@ -80,25 +81,44 @@ async function loadNeighbours(): Promise<void> {
   if (neighbours.some((store) => !store.getState().hydrated)) throw new Error(DOCUMENT_NOT_LOADED);
 }
 
+/** Earlier templates don't name their rhythm. */
+const MONTHLY = { frequency: "monthly" } as const;
+const isTemplate = hasFields<RecurringTemplate>({
+  id: "text",
+  accountId: "text",
+  label: "text",
+  amount: "amount",
+});
+const isMonth = hasFields<ReconciliationMonth>({
+  accountId: "text",
+  month: "text",
+  openingBalance: "amount",
+  entries: Array.isArray,
+});
+
 type MonthChange = (month: ReconciliationMonth) => Partial<ReconciliationMonth> | null;
 
 export const reconciliationStore = createDocumentStore<ReconciliationData, ReconciliationActions>({
   key: "reconciliation",
   name: "reconciliationStore",
   whenWriteFails: "raise",
-  empty: () => ({ templates: [], months: [] }),
+  empty: () => ({ templates: [], months: [], unreadable: { templates: [], months: [] } }),
   read: (stored) => {
-    const { templates, months } = isRecord(stored) ? stored : {};
+    const document = isRecord(stored) ? stored : {};
+    const templates = readRecords(document.templates, isTemplate, "reconciliationStore");
+    const months = readRecords(document.months, isMonth, "reconciliationStore");
     return {
       data: {
-        templates: Array.isArray(templates)
-          ? templates.map((template) => ({ frequency: "monthly", ...template }))
-          : [],
-        months: Array.isArray(months) ? months : [],
+        templates: templates.records.map((template) => ({ ...MONTHLY, ...template })),
+        months: months.records,
+        unreadable: { templates: templates.unreadable, months: months.unreadable },
       },
     };
   },
-  write: (data) => data,
+  write: ({ templates, months, unreadable }) => ({
+    templates: [...templates, ...unreadable.templates],
+    months: [...months, ...unreadable.months],
+  }),
   actions: ({ get, change }) => {
     const find = (accountId: string, month: string) =>
       get().months.find((record) => record.accountId === accountId && record.month === month);

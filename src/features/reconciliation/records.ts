@@ -47,4 +47,6 @@ export interface ReconciliationMonth {
 export interface ReconciliationData {
   templates: RecurringTemplate[];
   months: ReconciliationMonth[];
+  /** Stored records that this version can't read. */
+  unreadable: { templates: readonly unknown[]; months: readonly unknown[] };
 }

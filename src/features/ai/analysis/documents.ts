@@ -1,4 +1,4 @@
-import { isRecord } from "../../../core/settings/storedValues";
+import { hasFields, readRecords } from "../../../core/settings/storedRecords";
 import { createDocumentStore } from "../../../core/storage/documentStore";
 import type { DataKey } from "../../../core/storage/keys";
 import type { AnalysisMap, Pepite, SectorAnalysis, StockAnalysis } from "./records";
@@ -59,6 +59,8 @@ interface PepiteActions {
   update: (change: (pepites: Pepite[]) => Pepite[]) => Promise<void>;
 }
 
+const isPepite = hasFields<Pepite>({ ticker: "text", nom: "text" });
+
 /** Instruments that were found or marked, favourites included. */
 export const pepiteList = createDocumentStore<{ pepites: Pepite[] }, PepiteActions>({
   key: "pepites",
@@ -66,9 +68,7 @@ export const pepiteList = createDocumentStore<{ pepites: Pepite[] }, PepiteActio
   whenWriteFails: "raise",
   empty: () => ({ pepites: [] }),
   read: (stored) => ({
-    data: {
-      pepites: Array.isArray(stored) ? (stored.filter(isRecord) as unknown as Pepite[]) : [],
-    },
+    data: { pepites: readRecords(stored, isPepite, "analysisStore").records },
   }),
   write: ({ pepites }) => pepites,
   actions: ({ change }) => ({

@@ -1,3 +1,4 @@
+import { hasFields, readRecords } from "../../../core/settings/storedRecords";
 import { isRecord } from "../../../core/settings/storedValues";
 import { createDocumentStore } from "../../../core/storage/documentStore";
 import { estimateUsageCostUsd, type UsageRecord } from "./usage";
@@ -22,6 +23,14 @@ interface UsageActions {
   reset: () => Promise<void>;
 }
 
+const isUsage = hasFields<UsageRecord>({
+  date: "text",
+  model: "text",
+  inputTokens: "amount",
+  outputTokens: "amount",
+  costUSD: "amount",
+});
+
 /** The tokens that the user's AI requests have cost, as far as this device knows. */
 export const usageStore = createDocumentStore<UsageData, UsageActions>({
   key: "usage",
@@ -31,7 +40,7 @@ export const usageStore = createDocumentStore<UsageData, UsageActions>({
     const { records, resetDate } = isRecord(stored) ? stored : {};
     return {
       data: {
-        records: Array.isArray(records) ? (records as UsageRecord[]) : [],
+        records: readRecords(records, isUsage, "usageStore").records,
         resetDate: typeof resetDate === "string" ? resetDate : null,
       },
     };

@@ -1,0 +1,46 @@
+import { isRecord } from "./storedValues";
+
+type Kind = "text" | "amount" | readonly string[] | ((value: unknown) => boolean);
+
+function isOfKind(value: unknown, kind: Kind): boolean {
+  if (kind === "text") return typeof value === "string";
+  if (kind === "amount") return typeof value === "number" && Number.isFinite(value);
+  return typeof kind === "function" ? kind(value) : kind.includes(value as string);
+}
+
+/**
+ * Tells whether a stored value can serve as a record of this type. Names the fields that no
+ * screen can do without; earlier versions may not have known the others.
+ */
+export function hasFields<Item extends object>(fields: { [Field in keyof Item]?: Kind }) {
+  const kinds = Object.entries(fields) as [string, Kind][];
+  return (value: unknown): value is Item =>
+    isRecord(value) && kinds.every(([field, kind]) => isOfKind(value[field], kind));
+}
+
+export interface StoredRecords<Item> {
+  records: Item[];
+  /** Goes back into the document as it is: the version that wrote it can read it. */
+  unreadable: unknown[];
+}
+
+/** Parts a stored list into records and what can't be read as one, which the log then tells. */
+export function readRecords<Item>(
+  stored: unknown,
+  isUsable: (value: unknown) => value is Item,
+  storeName: string,
+): StoredRecords<Item> {
+  const records: Item[] = [];
+  const unreadable: unknown[] = [];
+  for (const value of Array.isArray(stored) ? stored : []) {
+    if (isUsable(value)) records.push(value);
+    else unreadable.push(value);
+  }
+  if (unreadable.length > 0) {
+    const count = unreadable.length;
+    console.error(
+      `[${storeName}.init] ${count} enregistrement(s) illisible(s), laissé(s) tels quels.`,
+    );
+  }
+  return { records, unreadable };
+}

@@ -2,7 +2,8 @@ import { newId } from "../format/newId";
 import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
-import type { AccountActionContext, AccountsState } from "./actionContext";
+import type { AccountActionContext } from "./actionContext";
+import { type AccountAmounts, withAccount, withAmounts, withField } from "./changedAccounts";
 import {
   type AccountChanges,
   type AccountRefusal,
@@ -11,7 +12,6 @@ import {
   isUniquePerHolder,
   openingInstant,
   storedNameOf,
-  withField,
 } from "./editAccount";
 import {
   type Account,
@@ -67,34 +67,6 @@ export async function loadJournal(): Promise<Transaction[]> {
   return [...transactions.values()];
 }
 
-function withAccount(
-  accounts: Account[],
-  id: string,
-  change: (account: Account) => Account,
-): Account[] {
-  return accounts.map((account) => (account.id === id ? change(account) : account));
-}
-
-/** The default accounts mirror the cash maps, which win at the next load: both change together. */
-function withAmounts(
-  state: AccountsState,
-  id: string,
-  amounts: Partial<Pick<Account, "liquidites" | "apportsNets">>,
-): Pick<AccountsState, "accounts" | "liquidites" | "apportsNets"> {
-  const { liquidites, apportsNets } = state;
-  const { liquidites: cashEur, apportsNets: contributionsEur } = amounts;
-  const envelope = envelopeOfDefaultAccount(id);
-  return {
-    accounts: withAccount(state.accounts, id, (account) => ({ ...account, ...amounts })),
-    liquidites:
-      envelope && cashEur !== undefined ? { ...liquidites, [envelope]: cashEur } : liquidites,
-    apportsNets:
-      envelope && contributionsEur !== undefined
-        ? { ...apportsNets, [envelope]: contributionsEur }
-        : apportsNets,
-  };
-}
-
 export function createAccountActions(context: AccountActionContext): AccountActions {
   const { get, whenLoaded, changePortfolio } = context;
 
@@ -107,10 +79,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     await writeAccount(id, change);
   }
 
-  async function changeAmounts(
-    id: string,
-    amounts: Partial<Pick<Account, "liquidites" | "apportsNets">>,
-  ): Promise<void> {
+  async function changeAmounts(id: string, amounts: AccountAmounts): Promise<void> {
     await whenLoaded();
     await changePortfolio(withAmounts(get(), id, amounts));
   }

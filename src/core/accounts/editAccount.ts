@@ -3,6 +3,7 @@ import type { Refusal } from "../format/refusal";
 import type { Transaction } from "../journal/records";
 import { peaEligibility, summarizePeaEligibility } from "../reference/peaEligibility";
 import type { AccountsState } from "./actionContext";
+import { withField } from "./changedAccounts";
 import type { Account, AccountType } from "./records";
 import { refuse } from "./refusals";
 import {
@@ -30,20 +31,6 @@ export interface AccountChanges {
 
 /** What stands in the way, and which of the choices it is about. */
 export type AccountRefusal = Refusal & { about: "account" | "owner" | "type" };
-
-/** Sets the field, or removes it when there is no value. */
-export function withField<
-  Field extends
-    | "broker"
-    | "archivedAt"
-    | "tauxImpositionMoyenPct"
-    | "versementsProgrammes"
-    | "echeancesVersement",
->(account: Account, field: Field, value: Account[Field] | undefined): Account {
-  const changed: Account = { ...account };
-  delete changed[field];
-  return value === undefined ? changed : { ...changed, [field]: value };
-}
 
 /** When the envelope was opened, or nothing for a text that is no date. */
 export function openingInstant(date: string): string | undefined {

@@ -1,0 +1,48 @@
+import type { AccountsState } from "./actionContext";
+import type { Account } from "./records";
+import { envelopeOfDefaultAccount } from "./rules";
+
+export function withAccount(
+  accounts: readonly Account[],
+  id: string,
+  change: (account: Account) => Account,
+): Account[] {
+  return accounts.map((account) => (account.id === id ? change(account) : account));
+}
+
+/** Sets the field, or removes it when there is no value. */
+export function withField<
+  Field extends
+    | "broker"
+    | "archivedAt"
+    | "tauxImpositionMoyenPct"
+    | "versementsProgrammes"
+    | "echeancesVersement",
+>(account: Account, field: Field, value: Account[Field] | undefined): Account {
+  const changed: Account = { ...account };
+  delete changed[field];
+  return value === undefined ? changed : { ...changed, [field]: value };
+}
+
+/** Cash and contributions that the user types, or that an archived account keeps. */
+export type AccountAmounts = Partial<Pick<Account, "liquidites" | "apportsNets">>;
+
+/** The default accounts mirror the cash maps, which win at the next load: both change together. */
+export function withAmounts(
+  state: Pick<AccountsState, "accounts" | "liquidites" | "apportsNets">,
+  id: string,
+  amounts: AccountAmounts,
+): Pick<AccountsState, "accounts" | "liquidites" | "apportsNets"> {
+  const { liquidites, apportsNets } = state;
+  const { liquidites: cashEur, apportsNets: contributionsEur } = amounts;
+  const envelope = envelopeOfDefaultAccount(id);
+  return {
+    accounts: withAccount(state.accounts, id, (account) => ({ ...account, ...amounts })),
+    liquidites:
+      envelope && cashEur !== undefined ? { ...liquidites, [envelope]: cashEur } : liquidites,
+    apportsNets:
+      envelope && contributionsEur !== undefined
+        ? { ...apportsNets, [envelope]: contributionsEur }
+        : apportsNets,
+  };
+}

@@ -44,6 +44,12 @@ const DefaultAccountRedirect = lazy(() =>
   })),
 );
 
+const DecisionsPage = lazy(() =>
+  import("../features/decisions/DecisionsPage").then((module) => ({
+    default: module.DecisionsPage,
+  })),
+);
+
 const ParametresPage = lazy(() =>
   import("./settings/ParametresPage").then((module) => ({ default: module.ParametresPage })),
 );
@@ -71,7 +77,7 @@ export function App() {
             <Route path="/pea" element={<DefaultAccountRedirect type="pea" />} />
             <Route path="/cto" element={<DefaultAccountRedirect type="cto" />} />
             <Route path="/comptes-courants/:id" element={<TitlePage titleKey="nav.comptes" />} />
-            <Route path="/decisions" element={<TitlePage titleKey="nav.decisions" />} />
+            <Route path="/decisions" element={<DecisionsPage />} />
             <Route path="/transactions" element={<TransactionsPage />} />
             <Route path="/projection" element={<TitlePage titleKey="nav.projection" />} />
             <Route path="/marches" element={<TitlePage titleKey="nav.marches" />} />

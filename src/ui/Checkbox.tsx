@@ -1,4 +1,4 @@
-import { Check } from "lucide-react";
+import { Check, Minus } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
@@ -6,11 +6,20 @@ export interface CheckboxProps extends Omit<ComponentProps<"input">, "type" | "o
   label: ReactNode;
   hint?: ReactNode;
   checked: boolean;
+  /** Stands for several boxes, of which only some are ticked. */
+  isPartly?: boolean;
   onChange: (checked: boolean) => void;
 }
 
 /** The label belongs to the target. `className` goes to the whole. */
-export function Checkbox({ label, hint, onChange, className, ...native }: CheckboxProps) {
+export function Checkbox({
+  label,
+  hint,
+  onChange,
+  isPartly = false,
+  className,
+  ...native
+}: CheckboxProps) {
   return (
     <label
       className={mergeClassNames(
@@ -21,9 +30,18 @@ export function Checkbox({ label, hint, onChange, className, ...native }: Checkb
       <span className="relative mt-px flex size-5 shrink-0">
         <input
           {...native}
+          ref={(box) => {
+            if (box) box.indeterminate = isPartly;
+          }}
           type="checkbox"
           onChange={(event) => onChange(event.target.checked)}
-          className="peer size-5 cursor-[inherit] appearance-none rounded border border-field bg-background checked:border-brand checked:bg-brand"
+          className="peer size-5 cursor-[inherit] appearance-none rounded border border-field bg-background checked:border-brand checked:bg-brand indeterminate:border-brand indeterminate:bg-brand"
+        />
+        <Minus
+          aria-hidden
+          size={16}
+          strokeWidth={3}
+          className="pointer-events-none absolute top-0.5 left-0.5 hidden text-brand-text peer-indeterminate:block"
         />
         <Check
           aria-hidden

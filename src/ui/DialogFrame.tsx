@@ -78,10 +78,10 @@ export function DialogFrame({
   };
   const focusFirstField = (event: Event) => {
     event.preventDefault();
+    const find = (selector: string) => body.current?.querySelector<HTMLElement>(selector);
     const field = hasFinePointer()
-      ? body.current?.querySelector<HTMLElement>(
-          "input:not([type=hidden],:disabled), select:not(:disabled), textarea:not(:disabled)",
-        )
+      ? (find("[data-autofocus]") ??
+        find("input:not([type=hidden],:disabled), select:not(:disabled), textarea:not(:disabled)"))
       : null;
     (field ?? panel.current)?.focus();
   };

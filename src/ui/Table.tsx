@@ -117,6 +117,8 @@ export interface ListRowProps {
   onOpen?: (() => void) | undefined;
   /** A control of its own at the end of the row, such as a menu. */
   action?: ReactNode;
+  /** One before the row, such as a box to tick. */
+  before?: ReactNode;
   className?: string | undefined;
 }
 
@@ -129,6 +131,7 @@ export function ListRow({
   icon,
   onOpen,
   action,
+  before,
   className,
 }: ListRowProps) {
   const lines = (
@@ -151,6 +154,7 @@ export function ListRow({
   const lineClass = "flex min-h-14 min-w-0 flex-1 items-center gap-3 px-4 py-2 text-left";
   return (
     <li className={mergeClassNames("flex items-center", className)}>
+      {before}
       {onOpen ? (
         <button type="button" onClick={onOpen} className={`${lineClass} hover:bg-raised`}>
           {lines}

@@ -52,7 +52,7 @@ export function Tabs<Value extends string>({
             key={tab.value}
             value={tab.value}
             title={tab.hint}
-            className="-mb-px flex min-h-11 shrink-0 items-center gap-2 border-b-2 border-transparent px-3 text-base font-medium whitespace-nowrap text-muted transition-colors hover:text-text data-[state=active]:border-brand data-[state=active]:text-text"
+            className="-mb-px flex min-h-11 shrink-0 items-center gap-2 border-b-2 border-transparent px-3 text-base font-medium whitespace-nowrap text-muted transition-colors hover:text-text focus-visible:-outline-offset-2 data-[state=active]:border-brand data-[state=active]:text-text"
           >
             {tab.icon}
             {tab.label}

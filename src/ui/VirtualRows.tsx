@@ -9,7 +9,8 @@ interface VirtualRowsOptions {
 
 /**
  * Of a long list, only the rows near the viewport are drawn. The page's main area is
- * what scrolls; `list` is attached to the element that holds the rows.
+ * what scrolls, unless the list lies in an element with `data-scroller`; `list` is
+ * attached to the element that holds the rows.
  */
 export function useVirtualRows<Element extends HTMLElement>({
   count,
@@ -17,14 +18,14 @@ export function useVirtualRows<Element extends HTMLElement>({
 }: VirtualRowsOptions) {
   const list = useRef<Element>(null);
   const [offset, setOffset] = useState(0);
-  const scroller = () => list.current?.closest("main") ?? null;
+  const scroller = () => list.current?.closest("[data-scroller], main") ?? null;
 
   // What stands above the list can grow and shrink at any time.
   useLayoutEffect(() => {
-    const main = scroller();
-    if (!main || !list.current) return;
-    const top = list.current.getBoundingClientRect().top - main.getBoundingClientRect().top;
-    const next = Math.round(top + main.scrollTop);
+    const frame = scroller();
+    if (!frame || !list.current) return;
+    const top = list.current.getBoundingClientRect().top - frame.getBoundingClientRect().top;
+    const next = Math.round(top + frame.scrollTop);
     if (Math.abs(next - offset) > 1) setOffset(next);
   });
 

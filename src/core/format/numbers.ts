@@ -66,9 +66,13 @@ export function formatNumber(value: Value, digits = 2): string {
   return formatterOf(options).format(value);
 }
 
+/** With no more decimals than the number has. */
+export function formatShortNumber(value: Value, maxDigits: number): string {
+  return isShown(value) ? formatterOf({ maximumFractionDigits: maxDigits }).format(value) : MISSING;
+}
+
 export function formatQuantity(value: Value): string {
-  if (!isShown(value)) return MISSING;
-  return formatterOf({ maximumFractionDigits: Number.isInteger(value) ? 0 : 4 }).format(value);
+  return formatShortNumber(value, 4);
 }
 
 /** Of a value in percent: 1.5 is 1.5 %. */

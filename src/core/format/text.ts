@@ -5,6 +5,22 @@ export function compareText(a: string, b: string): number {
   return collator.compare(a, b);
 }
 
+const naturalCollator = new Intl.Collator("fr", { numeric: true });
+
+/** As people count: "Fonds 2" comes before "Fonds 10". */
+export function compareNaturally(a: string, b: string): number {
+  return naturalCollator.compare(a, b);
+}
+
+/** For searches: "Étain " and "etain" are the same. */
+export function foldText(text: string): string {
+  return text
+    .normalize("NFD")
+    .replace(/[\u0300-\u036f]/g, "")
+    .toLowerCase()
+    .trim();
+}
+
 /** What identifies a security across exchanges: "MC.PA" and "mc" are the same. */
 export function normalizeTicker(ticker: string | null | undefined): string {
   const text = (ticker ?? "").trim().toLowerCase();

@@ -13,6 +13,11 @@ export interface LineName {
   compteId?: string | undefined;
 }
 
+/** One text for each line of a list: an account may hold several bars of gold. */
+export function positionKey(line: LineIdentity): string {
+  return line.id ?? `${line.ticker}::${positionAccountId(line)}`;
+}
+
 /** The lines that go by a name: a stored document may hold one security twice in an account. */
 export function findLines<Line extends LineIdentity>(
   lines: readonly Line[],

@@ -1,18 +1,11 @@
-/** Lower case without accents: "Étain " is "etain". */
-function normalizeQuery(text: string): string {
-  return text
-    .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
-    .toLowerCase()
-    .trim();
-}
+import { foldText } from "../format/text";
 
 /** The rows one of whose synonyms starts with what was typed. */
 export function findBySynonym<Row extends { synonyms: readonly string[] }>(
   rows: readonly Row[],
   query: string,
 ): Row[] {
-  const typed = normalizeQuery(query);
+  const typed = foldText(query);
   if (!typed) return [];
   return rows.filter((row) => row.synonyms.some((synonym) => synonym.startsWith(typed)));
 }

@@ -1,5 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { i18n } from "../../i18n/i18n";
+import type { Envelope } from "../accounts/records";
+import { positionAccountId } from "../accounts/rules";
 import type { ValuedPosition } from "../valuation/valuation";
 import { openAlert } from "./dialogs";
 
@@ -22,14 +24,17 @@ export interface PositionKey {
   id?: string | undefined;
   ticker: string;
   compteId?: string | undefined;
+  /** Where a line older than the accounts lies. */
+  compte?: Envelope | undefined;
 }
 
 const positionDetail = createRequest<PositionKey>();
 export const positionDetailStore = positionDetail.store;
 export const closePositionDetail = positionDetail.close;
 
-export function openPositionDetail({ id, ticker, compteId }: PositionKey): void {
-  positionDetail.open({ id, ticker, compteId });
+export function openPositionDetail({ id, ticker, compteId, compte }: PositionKey): void {
+  const accountId = compte ? positionAccountId({ compteId, compte }) : compteId;
+  positionDetail.open({ id, ticker, compteId: accountId });
 }
 
 const instrumentResearch = createRequest<ValuedPosition>();

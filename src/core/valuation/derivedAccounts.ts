@@ -53,6 +53,22 @@ export function filterPositionsByHolder<Line extends Pick<Position, "compte" | "
   return positions.filter((position) => accountIds.has(positionAccountId(position)));
 }
 
+/** The very list that it was given when no account is archived. */
+export function excludeArchivedAccountPositions<Line extends Pick<Position, "compteId">>(
+  positions: Line[],
+  accounts: readonly Account[],
+): Line[] {
+  const archived = new Set(accounts.filter(({ archivedAt }) => archivedAt).map(({ id }) => id));
+  if (archived.size === 0) return positions;
+  return positions.filter(({ compteId }) => !compteId || !archived.has(compteId));
+}
+
+export function openPositionsOfActiveAccounts<
+  Line extends Pick<Position, "compteId"> & { isClosed?: true },
+>(positions: Line[], accounts: readonly Account[]): Line[] {
+  return excludeArchivedAccountPositions(positions, accounts).filter(({ isClosed }) => !isClosed);
+}
+
 export function filterOwnedByHolder<Item extends { ownerId?: string | undefined }>(
   items: Item[],
   titulaires: readonly Titulaire[],

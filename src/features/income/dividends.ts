@@ -114,13 +114,21 @@ function growthOf(byYear: SumsByYear | undefined, fallback: number): DgrEstimate
   return { dgr: (lastSum / firstSum) ** (1 / (last - first)) - 1, source: "transactions" };
 }
 
-/** How a security's dividends have grown each year, as the journal tells it. */
+/** How each security's dividends have grown every year, as the journal tells it: read once for all. */
+export function dividendGrowth(
+  entries: Iterable<Transaction>,
+  fallback = DEFAULT_DGR,
+): (ticker: string) => DgrEstimate {
+  const received = dividendsByTicker(entries);
+  return (ticker) => growthOf(received.get(ticker), fallback);
+}
+
 export function computeTickerDgr(
   entries: Iterable<Transaction>,
   ticker: string,
   fallback = DEFAULT_DGR,
 ): DgrEstimate {
-  return growthOf(dividendsByTicker(entries).get(ticker), fallback);
+  return dividendGrowth(entries, fallback)(ticker);
 }
 
 export function computePortfolioDgr(
@@ -128,8 +136,8 @@ export function computePortfolioDgr(
   entries: readonly Transaction[],
 ): { dgr: number; observedTickers: number; totalTickers: number } {
   if (totalEur <= 0) return { dgr: DEFAULT_DGR, observedTickers: 0, totalTickers: 0 };
-  const received = dividendsByTicker(entries);
-  const estimates = breakdown.map(({ ticker }) => growthOf(received.get(ticker), DEFAULT_DGR));
+  const growth = dividendGrowth(entries);
+  const estimates = breakdown.map(({ ticker }) => growth(ticker));
   const dgr = breakdown.reduce((sum, { amountEur }, index) => {
     const rate = estimates[index]?.dgr ?? DEFAULT_DGR;
     return sum + (Math.min(DGR_BOUND, Math.max(-DGR_BOUND, rate)) * amountEur) / totalEur;

@@ -12,6 +12,7 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useReading } from "../../core/storage/useReading";
 import { useFiscalRates } from "../../core/tax/useFiscalRates";
+import { excludeArchivedAccountPositions } from "../../core/valuation/derivedAccounts";
 import { useScopedAccounts, useScopedPositions } from "../../core/valuation/hooks";
 import { afterPaint } from "../../ui/afterPaint";
 import { Notice } from "../../ui/Notice";
@@ -52,10 +53,10 @@ function Overview() {
   const { t } = useTranslation();
   const accounts = useScopedAccounts();
   const allPositions = useScopedPositions();
-  const positions = useMemo(() => {
-    const archived = new Set(accounts.filter(({ archivedAt }) => archivedAt).map(({ id }) => id));
-    return allPositions.filter(({ compteId }) => !compteId || !archived.has(compteId));
-  }, [accounts, allPositions]);
+  const positions = useMemo(
+    () => excludeArchivedAccountPositions(allPositions, accounts),
+    [accounts, allPositions],
+  );
   const rates = useFiscalRates();
   const figures = useMemo(
     () => overviewFigures(positions, accounts, rates),

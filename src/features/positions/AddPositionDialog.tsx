@@ -7,14 +7,12 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchTickerInfo } from "../../core/market/marketData";
 import type { SearchResult } from "../../core/market/records";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import type { Position } from "../../core/portfolio/records";
 import {
   BUILTIN_SECTORS,
   EXTRA_SECTORS,
   getSectorInfo,
   type Sector,
 } from "../../core/reference/sectors";
-import { Button } from "../../ui/Button";
 import { Checkbox } from "../../ui/Checkbox";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Notice } from "../../ui/Notice";
@@ -31,13 +29,14 @@ import {
   withChanges,
   withoutInstrument,
 } from "./addPositionForm";
-import { enterPurchase, hasEntries, purchaseRate } from "./enterPurchase";
+import { type AddLine, addBoughtLine, hasEntries } from "./enterPurchase";
 import {
   AddPositionSearch,
   IdentifiedInstrumentCard,
   LinkButton,
   ManualInstrumentFields,
 } from "./InstrumentStep";
+import { JournalNotice } from "./JournalNotice";
 import { PurchaseFields } from "./PurchaseFields";
 
 const TEXTS = "addPosition";
@@ -48,8 +47,8 @@ export interface AddPositionDialogProps {
   compte: Envelope;
   compteId: string;
   defaultType?: AddedType;
-  /** Raises to refuse, and calls `onWritten` as soon as the line is kept. */
-  onAdd: (line: Position, onWritten: () => void) => Promise<void>;
+  /** Raises to refuse. */
+  onAdd: AddLine;
   onSwitchToTransaction?: (() => void) | undefined;
 }
 
@@ -129,15 +128,9 @@ function AddPositionPanel(props: PanelProps) {
       setError(built.error);
       return;
     }
-    const { position } = built;
-    // Asked first: between the line and its journal entries nothing may wait for the network.
-    const fxRate = await purchaseRate(position);
     try {
-      await onAdd(position, () => {
-        // The line is there: whatever follows must not make the user add it again.
-        onClose();
-        void enterPurchase(position, fxRate);
-      });
+      await addBoughtLine(built.position, onAdd);
+      onClose();
     } catch (failure) {
       setError(messageOf(failure, "") || t(`${TEXTS}.errAdd`));
     }
@@ -237,28 +230,6 @@ function PeaEligibilityNotice({ form, isRefused, onConfirm }: PeaEligibilityNoti
         checked={form.isPeaConfirmed}
         onChange={onConfirm}
       />
-    </Notice>
-  );
-}
-
-function JournalNotice({ onSwitch }: { onSwitch: (() => void) | undefined }) {
-  const { t } = useTranslation();
-  return (
-    <Notice
-      title={t(`${TEXTS}.hybridTitle`)}
-      action={
-        onSwitch && (
-          <Button type="button" size="sm" onClick={onSwitch}>
-            {t(`${TEXTS}.hybridSwitch`)}
-          </Button>
-        )
-      }
-    >
-      {t(`${TEXTS}.hybridDescP1`)}
-      <strong>{t(`${TEXTS}.hybridStrong1`)}</strong>
-      {t(`${TEXTS}.hybridDescP2`)}
-      <strong>{t(`${TEXTS}.hybridStrong2`)}</strong>
-      {t(`${TEXTS}.hybridDescP3`)}
     </Notice>
   );
 }

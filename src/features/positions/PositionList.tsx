@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { formatCurrencyNarrow, formatPercent, formatQuantity } from "../../core/format/numbers";
+import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { openPositionDetail } from "../../core/requests/openers";
@@ -10,14 +11,7 @@ import type { ValuedPosition } from "../../core/valuation/valuation";
 import { SortButton } from "../../ui/SortableHeader";
 import { ListRow, RowList } from "../../ui/Table";
 import { useVirtualRows } from "../../ui/VirtualRows";
-import {
-  ClosedBadge,
-  closingDay,
-  DayChange,
-  lineKey,
-  type SortedLinesProps,
-  trendColor,
-} from "./lineParts";
+import { ClosedBadge, closingDay, DayChange, type SortedLinesProps, trendColor } from "./lineParts";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 
 const TEXTS = "portfolioTable";
@@ -57,7 +51,7 @@ export function PositionList({ positions, sort, onSort }: SortedLinesProps) {
           return (
             line && (
               <LineRow
-                key={lineKey(line)}
+                key={positionKey(line)}
                 line={line}
                 icon={<SectorPill info={sectorOfLine(line, customSectors)} withoutTooltip />}
               />

@@ -7,6 +7,7 @@ import { mergeClassNames } from "../../core/format/classNames";
 import { formatCurrencyNarrow, formatPercent, formatQuantity } from "../../core/format/numbers";
 import { isSecurityEntry } from "../../core/journal/families";
 import { transactionStore } from "../../core/journal/transactionStore";
+import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { isManualTicker } from "../../core/reference/manualHoldings";
@@ -18,14 +19,7 @@ import { SortableHeader } from "../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../ui/Table";
 import { TableGap, useVirtualRows } from "../../ui/VirtualRows";
 import { confirmDeletePosition } from "./deletePosition";
-import {
-  ClosedBadge,
-  DayChange,
-  knownPrice,
-  lineKey,
-  type SortedLinesProps,
-  trendColor,
-} from "./lineParts";
+import { ClosedBadge, DayChange, knownPrice, type SortedLinesProps, trendColor } from "./lineParts";
 import { MarketStatusBadge } from "./MarketStatusBadge";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 import type { PositionSortKey } from "./tableSort";
@@ -97,7 +91,7 @@ export function PositionTable({
           return (
             line && (
               <PositionRow
-                key={lineKey(line)}
+                key={positionKey(line)}
                 ref={measure}
                 data-index={index}
                 line={line}

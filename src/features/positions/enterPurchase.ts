@@ -19,7 +19,7 @@ function belongsInJournal({ type, compteId = "" }: Position): boolean {
 }
 
 /** What one unit of the line's currency is worth today in EUR; null when nobody knows. */
-export async function purchaseRate(line: Position): Promise<number | null> {
+async function purchaseRate(line: Position): Promise<number | null> {
   if (line.devise === "EUR" || !belongsInJournal(line)) return 1;
   const { fxRates: lastRates } = portfolioStore.getState();
   const rates = await fetchFxRates().catch(() => lastRates);
@@ -30,7 +30,7 @@ export async function purchaseRate(line: Position): Promise<number | null> {
  * Where the account has a journal: a purchase and the deposit that paid it, so that its
  * cash stays right.
  */
-export async function enterPurchase(line: Position, fxRate: number | null): Promise<void> {
+async function enterPurchase(line: Position, fxRate: number | null): Promise<void> {
   if (!belongsInJournal(line)) return;
   const { compteId: accountId = "", createdAt = new Date().toISOString() } = line;
   const tell = (message: string) =>
@@ -55,4 +55,23 @@ export async function enterPurchase(line: Position, fxRate: number | null): Prom
   } catch (failure) {
     await tell(messageOf(failure));
   }
+}
+
+/** Keeps a line, and calls `onWritten` before whatever is slow. */
+export type AddLine = (line: Position, onWritten: () => void) => Promise<void>;
+
+/**
+ * Keeps the line and enters its purchase. Resolves as soon as the line is there: whatever
+ * follows must not make the user add it again.
+ */
+export async function addBoughtLine(line: Position, addLine: AddLine): Promise<void> {
+  // Asked first: between the line and its journal entries nothing may wait for the network.
+  const fxRate = await purchaseRate(line);
+  await new Promise<void>((resolve, reject) => {
+    const finish = () => {
+      void enterPurchase(line, fxRate);
+      resolve();
+    };
+    addLine(line, finish).catch(reject);
+  });
 }

@@ -1,5 +1,4 @@
 import { useTranslation } from "react-i18next";
-import { positionAccountId } from "../../core/accounts/rules";
 import { mergeClassNames } from "../../core/format/classNames";
 import { formatDateAs } from "../../core/format/dates";
 import { formatPercent } from "../../core/format/numbers";
@@ -15,9 +14,6 @@ export interface SortedLinesProps {
   sort: PositionSort;
   onSort: (key: PositionSortKey) => void;
 }
-
-export const lineKey = (line: ValuedPosition) =>
-  line.id ?? `${positionAccountId(line)} ${line.ticker}`;
 
 export const trendColor = (amount: number) => (amount >= 0 ? "text-gain" : "text-loss");
 

@@ -1,3 +1,4 @@
+import { AddDiscoveryHost } from "../../features/decisions/discovery/AddDiscoveryHost";
 import { PositionDetailHost } from "../../features/instrument/PositionDetailHost";
 import { TaxSummaryHost } from "../../features/taxSummary/TaxSummaryHost";
 
@@ -6,6 +7,7 @@ export function FeatureDialogs() {
   return (
     <>
       <PositionDetailHost />
+      <AddDiscoveryHost />
       <TaxSummaryHost />
     </>
   );

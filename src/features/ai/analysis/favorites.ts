@@ -9,6 +9,29 @@ export function findPepite(pepites: readonly Pepite[], ticker: string): Pepite |
   return pepites.find((pepite) => normalizeTicker(pepite.ticker) === key);
 }
 
+export function favoriteTickerSet(pepites: readonly Pepite[]): ReadonlySet<string> {
+  const favorites = pepites.filter(({ favorite }) => favorite);
+  return new Set(favorites.map(({ ticker }) => normalizeTicker(ticker)));
+}
+
+export function isFavoriteTicker(ticker: string, favorites: ReadonlySet<string>): boolean {
+  return favorites.has(normalizeTicker(ticker));
+}
+
+/** Each once, in the order in which they were marked. */
+export function favoritesNotInPortfolio(
+  pepites: readonly Pepite[],
+  positions: readonly Pick<ValuedPosition, "ticker">[],
+): Pepite[] {
+  const listed = new Set(positions.map(({ ticker }) => normalizeTicker(ticker)));
+  return pepites.filter(({ ticker, favorite, ignored }) => {
+    const key = normalizeTicker(ticker);
+    if (!favorite || ignored || listed.has(key)) return false;
+    listed.add(key);
+    return true;
+  });
+}
+
 /** The favourites are one list for the whole application. */
 export function useIsFavorite(ticker: string): boolean {
   return useStore(analysisStore, ({ pepites }) => findPepite(pepites, ticker)?.favorite === true);

@@ -1,4 +1,4 @@
-import { ChevronDown, Search } from "lucide-react";
+import { ChevronDown } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import type { TransactionType } from "../../../core/journal/records";
@@ -7,6 +7,7 @@ import { Card } from "../../../ui/Card";
 import { Field, TextInput } from "../../../ui/Field";
 import { formLabelClass } from "../../../ui/formClasses";
 import { Menu, MenuCheckItem, MenuItem, MenuSeparator } from "../../../ui/Menu";
+import { SearchInput } from "../../../ui/SearchInput";
 import { Select } from "../../../ui/Select";
 import { TRANSACTION_TYPE_LOOKS, TRANSACTION_TYPES } from "../transactionTypes";
 import { ALL_ACCOUNTS, isFiltering, type JournalFilters, NO_FILTERS } from "./journalRows";
@@ -41,7 +42,11 @@ export function TransactionFilters(props: TransactionFiltersProps) {
           </Select>
         </Field>
         <Field label={t("transactions.filterSearch")} className="col-span-2 lg:col-span-1">
-          <SearchInput value={filters.search} onChange={(search) => change({ search })} />
+          <SearchInput
+            value={filters.search}
+            placeholder={t("transactions.searchPlaceholder")}
+            onChange={(search) => change({ search })}
+          />
         </Field>
         <Field label={t("transactions.filterFrom")}>
           <TextInput
@@ -72,26 +77,6 @@ export function TransactionFilters(props: TransactionFiltersProps) {
         </p>
       )}
     </Card>
-  );
-}
-
-function SearchInput({ value, onChange }: { value: string; onChange: (text: string) => void }) {
-  const { t } = useTranslation();
-  return (
-    <span className="relative block">
-      <Search
-        aria-hidden
-        size={16}
-        className="pointer-events-none absolute top-1/2 left-3 -translate-y-1/2 text-muted"
-      />
-      <TextInput
-        type="search"
-        value={value}
-        placeholder={t("transactions.searchPlaceholder")}
-        onChange={(event) => onChange(event.target.value)}
-        className="pl-9"
-      />
-    </span>
   );
 }
 

@@ -1,0 +1,90 @@
+import type { Account } from "../../../core/accounts/records";
+import { findAccount, isPeaTypeAccount, positionAccountId } from "../../../core/accounts/rules";
+import { normalizeTicker } from "../../../core/format/text";
+import { DEFAULT_CONCENTRATION_THRESHOLD } from "../../../core/settings/normalize";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { isCounted, totalValue } from "./allocationMaths";
+
+export type TaxRegime = "pea" | "cto";
+
+export interface RegimeShare {
+  regime: TaxRegime;
+  valueEUR: number;
+  plusValueEUR: number;
+}
+
+/** One security that weighs more than the threshold, in whatever accounts it lies. */
+export interface ConcentrationLine {
+  ticker: string;
+  nom: string;
+  valueEUR: number;
+  pct: number;
+  /** How many positions are counted together. */
+  lines: number;
+  /** "pea" first; empty where neither of the two regimes holds. */
+  fiscal: RegimeShare[];
+}
+
+type ConcentratedPosition = Pick<
+  ValuedPosition,
+  "ticker" | "nom" | "compte" | "compteId" | "valeurTotaleEUR" | "plusValueEUR"
+>;
+
+/** Older lines call life insurance a PEA and gold a securities account: their account knows better. */
+function regimeOf(line: ConcentratedPosition, accounts: readonly Account[]): TaxRegime | undefined {
+  const account = findAccount(accounts, positionAccountId(line));
+  if (!account) return line.compte === "PEA" ? "pea" : "cto";
+  if (isPeaTypeAccount(account)) return "pea";
+  return account.type === "cto" ? "cto" : undefined;
+}
+
+export function computeConcentration(
+  positions: readonly ConcentratedPosition[],
+  accounts: readonly Account[],
+  threshold = DEFAULT_CONCENTRATION_THRESHOLD,
+): ConcentrationLine[] {
+  const groups = new Map<string, ConcentratedPosition[]>();
+  for (const line of positions.filter(isCounted)) {
+    const key = normalizeTicker(line.ticker) || line.ticker.toLowerCase();
+    groups.set(key, [...(groups.get(key) ?? []), line]);
+  }
+  const total = totalValue(positions);
+  return [...groups.values()]
+    .map((group) => {
+      const [first] = group;
+      const valueEUR = totalValue(group);
+      return {
+        ticker: first?.ticker ?? "",
+        nom: first?.nom || first?.ticker || "—",
+        valueEUR,
+        pct: (valueEUR / total) * 100,
+        lines: group.length,
+        fiscal: regimeShares(group, accounts),
+      };
+    })
+    .filter(({ pct }) => pct > threshold)
+    .sort((a, b) => b.valueEUR - a.valueEUR);
+}
+
+function regimeShares(
+  group: readonly ConcentratedPosition[],
+  accounts: readonly Account[],
+): RegimeShare[] {
+  return (["pea", "cto"] as const).flatMap((regime) => {
+    const lines = group.filter((line) => regimeOf(line, accounts) === regime);
+    const plusValueEUR = lines.reduce((sum, line) => sum + (line.plusValueEUR || 0), 0);
+    return lines.length > 0 ? [{ regime, valueEUR: totalValue(lines), plusValueEUR }] : [];
+  });
+}
+
+export type TrimOrderAdvice = "pea-first" | "pea-only" | "cto-loss" | "cto-gain";
+
+/** What selling some of it would mean for the tax. */
+export function trimOrderAdvice(fiscal: readonly RegimeShare[]): TrimOrderAdvice | undefined {
+  const shareOf = (regime: TaxRegime) =>
+    fiscal.find((share) => share.regime === regime && share.valueEUR > 0);
+  const [pea, cto] = [shareOf("pea"), shareOf("cto")];
+  if (pea) return cto ? "pea-first" : "pea-only";
+  if (!cto) return undefined;
+  return cto.plusValueEUR < 0 ? "cto-loss" : "cto-gain";
+}

@@ -1,0 +1,102 @@
+import { X } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { positionKey } from "../../../core/portfolio/lines";
+import { isManualTicker } from "../../../core/reference/tickerKinds";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Card, CardTitle } from "../../../ui/Card";
+import { IconButton } from "../../../ui/IconButton";
+import { Notice } from "../../../ui/Notice";
+import { Cell, HeaderCell, Table, TableHeader } from "../../../ui/Table";
+import { positionAccountTag } from "../../positions/accountTag";
+import {
+  type CompareColumn,
+  type CompareContext,
+  compareColumnHint,
+  compareColumnLabel,
+} from "./columns";
+import { openCompared } from "./rowParts";
+
+/** More than that side by side are hard to read. */
+const MAX_COMPARE_COLUMNS = 8;
+
+const PINNED = "sticky left-0 z-10 min-w-28 border-r border-border bg-card";
+
+interface CompareSideBySideProps {
+  lines: readonly ValuedPosition[];
+  columns: readonly CompareColumn[];
+  context: CompareContext;
+  onClose: () => void;
+}
+
+/** One column for each chosen position, one line for each criterion. */
+export function CompareSideBySide({ lines, columns, context, onClose }: CompareSideBySideProps) {
+  const { t } = useTranslation();
+  const count = lines.length;
+  const criteria = columns.filter(({ category }) => category !== "identity");
+  return (
+    <>
+      {count > MAX_COMPARE_COLUMNS && (
+        <Notice tone="warning" withoutIcon>
+          {t("compareTab.readabilityWarn", { count, limit: MAX_COMPARE_COLUMNS })}
+        </Notice>
+      )}
+      <Card className="overflow-clip">
+        <div className="flex items-center justify-between gap-2 border-b border-border py-2 pr-2 pl-4">
+          <CardTitle>{t("compareTab.sideBySideTitle", { count })}</CardTitle>
+          <IconButton label={t("compareTab.sideBySideClose")} onClick={onClose}>
+            <X aria-hidden size={20} />
+          </IconButton>
+        </div>
+        <div className="overflow-x-auto">
+          <Table className="w-auto min-w-full">
+            <TableHeader className="static">
+              <HeaderCell className={PINNED}>{t("compareTab.criterionHeader")}</HeaderCell>
+              {lines.map((line) => (
+                <HeaderCell key={positionKey(line)} numeric className="px-1 last:pr-2">
+                  <ColumnOpener line={line} />
+                </HeaderCell>
+              ))}
+            </TableHeader>
+            <tbody>
+              {criteria.map((column) => (
+                <tr key={column.id}>
+                  <th
+                    scope="row"
+                    title={compareColumnHint(column)}
+                    className={`${PINNED} h-11 border-b px-4 text-left text-sm font-medium text-muted`}
+                  >
+                    {compareColumnLabel(column)}
+                  </th>
+                  {lines.map((line) => (
+                    <Cell key={positionKey(line)} numeric className="h-11">
+                      {column.formatter(line, context)}
+                    </Cell>
+                  ))}
+                </tr>
+              ))}
+            </tbody>
+          </Table>
+        </div>
+      </Card>
+    </>
+  );
+}
+
+function ColumnOpener({ line }: { line: ValuedPosition }) {
+  const { t } = useTranslation();
+  const { ticker, libelle, nom } = line;
+  // The made-up ticker of an unlisted holding tells nothing.
+  const title = isManualTicker(ticker) ? libelle || nom : ticker;
+  return (
+    <button
+      type="button"
+      aria-label={t("compareTab.ariaOpenSheet", { ticker: title })}
+      title={libelle || nom}
+      onClick={() => openCompared(line)}
+      className="min-h-11 max-w-40 rounded-lg px-2 text-right hover:bg-raised"
+    >
+      <span className="block truncate font-semibold text-text">{title}</span>
+      <span className="block text-xs">{positionAccountTag(line)}</span>
+    </button>
+  );
+}

@@ -1,0 +1,194 @@
+import { Columns3, X } from "lucide-react";
+import { useCallback, useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { useFundamentals } from "../../../core/market/fundamentals";
+import { positionKey } from "../../../core/portfolio/lines";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { syntheticPositionWithoutQuote } from "../../../core/valuation/researchPositions";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Button } from "../../../ui/Button";
+import { Card } from "../../../ui/Card";
+import { EmptyState } from "../../../ui/EmptyState";
+import { SearchInput } from "../../../ui/SearchInput";
+import { useIsNarrowScreen } from "../../../ui/useIsNarrowScreen";
+import { analysisStore } from "../../ai/analysis/analysisStore";
+import { favoritesNotInPortfolio, favoriteTickerSet } from "../../ai/analysis/favorites";
+import { dividendGrowth } from "../../income/dividends";
+import { instrumentTypeOf } from "../research";
+import { CompareColumnPicker } from "./CompareColumnPicker";
+import { CHOSEN, CompareFilterChoices } from "./CompareFilterChoices";
+import { CompareList } from "./CompareList";
+import { CompareSideBySide } from "./CompareSideBySide";
+import { CompareTable } from "./CompareTable";
+import { type CompareContext, type CompareSort, sortByColumn, visibleColumns } from "./columns";
+import { type CompareFilters, type CompareSources, compareRows } from "./rows";
+
+const TEXTS = "compareTab";
+
+interface CompareTabProps {
+  positions: readonly ValuedPosition[];
+  startsWithFavorites: boolean;
+}
+
+const FIRST_SORT: CompareSort = { columnId: "valeurEUR", direction: "desc" };
+
+/** Everything that is held or followed, in one table with the columns that the user has chosen. */
+export function CompareTab({ positions, startsWithFavorites }: CompareTabProps) {
+  const { t } = useTranslation();
+  const isNarrow = useIsNarrowScreen();
+  const sources = useCompareSources(positions);
+  const context = useCompareContext(sources);
+  const { columns, changeColumns } = useCompareColumns();
+  const { selectedKeys, select, clearSelection } = useSelection();
+  const [isChoosingColumns, setIsChoosingColumns] = useState(false);
+  const [sort, setSort] = useState(FIRST_SORT);
+  const [filters, setFilters] = useState<CompareFilters>({
+    query: "",
+    favoritesOnly: startsWithFavorites,
+  });
+
+  const rows = useMemo(
+    () => sortByColumn(compareRows(sources, filters), context, sort),
+    [sources, filters, context, sort],
+  );
+  const selectedLines = useMemo(() => {
+    const all = [...sources.positions, ...sources.nonHeldFavorites];
+    const selected = all.filter((line) => selectedKeys.has(positionKey(line)));
+    return sortByColumn(selected, context, sort);
+  }, [sources, selectedKeys, context, sort]);
+
+  // Resetting the filters changes two of them at once.
+  const change = (changes: Partial<CompareFilters>) =>
+    setFilters((current) => ({ ...current, ...changes }));
+  const sortBy = (columnId: string) => {
+    const isReversed = sort.columnId === columnId && sort.direction === "desc";
+    setSort({ columnId, direction: isReversed ? "asc" : "desc" });
+  };
+
+  if (positions.length === 0) return <NoPositions />;
+  const List = isNarrow ? CompareList : CompareTable;
+  return (
+    <div className="space-y-4">
+      <div className="flex flex-wrap items-center gap-2">
+        <SearchInput
+          value={filters.query}
+          placeholder={t(`${TEXTS}.filterPlaceholder`)}
+          onChange={(query) => change({ query })}
+          className="flex-1 max-sm:basis-full"
+        />
+        <Button
+          aria-expanded={isChoosingColumns}
+          onClick={() => setIsChoosingColumns(!isChoosingColumns)}
+          className={`max-sm:order-last ${isChoosingColumns ? CHOSEN : ""}`}
+        >
+          <Columns3 aria-hidden size={16} />
+          {t(`${TEXTS}.columnsBtn`, { count: columns.length })}
+        </Button>
+        {selectedLines.length > 0 && (
+          <Button variant="ghost" onClick={clearSelection} className="max-sm:order-last">
+            <X aria-hidden size={16} />
+            {t(`${TEXTS}.selectedCount`, { count: selectedLines.length })}
+          </Button>
+        )}
+        <span aria-hidden className="basis-full max-sm:hidden" />
+        <CompareFilterChoices filters={filters} sources={sources} onChange={change} />
+      </div>
+      {isChoosingColumns && (
+        <CompareColumnPicker
+          shown={columns}
+          onChange={changeColumns}
+          onClose={() => setIsChoosingColumns(false)}
+        />
+      )}
+      <Card className="overflow-clip">
+        {rows.length > 0 ? (
+          <List
+            rows={rows}
+            columns={columns}
+            context={context}
+            favorites={sources.favorites}
+            selectedKeys={selectedKeys}
+            onSelect={select}
+            sort={sort}
+            onSort={sortBy}
+          />
+        ) : (
+          <p className="px-4 py-10 text-center text-muted">
+            {filters.query.trim()
+              ? t(`${TEXTS}.noMatch`, { query: filters.query })
+              : t("portfolioTable.noPositions")}
+          </p>
+        )}
+      </Card>
+      {selectedLines.length > 0 && (
+        <CompareSideBySide
+          lines={selectedLines}
+          columns={columns}
+          context={context}
+          onClose={clearSelection}
+        />
+      )}
+      <p className="text-sm text-muted">{t(`${TEXTS}.footerHint`)}</p>
+    </div>
+  );
+}
+
+function NoPositions() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  return (
+    <EmptyState
+      icon={<Columns3 size={32} />}
+      title={t(`${TEXTS}.emptyPositions`)}
+      action={
+        <Button variant="primary" onClick={() => navigate("/comptes")}>
+          {t("nav.comptes")}
+        </Button>
+      }
+    />
+  );
+}
+
+function useCompareSources(positions: readonly ValuedPosition[]): CompareSources {
+  const pepites = useStore(analysisStore, (state) => state.pepites);
+  const tickers = useMemo(() => positions.map(({ ticker }) => ticker), [positions]);
+  const { data: fundamentals } = useFundamentals(tickers);
+  return useMemo(() => {
+    const nonHeldFavorites = favoritesNotInPortfolio(pepites, positions).map((favorite) => {
+      const { ticker, nom, secteur } = favorite;
+      const type = instrumentTypeOf({ ticker, secteur });
+      return syntheticPositionWithoutQuote({ ticker, nom, secteur, type });
+    });
+    return { positions, nonHeldFavorites, favorites: favoriteTickerSet(pepites), fundamentals };
+  }, [positions, pepites, fundamentals]);
+}
+
+/** The journal is read once for all rows, and not again when the columns change. */
+function useCompareContext({ fundamentals }: CompareSources): CompareContext {
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const growth = useMemo(() => dividendGrowth(journal.values()), [journal]);
+  return useMemo(() => ({ fundamentals, dividendGrowth: growth }), [fundamentals, growth]);
+}
+
+function useCompareColumns() {
+  const chosenIds = useStore(portfolioStore, (state) => state.settings.compareColumns);
+  const columns = useMemo(() => visibleColumns(chosenIds), [chosenIds]);
+  const changeColumns = (compareColumns: string[]) =>
+    void portfolioStore.getState().updateSettings({ compareColumns });
+  return { columns, changeColumns };
+}
+
+function useSelection() {
+  const [selectedKeys, setSelectedKeys] = useState<ReadonlySet<string>>(new Set());
+  const select = useCallback((keys: readonly string[], isSelected: boolean) => {
+    setSelectedKeys((current) => {
+      const next = new Set(current);
+      for (const key of keys) isSelected ? next.add(key) : next.delete(key);
+      return next;
+    });
+  }, []);
+  return { selectedKeys, select, clearSelection: () => setSelectedKeys(new Set()) };
+}

@@ -1,0 +1,138 @@
+import { memo, type Ref } from "react";
+import { useTranslation } from "react-i18next";
+import { positionKey } from "../../../core/portfolio/lines";
+import { Checkbox } from "../../../ui/Checkbox";
+import { SortableHeader } from "../../../ui/SortableHeader";
+import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
+import { TableGap, useVirtualRows } from "../../../ui/VirtualRows";
+import { isFavoriteTicker } from "../../ai/analysis/favorites";
+import { compareCellText, compareColumnHint, compareColumnLabel } from "./columns";
+import {
+  type CompareListProps,
+  type CompareRowProps,
+  FavoriteStarButton,
+  OutsideBadge,
+  openCompared,
+  SelectRow,
+} from "./rowParts";
+
+/** Box and name stay in place while the other columns pass under them. */
+const PINNED_BOX = "sticky left-0 w-12 min-w-12 bg-card px-3 py-0";
+const PINNED_NAME = "sticky left-12 min-w-48 max-w-70 border-r border-border bg-card";
+
+export function CompareTable(props: CompareListProps) {
+  const { rows, columns, context, favorites, selectedKeys, onSelect, sort, onSort } = props;
+  const virtual = useVirtualRows<HTMLTableSectionElement>({ count: rows.length, estimate: 57 });
+  return (
+    <div data-scroller className="max-h-[max(20rem,calc(100dvh-12rem))] overflow-auto">
+      <Table>
+        <TableHeader className="z-20">
+          <td className={`${PINNED_BOX} z-20 pl-4`}>
+            <SelectAll rows={rows} selectedKeys={selectedKeys} onSelect={onSelect} />
+          </td>
+          {columns.map((column) => (
+            <SortableHeader
+              key={column.id}
+              active={sort.columnId === column.id}
+              dir={sort.direction}
+              align={column.align}
+              title={compareColumnHint(column)}
+              onClick={() => onSort(column.id)}
+              className={column.id === "nom" ? `${PINNED_NAME} z-20` : undefined}
+            >
+              {compareColumnLabel(column)}
+            </SortableHeader>
+          ))}
+        </TableHeader>
+        <tbody ref={virtual.list}>
+          <TableGap height={virtual.before} columns={columns.length + 1} />
+          {virtual.rows.map(({ index }) => {
+            const line = rows[index];
+            return (
+              line && (
+                <CompareRow
+                  key={positionKey(line)}
+                  ref={virtual.measure}
+                  data-index={index}
+                  line={line}
+                  columns={columns}
+                  context={context}
+                  isFavorite={isFavoriteTicker(line.ticker, favorites)}
+                  isSelected={selectedKeys.has(positionKey(line))}
+                  onSelect={onSelect}
+                />
+              )
+            );
+          })}
+          <TableGap height={virtual.after} columns={columns.length + 1} />
+        </tbody>
+      </Table>
+    </div>
+  );
+}
+
+type SelectAllProps = Pick<CompareListProps, "rows" | "selectedKeys" | "onSelect">;
+
+/** Ticks the rows in sight; those that a filter hides keep their tick. */
+export function SelectAll({ rows, selectedKeys, onSelect }: SelectAllProps) {
+  const { t } = useTranslation();
+  const keys = rows.map(positionKey);
+  const total = keys.length;
+  const count = keys.filter((key) => selectedKeys.has(key)).length;
+  const isAll = total > 0 && count === total;
+  const title = isAll
+    ? "selectAllTitleAll"
+    : count > 0
+      ? "selectAllTitleSome"
+      : "selectAllTitleNone";
+  return (
+    <span title={t(`compareTab.${title}`, { count, total })}>
+      <Checkbox
+        label={
+          <span className="sr-only">
+            {t(`compareTab.${isAll ? "ariaDeselectAll" : "ariaSelectAll"}`, { count: total })}
+          </span>
+        }
+        checked={isAll}
+        isPartly={count > 0 && !isAll}
+        onChange={() => onSelect(keys, !isAll)}
+        className="gap-0"
+      />
+    </span>
+  );
+}
+
+interface TableRowProps extends CompareRowProps {
+  ref: Ref<HTMLTableRowElement>;
+  "data-index": number;
+}
+
+const CompareRow = memo(function CompareRow({ ref, "data-index": index, ...row }: TableRowProps) {
+  const { line, columns, context, isSelected } = row;
+  const [name, ...others] = columns;
+  const open = () => openCompared(line);
+  return (
+    <TableRow
+      ref={ref}
+      data-index={index}
+      onOpen={open}
+      className={isSelected ? "*:bg-brand-tint" : undefined}
+    >
+      <Cell className={`${PINNED_BOX} z-10`}>
+        <SelectRow {...row} />
+      </Cell>
+      <Cell className={`${PINNED_NAME} z-10 py-1 pl-0`}>
+        <span className="flex items-center gap-1">
+          <FavoriteStarButton {...row} />
+          <RowOpener onClick={open}>{name?.formatter(line, context)}</RowOpener>
+          <OutsideBadge line={line} />
+        </span>
+      </Cell>
+      {others.map((column) => (
+        <Cell key={column.id} numeric={column.align === "right"} className="whitespace-nowrap">
+          {compareCellText(column, line, context)}
+        </Cell>
+      ))}
+    </TableRow>
+  );
+});

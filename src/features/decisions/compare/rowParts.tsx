@@ -1,0 +1,67 @@
+import { Star } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { positionKey } from "../../../core/portfolio/lines";
+import { openPositionDetail } from "../../../core/requests/openers";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Badge } from "../../../ui/Badge";
+import { Checkbox } from "../../../ui/Checkbox";
+import { IconButton } from "../../../ui/IconButton";
+import { toggleFavorite } from "../../ai/analysis/favorites";
+import { researchInstrument } from "../research";
+import type { CompareColumn, CompareContext, CompareSort } from "./columns";
+
+/** What the table and the phone's list are given alike. */
+export interface CompareListProps {
+  rows: readonly ValuedPosition[];
+  columns: readonly CompareColumn[];
+  context: CompareContext;
+  favorites: ReadonlySet<string>;
+  selectedKeys: ReadonlySet<string>;
+  onSelect: (keys: readonly string[], isSelected: boolean) => void;
+  sort: CompareSort;
+  onSort: (columnId: string) => void;
+}
+
+export interface CompareRowProps
+  extends Pick<CompareListProps, "columns" | "context" | "onSelect"> {
+  line: ValuedPosition;
+  isFavorite: boolean;
+  isSelected: boolean;
+}
+
+export function openCompared(line: ValuedPosition): void {
+  if (line.horsPortefeuille) void researchInstrument(line);
+  else openPositionDetail(line);
+}
+
+export function SelectRow({ line, isSelected, onSelect }: CompareRowProps) {
+  const { t } = useTranslation();
+  return (
+    <Checkbox
+      label={
+        <span className="sr-only">{t("compareTab.ariaSelectRow", { ticker: line.ticker })}</span>
+      }
+      checked={isSelected}
+      onChange={(checked) => onSelect([positionKey(line)], checked)}
+      className="gap-0"
+    />
+  );
+}
+
+export function FavoriteStarButton({ line, isFavorite }: CompareRowProps) {
+  const { t } = useTranslation();
+  return (
+    <IconButton
+      label={t(`compareTab.${isFavorite ? "favRemove" : "favAdd"}`)}
+      aria-pressed={isFavorite}
+      onClick={() => void toggleFavorite(line)}
+    >
+      <Star aria-hidden size={16} className={isFavorite ? "fill-warning text-warning" : ""} />
+    </IconButton>
+  );
+}
+
+export function OutsideBadge({ line }: { line: ValuedPosition }) {
+  const { t } = useTranslation();
+  return line.horsPortefeuille ? <Badge>{t("compareTab.badgeOutOfPortfolio")}</Badge> : null;
+}

@@ -1,0 +1,18 @@
+import { lazy, Suspense } from "react";
+import { useStore } from "zustand";
+import { addToPortfolioStore, closeAddToPortfolio } from "../../../core/requests/openers";
+
+const AddDiscoveryDialog = lazy(() =>
+  import("./AddDiscoveryDialog").then((module) => ({ default: module.AddDiscoveryDialog })),
+);
+
+/** Draws the purchase that the detail of a researched instrument asks for. */
+export function AddDiscoveryHost() {
+  const found = useStore(addToPortfolioStore, (state) => state.shown);
+  if (!found) return null;
+  return (
+    <Suspense>
+      <AddDiscoveryDialog key={found.ticker} found={found} onClose={closeAddToPortfolio} />
+    </Suspense>
+  );
+}

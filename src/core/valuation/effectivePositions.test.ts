@@ -9,6 +9,7 @@ const accounts: Account[] = [
   account("pea-default", "pea"),
   account("cto-default", "cto"),
   account("pea-2", "pea"),
+  account("pme", "pea-pme"),
   account("pea-lea", "pea", "lea"),
   account("av", "av"),
 ];
@@ -94,8 +95,20 @@ describe("which stored line a holding replaces", () => {
     {
       name: "the same ticker with or without its suffix",
       lines: [line("TTE", "cto-default")],
-      journal: [buy("TTE.PA", "cto-default")],
+      journal: [buy("TTE.PA", "cto-default", { deviseInstrument: "EUR" })],
       positions: ["TTE cto-default 5"],
+    },
+    {
+      name: "not another company of another currency",
+      lines: [line("AI", "cto-default", { devise: "USD" })],
+      journal: [buy("AI.PA", "cto-default", { deviseInstrument: "EUR" })],
+      positions: ["AI.PA cto-default 5", "AI cto-default 99"],
+    },
+    {
+      name: "not another company on another exchange",
+      lines: [line("SAN.MC", "cto-default")],
+      journal: [buy("SAN.PA", "cto-default")],
+      positions: ["SAN.PA cto-default 5", "SAN.MC cto-default 99"],
     },
     {
       name: "not another company with the same root, whatever the order",
@@ -114,6 +127,12 @@ describe("which stored line a holding replaces", () => {
       lines: [line("AIR.PA", "pea-default")],
       journal: [buy("AIR.PA", "pea-2")],
       positions: ["AIR.PA pea-2 5"],
+    },
+    {
+      name: "not the old PEA's when the journal keeps a PEA-PME",
+      lines: [line("AIR.PA", "pea-default")],
+      journal: [buy("AIR.PA", "pme")],
+      positions: ["AIR.PA pme 5", "AIR.PA pea-default 99"],
     },
     {
       name: "not the spouse's",

@@ -1,9 +1,10 @@
 import { type Account, DEFAULT_TITULAIRE_ID, PEA_DEFAULT_ACCOUNT_ID } from "../accounts/records";
-import { findAccount, isPeaTypeAccount, positionAccountId } from "../accounts/rules";
+import { findAccount, positionAccountId } from "../accounts/rules";
 import { normalizeTicker } from "../format/text";
 import type { JournalPosition } from "../journal/engine";
 import { securityKey } from "../journal/securityKey";
 import type { Position } from "../portfolio/records";
+import { isSameSecurity } from "../reference/sameSecurity";
 import type { JournalSecurity } from "./journalSecurities";
 
 export interface LineMatching {
@@ -15,63 +16,43 @@ export interface LineMatching {
   keptLines: Position[];
 }
 
-/** One key for "TTE" and "TTE.PA"; it never equals the key of an exact ticker. */
-function looseKey(accountId: string, ticker: string): string {
-  return `~${securityKey(accountId, normalizeTicker(ticker))}`;
-}
+type Securities = ReadonlyMap<string, JournalSecurity>;
 
-function exactKeyOf(line: Position): string {
-  return securityKey(positionAccountId(line), line.ticker);
+interface MatchedLine {
+  line: Position;
+  /** Keys of what the journal knows the line as. */
+  keys: readonly string[];
+  /** The journal counts its shares, and has done so since the line was entered. */
+  isOutdated: boolean;
 }
 
 /**
  * Tells which holdings of the journal and which stored lines are one security of one
- * account. Tickers written alike go together first, since "SAN.PA" and "SAN.MC" are two
- * companies; what is left is compared without suffix. Closed holdings change nothing in
- * what is held.
+ * account. Tickers written alike go together first; what is left is compared without
+ * suffix. Closed holdings change nothing in what is held.
  */
 export function matchStoredLines(
   lines: readonly Position[],
   journalHoldings: readonly JournalPosition[],
-  securities: ReadonlyMap<string, JournalSecurity>,
+  securities: Securities,
   accounts: readonly Account[],
 ): LineMatching {
-  const exactKeys = lines.map(exactKeyOf);
-  const storedKeys = new Set(exactKeys);
-  const matchKeys = new Map<string, string>();
-  const lastDates = new Map<string, string>();
-  for (const [exactKey, security] of securities) {
-    const { accountId, ticker, lastCountedDate: date } = security;
-    const key = storedKeys.has(exactKey) ? exactKey : looseKey(accountId, ticker);
-    matchKeys.set(exactKey, key);
-    if (date && date > (lastDates.get(key) ?? "")) lastDates.set(key, date);
-  }
-  const keyedLines = lines.map((line, index) => {
-    const exactKey = exactKeys[index] as string;
-    const isCounted = securities.get(exactKey)?.lastCountedDate !== undefined;
-    const key = isCounted ? exactKey : looseKey(positionAccountId(line), line.ticker);
-    const lastDate = lastDates.get(key);
-    // A line entered after the last sale is a new purchase, not an old copy of the journal.
-    const isOutdated = lastDate !== undefined && (line.createdAt ?? "") <= lastDate;
-    return { line, key, isOutdated };
-  });
-  const linesByKey = new Map(keyedLines.map((keyed) => [keyed.key, keyed]));
+  const matches = matchesOf(lines, securities);
+  const matchByKey = new Map(matches.flatMap((match) => match.keys.map((key) => [key, match])));
 
-  const holdings = journalHoldings.filter(
-    ({ key, accountId, ticker }) =>
-      securities.get(key)?.lastCountedDate || !linesByKey.has(looseKey(accountId, ticker)),
-  );
+  const isCounted = (key: string) => securities.get(key)?.lastCountedDate !== undefined;
+  const holdings = journalHoldings.filter(({ key }) => isCounted(key) || !matchByKey.has(key));
+  const openKeys = new Set(holdings.filter(({ isClosed }) => !isClosed).map(({ key }) => key));
   const lineOf = new Map<JournalPosition, Position>();
-  const takenKeys = new Set<string>();
+  const lentLines = new Set<Position>();
   for (const holding of holdings) {
-    const key = matchKeys.get(holding.key) as string;
-    const match = linesByKey.get(key);
-    if (!match || takenKeys.has(key) || (holding.isClosed && !match.isOutdated)) continue;
+    const match = matchByKey.get(holding.key);
+    if (!match || lentLines.has(match.line) || (holding.isClosed && !match.isOutdated)) continue;
     lineOf.set(holding, match.line);
-    if (!holding.isClosed) takenKeys.add(key);
+    if (!holding.isClosed) lentLines.add(match.line);
   }
 
-  const freeLines = keyedLines.filter(({ key }) => !takenKeys.has(key));
+  const freeLines = matches.filter(({ keys }) => !keys.some((key) => openKeys.has(key)));
   const movedLines = moveFromOldPea(
     freeLines.map(({ line }) => line),
     holdings,
@@ -87,10 +68,44 @@ export function matchStoredLines(
   };
 }
 
+function matchesOf(lines: readonly Position[], securities: Securities): MatchedLine[] {
+  const rootKey = (accountId: string, ticker: string) =>
+    securityKey(accountId, normalizeTicker(ticker));
+  const securitiesByRoot = new Map<string, JournalSecurity[]>();
+  for (const security of securities.values()) {
+    const key = rootKey(security.accountId, security.ticker);
+    const alike = securitiesByRoot.get(key);
+    if (alike) alike.push(security);
+    else securitiesByRoot.set(key, [security]);
+  }
+  const exactKeys = lines.map((line) => securityKey(positionAccountId(line), line.ticker));
+  const storedKeys = new Set(exactKeys);
+
+  return lines.map((line, index) => {
+    const exactKey = exactKeys[index];
+    const alike = securitiesByRoot.get(rootKey(positionAccountId(line), line.ticker)) ?? [];
+    const exact = alike.find(({ key }) => key === exactKey);
+    const known = exact?.lastCountedDate
+      ? [exact]
+      : alike.filter(
+          (security) =>
+            security === exact || (!storedKeys.has(security.key) && isSameSecurity(security, line)),
+        );
+    return {
+      line,
+      keys: known.map(({ key }) => key),
+      // A line entered after the last sale is a new purchase, not an old copy of the journal.
+      isOutdated: known.some(
+        ({ lastCountedDate }) => lastCountedDate && (line.createdAt ?? "") <= lastCountedDate,
+      ),
+    };
+  });
+}
+
 /**
  * Earlier versions knew one PEA, whose lines lie in the default account. When the same
  * owner's journal keeps the security in another PEA, the line has moved there: it is
- * lent to that holding, and answered as moved.
+ * lent to that holding, and answered as moved. A PEA-PME was never meant by that one.
  */
 function moveFromOldPea(
   lines: readonly Position[],
@@ -101,20 +116,26 @@ function moveFromOldPea(
   const oldLines = new Map<string, Position[]>();
   for (const line of lines) {
     if (line.compte !== "PEA" || positionAccountId(line) !== PEA_DEFAULT_ACCOUNT_ID) continue;
-    const security = normalizeTicker(line.ticker);
-    oldLines.set(security, [...(oldLines.get(security) ?? []), line]);
+    const root = normalizeTicker(line.ticker);
+    oldLines.set(root, [...(oldLines.get(root) ?? []), line]);
   }
-  const ownerOf = (accountId: string) =>
-    findAccount(accounts, accountId)?.ownerId ?? DEFAULT_TITULAIRE_ID;
-  const isOtherPea = (accountId: string) =>
-    accountId !== PEA_DEFAULT_ACCOUNT_ID &&
-    isPeaTypeAccount(findAccount(accounts, accountId)) &&
-    ownerOf(accountId) === ownerOf(PEA_DEFAULT_ACCOUNT_ID);
+  const ownerOf = (account: Account | undefined) => account?.ownerId ?? DEFAULT_TITULAIRE_ID;
+  const oldPea = findAccount(accounts, PEA_DEFAULT_ACCOUNT_ID);
+  const isOtherPea = (accountId: string) => {
+    const account = findAccount(accounts, accountId);
+    return (
+      accountId !== PEA_DEFAULT_ACCOUNT_ID &&
+      account?.type === (oldPea?.type ?? "pea") &&
+      ownerOf(account) === ownerOf(oldPea)
+    );
+  };
 
   const movedLines = new Set<Position>();
   for (const holding of holdings) {
     if (holding.isClosed || !isOtherPea(holding.accountId)) continue;
-    const candidates = oldLines.get(normalizeTicker(holding.ticker)) ?? [];
+    const candidates = (oldLines.get(normalizeTicker(holding.ticker)) ?? []).filter((line) =>
+      isSameSecurity(line, holding),
+    );
     const free = candidates.filter((line) => !movedLines.has(line));
     const line = free.find(({ ticker }) => ticker === holding.ticker) ?? free[0];
     if (line && !lineOf.has(holding)) lineOf.set(holding, line);

@@ -1,5 +1,6 @@
 import { normalizeTicker } from "../format/text";
 import type { InstrumentType, Position } from "../portfolio/records";
+import { findSecurity } from "../reference/sameSecurity";
 import { builtinSectorOf, UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 
 export const FUND_SECTOR_ID = "etf_diversifie";
@@ -13,7 +14,7 @@ export function realSector(sectorId: string | undefined): string | undefined {
   return sectorId && sectorId !== UNCATEGORIZED_SECTOR_ID ? sectorId : undefined;
 }
 
-export type SectorOf = (line: Pick<Position, "ticker" | "type" | "secteur">) => string;
+export type SectorOf = (line: Pick<Position, "ticker" | "devise" | "type" | "secteur">) => string;
 
 /**
  * The sector of a line: its own, else that of another line of the security, else the
@@ -23,16 +24,15 @@ export function sectorFinder(
   storedLines: readonly Position[],
   tickerSectors: Readonly<Record<string, string>>,
 ): SectorOf {
-  const sectorsOfLines = new Map<string, string>();
-  for (const { ticker, secteur } of storedLines) {
-    const sectorId = realSector(secteur);
-    if (!sectorId) continue;
-    const security = normalizeTicker(ticker);
-    if (!sectorsOfLines.has(security)) sectorsOfLines.set(security, sectorId);
+  const linesByRoot = new Map<string, Position[]>();
+  for (const line of storedLines) {
+    if (!realSector(line.secteur)) continue;
+    const root = normalizeTicker(line.ticker);
+    linesByRoot.set(root, [...(linesByRoot.get(root) ?? []), line]);
   }
-  return ({ ticker, type, secteur }) =>
+  return ({ ticker, devise, type, secteur }) =>
     realSector(secteur) ??
-    sectorsOfLines.get(normalizeTicker(ticker)) ??
+    findSecurity(linesByRoot.get(normalizeTicker(ticker)) ?? [], { ticker, devise })?.secteur ??
     realSector(tickerSectors[ticker]) ??
     builtinSectorOf(ticker) ??
     SECTORS_BY_TYPE[type] ??

@@ -2,11 +2,11 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
-import { positionAccountId } from "../../core/accounts/rules";
+import { positionsOfAccount } from "../../core/accounts/rules";
 import { formatCurrency, formatQuantity } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
-import { normalizeTicker } from "../../core/format/text";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { findSecurity } from "../../core/reference/sameSecurity";
 import { usePositionsWithQuotes } from "../../core/valuation/hooks";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { AmountInput } from "../../ui/AmountInput";
@@ -66,17 +66,14 @@ interface ShareToPay {
 }
 
 function useShares(account: Account, instalment: DueInstalment): ShareToPay[] {
-  const positions = usePositionsWithQuotes();
+  const positions = positionsOfAccount(usePositionsWithQuotes(), account.id);
   const programme = account.versementsProgrammes?.find(({ id }) => id === instalment.programmeId);
   if (!programme) return [];
   const paid = paidLinesOfInstalment(account.echeancesVersement, instalment);
   return splitInstalmentAmount(programme.montant, programme.repartition).map((share) => {
-    const key = normalizeTicker(share.ticker);
-    const line = positions.find(
-      (position) =>
-        positionAccountId(position) === account.id && normalizeTicker(position.ticker) === key,
-    );
-    return { ...share, line, mode: line && contributionModeOf(line), isPaid: paid.has(key) };
+    const line = findSecurity(positions, share);
+    const isPaid = findSecurity(paid, share) !== undefined;
+    return { ...share, line, mode: line && contributionModeOf(line), isPaid };
   });
 }
 

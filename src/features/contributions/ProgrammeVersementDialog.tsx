@@ -8,7 +8,7 @@ import type {
 import { addMonths, currentMonth } from "../../core/format/calendar";
 import { newId } from "../../core/format/newId";
 import { amountToText } from "../../core/format/parseAmount";
-import { normalizeTicker } from "../../core/format/text";
+import { findSecurity } from "../../core/reference/sameSecurity";
 import { AmountInput } from "../../ui/AmountInput";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field, TextInput } from "../../ui/Field";
@@ -57,12 +57,10 @@ function startForm(
   tickerInitial: string | undefined,
 ): ProgrammeForm {
   const onlyTicker = supports.length === 1 ? supports[0]?.ticker : undefined;
-  const fullTicker = normalizeTicker(tickerInitial ?? onlyTicker);
+  const fullTicker = tickerInitial ?? onlyTicker;
   const shareOf = (ticker: string) => {
-    const key = normalizeTicker(ticker);
-    if (!programme) return fullTicker && key === fullTicker ? "100" : "";
-    const share = programme.repartition.find((entry) => normalizeTicker(entry.ticker) === key);
-    return amountToText(share?.partPct);
+    if (!programme) return ticker === fullTicker ? "100" : "";
+    return amountToText(findSecurity(programme.repartition, { ticker })?.partPct);
   };
   return {
     montant: amountToText(programme?.montant),

@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next";
 import type { Account, ScheduledContribution } from "../../core/accounts/records";
 import { formatCurrency } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
-import { normalizeTicker } from "../../core/format/text";
+import { findSecurity } from "../../core/reference/sameSecurity";
 import { openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
 import { Badge } from "../../ui/Badge";
@@ -79,12 +79,11 @@ interface ProgrammeRowProps {
 
 function ProgrammeRow({ account, programme, supports, onEdit }: ProgrammeRowProps) {
   const { t } = useTranslation();
-  const names = new Map(supports.map(({ ticker, nom }) => [normalizeTicker(ticker), nom]));
-  const split = programme.repartition.map(({ ticker, partPct }) => {
-    const name = names.get(normalizeTicker(ticker)) ?? ticker;
-    return `${name} ${amountToText(partPct)}\u00a0%`;
+  const split = programme.repartition.map((share) => {
+    const name = findSecurity(supports, share)?.nom ?? share.ticker;
+    return `${name} ${amountToText(share.partPct)}\u00a0%`;
   });
-  const isOrphan = programme.repartition.some(({ ticker }) => !names.has(normalizeTicker(ticker)));
+  const isOrphan = programme.repartition.some((share) => !findSecurity(supports, share));
   const summary = t(`${TEXTS}.summary`, {
     montant: formatCurrency(programme.montant, account.currency),
     frequence: t(`${TEXTS}.frequencyLabel.${programme.frequency}`),

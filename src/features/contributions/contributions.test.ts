@@ -106,7 +106,10 @@ describe("the schedule", () => {
     const [first] = listDueInstalments([monthly], [], NOW);
     if (!first) throw new Error("nothing due");
     const partial = markInstalmentPartial([], first, "FR01.PA");
-    expect(paidLinesOfInstalment(partial, first)).toEqual(new Set(["fr01"]));
+    expect(paidLinesOfInstalment(partial, first)).toEqual([{ ticker: "FR01.PA" }]);
+    expect(markInstalmentPartial(partial, first, "FR01")).toMatchObject([
+      { lignesVersees: ["FR01.PA"] },
+    ]);
     expect(listDueInstalments([monthly], partial, NOW)).toHaveLength(3);
     const confirmed = recordInstalment(partial, first, "confirmee");
     expect(confirmed).toHaveLength(1);

@@ -8,7 +8,7 @@ import { monthsBetween } from "../../core/format/calendar";
 import { roundCents } from "../../core/format/numbers";
 import { parseAmount } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
-import { normalizeTicker } from "../../core/format/text";
+import { findSecurity } from "../../core/reference/sameSecurity";
 import { positiveAmount } from "./contribution";
 
 /** A programme's fields as typed. */
@@ -58,8 +58,10 @@ export function validateProgramme(
     return ticker && share ? [{ ticker, partPct: share }] : [];
   });
   if (repartition.length === 0) return refuseFor("noSupport");
-  const tickers = new Set(repartition.map(({ ticker }) => normalizeTicker(ticker)));
-  if (tickers.size < repartition.length) return refuseFor("duplicateSupport");
+  const isNamedTwice = repartition.some((share, index) =>
+    findSecurity(repartition.slice(index + 1), share),
+  );
+  if (isNamedTwice) return refuseFor("duplicateSupport");
   const total = roundCents(repartition.reduce((sum, { partPct }) => sum + partPct, 0));
   if (!isWhole(total)) return refuseFor("sharesNot100", { total });
 

@@ -11,7 +11,7 @@ import {
   monthKey,
   monthsBetween,
 } from "../../core/format/calendar";
-import { normalizeTicker } from "../../core/format/text";
+import { findSecurity, type NamedSecurity } from "../../core/reference/sameSecurity";
 import { FREQUENCY_STEP_MONTHS } from "../../core/wealth/months";
 
 export { FREQUENCY_STEP_MONTHS };
@@ -143,12 +143,12 @@ function linesPaid(
   return partial?.lignesVersees ?? [];
 }
 
-/** Tickers in their normal form: no line is paid twice for one instalment. */
+/** No line is paid twice for one instalment. */
 export function paidLinesOfInstalment(
   records: readonly ContributionInstalment[] = [],
   instalment: DueInstalment,
-): Set<string> {
-  return new Set(linesPaid(records, instalment).map(normalizeTicker));
+): NamedSecurity[] {
+  return linesPaid(records, instalment).map((ticker) => ({ ticker }));
 }
 
 export function markInstalmentPartial(
@@ -158,7 +158,7 @@ export function markInstalmentPartial(
   now: Date = new Date(),
 ): ContributionInstalment[] {
   const paid = linesPaid(records, instalment);
-  const isKnown = paidLinesOfInstalment(records, instalment).has(normalizeTicker(ticker));
+  const isKnown = findSecurity(paidLinesOfInstalment(records, instalment), { ticker });
   const record: ContributionInstalment = {
     programmeId: instalment.programmeId,
     date: instalment.date,

@@ -103,7 +103,7 @@ function LineDialog({ line }: { line: ValuedPosition }) {
 function Figures({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const isFavorite = useIsFavorite(line.ticker);
+  const isFavorite = useIsFavorite(line);
   const closingText = useClosingText(line);
   const { plusValueEUR, plusValuePct, variationPct24h } = line;
   const favoriteLabel = t(`${TEXTS}.header.${isFavorite ? "removeFavorite" : "addFavorite"}`);

@@ -17,7 +17,7 @@ const TEXTS = "positionDetail";
 /** An instrument that isn't held: what is known of it, and the way into the portfolio. */
 export function ResearchDialog({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
-  const isFavorite = useIsFavorite(line.ticker);
+  const isFavorite = useIsFavorite(line);
   const { ticker, nom, type, coursActuel, coursActuelDevise, variationPct24h } = line;
   return (
     <DialogFrame

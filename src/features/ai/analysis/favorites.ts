@@ -1,51 +1,65 @@
 import { useStore } from "zustand";
-import { normalizeTicker } from "../../../core/format/text";
+import {
+  findSecurity,
+  isSameSecurity,
+  type NamedSecurity,
+} from "../../../core/reference/sameSecurity";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { analysisStore } from "./analysisStore";
 import type { Pepite } from "./records";
+import { securityOfFind } from "./thematicFinds";
 
-export function findPepite(pepites: readonly Pepite[], ticker: string): Pepite | undefined {
-  const key = normalizeTicker(ticker);
-  return pepites.find((pepite) => normalizeTicker(pepite.ticker) === key);
+export function findPepite(
+  pepites: readonly Pepite[],
+  security: NamedSecurity,
+): Pepite | undefined {
+  const named = pepites.map((pepite) => ({ ...securityOfFind(pepite), pepite }));
+  return findSecurity(named, security)?.pepite;
 }
 
-export function favoriteTickerSet(pepites: readonly Pepite[]): ReadonlySet<string> {
-  const favorites = pepites.filter(({ favorite }) => favorite);
-  return new Set(favorites.map(({ ticker }) => normalizeTicker(ticker)));
-}
-
-export function isFavoriteTicker(ticker: string, favorites: ReadonlySet<string>): boolean {
-  return favorites.has(normalizeTicker(ticker));
+/** The tickers of the favourites, as they and these positions write them. */
+export function favoriteTickerSet(
+  pepites: readonly Pepite[],
+  positions: readonly NamedSecurity[],
+): ReadonlySet<string> {
+  const favorites = pepites.filter(({ favorite }) => favorite).map(securityOfFind);
+  const held = positions.filter((line) => findSecurity(favorites, line));
+  return new Set([...favorites, ...held].map(({ ticker }) => ticker));
 }
 
 /** Each once, in the order in which they were marked. */
 export function favoritesNotInPortfolio(
   pepites: readonly Pepite[],
-  positions: readonly Pick<ValuedPosition, "ticker">[],
+  positions: readonly NamedSecurity[],
 ): Pepite[] {
-  const listed = new Set(positions.map(({ ticker }) => normalizeTicker(ticker)));
-  return pepites.filter(({ ticker, favorite, ignored }) => {
-    const key = normalizeTicker(ticker);
-    if (!favorite || ignored || listed.has(key)) return false;
-    listed.add(key);
+  const listed = [...positions];
+  return pepites.filter((pepite) => {
+    const security = securityOfFind(pepite);
+    if (!pepite.favorite || pepite.ignored) return false;
+    if (listed.some((line) => isSameSecurity(line, security))) return false;
+    listed.push(security);
     return true;
   });
 }
 
-/** The favourites are one list for the whole application. */
-export function useIsFavorite(ticker: string): boolean {
-  return useStore(analysisStore, ({ pepites }) => findPepite(pepites, ticker)?.favorite === true);
-}
+type FavoriteLine = Pick<
+  ValuedPosition,
+  "ticker" | "nom" | "secteur" | "devise" | "coursActuel" | "coursActuelDevise"
+>;
 
-type FavoriteLine = Pick<ValuedPosition, "ticker" | "nom" | "secteur" | "coursActuel" | "devise">;
+/** The favourites are one list for the whole application. */
+export function useIsFavorite(line: NamedSecurity): boolean {
+  return useStore(analysisStore, ({ pepites }) => findPepite(pepites, line)?.favorite === true);
+}
 
 export async function toggleFavorite(line: FavoriteLine): Promise<void> {
   const { pepites, toggleFavoritePepite, addPepiteAsFavorite } = analysisStore.getState();
-  const known = findPepite(pepites, line.ticker);
+  const known = findPepite(pepites, line);
   if (known) {
     await toggleFavoritePepite(known.ticker);
     return;
   }
-  const { ticker, nom, secteur = "", coursActuel, devise } = line;
-  await addPepiteAsFavorite({ ticker, nom, secteur, cours_estime: `${coursActuel} ${devise}` });
+  const { ticker, nom, secteur = "", coursActuel, coursActuelDevise } = line;
+  const cours_estime = `${coursActuel} ${coursActuelDevise}`;
+  await addPepiteAsFavorite({ ticker, nom, secteur, cours_estime });
 }

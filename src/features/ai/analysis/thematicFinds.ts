@@ -1,8 +1,15 @@
-import { normalizeTicker } from "../../../core/format/text";
 import type { QuotesAnswer } from "../../../core/market/records";
+import { tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
+import { findSecurity, type NamedSecurity } from "../../../core/reference/sameSecurity";
 import type { Pepite } from "./records";
 
 export type SuggestedInstrument = Partial<Pepite> & { ticker: string };
+
+/** Its price is a text, such as "58,20 EUR". A ticker without suffix is an American one to a model. */
+export function securityOfFind({ ticker, cours_estime = "" }: SuggestedInstrument): NamedSecurity {
+  const currency = cours_estime.includes("€") ? "EUR" : /\b[A-Z]{3}\b/.exec(cours_estime)?.[0];
+  return { ticker, devise: currency ?? tickerCurrencyFromSuffix(ticker) };
+}
 
 interface Filtered {
   kept: SuggestedInstrument[];
@@ -16,20 +23,21 @@ export async function filterThematicGems(
   known: readonly Pepite[],
   fetchQuotes: (tickers: string[]) => Promise<Pick<QuotesAnswer, "quotes">>,
 ): Promise<Filtered> {
-  const spellings = new Map<string, string>();
-  for (const { ticker } of known) {
-    const key = normalizeTicker(ticker);
-    if (!spellings.has(key)) spellings.set(key, ticker);
-  }
-  const taken = new Map<string, SuggestedInstrument>();
+  const knownSecurities = known.map(securityOfFind);
+  const taken: NamedSecurity[] = [];
+  const candidates: SuggestedInstrument[] = [];
   const dedupedTickers: string[] = [];
   for (const suggestion of suggestions) {
-    const key = normalizeTicker(suggestion.ticker);
-    if (!key || taken.has(key)) dedupedTickers.push(suggestion.ticker);
-    else taken.set(key, { ...suggestion, ticker: spellings.get(key) ?? suggestion.ticker });
+    const security = securityOfFind(suggestion);
+    if (!suggestion.ticker.trim() || findSecurity(taken, security)) {
+      dedupedTickers.push(suggestion.ticker);
+      continue;
+    }
+    taken.push(security);
+    const ticker = findSecurity(knownSecurities, security)?.ticker ?? suggestion.ticker;
+    candidates.push({ ...suggestion, ticker });
   }
 
-  const candidates = [...taken.values()];
   if (candidates.length === 0) return { kept: [], droppedNonQuotable: [], dedupedTickers };
   const answer = await fetchQuotes(candidates.map(({ ticker }) => ticker)).catch(() => null);
   const isQuoted = ({ ticker }: SuggestedInstrument) =>

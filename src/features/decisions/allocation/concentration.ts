@@ -1,8 +1,8 @@
 import type { Account } from "../../../core/accounts/records";
 import { findAccount, isPeaTypeAccount, positionAccountId } from "../../../core/accounts/rules";
-import { normalizeTicker } from "../../../core/format/text";
 import { DEFAULT_CONCENTRATION_THRESHOLD } from "../../../core/settings/normalize";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { isSameCompany } from "../sameCompany";
 import { isCounted, totalValue } from "./allocationMaths";
 
 export type TaxRegime = "pea" | "cto";
@@ -43,13 +43,14 @@ export function computeConcentration(
   accounts: readonly Account[],
   threshold = DEFAULT_CONCENTRATION_THRESHOLD,
 ): ConcentrationLine[] {
-  const groups = new Map<string, ConcentratedPosition[]>();
+  const groups: ConcentratedPosition[][] = [];
   for (const line of positions.filter(isCounted)) {
-    const key = normalizeTicker(line.ticker) || line.ticker.toLowerCase();
-    groups.set(key, [...(groups.get(key) ?? []), line]);
+    const group = groups.find(([first]) => first && isSameCompany(first, line));
+    if (group) group.push(line);
+    else groups.push([line]);
   }
   const total = totalValue(positions);
-  return [...groups.values()]
+  return groups
     .map((group) => {
       const [first] = group;
       const valueEUR = totalValue(group);

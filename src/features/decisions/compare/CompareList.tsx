@@ -3,7 +3,6 @@ import { positionKey } from "../../../core/portfolio/lines";
 import { SortButton } from "../../../ui/SortableHeader";
 import { ListRow, RowList } from "../../../ui/Table";
 import { useVirtualRows } from "../../../ui/VirtualRows";
-import { isFavoriteTicker } from "../../ai/analysis/favorites";
 import { positionCaption } from "../../positions/accountTag";
 import { type CompareColumn, columnById, compareCellText, compareColumnLabel } from "./columns";
 import {
@@ -55,7 +54,7 @@ export function CompareList(props: CompareListProps) {
                 columns={columns}
                 sorted={sorted}
                 context={context}
-                isFavorite={isFavoriteTicker(line.ticker, favorites)}
+                isFavorite={favorites.has(line.ticker)}
                 isSelected={selectedKeys.has(positionKey(line))}
                 onSelect={onSelect}
               />

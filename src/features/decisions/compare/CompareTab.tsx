@@ -162,7 +162,8 @@ function useCompareSources(positions: readonly ValuedPosition[]): CompareSources
       const type = instrumentTypeOf({ ticker, secteur });
       return syntheticPositionWithoutQuote({ ticker, nom, secteur, type });
     });
-    return { positions, nonHeldFavorites, favorites: favoriteTickerSet(pepites), fundamentals };
+    const favorites = favoriteTickerSet(pepites, positions);
+    return { positions, nonHeldFavorites, favorites, fundamentals };
   }, [positions, pepites, fundamentals]);
 }
 

@@ -5,7 +5,6 @@ import { Checkbox } from "../../../ui/Checkbox";
 import { SortableHeader } from "../../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
 import { TableGap, useVirtualRows } from "../../../ui/VirtualRows";
-import { isFavoriteTicker } from "../../ai/analysis/favorites";
 import { compareCellText, compareColumnHint, compareColumnLabel } from "./columns";
 import {
   type CompareListProps,
@@ -57,7 +56,7 @@ export function CompareTable(props: CompareListProps) {
                   line={line}
                   columns={columns}
                   context={context}
-                  isFavorite={isFavoriteTicker(line.ticker, favorites)}
+                  isFavorite={favorites.has(line.ticker)}
                   isSelected={selectedKeys.has(positionKey(line))}
                   onSelect={onSelect}
                 />

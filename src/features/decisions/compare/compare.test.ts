@@ -98,7 +98,7 @@ describe("the rows", () => {
       held({ ticker: "AMUN", nom: "Amundi World", type: "ETF", compteId: "pea-1" }),
     ],
     nonHeldFavorites: [syntheticPositionWithoutQuote({ ticker: "AIR.PA", nom: "Airbus" })],
-    favorites: new Set(["mc", "air"]),
+    favorites: new Set(["MC.PA", "AIR.PA"]),
     fundamentals: { "MC.PA": company({ marketCap: 3e11 }) },
   };
   const rowsOf = (filters: object, from = sources) =>

@@ -2,7 +2,6 @@ import { positionAccountId } from "../../../core/accounts/rules";
 import { foldText } from "../../../core/format/text";
 import type { Fundamentals } from "../../../core/market/fundamentals";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
-import { isFavoriteTicker } from "../../ai/analysis/favorites";
 import { applyPortfolioFilters, type CompanyProfile } from "../../positions/filters";
 import { classifyJunior } from "../../scoring/juniorClassification";
 
@@ -20,13 +19,14 @@ export interface CompareSources {
   positions: readonly ValuedPosition[];
   /** Records of the favourites that nobody here holds. */
   nonHeldFavorites: readonly ValuedPosition[];
+  /** Tickers, as the rows write them. */
   favorites: ReadonlySet<string>;
   fundamentals: Readonly<Record<string, Fundamentals>>;
 }
 
 /** A security held in two accounts counts twice, as it shows. */
 export function countFavorites({ positions, nonHeldFavorites, favorites }: CompareSources): number {
-  const held = positions.filter(({ ticker }) => isFavoriteTicker(ticker, favorites));
+  const held = positions.filter(({ ticker }) => favorites.has(ticker));
   return held.length + nonHeldFavorites.length;
 }
 
@@ -48,7 +48,7 @@ export function compareRows(
   const { positions, nonHeldFavorites, favorites, fundamentals } = sources;
   const isRestricted = favoritesOnly && countFavorites(sources) > 0;
   let rows = positions;
-  if (isRestricted) rows = rows.filter(({ ticker }) => isFavoriteTicker(ticker, favorites));
+  if (isRestricted) rows = rows.filter(({ ticker }) => favorites.has(ticker));
   if (accountId) rows = rows.filter((line) => positionAccountId(line) === accountId);
   else if (isRestricted) rows = [...rows, ...nonHeldFavorites];
   const ofKind = applyPortfolioFilters(rows, {

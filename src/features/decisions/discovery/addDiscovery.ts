@@ -24,7 +24,7 @@ export async function addDiscovery(
   const position = { ...bought, compteId: accountId ?? (await openAccount(destination)) };
   await addBoughtLine(position, portfolioStore.getState().addPosition);
   const { pepites, marquerPepiteAjoutee } = analysisStore.getState();
-  const favorite = findPepite(pepites, position.ticker);
+  const favorite = findPepite(pepites, position);
   // The share is in the portfolio: a mark that can't be kept is no reason to add it again.
   if (favorite) marquerPepiteAjoutee(favorite.ticker).catch(console.warn);
   return position;

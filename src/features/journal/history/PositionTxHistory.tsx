@@ -3,9 +3,8 @@ import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link } from "react-router";
 import { useStore } from "zustand";
-import { positionAccountId } from "../../../core/accounts/rules";
 import { formatDate } from "../../../core/format/dates";
-import { normalizeTicker } from "../../../core/format/text";
+import { entriesOf } from "../../../core/journal/engine";
 import type { Transaction } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -14,8 +13,9 @@ import { Card } from "../../../ui/Card";
 import { SortableHeader } from "../../../ui/SortableHeader";
 import { Cell, HeaderCell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
 import { EntryAmount, EntryQuantity, EntryType } from "../EntryFigures";
-import { hasMissingTxData, txPriceLabel, txTicker } from "../entryCells";
+import { hasMissingTxData, txPriceLabel } from "../entryCells";
 import { type JournalSort, nextSort, type SortKey, sortEntries } from "../sortEntries";
+import { entriesOfPosition, type HeldSecurity } from "./positionEntries";
 
 const TEXTS = "positionTxHistory";
 
@@ -26,34 +26,24 @@ export interface PositionTransactions {
   missingDataCount: number;
 }
 
-type PositionIdentity = Pick<ValuedPosition, "ticker" | "compte" | "compteId">;
-
-export function entriesOfPosition(
-  journal: Iterable<Transaction>,
-  position: PositionIdentity,
-): Transaction[] {
-  const accountId = positionAccountId(position);
-  const key = normalizeTicker(position.ticker);
-  return [...journal].filter((entry) => {
-    const ticker = entry.accountId === accountId ? txTicker(entry) : undefined;
-    return ticker !== undefined && normalizeTicker(ticker) === key;
-  });
-}
-
-/** The journal's entries on one holding: of its account, whatever the exchange in the ticker. */
 export function usePositionTransactions(
-  position: PositionIdentity | null | undefined,
+  position: HeldSecurity | null | undefined,
 ): PositionTransactions {
   const journal = useStore(transactionStore, (state) => state.transactions);
-  const { ticker, compte, compteId } = position ?? {};
+  const { ticker, devise, compte, compteId } = position ?? {};
   return useMemo(() => {
     const transactions =
-      ticker && compte
-        ? entriesOfPosition(journal.values(), { ticker, compte, ...(compteId && { compteId }) })
+      ticker && devise && compte
+        ? entriesOfPosition(entriesOf(journal), {
+            ticker,
+            devise,
+            compte,
+            ...(compteId && { compteId }),
+          })
         : [];
     const missingDataCount = transactions.filter(hasMissingTxData).length;
     return { transactions, count: transactions.length, missingDataCount };
-  }, [journal, ticker, compte, compteId]);
+  }, [journal, ticker, devise, compte, compteId]);
 }
 
 export interface PositionTxHistoryProps {

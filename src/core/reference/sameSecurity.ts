@@ -1,0 +1,38 @@
+import { normalizeTicker } from "../format/text";
+import { tickerCurrencyFromSuffix } from "./currencies";
+
+/** What is known of a security wherever it is named. */
+export interface NamedSecurity {
+  ticker: string;
+  devise?: string | undefined;
+}
+
+const hasSuffix = (ticker: string) => ticker.includes(".");
+
+function currencyOf({ ticker, devise }: NamedSecurity): string | undefined {
+  return devise || (hasSuffix(ticker) ? tickerCurrencyFromSuffix(ticker) : undefined);
+}
+
+/**
+ * "TTE" in euros is "TTE.PA". But "SAN.PA" and "SAN.MC" are two companies, and so are
+ * "AI" in dollars and "AI.PA". A currency that nobody knows tells nothing apart.
+ */
+export function isSameSecurity(one: NamedSecurity, other: NamedSecurity): boolean {
+  if (normalizeTicker(one.ticker) !== normalizeTicker(other.ticker)) return false;
+  if (hasSuffix(one.ticker) === hasSuffix(other.ticker)) {
+    return one.ticker.trim().toLowerCase() === other.ticker.trim().toLowerCase();
+  }
+  const [currency, otherCurrency] = [currencyOf(one), currencyOf(other)];
+  return !currency || !otherCurrency || currency === otherCurrency;
+}
+
+/** What is written alike comes first. */
+export function findSecurity<Named extends NamedSecurity>(
+  list: readonly Named[],
+  wanted: NamedSecurity,
+): Named | undefined {
+  return (
+    list.find(({ ticker }) => ticker === wanted.ticker) ??
+    list.find((named) => isSameSecurity(named, wanted))
+  );
+}

@@ -16,10 +16,12 @@ export function Checkbox({
   label,
   hint,
   onChange,
+  checked,
   isPartly = false,
   className,
   ...native
 }: CheckboxProps) {
+  const Mark = isPartly ? Minus : Check;
   return (
     <label
       className={mergeClassNames(
@@ -34,21 +36,18 @@ export function Checkbox({
             if (box) box.indeterminate = isPartly;
           }}
           type="checkbox"
+          checked={checked}
           onChange={(event) => onChange(event.target.checked)}
-          className="peer size-5 cursor-[inherit] appearance-none rounded border border-field bg-background checked:border-brand checked:bg-brand indeterminate:border-brand indeterminate:bg-brand"
+          className="size-5 cursor-[inherit] appearance-none rounded border border-field bg-background checked:border-brand checked:bg-brand indeterminate:border-brand indeterminate:bg-brand"
         />
-        <Minus
-          aria-hidden
-          size={16}
-          strokeWidth={3}
-          className="pointer-events-none absolute top-0.5 left-0.5 hidden text-brand-text peer-indeterminate:block"
-        />
-        <Check
-          aria-hidden
-          size={16}
-          strokeWidth={3}
-          className="pointer-events-none absolute top-0.5 left-0.5 hidden text-brand-text peer-checked:block"
-        />
+        {(checked || isPartly) && (
+          <Mark
+            aria-hidden
+            size={16}
+            strokeWidth={3}
+            className="pointer-events-none absolute top-0.5 left-0.5 text-brand-text"
+          />
+        )}
       </span>
       <span className="min-w-0">
         {label}

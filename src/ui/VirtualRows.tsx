@@ -5,6 +5,8 @@ interface VirtualRowsOptions {
   count: number;
   /** Height of a row in px, near enough: each one is measured when it is drawn. */
   estimate: number;
+  /** Rows drawn before and after those in sight. Fewer of them appear sooner. */
+  spare?: number;
 }
 
 /**
@@ -15,6 +17,7 @@ interface VirtualRowsOptions {
 export function useVirtualRows<Element extends HTMLElement>({
   count,
   estimate,
+  spare = 12,
 }: VirtualRowsOptions) {
   const list = useRef<Element>(null);
   const [offset, setOffset] = useState(0);
@@ -34,7 +37,7 @@ export function useVirtualRows<Element extends HTMLElement>({
     getScrollElement: scroller,
     estimateSize: () => estimate,
     scrollMargin: offset,
-    overscan: 12,
+    overscan: spare,
     initialRect: { width: 1024, height: 900 },
   });
   const rows = virtualizer.getVirtualItems();

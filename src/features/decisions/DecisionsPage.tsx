@@ -16,6 +16,7 @@ import { analysisStore } from "../ai/analysis/analysisStore";
 import { TitulaireScopeBanner } from "../household/TitulaireScopeBanner";
 import { AllocationTab } from "./allocation/AllocationTab";
 import { CompareTab } from "./compare/CompareTab";
+import { useCompareData } from "./compare/useCompareData";
 import { DiscoveryTab } from "./discovery/DiscoveryTab";
 import { type DecisionsQuery, readDecisionsQuery } from "./query";
 
@@ -73,7 +74,8 @@ function TabOfPositions({ tab, startsWithFavorites }: DecisionsQuery) {
     () => openPositionsOfActiveAccounts(allPositions, accounts),
     [allPositions, accounts],
   );
+  const compared = useCompareData(positions);
   if (tab === "decouverte") return <DiscoveryTab />;
   if (tab === "allocation") return <AllocationTab positions={positions} />;
-  return <CompareTab positions={positions} startsWithFavorites={startsWithFavorites} />;
+  return <CompareTab {...compared} startsWithFavorites={startsWithFavorites} />;
 }

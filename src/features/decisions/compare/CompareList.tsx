@@ -49,7 +49,7 @@ export function CompareList(props: CompareListProps) {
           return (
             line && (
               <CompareListRow
-                key={positionKey(line)}
+                key={index}
                 line={line}
                 columns={columns}
                 sorted={sorted}
@@ -87,7 +87,7 @@ const CompareListRow = memo(function CompareListRow({ sorted, ...row }: ListRowP
       }
       title={line.libelle || line.nom}
       value={compareCellText(figure, line, context)}
-      detail={line.horsPortefeuille ? <OutsideBadge line={line} /> : positionCaption(line)}
+      detail={line.horsPortefeuille ? <OutsideBadge /> : positionCaption(line)}
       valueDetail={compareCellText(second, line, context)}
       onOpen={() => openCompared(line)}
       action={<FavoriteStarButton {...row} />}

@@ -3,44 +3,34 @@ import { useCallback, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
-import { transactionStore } from "../../../core/journal/transactionStore";
-import { useFundamentals } from "../../../core/market/fundamentals";
 import { positionKey } from "../../../core/portfolio/lines";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { syntheticPositionWithoutQuote } from "../../../core/valuation/researchPositions";
-import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { Card } from "../../../ui/Card";
 import { EmptyState } from "../../../ui/EmptyState";
 import { SearchInput } from "../../../ui/SearchInput";
 import { useIsNarrowScreen } from "../../../ui/useIsNarrowScreen";
-import { analysisStore } from "../../ai/analysis/analysisStore";
-import { favoritesNotInPortfolio, favoriteTickerSet } from "../../ai/analysis/favorites";
-import { dividendGrowth } from "../../income/dividends";
-import { instrumentTypeOf } from "../research";
 import { CompareColumnPicker } from "./CompareColumnPicker";
 import { CHOSEN, CompareFilterChoices } from "./CompareFilterChoices";
 import { CompareList } from "./CompareList";
 import { CompareSideBySide } from "./CompareSideBySide";
 import { CompareTable } from "./CompareTable";
-import { type CompareContext, type CompareSort, sortByColumn, visibleColumns } from "./columns";
-import { type CompareFilters, type CompareSources, compareRows } from "./rows";
+import { type CompareSort, sortByColumn, visibleColumns } from "./columns";
+import { type CompareFilters, compareRows } from "./rows";
+import type { CompareData } from "./useCompareData";
 
 const TEXTS = "compareTab";
 
-interface CompareTabProps {
-  positions: readonly ValuedPosition[];
+interface CompareTabProps extends CompareData {
   startsWithFavorites: boolean;
 }
 
 const FIRST_SORT: CompareSort = { columnId: "valeurEUR", direction: "desc" };
 
 /** Everything that is held or followed, in one table with the columns that the user has chosen. */
-export function CompareTab({ positions, startsWithFavorites }: CompareTabProps) {
+export function CompareTab({ sources, context, startsWithFavorites }: CompareTabProps) {
   const { t } = useTranslation();
   const isNarrow = useIsNarrowScreen();
-  const sources = useCompareSources(positions);
-  const context = useCompareContext(sources);
   const { columns, changeColumns } = useCompareColumns();
   const { selectedKeys, select, clearSelection } = useSelection();
   const [isChoosingColumns, setIsChoosingColumns] = useState(false);
@@ -68,7 +58,7 @@ export function CompareTab({ positions, startsWithFavorites }: CompareTabProps) 
     setSort({ columnId, direction: isReversed ? "asc" : "desc" });
   };
 
-  if (positions.length === 0) return <NoPositions />;
+  if (sources.positions.length === 0) return <NoPositions />;
   const List = isNarrow ? CompareList : CompareTable;
   return (
     <div className="space-y-4">
@@ -150,28 +140,6 @@ function NoPositions() {
       }
     />
   );
-}
-
-function useCompareSources(positions: readonly ValuedPosition[]): CompareSources {
-  const pepites = useStore(analysisStore, (state) => state.pepites);
-  const tickers = useMemo(() => positions.map(({ ticker }) => ticker), [positions]);
-  const { data: fundamentals } = useFundamentals(tickers);
-  return useMemo(() => {
-    const nonHeldFavorites = favoritesNotInPortfolio(pepites, positions).map((favorite) => {
-      const { ticker, nom, secteur } = favorite;
-      const type = instrumentTypeOf({ ticker, secteur });
-      return syntheticPositionWithoutQuote({ ticker, nom, secteur, type });
-    });
-    const favorites = favoriteTickerSet(pepites, positions);
-    return { positions, nonHeldFavorites, favorites, fundamentals };
-  }, [positions, pepites, fundamentals]);
-}
-
-/** The journal is read once for all rows, and not again when the columns change. */
-function useCompareContext({ fundamentals }: CompareSources): CompareContext {
-  const journal = useStore(transactionStore, (state) => state.transactions);
-  const growth = useMemo(() => dividendGrowth(journal.values()), [journal]);
-  return useMemo(() => ({ fundamentals, dividendGrowth: growth }), [fundamentals, growth]);
 }
 
 function useCompareColumns() {

@@ -16,15 +16,26 @@ import {
 } from "./rowParts";
 
 /** Box and name stay in place while the other columns pass under them. */
-const PINNED_BOX = "sticky left-0 w-12 min-w-12 bg-card px-3 py-0";
-const PINNED_NAME = "sticky left-12 min-w-48 max-w-70 border-r border-border bg-card";
+const PINNED_BOX = "sticky left-0 w-12 bg-card px-3 py-0";
+const PINNED_NAME = "sticky left-12 border-r border-border bg-card";
+
+/** Of one width whatever rows are drawn: nothing moves while the list scrolls. */
+const FIGURE_PX = 144;
+const MIN_NAME_AND_BOX_PX = 256;
 
 export function CompareTable(props: CompareListProps) {
   const { rows, columns, context, favorites, selectedKeys, onSelect, sort, onSort } = props;
-  const virtual = useVirtualRows<HTMLTableSectionElement>({ count: rows.length, estimate: 57 });
+  const virtual = useVirtualRows<HTMLTableSectionElement>({
+    count: rows.length,
+    estimate: 49,
+    spare: 5,
+  });
   return (
     <div data-scroller className="max-h-[max(20rem,calc(100dvh-12rem))] overflow-auto">
-      <Table>
+      <Table
+        className="table-fixed"
+        style={{ minWidth: MIN_NAME_AND_BOX_PX + (columns.length - 1) * FIGURE_PX }}
+      >
         <TableHeader className="z-20">
           <td className={`${PINNED_BOX} z-20 pl-4`}>
             <SelectAll rows={rows} selectedKeys={selectedKeys} onSelect={onSelect} />
@@ -37,7 +48,7 @@ export function CompareTable(props: CompareListProps) {
               align={column.align}
               title={compareColumnHint(column)}
               onClick={() => onSort(column.id)}
-              className={column.id === "nom" ? `${PINNED_NAME} z-20` : undefined}
+              className={column.id === "nom" ? `${PINNED_NAME} z-20` : "w-36"}
             >
               {compareColumnLabel(column)}
             </SortableHeader>
@@ -49,8 +60,9 @@ export function CompareTable(props: CompareListProps) {
             const line = rows[index];
             return (
               line && (
+                // By its place: another order then changes texts instead of making all rows anew.
                 <CompareRow
-                  key={positionKey(line)}
+                  key={index}
                   ref={virtual.measure}
                   data-index={index}
                   line={line}
@@ -124,7 +136,7 @@ const CompareRow = memo(function CompareRow({ ref, "data-index": index, ...row }
         <span className="flex items-center gap-1">
           <FavoriteStarButton {...row} />
           <RowOpener onClick={open}>{name?.formatter(line, context)}</RowOpener>
-          <OutsideBadge line={line} />
+          {line.horsPortefeuille && <OutsideBadge />}
         </span>
       </Cell>
       {others.map((column) => (

@@ -61,7 +61,7 @@ export function FavoriteStarButton({ line, isFavorite }: CompareRowProps) {
   );
 }
 
-export function OutsideBadge({ line }: { line: ValuedPosition }) {
+export function OutsideBadge() {
   const { t } = useTranslation();
-  return line.horsPortefeuille ? <Badge>{t("compareTab.badgeOutOfPortfolio")}</Badge> : null;
+  return <Badge className="shrink-0">{t("compareTab.badgeOutOfPortfolio")}</Badge>;
 }

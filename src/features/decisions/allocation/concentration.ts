@@ -1,5 +1,6 @@
 import type { Account } from "../../../core/accounts/records";
 import { findAccount, isPeaTypeAccount, positionAccountId } from "../../../core/accounts/rules";
+import { normalizeTicker } from "../../../core/format/text";
 import { DEFAULT_CONCENTRATION_THRESHOLD } from "../../../core/settings/normalize";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { isSameCompany } from "../sameCompany";
@@ -43,14 +44,8 @@ export function computeConcentration(
   accounts: readonly Account[],
   threshold = DEFAULT_CONCENTRATION_THRESHOLD,
 ): ConcentrationLine[] {
-  const groups: ConcentratedPosition[][] = [];
-  for (const line of positions.filter(isCounted)) {
-    const group = groups.find(([first]) => first && isSameCompany(first, line));
-    if (group) group.push(line);
-    else groups.push([line]);
-  }
   const total = totalValue(positions);
-  return groups
+  return groupByCompany(positions.filter(isCounted))
     .map((group) => {
       const [first] = group;
       const valueEUR = totalValue(group);
@@ -65,6 +60,18 @@ export function computeConcentration(
     })
     .filter(({ pct }) => pct > threshold)
     .sort((a, b) => b.valueEUR - a.valueEUR);
+}
+
+function groupByCompany(positions: readonly ConcentratedPosition[]): ConcentratedPosition[][] {
+  const groupsByRoot = new Map<string, ConcentratedPosition[][]>();
+  for (const line of positions) {
+    const root = normalizeTicker(line.ticker);
+    const alike = groupsByRoot.get(root) ?? [];
+    const group = alike.find(([first]) => first && isSameCompany(first, line));
+    if (group) group.push(line);
+    else groupsByRoot.set(root, [...alike, [line]]);
+  }
+  return [...groupsByRoot.values()].flat();
 }
 
 function regimeShares(

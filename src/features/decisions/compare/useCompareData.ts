@@ -24,17 +24,20 @@ export function useCompareData(positions: readonly ValuedPosition[]): CompareDat
 
 function useCompareSources(positions: readonly ValuedPosition[]): CompareSources {
   const pepites = useStore(analysisStore, (state) => state.pepites);
-  const tickers = useMemo(() => positions.map(({ ticker }) => ticker), [positions]);
-  const { data: fundamentals } = useFundamentals(tickers);
-  return useMemo(() => {
+  const followed = useMemo(() => {
     const nonHeldFavorites = favoritesNotInPortfolio(pepites, positions).map((favorite) => {
       const { ticker, nom, secteur } = favorite;
       const type = instrumentTypeOf({ ticker, secteur });
       return syntheticPositionWithoutQuote({ ticker, nom, secteur, type });
     });
-    const favorites = favoriteTickerSet(pepites, positions);
-    return { positions, nonHeldFavorites, favorites, fundamentals };
-  }, [positions, pepites, fundamentals]);
+    return { positions, nonHeldFavorites, favorites: favoriteTickerSet(pepites, positions) };
+  }, [positions, pepites]);
+  const tickers = useMemo(
+    () => [...positions, ...followed.nonHeldFavorites].map(({ ticker }) => ticker),
+    [positions, followed],
+  );
+  const { data: fundamentals } = useFundamentals(tickers);
+  return useMemo(() => ({ ...followed, fundamentals }), [followed, fundamentals]);
 }
 
 /** The journal is read once for all rows, and not again when the columns change. */

@@ -267,7 +267,9 @@ function AddedDialog({ position, onClose }: AddedDialogProps) {
     return account && accountDisplayLabel(account);
   });
   const { nom, ticker, type, compte, compteId, quantite, prixRevient, devise, secteur } = position;
-  const account = t(`${TEXTS}.${compte === "PEA" ? "peaLabel" : "ctoLabel"}`);
+  const envelope = t(`${TEXTS}.${compte === "PEA" ? "peaLabel" : "ctoLabel"}`);
+  const hasOwnAccount = type === "METAL" || type === "CRYPTO";
+  const account = (hasOwnAccount && accountLabel) || envelope;
   const facts = [
     ["detailAccount", `${EMOJIS[compte]} ${accountLabel ?? account}`],
     ["detailType", type],

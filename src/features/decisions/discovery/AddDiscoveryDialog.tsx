@@ -1,11 +1,10 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
-import { formatNumber, formatQuantity } from "../../../core/format/numbers";
+import { formatNumber } from "../../../core/format/numbers";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
@@ -13,7 +12,6 @@ import { sectorLabel } from "../../../core/reference/sectors";
 import { useScopedAccounts } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { AmountInput } from "../../../ui/AmountInput";
-import { Button } from "../../../ui/Button";
 import { Checkbox } from "../../../ui/Checkbox";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Field } from "../../../ui/Field";
@@ -24,6 +22,7 @@ import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { hasEntries } from "../../positions/enterPurchase";
 import { JournalNotice } from "../../positions/JournalNotice";
+import { AddedDialog } from "./AddedDialog";
 import { addDiscovery } from "./addDiscovery";
 import {
   type AddDiscoveryForm,
@@ -31,6 +30,7 @@ import {
   costCurrency,
   type Destination,
   destinationsOf,
+  ENVELOPE_EMOJIS,
   eligibilityOf,
   firstDestination,
   matchingAccounts,
@@ -39,8 +39,6 @@ import {
 } from "./addDiscoveryForm";
 
 const TEXTS = "addDiscovery";
-
-const EMOJIS = { PEA: "📊", CTO: "💼" } as const;
 
 interface AddDiscoveryDialogProps {
   /** The instrument as it was researched. */
@@ -207,8 +205,8 @@ function DestinationChoice({ found, value, onChange }: DestinationChoiceProps) {
           if (chosen) onChange(chosen);
         }}
         options={[
-          { value: "PEA", label: `${EMOJIS.PEA} ${t(`${TEXTS}.peaLabel`)}` },
-          { value: "CTO", label: `${EMOJIS.CTO} ${t(`${TEXTS}.ctoLabel`)}` },
+          { value: "PEA", label: `${ENVELOPE_EMOJIS.PEA} ${t(`${TEXTS}.peaLabel`)}` },
+          { value: "CTO", label: `${ENVELOPE_EMOJIS.CTO} ${t(`${TEXTS}.ctoLabel`)}` },
         ]}
       />
     </div>
@@ -251,65 +249,4 @@ function JournalNoticeOf({ account }: { account: Account }) {
   const journal = useStore(transactionStore, (state) => state.transactions);
   const isJournalFed = useMemo(() => hasEntries(journal, account.id), [journal, account.id]);
   return isJournalFed ? <JournalNotice /> : null;
-}
-
-interface AddedDialogProps {
-  position: Position;
-  onClose: () => void;
-}
-
-function AddedDialog({ position, onClose }: AddedDialogProps) {
-  const { t } = useTranslation();
-  const navigate = useNavigate();
-  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
-  const accountLabel = useStore(portfolioStore, ({ accounts }) => {
-    const account = accounts.find(({ id }) => id === position.compteId);
-    return account && accountDisplayLabel(account);
-  });
-  const { nom, ticker, type, compte, compteId, quantite, prixRevient, devise, secteur } = position;
-  const envelope = t(`${TEXTS}.${compte === "PEA" ? "peaLabel" : "ctoLabel"}`);
-  const hasOwnAccount = type === "METAL" || type === "CRYPTO";
-  const account = (hasOwnAccount && accountLabel) || envelope;
-  const facts = [
-    ["detailAccount", `${EMOJIS[compte]} ${accountLabel ?? account}`],
-    ["detailType", type],
-    ["quantity", formatQuantity(quantite)],
-    ["detailCostBasis", `${formatNumber(prixRevient)} ${devise}`],
-    ["detailSector", secteur && sectorLabel(secteur, customSectors)],
-  ];
-  return (
-    <DialogFrame
-      open
-      onClose={onClose}
-      title={t(`${TEXTS}.addedTitle`)}
-      description={t(`${TEXTS}.addedDesc`, { nom, ticker, account })}
-      footer={
-        <>
-          <Button onClick={onClose}>{t(`${TEXTS}.continueExploring`)}</Button>
-          <Button
-            variant="primary"
-            onClick={() => {
-              onClose();
-              navigate(`/comptes/${compteId}`);
-            }}
-          >
-            {t(`${TEXTS}.viewIn`, { account })}
-          </Button>
-        </>
-      }
-    >
-      <h3 className="font-semibold">{t(`${TEXTS}.recap`)}</h3>
-      <dl className="mt-2 grid grid-cols-2 gap-3">
-        {facts
-          .filter(([, value]) => value)
-          .map(([key, value]) => (
-            <div key={key}>
-              <dt className="text-sm text-muted">{t(`${TEXTS}.${key}`)}</dt>
-              <dd className="font-semibold tabular-nums">{value}</dd>
-            </div>
-          ))}
-      </dl>
-      <p className="mt-4 text-sm text-muted">{t(`${TEXTS}.editHint`, { account })}</p>
-    </DialogFrame>
-  );
 }

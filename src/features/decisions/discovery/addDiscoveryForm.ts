@@ -8,6 +8,8 @@ import { i18n } from "../../../i18n/i18n";
 
 const TEXTS = "addDiscovery";
 
+export const ENVELOPE_EMOJIS: Record<Envelope, string> = { PEA: "📊", CTO: "💼" };
+
 /** A kind of account that may hold the instrument. The first type is the one to open if there is none. */
 export interface Destination {
   envelope: Envelope;

@@ -3,7 +3,7 @@ import { request, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { sampleRoutes } from "./sample/routes";
 import { withSecret } from "./secret";
 import { createRelay } from "./server";
@@ -82,6 +82,44 @@ test("a document comes back as it was sent, and leaves no draft behind", async (
   expect(readdirSync(documents).sort()).toEqual(["portfolio.json", "settings.json"]);
   await call("/api/storage/portfolio", { method: "DELETE" });
   expect((await call("/api/storage/portfolio")).text).toBe("null");
+});
+
+describe("documents that change together", () => {
+  const kept = join(folder, "kept");
+  const files = () => readdirSync(kept).sort();
+  const read = (key: string, routes = storageRoutes(kept)) =>
+    routes["GET /storage/:key"]?.({ params: { key } } as never);
+
+  test("are all written and all removed by one request", async () => {
+    const put = (body: unknown) => storageRoutes(kept)["POST /storage"]?.({ body } as never);
+    await put({ portfolio: { a: 1 }, transactions: [1] });
+    await put({ portfolio: { a: 2 }, transactions: null, usage: [] });
+    expect(files()).toEqual(["portfolio.json", "usage.json"]);
+    expect(await read("portfolio")).toEqual({ a: 2 });
+    await expect(put({ usage: [1], "../secret": 1 })).rejects.toThrow("inconnu");
+    expect(await read("usage")).toEqual([]);
+  });
+
+  test("are finished at the next start once they were noted, and forgotten before", async () => {
+    writeFileSync(join(kept, "portfolio.json.1.tmp"), '{"a":3}');
+    writeFileSync(join(kept, "usage.json.2.tmp"), "[9]");
+    const change = { portfolio: "portfolio.json.1.tmp", wealth_items: "gone.tmp", usage: null };
+    writeFileSync(join(kept, "change.json"), JSON.stringify(change));
+    expect(await read("portfolio")).toEqual({ a: 3 });
+    expect(files()).toEqual(["portfolio.json"]);
+    writeFileSync(join(kept, "portfolio.json.3.tmp"), '{"a":');
+    expect(await read("portfolio")).toEqual({ a: 3 });
+    expect(files()).toEqual(["portfolio.json"]);
+  });
+
+  test("two saves of one moment leave the later one", async () => {
+    const routes = storageRoutes(kept);
+    const save = (body: unknown) =>
+      routes["POST /storage/:key"]?.({ params: { key: "usage" }, body } as never);
+    await Promise.all(Array.from({ length: 20 }, (_, rank) => save([rank])));
+    expect(await read("usage", routes)).toEqual([19]);
+    expect(files()).toEqual(["portfolio.json", "usage.json"]);
+  });
 });
 
 test.each([

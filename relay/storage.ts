@@ -1,9 +1,16 @@
-import { mkdir, open, readFile, rename, rm } from "node:fs/promises";
-import { join } from "node:path";
-import { type StorageKey, VAULT_DATA_KEYS } from "../src/core/storage/keys";
-import { HttpError, type Routes } from "./router";
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import { mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { DATA_KEYS } from "../src/core/storage/register";
+import { HttpError, isRecord, type Routes } from "./router";
 
-const KEYS = new Set<string>([...VAULT_DATA_KEYS, "vault"] satisfies StorageKey[]);
+const KEYS = new Set<string>([...DATA_KEYS, "vault"]);
+/** The drafts of a change that is under way, by document; null for one that goes. */
+type Change = Record<string, string | null>;
+
+const CHANGE_FILE = "change.json";
+const DRAFT_ENDING = ".tmp";
 
 /** The desktop's documents: one JSON file each, replaced whole or not at all. */
 export function storageRoutes(folder: string): Routes {
@@ -13,32 +20,106 @@ export function storageRoutes(folder: string): Routes {
     return join(folder, `${key}.json`);
   };
 
-  return {
-    "GET /storage/:key": async ({ params }) => {
-      try {
-        return JSON.parse(await readFile(fileOf(params.key), "utf8"));
-      } catch (error) {
-        if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
-        throw error;
+  // One job after the other: a reader never meets half of a change, nor two writers each other.
+  let lastJob: Promise<unknown> = Promise.resolve();
+  let isStarted = false;
+  function inTurn<T>(job: () => Promise<T>): Promise<T> {
+    const turn = lastJob.then(async () => {
+      if (!isStarted) await finishInterrupted();
+      isStarted = true;
+      return job();
+    });
+    lastJob = turn.catch(() => {});
+    return turn;
+  }
+
+  /** The new file beside the old one; a power cut must leave the one or the other. */
+  async function writeDraft(file: string, value: unknown): Promise<string> {
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    const draft = `${file}.${randomUUID()}${DRAFT_ENDING}`;
+    const handle = await open(draft, "w", 0o600);
+    try {
+      await handle.writeFile(JSON.stringify(value));
+      await handle.sync();
+    } finally {
+      await handle.close();
+    }
+    return draft;
+  }
+
+  async function write(file: string, value: unknown): Promise<void> {
+    await rename(await writeDraft(file, value), file);
+  }
+
+  /**
+   * Drafts of all documents come first: a full disk then changes nothing. From the moment at
+   * which the change is noted only names remain to be changed, by this run or the next.
+   */
+  async function writeTogether(documents: Record<string, unknown>): Promise<void> {
+    const change: Change = {};
+    try {
+      for (const [key, value] of Object.entries(documents)) {
+        change[key] = value === null ? null : basename(await writeDraft(fileOf(key), value));
       }
+      await write(join(folder, CHANGE_FILE), change);
+    } catch (error) {
+      await removeDrafts();
+      throw error;
+    }
+    await carryOut(change);
+  }
+
+  async function carryOut(change: Change): Promise<void> {
+    for (const [key, draft] of Object.entries(change)) {
+      if (draft === null) await rm(fileOf(key), { force: true });
+      else if (existsSync(join(folder, draft))) await rename(join(folder, draft), fileOf(key));
+    }
+    await rm(join(folder, CHANGE_FILE), { force: true });
+  }
+
+  async function removeDrafts(): Promise<void> {
+    for (const name of await readdir(folder)) {
+      if (name.endsWith(DRAFT_ENDING)) await rm(join(folder, name), { force: true });
+    }
+  }
+
+  async function finishInterrupted(): Promise<void> {
+    if (!existsSync(folder)) return;
+    const noted = await readJson(join(folder, CHANGE_FILE));
+    if (noted) await carryOut(noted as Change);
+    await removeDrafts();
+  }
+
+  return {
+    "GET /storage/:key": ({ params }) => {
+      const file = fileOf(params.key);
+      return inTurn(() => readJson(file));
     },
     "POST /storage/:key": async ({ params, body }) => {
       const file = fileOf(params.key);
-      await mkdir(folder, { recursive: true, mode: 0o700 });
-      const draft = `${file}.${process.pid}.${Date.now()}.tmp`;
-      const handle = await open(draft, "w", 0o600);
-      try {
-        await handle.writeFile(JSON.stringify(body ?? null));
-        await handle.sync(); // a power cut must leave the old file or the new one
-      } finally {
-        await handle.close();
-      }
-      await rename(draft, file);
+      await inTurn(() => write(file, body));
       return { ok: true };
     },
     "DELETE /storage/:key": async ({ params }) => {
-      await rm(fileOf(params.key), { force: true });
+      const file = fileOf(params.key);
+      await inTurn(() => rm(file, { force: true }));
+      return { ok: true };
+    },
+    /** Several documents by key, all or none; null removes one. */
+    "POST /storage": async ({ body }) => {
+      if (!isRecord(body)) throw new HttpError(400, "Des documents par nom sont attendus.");
+      for (const key of Object.keys(body)) fileOf(key);
+      await inTurn(() => writeTogether(body));
       return { ok: true };
     },
   };
+}
+
+async function readJson(file: string): Promise<unknown> {
+  try {
+    return JSON.parse(await readFile(file, "utf8"));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
+    throw error;
+  }
 }

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { buy, cash } from "../../testing/entries";
 import { transactionStore } from "../journal/transactionStore";
 import type { Position } from "../portfolio/records";
+import { createDocumentLife } from "../storage/documentLife";
 import { liabilitiesStore } from "../wealth/liabilitiesStore";
 import { wealthStore } from "../wealth/wealthStore";
 import { type AccountsState, createAccountActions } from "./accountActions";
@@ -25,6 +26,16 @@ vi.mock("../storage/storage", () => {
       save: async (key: string, value: unknown) => {
         reach(key);
         disk.documents.set(key, structuredClone(value));
+      },
+      change: async (
+        keys: string[],
+        prepare: () => Map<string, unknown> | null,
+        written: () => void,
+      ) => {
+        for (const key of keys) reach(key);
+        const documents = prepare();
+        for (const [key, value] of documents ?? []) disk.documents.set(key, structuredClone(value));
+        if (documents) written();
       },
       onForeignChange: () => () => {},
     },
@@ -79,18 +90,26 @@ function setUp(initial: Partial<AccountsState> = {}) {
     apportsNets: { ...EMPTY_CASH },
     ...initial,
   };
-  const savePortfolio = vi.fn(async () => {});
+  const savePortfolio = vi.fn();
   const set = (patch: Partial<AccountsState>) => {
     state = { ...state, ...patch };
   };
+  const portfolio = createDocumentLife<AccountsState>({
+    key: "portfolio",
+    name: "test",
+    read: () => ({ data: {} }),
+    write: (data) => {
+      savePortfolio();
+      return data;
+    },
+    memory: { current: () => state, take: set, wasRead: () => true },
+  });
   const actions = createAccountActions({
     get: () => state,
     set,
     whenLoaded: async () => {},
-    changePortfolio: async (patch) => {
-      set(patch);
-      await savePortfolio();
-    },
+    changePortfolio: portfolio.change,
+    changingPortfolio: portfolio.changing,
   });
   const accountOf = (id: string) => state.accounts.find((candidate) => candidate.id === id);
   return { actions, savePortfolio, accountOf, state: () => state };

@@ -1,8 +1,14 @@
 import { newId } from "../format/newId";
+import type { Refusal } from "../format/refusal";
 import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import type { Transaction } from "../journal/records";
-import { transactionStore } from "../journal/transactionStore";
-import type { AccountActionContext } from "./actionContext";
+import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
+import { changeTogether } from "../storage/changeTogether";
+import {
+  type AccountActionContext,
+  type AccountsState,
+  changeUnlessRefused,
+} from "./actionContext";
 import { type AccountAmounts, withAccount, withAmounts, withField } from "./changedAccounts";
 import {
   type AccountChanges,
@@ -67,32 +73,35 @@ export async function loadJournal(): Promise<Transaction[]> {
   return [...transactions.values()];
 }
 
+function deletionRefusal(
+  { positions }: AccountsState,
+  entries: Iterable<Transaction>,
+  id: string,
+  force: boolean,
+): Refusal | undefined {
+  const positionCount = positionsOfAccount(positions, id).length;
+  const entryCount = [...entries].filter((entry) => entry.accountId === id).length;
+  if (envelopeOfDefaultAccount(id) && positionCount + entryCount > 0) {
+    return refuse("defaultAccountNotEmpty");
+  }
+  if (force) return undefined;
+  if (positionCount > 0) return refuse("accountHasPositions", { count: positionCount });
+  return entryCount > 0 ? refuse("accountLinkedTx", { count: entryCount }) : undefined;
+}
+
 export function createAccountActions(context: AccountActionContext): AccountActions {
-  const { get, whenLoaded, changePortfolio } = context;
+  const { get, whenLoaded, changePortfolio, changingPortfolio } = context;
 
-  async function writeAccount(id: string, change: (account: Account) => Account): Promise<void> {
-    await changePortfolio({ accounts: withAccount(get().accounts, id, change) });
-  }
+  const changeAccount = (id: string, change: (account: Account) => Account) =>
+    changePortfolio(({ accounts }) => ({ accounts: withAccount(accounts, id, change) }));
 
-  async function changeAccount(id: string, change: (account: Account) => Account): Promise<void> {
-    await whenLoaded();
-    await writeAccount(id, change);
-  }
-
-  async function changeAmounts(id: string, amounts: AccountAmounts): Promise<void> {
-    await whenLoaded();
-    await changePortfolio(withAmounts(get(), id, amounts));
-  }
+  const changeAmounts = (id: string, amounts: AccountAmounts) =>
+    changePortfolio((state) => withAmounts(state, id, amounts));
 
   return {
     ...createTitulaireActions(context),
 
     addAccount: async ({ type, label, currency, ownerId = DEFAULT_TITULAIRE_ID, broker }) => {
-      await whenLoaded();
-      if (isUniquePerHolder(type) && hasActive(get(), type, ownerId)) {
-        const key = type === "pea" ? "peaUnicity" : "peaPmeUnicity";
-        return refuse(key, { nom: storedNameOf(get(), ownerId) });
-      }
       const account: Account = {
         id: newId("account"),
         type,
@@ -103,10 +112,15 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         createdAt: new Date().toISOString(),
         ownerId,
       };
-      await changePortfolio({
-        accounts: [...get().accounts, withField(account, "broker", broker?.trim() || undefined)],
+      const added = withField(account, "broker", broker?.trim() || undefined);
+      const outcome = await changeUnlessRefused(context, (state) => {
+        if (isUniquePerHolder(type) && hasActive(state, type, ownerId)) {
+          const key = type === "pea" ? "peaUnicity" : "peaPmeUnicity";
+          return refuse(key, { nom: storedNameOf(state, ownerId) });
+        }
+        return { accounts: [...state.accounts, added] };
       });
-      return { ok: true, id: account.id };
+      return outcome.ok ? { ok: true, id: added.id } : outcome;
     },
 
     editAccount: async (id, changes) => {
@@ -114,10 +128,14 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       const { type } = changes;
       const isConversion = type !== undefined && type !== findAccount(get().accounts, id)?.type;
       const journal = isConversion && isUniquePerHolder(type) ? await loadJournal() : [];
-      const edited = editedAccount(get(), journal, id, changes);
-      if (!edited.ok) return edited;
-      await writeAccount(id, () => edited.account);
-      return { ok: true };
+      const refusals: AccountRefusal[] = [];
+      await changePortfolio((state) => {
+        const edited = editedAccount(state, journal, id, changes);
+        if (edited.ok) return { accounts: withAccount(state.accounts, id, () => edited.account) };
+        refusals.push(edited);
+        return null;
+      });
+      return refusals[0] ?? { ok: true };
     },
 
     setAccountBroker: (id, broker) =>
@@ -142,7 +160,6 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       ),
 
     archiveAccount: async (id) => {
-      await whenLoaded();
       const journal = await loadJournal();
       const archivedAt = new Date().toISOString();
       // An archived account no longer follows the journal: it keeps the figures last shown.
@@ -152,10 +169,13 @@ export function createAccountActions(context: AccountActionContext): AccountActi
             apportsNets: computeNetContributions(journal, id),
           }
         : {};
-      const changed = withAmounts(get(), id, amounts);
-      await changePortfolio({
-        ...changed,
-        accounts: withAccount(changed.accounts, id, (account) => ({ ...account, archivedAt })),
+      await changePortfolio((state) => {
+        const changed = withAmounts(state, id, amounts);
+        const accounts = withAccount(changed.accounts, id, (account) => ({
+          ...account,
+          archivedAt,
+        }));
+        return { ...changed, accounts };
       });
     },
 
@@ -166,25 +186,26 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     setAccountApportsNets: (id, amountEur) => changeAmounts(id, { apportsNets: amountEur }),
 
     deleteAccount: async (id, force = false) => {
-      await whenLoaded();
-      const journal = await loadJournal();
-      const positionCount = positionsOfAccount(get().positions, id).length;
-      const entryCount = journal.filter((entry) => entry.accountId === id).length;
-      if (envelopeOfDefaultAccount(id) && positionCount + entryCount > 0) {
-        return refuse("defaultAccountNotEmpty");
-      }
-      if (!force && positionCount > 0)
-        return refuse("accountHasPositions", { count: positionCount });
-      if (!force && entryCount > 0) return refuse("accountLinkedTx", { count: entryCount });
-      if (entryCount > 0) await transactionStore.getState().clearAllForAccount(id);
-      // Cash left in the maps would bring a default account back at the next load.
-      const amounts = withAmounts(get(), id, { liquidites: 0, apportsNets: 0 });
-      await changePortfolio({
-        ...amounts,
-        positions: get().positions.filter((position) => positionAccountId(position) !== id),
-        accounts: amounts.accounts.filter((account) => account.id !== id),
-      });
-      return { ok: true };
+      await loadJournal(); // says in words of its own that it can't be judged
+      const refusals: Refusal[] = [];
+      await changeTogether([
+        transactionStore.changing(({ transactions, unreadable }) => {
+          const refusal = deletionRefusal(get(), transactions.values(), id, force);
+          if (refusal) refusals.push(refusal);
+          return refusal ? null : withoutAccountEntries({ transactions, unreadable }, id);
+        }),
+        changingPortfolio((state) => {
+          if (refusals.length > 0) return null;
+          // Cash left in the maps would bring a default account back at the next load.
+          const amounts = withAmounts(state, id, { liquidites: 0, apportsNets: 0 });
+          return {
+            ...amounts,
+            positions: state.positions.filter((position) => positionAccountId(position) !== id),
+            accounts: amounts.accounts.filter((account) => account.id !== id),
+          };
+        }),
+      ]);
+      return refusals[0] ?? { ok: true };
     },
   };
 }

@@ -1,4 +1,6 @@
+import type { Refusal } from "../format/refusal";
 import type { Position } from "../portfolio/records";
+import type { DocumentChange } from "../storage/changeTogether";
 import type { Account, CashByEnvelope, Titulaire } from "./records";
 
 /** What the account actions read and change of the portfolio store. */
@@ -17,6 +19,30 @@ export interface AccountActionContext {
   set: (patch: Partial<AccountsState>) => void;
   /** Waits for a running load; raises when the portfolio document couldn't be loaded. */
   whenLoaded: () => Promise<void>;
-  /** Makes a change and writes the document. When the write fails the change is taken back and this raises. */
-  changePortfolio: (patch: Partial<AccountsState>) => Promise<void>;
+  /**
+   * Changes the portfolio document: the update gets the state as it is once earlier changes
+   * are written. Memory follows when the write succeeded; else this raises.
+   */
+  changePortfolio: (
+    update: (state: AccountsState) => Partial<AccountsState> | null,
+  ) => Promise<void>;
+  /** The same as a part of a larger change: see `changeTogether`. */
+  changingPortfolio: (
+    update: (state: AccountsState) => Partial<AccountsState> | null,
+  ) => DocumentChange;
+}
+
+/** Judges and changes in one step, so that nothing comes between the two. */
+export async function changeUnlessRefused(
+  { changePortfolio }: Pick<AccountActionContext, "changePortfolio">,
+  decide: (state: AccountsState) => Refusal | Partial<AccountsState>,
+): Promise<{ ok: true } | Refusal> {
+  const refusals: Refusal[] = [];
+  await changePortfolio((state) => {
+    const decision = decide(state);
+    if (!("ok" in decision)) return decision;
+    refusals.push(decision);
+    return null;
+  });
+  return refusals[0] ?? { ok: true };
 }

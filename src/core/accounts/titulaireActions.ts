@@ -1,7 +1,7 @@
 import { newId } from "../format/newId";
 import { liabilitiesStore } from "../wealth/liabilitiesStore";
 import { wealthStore } from "../wealth/wealthStore";
-import type { AccountActionContext } from "./actionContext";
+import { type AccountActionContext, changeUnlessRefused } from "./actionContext";
 import {
   type AccountActionResult,
   ALL_TITULAIRES,
@@ -31,39 +31,38 @@ async function loadOwnedItems(): Promise<{ ownerId?: string | undefined }[]> {
 }
 
 export function createTitulaireActions(context: AccountActionContext): TitulaireActions {
-  const { get, set, whenLoaded, changePortfolio } = context;
+  const { get, set } = context;
 
   return {
     addTitulaire: async (name) => {
-      await whenLoaded();
       const nom = name.trim();
       if (!nom) return refuse("ownerNameEmpty");
-      const { titulaires } = get();
-      const isTaken = titulaires.some(
-        (titulaire) => titulaire.nom.trim().toLowerCase() === nom.toLowerCase(),
-      );
-      if (isTaken) return refuse("ownerNameExists", { label: nom });
-      const titulaire: Titulaire = {
+      const added: Titulaire = {
         id: newId("titulaire"),
         nom,
         createdAt: new Date().toISOString(),
       };
-      await changePortfolio({ titulaires: [...titulaires, titulaire] });
-      return { ok: true, id: titulaire.id };
+      const outcome = await changeUnlessRefused(context, ({ titulaires }) => {
+        const isTaken = titulaires.some(
+          (titulaire) => titulaire.nom.trim().toLowerCase() === nom.toLowerCase(),
+        );
+        if (isTaken) return refuse("ownerNameExists", { label: nom });
+        return { titulaires: [...titulaires, added] };
+      });
+      return outcome.ok ? { ok: true, id: added.id } : outcome;
     },
 
     renameTitulaire: async (id, name) => {
-      await whenLoaded();
       const nom = name.trim();
       if (!nom) return refuse("ownerNameEmpty");
-      const { titulaires } = get();
-      if (!titulaires.some((titulaire) => titulaire.id === id)) return refuse("ownerNotFound");
-      await changePortfolio({
-        titulaires: titulaires.map((titulaire) =>
-          titulaire.id === id ? { ...titulaire, nom } : titulaire,
-        ),
+      return changeUnlessRefused(context, ({ titulaires }) => {
+        if (!titulaires.some((titulaire) => titulaire.id === id)) return refuse("ownerNotFound");
+        return {
+          titulaires: titulaires.map((titulaire) =>
+            titulaire.id === id ? { ...titulaire, nom } : titulaire,
+          ),
+        };
       });
-      return { ok: true };
     },
 
     deleteTitulaire: async (id) => {
@@ -73,19 +72,18 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
           error: "Le titulaire « Moi » ne peut pas être supprimé (titulaire par défaut).",
         };
       }
-      await whenLoaded();
       const ownedItems = await loadOwnedItems();
-      const { accounts, titulaires, activeTitulaireId } = get();
-      if (!titulaires.some((titulaire) => titulaire.id === id)) return refuse("ownerNotFound");
-      const count =
-        accountsOfOwner(accounts, titulaires, id).length +
-        ownedItems.filter((item) => itemOwnerId(item, titulaires) === id).length;
-      if (count > 0) return refuse("ownerHasAccounts", { count });
-      await changePortfolio({
-        titulaires: titulaires.filter((titulaire) => titulaire.id !== id),
-        activeTitulaireId: activeTitulaireId === id ? ALL_TITULAIRES : activeTitulaireId,
+      return changeUnlessRefused(context, ({ accounts, titulaires, activeTitulaireId }) => {
+        if (!titulaires.some((titulaire) => titulaire.id === id)) return refuse("ownerNotFound");
+        const count =
+          accountsOfOwner(accounts, titulaires, id).length +
+          ownedItems.filter((item) => itemOwnerId(item, titulaires) === id).length;
+        if (count > 0) return refuse("ownerHasAccounts", { count });
+        return {
+          titulaires: titulaires.filter((titulaire) => titulaire.id !== id),
+          activeTitulaireId: activeTitulaireId === id ? ALL_TITULAIRES : activeTitulaireId,
+        };
       });
-      return { ok: true };
     },
 
     setActiveTitulaire: (id) => {

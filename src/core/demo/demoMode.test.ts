@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { switchLanguage } from "../../i18n/i18n";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy } from "../../testing/entries";
@@ -6,8 +6,8 @@ import { computeAccountCash, computeFifoState } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import { portfolioStore } from "../portfolio/portfolioStore";
 import { dialogStore } from "../requests/dialogs";
-import { keeperOf } from "../storage/keepers";
 import { storage } from "../storage/storage";
+import { liabilitiesStore } from "../wealth/liabilitiesStore";
 import { wealthStore } from "../wealth/wealthStore";
 import { DEMO_CASH, DEMO_TRANSACTIONS } from "./demoSet";
 
@@ -35,7 +35,7 @@ beforeEach(async () => {
   await wealthStore.getState().clearAll();
   const savings = { label: "Livret", category: "savings", value: 7, devise: "EUR" } as const;
   await wealthStore.getState().addWealthItem(savings);
-  await keeperOf("liabilities")?.clearAll();
+  await liabilitiesStore.getState().clearAll();
 });
 
 afterEach(() => vi.restoreAllMocks());
@@ -58,7 +58,7 @@ test("everything of the user's comes back, and what he did in the demonstration 
     "PEA (démo)",
     "Compte-Titres (démo)",
   ]);
-  expect(stored("projection_scenarios")).toEqual([]);
+  expect(stored("projection_scenarios")).toBeNull();
   await switchLanguage("en");
   portfolio().relocalizeDemoAccounts();
   expect(portfolio().accounts[1]?.label).toBe("Securities account (demo)");
@@ -77,65 +77,45 @@ test("everything of the user's comes back, and what he did in the demonstration 
   expect(isCopyKept()).toBe(false);
 });
 
-test("without room for the copy nothing is touched", async () => {
-  const save = storage.save;
-  vi.spyOn(storage, "save").mockImplementation((key, value) =>
-    key === "pre_demo_backup" ? Promise.reject(new Error("full")) : save(key, value),
-  );
-  await portfolio().enterDemoMode();
-  expect([portfolio().isDemoMode, tickers(), entryIds()]).toEqual([false, ["MC.PA"], ["own"]]);
-  expect(dialogStore.getState().current?.title).toBe("Mode démo annulé");
-  expect(isCopyKept()).toBe(false);
-});
+function refuseWriting(name: string) {
+  const { setItem } = local;
+  return vi.spyOn(local, "setItem").mockImplementation((key, value) => {
+    if (key === `kvn:${name}`) throw new Error("full");
+    setItem.call(local, key, value);
+  });
+}
 
-describe("after a return that failed in part", () => {
-  beforeEach(async () => {
+test.each(["pre_demo_backup", "transactions", "portfolio"])(
+  "without room for %s nothing is touched",
+  async (name) => {
+    refuseWriting(name);
     await portfolio().enterDemoMode();
-    const save = storage.save;
-    const spy = vi
-      .spyOn(storage, "save")
-      .mockImplementation((key, value) =>
-        key === "transactions" ? Promise.reject(new Error("busy")) : save(key, value),
-      );
-    await portfolio().exitDemoMode();
-    spy.mockRestore();
-  });
-
-  test("the copy stays and says what remains", () => {
-    expect(portfolio().isDemoMode).toBe(false);
-    expect(dialogStore.getState().current?.title).toBe("Restauration incomplète");
-    expect(stored("pre_demo_backup").remainingSteps).toEqual(["transactions"]);
-  });
-
-  test("the next start brings back that part alone", async () => {
-    await portfolio().importPortfolio([]);
-    await portfolio().bootExitDemoIfPersisted();
-    expect(tickers()).toEqual([]);
-    expect(entryIds()).toEqual(["own"]);
+    expect([portfolio().isDemoMode, tickers(), entryIds()]).toEqual([false, ["MC.PA"], ["own"]]);
+    expect(dialogStore.getState().current?.title).toBe("Mode démo annulé");
     expect(isCopyKept()).toBe(false);
-  });
+  },
+);
 
-  test("a new demonstration first finishes the return, then keeps that state aside", async () => {
-    await portfolio().enterDemoMode();
-    expect(stored("pre_demo_backup").transactions).toMatchObject([{ id: "own" }]);
-    await portfolio().exitDemoMode();
-    expect(entryIds()).toEqual(["own"]);
-  });
-});
-
-test("a start in the middle of an entry gives everything back", async () => {
+test("a return that fails leaves the demonstration in place, says so, and can be tried again", async () => {
   await portfolio().enterDemoMode();
-  portfolioStore.setState({ isDemoMode: false }); // the document was not written yet
-  await portfolio().bootExitDemoIfPersisted();
-  expect([tickers(), entryIds()]).toEqual([["MC.PA"], ["own"]]);
-});
-
-test("a copy that can't be deleted is never restored over later work", async () => {
-  await portfolio().enterDemoMode();
-  vi.spyOn(storage, "clear").mockResolvedValue();
+  const refusal = refuseWriting("transactions");
   await portfolio().exitDemoMode();
-  expect(isCopyKept()).toBe(true);
-  await portfolio().importPortfolio([]);
+  expect([portfolio().isDemoMode, tickers().length, isCopyKept()]).toEqual([true, 8, true]);
+  expect(dialogStore.getState().current?.title).toBe("Restauration incomplète");
+  refusal.mockRestore();
   await portfolio().bootExitDemoIfPersisted();
-  expect(tickers()).toEqual([]);
+  expect([tickers(), entryIds(), isCopyKept()]).toEqual([["MC.PA"], ["own"], false]);
+});
+
+test("a return that an earlier version left half-way is finished, and only that", async () => {
+  await portfolio().enterDemoMode();
+  const copy = { ...stored("pre_demo_backup"), remainingSteps: ["transactions"] };
+  await portfolio().exitDemoMode();
+  await portfolio().importPortfolio([]);
+  await transactionStore.getState().clearAll();
+  await storage.save("pre_demo_backup", copy);
+  await portfolio().enterDemoMode();
+  expect(stored("pre_demo_backup").transactions).toMatchObject([{ id: "own" }]);
+  await portfolio().exitDemoMode();
+  expect([tickers(), entryIds()]).toEqual([[], ["own"]]);
 });

@@ -3,15 +3,19 @@ import type { Account, CashByEnvelope, Titulaire } from "../accounts/records";
 import { ALL_TITULAIRES } from "../accounts/records";
 import { ACCOUNT_TYPE_I18N_KEYS, defaultTitulaires } from "../accounts/rules";
 import { recordError } from "../errors/journal";
+import { newId } from "../format/newId";
 import type { FxRates, Quote } from "../market/records";
 import type { Position } from "../portfolio/records";
 import { FX_SNAPSHOT } from "../reference/currencies";
 import type { Sector } from "../reference/sectors";
 import { openAlert } from "../requests/dialogs";
-import type { DocumentKeeper } from "../storage/keepers";
+import { isRecord } from "../settings/storedValues";
+import { changeTogether, type DocumentChange } from "../storage/changeTogether";
+import { replacingDocument } from "../storage/keepers";
 import type { DataKey } from "../storage/keys";
-import { liabilitiesStore } from "../wealth/liabilitiesStore";
-import { wealthStore } from "../wealth/wealthStore";
+import { DATA_KEYS, DOCUMENTS } from "../storage/register";
+import { storage } from "../storage/storage";
+import type { Liability, WealthItem } from "../wealth/records";
 import {
   DEMO_ACCOUNTS,
   DEMO_CASH,
@@ -22,14 +26,7 @@ import {
   DEMO_TRANSACTIONS,
   DEMO_WEALTH_ITEMS,
 } from "./demoSet";
-import {
-  discardKeptAside,
-  documentKeeper,
-  keepAside,
-  loadKeptAside,
-  noteRemainingSteps,
-  type PreDemoSnapshot,
-} from "./keptAside";
+import { loadKeptAside, type PreDemoSnapshot } from "./keptAside";
 
 /** What demonstration mode reads and changes of the portfolio store. */
 export interface DemoState {
@@ -53,8 +50,8 @@ export interface DemoContext {
   set: (patch: Partial<DemoState>) => void;
   /** Waits for a running load; raises when the portfolio document couldn't be loaded. */
   whenLoaded: () => Promise<void>;
-  /** Writes the document from the state of the moment; raises when the write fails. */
-  savePortfolio: () => Promise<void>;
+  changePortfolio: (update: (state: DemoState) => Partial<DemoState>) => Promise<void>;
+  changingPortfolio: (update: (state: DemoState) => Partial<DemoState>) => DocumentChange;
 }
 
 export interface DemoActions {
@@ -65,46 +62,11 @@ export interface DemoActions {
   relocalizeDemoAccounts: () => void;
 }
 
-type SnapshotPart =
-  | "transactions"
-  | "liabilities"
-  | "wealthItems"
-  | "reconciliation"
-  | "projectionScenarios"
-  | "customMethodologies";
-
-interface ReplacedDocument {
-  key: DataKey;
-  part: SnapshotPart;
-  /** Names the step of the return in logs and in the kept-aside copy. */
-  step: string;
-  empty: unknown;
-}
-
-/** The documents that the demonstration replaces beside the portfolio's own, in the order of their return. */
-const REPLACED_DOCUMENTS: ReplacedDocument[] = [
-  { key: "transactions", part: "transactions", step: "transactions", empty: [] },
-  { key: "liabilities", part: "liabilities", step: "crédits", empty: [] },
-  { key: "wealth_items", part: "wealthItems", step: "biens hors-portefeuille", empty: [] },
-  {
-    key: "reconciliation",
-    part: "reconciliation",
-    step: "pointage mensuel",
-    empty: { templates: [], months: [] },
-  },
-  {
-    key: "projection_scenarios",
-    part: "projectionScenarios",
-    step: "scénarios de projection",
-    empty: [],
-  },
-  { key: "custom_methodologies", part: "customMethodologies", step: "méthodologies", empty: {} },
-];
-
+/** The step of a return that concerned what was added to the analyses, in copies of earlier versions. */
 const ANALYSES_STEP = "analyses";
 
 export function createDemoActions(context: DemoContext): DemoActions {
-  const { get, set } = context;
+  const { get, set, changingPortfolio } = context;
   // Entering and leaving never overlap: the copy must not be taken from half-replaced data.
   let running: Promise<void> = Promise.resolve();
   const inTurn = (action: () => Promise<void>) => {
@@ -113,71 +75,30 @@ export function createDemoActions(context: DemoContext): DemoActions {
     return turn;
   };
 
+  /** The copy is kept and the demonstration put in place in one change, which happens whole or not at all. */
   async function enter(): Promise<void> {
     if (get().isDemoMode) {
       console.warn("[enterDemoMode] déjà en mode démo, no-op");
       return;
     }
-    let snapshot: PreDemoSnapshot;
-    let documents: LoadedDocument[];
     try {
       await context.whenLoaded();
-      await finishInterruptedReturn();
-      documents = await loadReplacedDocuments();
-      snapshot = await takeSnapshot(get(), documents);
-      await keepAside(snapshot);
+      const earlierCopy = await loadKeptAside();
+      if (earlierCopy) await giveBack(earlierCopy);
+      const documents = await readReplacedDocuments();
+      const copy = { ...(await analysesManifest()), ...partsOf(documents) };
+      await changeTogether([
+        replacingDocument("pre_demo_backup", snapshotOf(get(), copy)),
+        changingPortfolio(demoPortfolio),
+        ...demoDocuments([...documents.keys()]),
+      ]);
     } catch (error) {
-      await refuseEntry(error);
-      return;
+      const message = i18n.t("demoMode.backupWriteFailed");
+      set({ error: message });
+      void openAlert({ title: i18n.t("demoMode.refusedTitle"), message });
+      console.error("[enterDemoMode] entrée ANNULÉE, aucune donnée touchée :", error);
+      recordError(error, { source: "application", contexte: "entrée en mode démo" });
     }
-    await putDemonstrationInPlace(documents);
-    const ownEntries = Array.isArray(snapshot.transactions) ? snapshot.transactions.length : 0;
-    console.info(
-      `[enterDemoMode] snapshot OK (${snapshot.positions.length} positions, ${ownEntries} transactions réelles) → ${DEMO_POSITIONS.length} positions démo chargées`,
-    );
-  }
-
-  /** An older copy still holds something of the user's: it goes back before a new one is taken. */
-  async function finishInterruptedReturn(): Promise<void> {
-    const copy = await loadKeptAside();
-    if (!copy) return;
-    const failedSteps = await giveBack(copy);
-    if (failedSteps.length > 0)
-      throw new Error(`Restauration incomplète : ${failedSteps.join(", ")}`);
-  }
-
-  async function refuseEntry(error: unknown): Promise<void> {
-    const message = i18n.t("demoMode.backupWriteFailed");
-    set({ error: message });
-    void openAlert({ title: i18n.t("demoMode.refusedTitle"), message });
-    console.error("[enterDemoMode] entrée ANNULÉE, aucune donnée touchée :", error);
-    recordError(error, { source: "application", contexte: "entrée en mode démo" });
-  }
-
-  async function putDemonstrationInPlace(documents: LoadedDocument[]): Promise<void> {
-    const replaced = new Map(documents.map(({ key, keeper }) => [key, keeper]));
-    for (const [key, keeper] of replaced) {
-      if (key !== "transactions") await keeper.clearAll();
-    }
-    const itemIds = replaced.has("wealth_items") ? await addDemoItems() : [];
-    if (replaced.has("liabilities")) await addDemoLoans(itemIds[0]);
-    set({
-      positions: structuredClone(DEMO_POSITIONS),
-      liquidites: { ...DEMO_CASH },
-      apportsNets: { ...DEMO_CONTRIBUTIONS },
-      accounts: DEMO_ACCOUNTS.map(withDemoLabel),
-      customSectors: [],
-      tickerSectors: {},
-      marketSymbols: {},
-      quotes: { ...DEMO_QUOTES },
-      fxRates: { ...FX_SNAPSHOT },
-      titulaires: defaultTitulaires(),
-      activeTitulaireId: ALL_TITULAIRES,
-      isDemoMode: true,
-      error: null,
-    });
-    await replaced.get("transactions")?.replaceAll(DEMO_TRANSACTIONS);
-    await context.savePortfolio();
   }
 
   async function leave(): Promise<void> {
@@ -185,13 +106,12 @@ export function createDemoActions(context: DemoContext): DemoActions {
       console.warn("[exitDemoMode] pas en mode démo, no-op");
       return;
     }
-    const copy = await loadKeptAside();
-    if (!copy) {
-      await leaveWithoutCopy();
-      return;
+    try {
+      const copy = await loadKeptAside();
+      await (copy ? giveBack(copy) : leaveWithoutCopy());
+    } catch (error) {
+      reportFailedReturn(error);
     }
-    const failedSteps = await giveBack(copy);
-    if (failedSteps.length > 0) reportIncompleteReturn(failedSteps);
   }
 
   async function leaveWithoutCopy(): Promise<void> {
@@ -199,50 +119,34 @@ export function createDemoActions(context: DemoContext): DemoActions {
     console.error("[exitDemoMode] sortie SANS restauration ni reset :", error);
     recordError(error, { source: "application", contexte: "sortie du mode démo" });
     const message = i18n.t("demoMode.backupMissing");
-    set({ isDemoMode: false, error: message });
+    await context.changePortfolio(() => ({ isDemoMode: false, error: message }));
     void openAlert({ title: i18n.t("demoMode.restoreIncompleteTitle"), message });
-    await context.savePortfolio();
   }
 
-  /** Puts the user's documents back and answers with the steps that failed. */
-  async function giveBack(copy: PreDemoSnapshot): Promise<string[]> {
-    const wanted = copy.remainingSteps;
-    if (!wanted) set(portfolioOf(copy, get()));
-    const failedSteps: string[] = [];
-    for (const { name, run } of returnSteps(copy)) {
-      if (wanted && !wanted.includes(name)) continue;
-      try {
-        await run();
-      } catch (error) {
-        console.error(`[exitDemoMode] étape « ${name} » en échec :`, error);
-        recordError(error, {
-          source: "application",
-          contexte: `sortie du mode démo — étape « ${name} »`,
-        });
-        failedSteps.push(name);
-      }
-    }
-    if (!wanted) await context.savePortfolio();
-    if (failedSteps.length > 0) {
-      await noteRemainingSteps(copy, failedSteps);
-      return failedSteps;
-    }
-    await discardKeptAside();
-    const entries = Array.isArray(copy.transactions) ? copy.transactions.length : 0;
-    console.info(
-      `[exitDemoMode] restauration OK (${copy.positions.length} positions, ${entries} transactions réelles)`,
-    );
-    return [];
+  /** Puts the user's documents back and drops the copy, in one change. */
+  async function giveBack(copy: PreDemoSnapshot): Promise<void> {
+    // A copy that an earlier version gave back in part has this much left.
+    const { remainingSteps } = copy;
+    const isWanted = (step: string) => !remainingSteps || remainingSteps.includes(step);
+    await changeTogether([
+      ...(remainingSteps ? [] : [changingPortfolio((state) => portfolioOf(copy, state))]),
+      ...REPLACED_KEYS.flatMap((key) => {
+        const { part, step } = DOCUMENTS[key].demo ?? { part: "", step: "" };
+        const stored = (copy as unknown as Record<string, unknown>)[part];
+        const isMissing = stored === undefined || !isWanted(step);
+        return isMissing ? [] : [replacingDocument(key, stored)];
+      }),
+      ...(isWanted(ANALYSES_STEP) ? await withoutDemoAnalyses(copy) : []),
+      replacingDocument("pre_demo_backup", null),
+    ]);
+    console.info(`[exitDemoMode] restauration OK (${copy.positions.length} positions)`);
   }
 
-  function reportIncompleteReturn(failedSteps: string[]): void {
-    const steps = failedSteps.join(", ");
-    recordError(new Error(`Restauration incomplète à la sortie de démo : ${steps}`), {
-      source: "application",
-      contexte: "sortie du mode démo",
-    });
+  function reportFailedReturn(error: unknown): void {
+    recordError(error, { source: "application", contexte: "sortie du mode démo" });
     console.error(
-      `[exitDemoMode] restauration INCOMPLÈTE — étapes en échec : ${steps}. Le backup pré-démo est CONSERVÉ pour permettre une nouvelle tentative.`,
+      "[exitDemoMode] restauration impossible, le backup pré-démo est CONSERVÉ :",
+      error,
     );
     const message = i18n.t("demoMode.restoreIncomplete");
     set({ error: message });
@@ -262,13 +166,12 @@ export function createDemoActions(context: DemoContext): DemoActions {
       await leave();
       return;
     }
-    const copy = await loadKeptAside();
-    if (!copy) return;
-    console.warn(
-      "[bootExitDemoIfPersisted] backup pré-démo résiduel hors démo → sortie précédente interrompue, reprise de la restauration.",
-    );
-    const failedSteps = await giveBack(copy);
-    if (failedSteps.length > 0) reportIncompleteReturn(failedSteps);
+    try {
+      const copy = await loadKeptAside();
+      if (copy) await giveBack(copy); // an earlier version stopped half-way
+    } catch (error) {
+      reportFailedReturn(error);
+    }
   }
 
   return {
@@ -282,80 +185,110 @@ export function createDemoActions(context: DemoContext): DemoActions {
   };
 }
 
-interface LoadedDocument extends ReplacedDocument {
-  keeper: DocumentKeeper;
+/** The documents that the demonstration replaces beside the portfolio's own. */
+const REPLACED_KEYS = DATA_KEYS.filter((key) => DOCUMENTS[key].demo);
+
+/** As stored. One that can't be read is left out of the demonstration altogether, so that it survives. */
+async function readReplacedDocuments(): Promise<Map<DataKey, unknown>> {
+  const documents = new Map<DataKey, unknown>();
+  for (const key of REPLACED_KEYS) {
+    try {
+      documents.set(key, await storage.load(key));
+    } catch (error) {
+      console.error(`[enterDemoMode] « ${key} » illisible, laissé tel quel :`, error);
+    }
+  }
+  return documents;
 }
 
-/** A document that can't be read is left out of the demonstration altogether, so that it survives. */
-async function loadReplacedDocuments(): Promise<LoadedDocument[]> {
-  const documents = REPLACED_DOCUMENTS.map((document) => ({
-    ...document,
-    keeper: documentKeeper(document.key, document.empty),
-  }));
-  for (const { keeper } of documents) await keeper.init();
-  return documents.filter(({ keeper }) => keeper.isLoaded());
+function partsOf(documents: ReadonlyMap<DataKey, unknown>): Record<string, unknown> {
+  return Object.fromEntries(
+    Array.from(documents, ([key, stored]) => [DOCUMENTS[key].demo?.part, stored]),
+  );
 }
 
-async function takeSnapshot(
-  state: DemoState,
-  documents: LoadedDocument[],
-): Promise<PreDemoSnapshot> {
-  const { positions, liquidites, apportsNets, accounts, customSectors } = state;
-  const { tickerSectors, marketSymbols, quotes, fxRates, titulaires } = state;
-  const pepites = await loadedList("pepites");
-  const externalAnalyses = await loadedList("external_analyses");
+function snapshotOf(state: DemoState, parts: Record<string, unknown>): PreDemoSnapshot {
+  const { positions, liquidites, apportsNets, accounts, customSectors, tickerSectors } = state;
+  const { marketSymbols, quotes, fxRates, titulaires } = state;
   return {
     version: 2,
     createdAt: new Date().toISOString(),
-    ...{ positions, liquidites, apportsNets, accounts, customSectors },
-    ...{ tickerSectors, marketSymbols, quotes, fxRates, titulaires },
-    ...Object.fromEntries(documents.map(({ part, keeper }) => [part, keeper.snapshot()])),
-    ...(pepites && {
-      demoAnalysesManifest: { pepiteTickers: pepites.map((pepite) => String(pepite.ticker)) },
-    }),
-    ...(externalAnalyses && {
-      demoExternalAnalysisIds: externalAnalyses.map((analysis) => String(analysis.id)),
-    }),
+    ...{ positions, liquidites, apportsNets, accounts, customSectors, tickerSectors },
+    ...{ marketSymbols, quotes, fxRates, titulaires },
+    ...parts,
   };
 }
 
-type ListedRecord = Record<string, unknown>;
-
-async function loadedList(key: DataKey): Promise<ListedRecord[] | null> {
-  const keeper = documentKeeper(key, []);
-  await keeper.init();
-  const document = keeper.isLoaded() ? keeper.snapshot() : null;
-  return Array.isArray(document) ? document : null;
-}
-
-/** Drops what was added to a list during the demonstration. */
-async function keepOnly(
-  key: DataKey,
-  known: string[] | undefined,
-  idOf: (record: ListedRecord) => unknown,
-): Promise<void> {
-  const records = known && (await loadedList(key));
-  if (!records) return;
-  const kept = records.filter((record) => known.includes(String(idOf(record))));
-  if (kept.length < records.length) await documentKeeper(key, []).replaceAll(kept);
-}
-
-function returnSteps(copy: PreDemoSnapshot): { name: string; run: () => Promise<void> }[] {
-  const documents = REPLACED_DOCUMENTS.map(({ key, part, step, empty }) => ({
-    name: step,
-    run: async () => {
-      if (copy[part] !== undefined) await documentKeeper(key, empty).replaceAll(copy[part]);
-    },
-  }));
-  const analyses = {
-    name: ANALYSES_STEP,
-    run: async () => {
-      const { demoAnalysesManifest, demoExternalAnalysisIds } = copy;
-      await keepOnly("pepites", demoAnalysesManifest?.pepiteTickers, (pepite) => pepite.ticker);
-      await keepOnly("external_analyses", demoExternalAnalysisIds, (analysis) => analysis.id);
-    },
+function demoPortfolio(): Partial<DemoState> {
+  return {
+    positions: structuredClone(DEMO_POSITIONS),
+    liquidites: { ...DEMO_CASH },
+    apportsNets: { ...DEMO_CONTRIBUTIONS },
+    accounts: DEMO_ACCOUNTS.map(withDemoLabel),
+    customSectors: [],
+    tickerSectors: {},
+    marketSymbols: {},
+    quotes: { ...DEMO_QUOTES },
+    fxRates: { ...FX_SNAPSHOT },
+    titulaires: defaultTitulaires(),
+    activeTitulaireId: ALL_TITULAIRES,
+    isDemoMode: true,
+    error: null,
   };
-  return [...documents, analyses];
+}
+
+function demoDocuments(keys: DataKey[]): DocumentChange[] {
+  const createdAt = new Date().toISOString();
+  const items = DEMO_WEALTH_ITEMS.map(
+    (item): WealthItem => ({ ...item, id: newId("wi"), createdAt, updatedAt: createdAt }),
+  ).reverse(); // as if entered one after the other
+  const paidFrom = items.find(({ category }) => category === "checking")?.id;
+  const loans = DEMO_LIABILITIES.map(
+    (loan): Liability => ({
+      ...loan,
+      ...{ id: newId("liab"), createdAt },
+      ...(paidFrom && { debitedFromAccountId: paidFrom }),
+    }),
+  ).reverse();
+  const made: Partial<Record<DataKey, unknown>> = {
+    transactions: DEMO_TRANSACTIONS,
+    wealth_items: items,
+    liabilities: loans,
+  };
+  return keys.map((key) => replacingDocument(key, made[key] ?? null));
+}
+
+const LISTS = [
+  { key: "pepites", id: "ticker" },
+  { key: "external_analyses", id: "id" },
+] as const;
+
+async function idsOf({ key, id }: (typeof LISTS)[number]): Promise<string[] | undefined> {
+  const stored = await storage.load(key).catch(() => undefined);
+  if (stored === undefined) return undefined;
+  return (Array.isArray(stored) ? stored : []).filter(isRecord).map((record) => String(record[id]));
+}
+
+/** What the analyses hold now: they stay during the demonstration, and what it adds goes afterwards. */
+async function analysesManifest(): Promise<Partial<PreDemoSnapshot>> {
+  const pepiteTickers = await idsOf(LISTS[0]);
+  const demoExternalAnalysisIds = await idsOf(LISTS[1]);
+  return {
+    ...(pepiteTickers && { demoAnalysesManifest: { pepiteTickers } }),
+    ...(demoExternalAnalysisIds && { demoExternalAnalysisIds }),
+  };
+}
+
+async function withoutDemoAnalyses(copy: PreDemoSnapshot): Promise<DocumentChange[]> {
+  const known = [copy.demoAnalysesManifest?.pepiteTickers, copy.demoExternalAnalysisIds];
+  const changes = LISTS.map(async ({ key, id }, index) => {
+    const own = known[index];
+    const stored = own && (await storage.load(key).catch(() => null));
+    if (!own || !Array.isArray(stored)) return [];
+    const kept = stored.filter((record) => !isRecord(record) || own.includes(String(record[id])));
+    return kept.length < stored.length ? [replacingDocument(key, kept)] : [];
+  });
+  return (await Promise.all(changes)).flat();
 }
 
 function portfolioOf(copy: PreDemoSnapshot, current: DemoState): Partial<DemoState> {
@@ -379,22 +312,4 @@ function portfolioOf(copy: PreDemoSnapshot, current: DemoState): Partial<DemoSta
 function withDemoLabel(account: Omit<Account, "label">): Account {
   const type = i18n.t(ACCOUNT_TYPE_I18N_KEYS[account.type]);
   return { ...account, label: `${type} (${i18n.t("accountType.demoSuffix")})` };
-}
-
-/** Answers with the ids of the checking accounts. */
-async function addDemoItems(): Promise<string[]> {
-  const checkingIds: string[] = [];
-  for (const item of DEMO_WEALTH_ITEMS) {
-    const { id, category } = await wealthStore.getState().addWealthItem(item);
-    if (category === "checking") checkingIds.push(id);
-  }
-  return checkingIds;
-}
-
-async function addDemoLoans(debitedFromAccountId: string | undefined): Promise<void> {
-  for (const loan of DEMO_LIABILITIES) {
-    await liabilitiesStore
-      .getState()
-      .addLiability({ ...loan, ...(debitedFromAccountId && { debitedFromAccountId }) });
-  }
 }

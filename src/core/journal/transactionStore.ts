@@ -31,6 +31,17 @@ interface JournalActions {
 const byId = (entries: Iterable<Transaction>) =>
   new Map([...entries].map((entry) => [entry.id, entry]));
 
+/** Null when the journal knows nothing of the account. */
+export function withoutAccountEntries(
+  { transactions, unreadable }: JournalData,
+  accountId: string,
+): JournalData | null {
+  const isOfAnother = (entry: unknown) => !isRecord(entry) || entry.accountId !== accountId;
+  const left = [...transactions.values()].filter(isOfAnother);
+  if (left.length === transactions.size) return null;
+  return { transactions: byId(left), unreadable: unreadable.filter(isOfAnother) };
+}
+
 export function compareNewestFirst(a: Transaction, b: Transaction): number {
   return compareInstants(b.date, a.date) || compareText(b.id, a.id);
 }
@@ -89,13 +100,10 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
       }),
     clearAllForAccount: async (accountId) => {
       let removed = 0;
-      await change(({ transactions, unreadable }) => {
-        const left = [...transactions.values()].filter((entry) => entry.accountId !== accountId);
-        removed = transactions.size - left.length;
-        const isOfAnother = (entry: unknown) => !isRecord(entry) || entry.accountId !== accountId;
-        return removed > 0
-          ? { transactions: byId(left), unreadable: unreadable.filter(isOfAnother) }
-          : null;
+      await change((data) => {
+        const left = withoutAccountEntries(data, accountId);
+        removed = data.transactions.size - (left?.transactions.size ?? data.transactions.size);
+        return left;
       });
       return removed;
     },

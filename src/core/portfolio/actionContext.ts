@@ -1,3 +1,4 @@
+import type { DocumentChange } from "../storage/changeTogether";
 import type { PortfolioState } from "./state";
 
 /**
@@ -12,12 +13,20 @@ export interface PortfolioActionContext {
   whenLoaded: () => Promise<void>;
   /** Waits for the end of the start-up load, whatever its outcome. */
   whenStarted: () => Promise<void>;
-  /** Makes a change and writes the document. When the write fails the change is taken back and this raises. */
-  changePortfolio: (patch: Partial<PortfolioState>) => Promise<void>;
-  /** Writes a document that was replaced as a whole, which stays in memory when the write fails; that raises too. */
-  savePortfolio: () => Promise<void>;
+  /**
+   * Changes the portfolio document: the update gets the state as it is once earlier changes
+   * are written. Memory follows when the write succeeded; else this raises.
+   */
+  changePortfolio: (
+    update: (state: PortfolioState) => Partial<PortfolioState> | null,
+  ) => Promise<void>;
+  /** The same as a part of a larger change: see `changeTogether`. */
+  changingPortfolio: (
+    update: (state: PortfolioState) => Partial<PortfolioState> | null,
+  ) => DocumentChange;
   saveSettings: () => Promise<void>;
   /** Keeps the quotes in use for the next start. */
   saveQuotes: () => Promise<void>;
-  clearStoredQuotes: () => Promise<void>;
+  /** Values the portfolio at cost until quotes are asked again. */
+  clearQuotes: () => Promise<void>;
 }

@@ -51,9 +51,10 @@ export function createMarketSymbolActions({
     });
     const symbols = Object.fromEntries(found.flat());
     if (Object.keys(symbols).length === 0) return;
-    await whenLoaded();
     // What the user chose during the search holds.
-    await changePortfolio({ marketSymbols: { ...symbols, ...get().marketSymbols } });
+    await changePortfolio(({ marketSymbols }) => ({
+      marketSymbols: { ...symbols, ...marketSymbols },
+    }));
   }
 
   return {

@@ -30,8 +30,20 @@ vi.mock("../storage/storage", () => {
         disk.saves.push(key);
         disk.documents.set(key, JSON.parse(JSON.stringify(value)));
       },
-      clear: async (key: string) => {
-        disk.documents.delete(key);
+      change: async (
+        keys: string[],
+        prepare: () => Map<string, unknown> | null,
+        written: () => void,
+      ) => {
+        for (const key of keys) reach(key);
+        const documents = prepare();
+        if (!documents) return;
+        for (const [key, value] of documents) {
+          disk.saves.push(key);
+          if (value === null) disk.documents.delete(key);
+          else disk.documents.set(key, JSON.parse(JSON.stringify(value)));
+        }
+        written();
       },
       whenWritable: () => disk.opening,
       onForeignChange: (key: string, listener: () => void) => {
@@ -205,7 +217,6 @@ describe("a portfolio that can't be read", () => {
     const store = createPortfolioStore();
     const actions = store.getState();
     await actions.init();
-    disk.failing.clear();
     expect(store.getState().error).toMatch(UNREACHABLE);
     await expect(actions.addPosition(line("AAPL"))).rejects.toThrow(UNREACHABLE);
     await expect(actions.addAccount({ type: "cto" })).rejects.toThrow(UNREACHABLE);
@@ -218,18 +229,22 @@ describe("a portfolio that can't be read", () => {
     });
     expect(store.getState().error).toMatch(/^Impossible d'enregistrer/);
     expect(disk.documents.size).toBe(1);
+    disk.failing.clear();
+    await actions.addPosition(line("AAPL"));
+    expect(storedTickers()).toEqual(["AAPL"]);
   });
 
   test("unreadable settings are kept too, while the portfolio stays usable", async () => {
     disk.documents.set("settings", { apiKeys: { gemini: "secret" } });
     disk.failing.add("settings");
     const store = createPortfolioStore();
-    await store.getState().init();
-    disk.failing.clear();
     await store.getState().updateSettings({ langue: "en" });
     await store.getState().addPosition(line("AAPL"));
     expect(stored("settings")).toEqual({ apiKeys: { gemini: "secret" } });
     expect(storedTickers()).toEqual(["AAPL"]);
+    disk.failing.clear();
+    await store.getState().updateSettings({ langue: "en" });
+    expect(stored("settings")).toMatchObject({ apiKeys: { gemini: "secret" }, langue: "en" });
   });
 });
 
@@ -359,12 +374,13 @@ describe("refreshing quotes", () => {
     disk.documents.set("history", history);
     disk.failing.add("history");
     const store = createPortfolioStore();
-    await expect(store.getState().init()).rejects.toThrow("history unreachable");
+    await store.getState().init();
+    expect(store.getState().error).toMatch(UNREACHABLE);
     disk.failing.clear();
     await store.getState().addPosition(line("AAPL"));
     expect(stored("history")).toEqual(history);
     await store.getState().clearQuotesCache();
-    expect(stored("history")).toEqual({ quotes: {}, fxRates: null, lastUpdate: null });
+    expect(stored("history")).toBeUndefined();
   });
 });
 
@@ -598,7 +614,7 @@ describe("reset", () => {
       quotes: {},
       fxRates: FX_SNAPSHOT,
     });
-    expect(stored("history")).toEqual({ quotes: {}, fxRates: null, lastUpdate: null });
+    expect(stored("history")).toBeUndefined();
     expect(stored("transactions")).toEqual([]);
     expect(stored("settings")).toMatchObject({ langue: "en" });
     expect(disk.documents.has("reconciliation")).toBe(true);

@@ -5,13 +5,15 @@ import { positionAccountId, positionsOfAccount } from "../accounts/rules";
 import type { Refusal } from "../format/refusal";
 import { replayJournal, tickerInJournal } from "../journal/engine";
 import { securityKey } from "../journal/securityKey";
-import { transactionStore } from "../journal/transactionStore";
+import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
 import { toDataServiceTicker } from "../market/symbols";
+import { changeTogether } from "../storage/changeTogether";
 import { securitiesOfJournal } from "../valuation/journalSecurities";
 import type { PortfolioActionContext } from "./actionContext";
 import {
   findLine,
   findLines,
+  type LineName,
   type PositionChanges,
   withChanges,
   withIdAmong,
@@ -74,54 +76,59 @@ export interface PositionActions {
   exportPortfolio: () => Position[];
 }
 
+function lineToCorrect(lines: readonly Position[], named: LineName): Position {
+  const line = findLine(lines, named);
+  if (!line) throw new Error(`Position introuvable pour ${named.ticker}.`);
+  return line;
+}
+
 export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): PositionActions {
-  const { get, set, whenLoaded, changePortfolio } = context;
+  const { get, whenLoaded, changePortfolio, changingPortfolio } = context;
   const fetchQuotesOf = createFetchQuotesOf(context);
 
-  const writeLines = (positions: Position[]) => changePortfolio({ positions });
+  /** An update that answers with null leaves the lines as they are. */
+  const changeLines = (update: (positions: Position[]) => Position[] | null) =>
+    changePortfolio(({ positions: current }) => {
+      const positions = update(current);
+      return positions && { positions };
+    });
 
-  async function replaceLines(lines: Position[], change: PositionChanges): Promise<void> {
-    await writeLines(
-      get().positions.map((line) => (lines.includes(line) ? withChanges(line, change) : line)),
-    );
-  }
-
-  /** The line whose ticker is to be corrected, in the state of the moment. */
-  function lineToCorrect(ticker: string, compte: Envelope, accountId?: string): Position {
-    const line = findLine(get().positions, { ticker, compte, compteId: accountId });
-    if (!line) throw new Error(`Position introuvable pour ${ticker}.`);
-    return line;
-  }
+  const replaced = (all: Position[], lines: readonly Position[], change: PositionChanges) =>
+    all.map((line) => (lines.includes(line) ? withChanges(line, change) : line));
 
   /** What was known under another symbol must not outlive it. */
   async function nameSymbol(ticker: string, symbol: string): Promise<void> {
-    const { [ticker]: _sector, ...tickerSectors } = get().tickerSectors;
-    const marketSymbols = { ...get().marketSymbols, [ticker]: symbol };
-    await changePortfolio({ marketSymbols, tickerSectors });
-    const { [ticker]: _quote, ...quotes } = get().quotes;
-    set({ quotes });
+    await changePortfolio((state) => {
+      const { [ticker]: _sector, ...tickerSectors } = state.tickerSectors;
+      const { [ticker]: _quote, ...quotes } = state.quotes;
+      return {
+        marketSymbols: { ...state.marketSymbols, [ticker]: symbol },
+        ...{ tickerSectors, quotes },
+      };
+    });
     await fetchQuotesOf([ticker], "remapPositionTicker");
     await discoverTickerSectors([ticker]);
   }
 
-  async function clearAccount(accountId: string): Promise<number> {
-    const { positions } = get();
-    const count = positionsOfAccount(positions, accountId).length;
-    if (count > 0) {
-      await writeLines(positions.filter((line) => positionAccountId(line) !== accountId));
-    }
-    return count;
+  /** The part of a change that removes an account's lines, and how many they were. */
+  function clearingAccount(accountId: string) {
+    const cleared = { count: 0 };
+    const change = changingPortfolio(({ positions }) => {
+      cleared.count = positionsOfAccount(positions, accountId).length;
+      const left = positions.filter((line) => positionAccountId(line) !== accountId);
+      return cleared.count > 0 ? { positions: left } : null;
+    });
+    return { change, cleared };
   }
 
   return {
     addPosition: async (line, onWritten) => {
       const securities = securitiesOfJournal(replayJournal(await loadJournal()));
-      await whenLoaded();
       const security = securities.get(securityKey(positionAccountId(line), line.ticker));
-      await writeLines(withPurchase(get().positions, line, security?.lastCountedDate));
+      await changeLines((lines) => withPurchase(lines, line, security?.lastCountedDate));
       onWritten?.();
       if (line.valorisationManuelle !== true) await fetchQuotesOf([line.ticker], "addPosition");
     },
@@ -130,8 +137,7 @@ export function createPositionActions(
       if (lines.length === 0) return;
       await whenLoaded();
       const snapshot = await resolveSnapshot(migratePenceToGbp(lines));
-      await whenLoaded();
-      await writeLines(mergeSnapshot(get().positions, snapshot));
+      await changeLines((stored) => mergeSnapshot(stored, snapshot));
       const tickers = snapshot
         .filter(({ line }) => line.type !== "SCPI")
         .map(({ line }) => line.ticker);
@@ -140,13 +146,6 @@ export function createPositionActions(
     },
 
     updatePosition: async (ticker, compte, changes, accountId) => {
-      await whenLoaded();
-      const { positions } = get();
-      const named = findLines(positions, { ticker, compte, compteId: accountId });
-      if (named.length > 0) {
-        await replaceLines(named, changes);
-        return;
-      }
       const line: Position = {
         ticker,
         nom: ticker,
@@ -158,42 +157,46 @@ export function createPositionActions(
         compte,
         ...(accountId && { compteId: accountId }),
       };
-      await writeLines([...positions, withChanges(line, changes)]);
+      await changeLines((lines) => {
+        const named = findLines(lines, { ticker, compte, compteId: accountId });
+        return named.length > 0
+          ? replaced(lines, named, changes)
+          : [...lines, withChanges(line, changes)];
+      });
     },
 
     updatePositionById: async (id, changes) => {
-      await whenLoaded();
+      await changeLines((lines) => {
+        const line = lines.find((candidate) => candidate.id === id);
+        return line ? replaced(lines, [line], changes) : null;
+      });
       const line = get().positions.find((candidate) => candidate.id === id);
-      if (!line) return;
-      const { ticker, valorisationManuelle } = withChanges(line, changes);
-      await replaceLines([line], changes);
-      if (valorisationManuelle !== true) await fetchQuotesOf([ticker], "updatePositionById");
+      if (!line || line.valorisationManuelle === true) return;
+      await fetchQuotesOf([line.ticker], "updatePositionById");
     },
 
     updateStopLoss: async (ticker, compte, stopLoss, accountId) => {
-      await whenLoaded();
-      await replaceLines(findLines(get().positions, { ticker, compte, compteId: accountId }), {
-        stopLoss,
-      });
+      await changeLines((lines) =>
+        replaced(lines, findLines(lines, { ticker, compte, compteId: accountId }), { stopLoss }),
+      );
     },
 
     removePosition: async (ticker, compte, accountId) => {
       const journal = await loadJournal();
-      await whenLoaded();
       const account = positionAccountId({ compteId: accountId, compte });
       const txCount = journal.filter(
         (entry) => entry.accountId === account && "ticker" in entry && entry.ticker === ticker,
       ).length;
       if (txCount > 0) return { ...refuse("positionLinkedTx", { count: txCount }), txCount };
-      const { positions } = get();
-      const removed = findLines(positions, { ticker, compte, compteId: accountId });
-      await writeLines(positions.filter((line) => !removed.includes(line)));
+      await changeLines((lines) => {
+        const removed = findLines(lines, { ticker, compte, compteId: accountId });
+        return lines.filter((line) => !removed.includes(line));
+      });
       return { ok: true };
     },
 
     removePositionById: async (id) => {
-      await whenLoaded();
-      await writeLines(get().positions.filter((line) => line.id !== id));
+      await changeLines((lines) => lines.filter((line) => line.id !== id));
     },
 
     remapPositionTicker: async (ticker, newTicker, compte, accountId) => {
@@ -201,7 +204,8 @@ export function createPositionActions(
       await whenLoaded();
       const account = positionAccountId({ compteId: accountId, compte });
       const journalTicker = tickerInJournal(journal, account, ticker);
-      if (journalTicker === undefined) lineToCorrect(ticker, compte, accountId);
+      if (journalTicker === undefined)
+        lineToCorrect(get().positions, { ticker, compte, compteId: accountId });
       else if (!canNameSymbol(get(), journalTicker)) throw new Error(TICKER_IN_JOURNAL);
       const corrected = newTicker.trim().toUpperCase();
       if (!corrected) throw new Error("Nouveau ticker vide.");
@@ -215,33 +219,39 @@ export function createPositionActions(
         await nameSymbol(journalTicker, corrected);
         return corrected;
       }
-      const line = lineToCorrect(ticker, compte, accountId);
-      const others = get().positions.filter((other) => other !== line);
-      await writeLines([
-        ...others,
-        withIdAmong(others, correctedLine(line, corrected, info, get().fxRates)),
-      ]);
+      await changeLines((lines) => {
+        const line = lineToCorrect(lines, { ticker, compte, compteId: accountId });
+        const others = lines.filter((other) => other !== line);
+        return [
+          ...others,
+          withIdAmong(others, correctedLine(line, corrected, info, get().fxRates)),
+        ];
+      });
       await fetchQuotesOf([corrected], "remapPositionTicker");
       await discoverTickerSectors([corrected]);
       return corrected;
     },
 
     clearAllPositionsForAccount: async (accountId) => {
-      await whenLoaded();
-      return clearAccount(accountId);
+      const { change, cleared } = clearingAccount(accountId);
+      await changeTogether([change]);
+      return cleared.count;
     },
 
     purgeAccount: async (accountId) => {
-      await loadJournal();
-      await whenLoaded();
-      const positionsRemoved = await clearAccount(accountId);
-      const transactionsRemoved = await transactionStore.getState().clearAllForAccount(accountId);
-      return { positionsRemoved, transactionsRemoved };
+      const { change, cleared } = clearingAccount(accountId);
+      const journal = { count: 0 };
+      const clearingJournal = transactionStore.changing((data) => {
+        const left = withoutAccountEntries(data, accountId);
+        journal.count = left ? data.transactions.size - left.transactions.size : 0;
+        return left;
+      });
+      await changeTogether([change, clearingJournal]);
+      return { positionsRemoved: cleared.count, transactionsRemoved: journal.count };
     },
 
     importPortfolio: async (positions) => {
-      await whenLoaded();
-      await writeLines(positions);
+      await changeLines(() => positions);
     },
 
     exportPortfolio: () => get().positions,

@@ -5,7 +5,7 @@ import { getFundamentalsCached } from "../market/fundamentals";
 import { fetchFxRates, fetchQuotes } from "../market/marketData";
 import { storage } from "../storage/storage";
 import type { PortfolioActionContext } from "./actionContext";
-import { fallbackQuotes, withAnswer } from "./quotesCache";
+import { withAnswer } from "./quotesCache";
 import type { SectorActions } from "./sectorActions";
 
 export interface QuoteActions {
@@ -44,7 +44,7 @@ export function createQuoteActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): QuoteActions {
-  const { get, set, whenLoaded, saveQuotes, clearStoredQuotes } = context;
+  const { get, set, whenLoaded, saveQuotes, clearQuotes } = context;
 
   /** Tickers that can have a quote: stored lines, then open holdings of the journal. */
   function heldTickers(): string[] {
@@ -117,8 +117,7 @@ export function createQuoteActions(
 
     clearQuotesCache: async () => {
       await whenLoaded();
-      set(fallbackQuotes(get().positions));
-      await clearStoredQuotes();
+      await clearQuotes();
     },
   };
 }

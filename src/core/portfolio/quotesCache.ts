@@ -17,6 +17,11 @@ export function fallbackQuotes(positions: readonly Position[]): QuotesCache {
   };
 }
 
+/** Nothing worth storing: the next start makes it anew. */
+export function isFallback({ lastUpdate }: QuotesCache): boolean {
+  return lastUpdate === null || lastUpdate === FX_SNAPSHOT.timestamp;
+}
+
 const isQuote = hasFields<Quote>({ ticker: "text", prix: "amount", devise: "text" });
 /** Each rate is looked at when it is needed. */
 const isRates = hasFields<FxRates>({});

@@ -1,11 +1,9 @@
 import { i18n } from "../../i18n/i18n";
 import { ALL_TITULAIRES } from "../accounts/records";
-import { discardKeptAside } from "../demo/keptAside";
-import { transactionStore } from "../journal/transactionStore";
 import { FX_SNAPSHOT } from "../reference/currencies";
-import { keeperOf } from "../storage/keepers";
-import type { DataKey } from "../storage/keys";
-import { storage } from "../storage/storage";
+import { changeTogether } from "../storage/changeTogether";
+import { replacingDocument } from "../storage/keepers";
+import { DATA_KEYS, DOCUMENTS } from "../storage/register";
 import type { PortfolioActionContext } from "./actionContext";
 import { emptyPortfolio } from "./state";
 
@@ -14,34 +12,27 @@ export interface ResetAction {
   resetPortfolio: (options?: { toutEffacer?: boolean }) => Promise<void>;
 }
 
-const DOCUMENTS_BESIDE_THE_PORTFOLIO: DataKey[] = ["wealth_items", "liabilities", "reconciliation"];
-
-async function emptyDocument(key: DataKey): Promise<void> {
-  const keeper = keeperOf(key);
-  if (keeper) await keeper.clearAll();
-  else await storage.clear(key);
-}
-
 export function createResetAction(context: PortfolioActionContext): ResetAction {
-  const { get, set, whenLoaded, savePortfolio, clearStoredQuotes } = context;
+  const { get, whenLoaded, changingPortfolio } = context;
   return {
     resetPortfolio: async ({ toutEffacer } = {}) => {
       await whenLoaded();
       if (get().isDemoMode) throw new Error(i18n.t("parametres.data.danger.resetBlockedDemo"));
-      set({
-        ...emptyPortfolio(),
-        activeTitulaireId: ALL_TITULAIRES,
-        quotes: {},
-        fxRates: { ...FX_SNAPSHOT },
-        lastUpdate: null,
-        error: null,
+      const emptied = DATA_KEYS.filter((key) => {
+        const { reset } = DOCUMENTS[key];
+        return key !== "portfolio" && (reset === "portfolio" || (toutEffacer && reset));
       });
-      await savePortfolio();
-      await clearStoredQuotes();
-      await discardKeptAside();
-      await transactionStore.getState().clearAll();
-      if (toutEffacer !== true) return;
-      for (const key of DOCUMENTS_BESIDE_THE_PORTFOLIO) await emptyDocument(key);
+      await changeTogether([
+        ...emptied.map((key) => replacingDocument(key, null)),
+        changingPortfolio(() => ({
+          ...emptyPortfolio(),
+          activeTitulaireId: ALL_TITULAIRES,
+          quotes: {},
+          fxRates: { ...FX_SNAPSHOT },
+          lastUpdate: null,
+          error: null,
+        })),
+      ]);
     },
   };
 }

@@ -13,10 +13,8 @@ export interface SectorActions {
 export function createSectorActions(context: PortfolioActionContext): SectorActions {
   const { get, whenLoaded, changePortfolio } = context;
 
-  async function changeCustomSectors(change: (sectors: Sector[]) => Sector[]): Promise<void> {
-    await whenLoaded();
-    await changePortfolio({ customSectors: change(get().customSectors) });
-  }
+  const changeCustomSectors = (change: (sectors: Sector[]) => Sector[]) =>
+    changePortfolio(({ customSectors }) => ({ customSectors: change(customSectors) }));
 
   function isUnknown(ticker: string): boolean {
     return (get().tickerSectors[ticker] ?? UNCATEGORIZED_SECTOR_ID) === UNCATEGORIZED_SECTOR_ID;
@@ -29,19 +27,20 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
     if (asked.length === 0) return;
     const answer = await fetchTickerInfoBatch(asked);
     if (get().isDemoMode !== isDemoMode) return;
-    const tickerSectors = { ...get().tickerSectors };
-    let isChanged = false;
-    for (const [ticker, { secteur }] of Object.entries(answer)) {
-      if (secteur !== UNCATEGORIZED_SECTOR_ID && KNOWN_SECTOR_IDS.has(secteur)) {
-        isChanged ||= tickerSectors[ticker] !== secteur;
-        tickerSectors[ticker] = secteur;
-      } else if (tickerSectors[ticker] === UNCATEGORIZED_SECTOR_ID) {
-        isChanged = true;
-        delete tickerSectors[ticker];
+    await changePortfolio((state) => {
+      const tickerSectors = { ...state.tickerSectors };
+      let isChanged = false;
+      for (const [ticker, { secteur }] of Object.entries(answer)) {
+        if (secteur !== UNCATEGORIZED_SECTOR_ID && KNOWN_SECTOR_IDS.has(secteur)) {
+          isChanged ||= tickerSectors[ticker] !== secteur;
+          tickerSectors[ticker] = secteur;
+        } else if (tickerSectors[ticker] === UNCATEGORIZED_SECTOR_ID) {
+          isChanged = true;
+          delete tickerSectors[ticker];
+        }
       }
-    }
-    if (!isChanged) return;
-    await changePortfolio({ tickerSectors });
+      return isChanged ? { tickerSectors } : null;
+    });
   }
 
   return {

@@ -7,11 +7,13 @@ const LOCAL_STORAGE_PREFIX = "kvn:";
 const ATTEMPTS = 3;
 const RETRY_AFTER_MS = 300;
 
-/** The stored form of a document: its JSON text, or the sealed text. Null when there is none. */
+/** Stored forms by document: the JSON text, or the sealed text. Null removes the document. */
+export type StoredTexts = ReadonlyMap<StorageKey, string | null>;
+
 interface Backend {
   read: (key: StorageKey) => Promise<string | null>;
-  write: (key: StorageKey, stored: string) => Promise<void>;
-  remove: (key: StorageKey) => Promise<void>;
+  /** Writes all of them or, when it raises, none. */
+  write: (texts: StoredTexts) => Promise<void>;
 }
 
 export function localStorageKey(key: StorageKey): string {
@@ -37,15 +39,28 @@ const relayBackend: Backend = {
       ? stored
       : JSON.stringify(stored);
   },
-  write: async (key, stored) => {
-    const body = isAtRestEncrypted(stored) ? JSON.stringify(stored) : stored;
-    await withStorageRetries(() => relay.postJson(`/storage/${key}`, body));
-  },
-  remove: async (key) => {
-    await relay.delete(`/storage/${key}`).catch(() => {});
-    removeLocally(key); // a copy left by an earlier version
+  write: async (texts) => {
+    const [only] = texts;
+    if (texts.size > 1) {
+      const documents = Array.from(texts, ([key, text]) => `"${key}":${jsonOf(text)}`);
+      // The relay notes the whole change first, and finishes it at its next start.
+      await withStorageRetries(() => relay.postJson("/storage", `{${documents.join()}}`));
+    } else if (only) {
+      const [key, text] = only;
+      await withStorageRetries(() =>
+        text === null
+          ? relay.delete(`/storage/${key}`)
+          : relay.postJson(`/storage/${key}`, jsonOf(text)),
+      );
+    }
+    // A copy left by an earlier version must not come back.
+    for (const [key, text] of texts) if (text === null) removeLocally(key);
   },
 };
+
+function jsonOf(text: string | null): string {
+  return text === null || isAtRestEncrypted(text) ? JSON.stringify(text) : text;
+}
 
 const browserBackend: Backend = {
   read: async (key) => {
@@ -56,16 +71,32 @@ const browserBackend: Backend = {
       return null;
     }
   },
-  write: async (key, stored) => {
-    try {
-      localStorage.setItem(localStorageKey(key), stored);
-    } catch (error) {
-      console.error("[storage.save]", key, error);
-      throw error;
-    }
-  },
-  remove: async (key) => removeLocally(key),
+  write: async (texts) => replaceLocally(texts),
 };
+
+/** In one step: neither the end of the page nor another window comes between two documents. */
+function replaceLocally(texts: StoredTexts): void {
+  const earlier = new Map(
+    Array.from(texts.keys(), (key) => [key, localStorage.getItem(localStorageKey(key))]),
+  );
+  try {
+    putLocally(texts);
+  } catch (error) {
+    console.error("[storage.save]", [...texts.keys()].join(), error);
+    putLocally(earlier);
+    throw error;
+  }
+}
+
+/** What becomes smaller goes first: a full device then has room for the rest. */
+function putLocally(texts: StoredTexts): void {
+  const growth = ([key, text]: [StorageKey, string | null]) =>
+    (text?.length ?? 0) - (localStorage.getItem(localStorageKey(key))?.length ?? 0);
+  for (const [key, text] of [...texts].sort((a, b) => growth(a) - growth(b))) {
+    if (text === null) localStorage.removeItem(localStorageKey(key));
+    else localStorage.setItem(localStorageKey(key), text);
+  }
+}
 
 function removeLocally(key: StorageKey): void {
   try {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
-import { createDocumentStore, DOCUMENT_NOT_LOADED } from "./documentStore";
-import { keeperOf } from "./keepers";
+import { DOCUMENT_NOT_LOADED } from "./documentLife";
+import { createDocumentStore } from "./documentStore";
 import { storage } from "./storage";
 
 let local = installLocalStorage();
@@ -52,7 +52,7 @@ test("a document that can't be read is neither changed nor replaced, and is trie
   expect(stored()).toEqual(["old", "kept"]);
 });
 
-test("a change that couldn't be written is taken back, so that a second try doesn't double it", async () => {
+test("a change that couldn't be written isn't made, so that a second try doesn't double it", async () => {
   const store = notesStore();
   await store.getState().init();
   local.isFull = true;
@@ -81,30 +81,21 @@ test("a load that answers late never wins over a replacement", async () => {
   await store.getState().replaceAll(["new"]);
   await loading;
   expect(store.getState().notes).toEqual(["new"]);
-  expect(keeperOf("wealth_items")?.snapshot()).toEqual(["new"]);
+  expect(stored()).toEqual(["new"]);
   await store.getState().clearAll();
   expect(stored()).toEqual([]);
 });
 
-describe("two changes at once", () => {
-  test("both leave memory again when neither could be written", async () => {
-    const store = notesStore();
-    await store.getState().add("kept");
-    local.isFull = true;
-    const { add } = store.getState();
-    const outcomes = await Promise.allSettled([add("a"), add("b"), add("c")]);
-    expect(outcomes.map(({ status }) => status)).toEqual(Array(3).fill("rejected"));
-    expect(store.getState().notes).toEqual(["kept"]);
+test("of two changes at once each fails or holds by itself", async () => {
+  const store = notesStore();
+  await store.getState().add("kept");
+  vi.spyOn(local, "setItem").mockImplementationOnce(() => {
+    throw new Error("unreachable");
   });
-
-  test("the later write carries the earlier change, which hasn't failed then", async () => {
-    const store = notesStore();
-    await store.getState().init();
-    vi.spyOn(storage, "save").mockRejectedValueOnce(new Error("unreachable"));
-    await Promise.all([store.getState().add("a"), store.getState().add("b")]);
-    expect(stored()).toEqual(["a", "b"]);
-    expect(store.getState().notes).toEqual(["a", "b"]);
-  });
+  const outcomes = await Promise.allSettled(["a", "b"].map(store.getState().add));
+  expect(outcomes.map(({ status }) => status)).toEqual(["rejected", "fulfilled"]);
+  expect(store.getState().notes).toEqual(["kept", "b"]);
+  expect(stored()).toEqual(["kept", "b"]);
 });
 
 describe("another window", () => {

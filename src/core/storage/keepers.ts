@@ -1,3 +1,4 @@
+import { type ChangeableDocument, type DocumentChange, replacing } from "./changeTogether";
 import type { DataKey } from "./keys";
 
 /**
@@ -6,15 +7,9 @@ import type { DataKey } from "./keys";
  */
 export interface DocumentKeeper {
   key: DataKey;
-  /** Loads the document once; never raises. */
-  init: () => Promise<void>;
-  isLoaded: () => boolean;
-  /** The document as it would be stored now. */
-  snapshot: () => unknown;
-  /** Replaces the whole document; raises when the write fails. */
-  replaceAll: (stored: unknown) => Promise<void>;
-  /** Empties the whole document; raises when the write fails. */
-  clearAll: () => Promise<void>;
+  /** Puts a whole stored document in place, as a part of a change: see `changeTogether`. */
+  replacing: (stored: unknown) => DocumentChange;
+  emptying: () => DocumentChange;
 }
 
 const keepers = new Map<DataKey, DocumentKeeper>();
@@ -23,7 +18,21 @@ export function registerKeeper(keeper: DocumentKeeper): void {
   keepers.set(keeper.key, keeper);
 }
 
-/** The keeper of a document, or nothing when its feature isn't loaded. */
-export function keeperOf(key: DataKey): DocumentKeeper | undefined {
-  return keepers.get(key);
+/** Also for a document whose feature isn't loaded. Null empties it. */
+export function replacingDocument(key: DataKey, stored: unknown): DocumentChange {
+  const keeper = keepers.get(key);
+  if (!keeper) return replacing(documentOnDisk(key), { stored });
+  return stored === null ? keeper.emptying() : keeper.replacing(stored);
+}
+
+/** Nothing in memory follows it: its feature will read it when it is loaded. */
+function documentOnDisk(key: DataKey): ChangeableDocument<{ stored: unknown }> {
+  return {
+    key,
+    whenLoaded: async () => {},
+    isLoaded: () => true,
+    current: () => ({ stored: null }),
+    toStored: ({ stored }) => stored,
+    takeOver: () => {},
+  };
 }

@@ -183,7 +183,7 @@ test("while a backup is restored all other writes wait", async () => {
   expect(await storage.load("portfolio")).toBe("before");
   void storage.clear("portfolio");
   const late = storage.save("portfolio", "late");
-  await pass.save("portfolio", "restored");
+  await pass.save(new Map([["portfolio", "restored"]]));
   expect(local.getItem("kvn:portfolio")).toBe('"restored"');
   pass.release();
   await late;

@@ -4,10 +4,13 @@ import { backend, localStorageKey, setUnreadableAside } from "./backends";
 import type { StorageKey } from "./keys";
 import { getUnlockedVault, isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
 
+/** New documents by key; null removes one. */
+export type NewDocuments = ReadonlyMap<StorageKey, unknown>;
+
 /** Writes while every other write waits: for the restore of a backup. */
 export interface WritePass {
-  save: (key: StorageKey, value: unknown) => Promise<void>;
-  clear: (key: StorageKey) => Promise<void>;
+  /** All of them or, when it raises, none. */
+  save: (documents: NewDocuments) => Promise<void>;
   /** Lets the waiting writes go. Not called when the page reloads instead: they are stale by then. */
   release: () => void;
 }
@@ -19,21 +22,21 @@ const waitingForOpening = new Set<() => void>();
 /** Settles when a restore lets the writes go that were called since it began. */
 let gate: Promise<void> | null = null;
 
-/** Jobs on one key run in the order of their calls, each after the one before has settled. */
-function inTurn<T>(key: StorageKey, job: () => Promise<T>): Promise<T> {
-  const turn = (lastJobs.get(key) ?? Promise.resolve()).then(job, job);
-  lastJobs.set(key, turn);
+/** Jobs on one document run in the order of their calls, each after the one before has settled. */
+function inTurn<T>(keys: readonly StorageKey[], job: () => Promise<T>): Promise<T> {
+  const turn = Promise.allSettled(keys.map((key) => lastJobs.get(key))).then(job);
+  for (const key of keys) lastJobs.set(key, turn);
   const forget = () => {
-    if (lastJobs.get(key) === turn) lastJobs.delete(key);
+    for (const key of keys) if (lastJobs.get(key) === turn) lastJobs.delete(key);
   };
   turn.then(forget, forget);
   return turn;
 }
 
 /** Held back before it takes its turn: a load must never wait behind a write that waits. */
-async function writeInTurn<T>(key: StorageKey, job: () => Promise<T>): Promise<T> {
+async function writeInTurn<T>(keys: readonly StorageKey[], job: () => Promise<T>): Promise<T> {
   if (gate) await gate;
-  const write = inTurn(key, job);
+  const write = inTurn(keys, job);
   pendingWrites.add(write);
   try {
     return await write;
@@ -54,8 +57,23 @@ function sealingVault(key: StorageKey): UnlockedVault | null {
   return vault;
 }
 
-async function write(key: StorageKey, json: string, vault: UnlockedVault | null): Promise<void> {
-  await backend().write(key, vault ? await encryptAtRest(vault, json) : json);
+/** JSON texts by document, null to remove one; all are sealed before the first is written. */
+async function write(
+  texts: ReadonlyMap<StorageKey, string | null>,
+  vault: UnlockedVault | null,
+): Promise<void> {
+  const stored = new Map<StorageKey, string | null>();
+  for (const [key, json] of texts) {
+    const isSealed = vault && json !== null && key !== "vault";
+    stored.set(key, isSealed ? await encryptAtRest(vault, json) : json);
+  }
+  await backend().write(stored);
+}
+
+function toJson(documents: NewDocuments): Map<StorageKey, string | null> {
+  return new Map(
+    Array.from(documents, ([key, value]) => [key, value === null ? null : JSON.stringify(value)]),
+  );
 }
 
 async function read(key: StorageKey): Promise<unknown> {
@@ -81,17 +99,39 @@ async function open(key: StorageKey, stored: string | null): Promise<unknown> {
 /** The one way to the user's documents, wherever they lie and whether sealed or not. */
 export const storage = {
   /** The document, or null when there is none. Raises when it can't be reached or opened. */
-  load: (key: StorageKey): Promise<unknown> => inTurn(key, () => read(key)),
+  load: (key: StorageKey): Promise<unknown> => inTurn([key], () => read(key)),
 
   /** Writes the value as it is now, with the vault's key of now, however long the writing takes. */
   save: async (key: StorageKey, value: unknown): Promise<void> => {
     const vault = sealingVault(key);
-    const json = JSON.stringify(value);
-    await writeInTurn(key, () => write(key, json, vault));
+    const texts = new Map([[key, JSON.stringify(value)]]);
+    await writeInTurn([key], () => write(texts, vault));
+  },
+
+  /**
+   * Changes several documents together, or none. Once all earlier writes to them have ended,
+   * `prepare` builds the new documents from the memory of that moment; `written` takes them
+   * into memory before the next change begins. Without new documents nothing is written.
+   */
+  change: async (
+    keys: readonly StorageKey[],
+    prepare: () => NewDocuments | null,
+    written: () => void,
+  ): Promise<void> => {
+    const vault = sealingVault("portfolio");
+    await writeInTurn(keys, async () => {
+      const documents = prepare();
+      if (!documents) return;
+      if (documents.size > 0) await write(toJson(documents), vault);
+      written();
+    });
   },
 
   /** Never raises. */
-  clear: (key: StorageKey): Promise<void> => writeInTurn(key, () => backend().remove(key)),
+  clear: (key: StorageKey): Promise<void> =>
+    writeInTurn([key], () => write(new Map([[key, null]]), null)).catch((error) =>
+      console.warn("[storage.clear]", key, error),
+    ),
 
   /**
    * Loads and saves again with no other write in between: switching the vault on or off
@@ -99,11 +139,11 @@ export const storage = {
    * without a document stays without one.
    */
   rewrite: (key: StorageKey, form: { sealWith: UnlockedVault | null }): Promise<void> =>
-    writeInTurn(key, async () => {
+    writeInTurn([key], async () => {
       const stored = await backend().read(key);
       if (isAtRestEncrypted(stored) === (form.sealWith !== null)) return;
       const document = await open(key, stored);
-      if (document !== null) await write(key, JSON.stringify(document), form.sealWith);
+      if (document !== null) await write(toJson(new Map([[key, document]])), form.sealWith);
     }),
 
   /**
@@ -120,8 +160,7 @@ export const storage = {
     gate = opened;
     await Promise.allSettled(pendingWrites);
     return {
-      save: (key, value) => write(key, JSON.stringify(value), key === "vault" ? null : vault),
-      clear: (key) => backend().remove(key),
+      save: (documents) => write(toJson(documents), vault),
       release: () => {
         open();
         // Only once the held writes have taken their turns may new ones follow.

@@ -40,6 +40,15 @@ const backupOf = (documents: Partial<BackupFile>): BackupFile => ({
   ...documents,
 });
 
+async function restore(backup: Parameters<typeof restoreBackup>[0]) {
+  const pass = await storage.holdWrites();
+  try {
+    return await restoreBackup(backup, pass);
+  } finally {
+    pass.release();
+  }
+}
+
 test("a backup brings back what was stored, on a device of its own keys", async () => {
   await storage.save("portfolio", { positions: [{ ticker: "TTE.PA" }] });
   await storage.save("settings", {
@@ -55,7 +64,7 @@ test("a backup brings back what was stored, on a device of its own keys", async 
   await storage.save("settings", { langue: "fr", apiKeys: { groq: "own" } });
   await storage.save("history", { quotes: {} });
   const read = await readBackupFile(fileOf(backup));
-  expect(await restoreBackup(read, storage)).toEqual({ sectionsRestored: 2 });
+  expect(await restore(read)).toEqual({ sectionsRestored: 2 });
   expect(await storage.load("portfolio")).toEqual({ positions: [{ ticker: "TTE.PA" }] });
   expect(await storage.load("settings")).toEqual({ langue: "en", apiKeys: { groq: "own" } });
   expect(await storage.load("history")).toEqual({ quotes: {} });
@@ -63,9 +72,9 @@ test("a backup brings back what was stored, on a device of its own keys", async 
 
 test("what a file says of keys and of the tax notice never counts", async () => {
   const settings = { langue: "en", apiKeys: { groq: "theirs" }, fiscalDisclaimerAck: true };
-  await restoreBackup(backupOf({ settings }), storage);
+  await restore(backupOf({ settings }));
   expect(await storage.load("settings")).toEqual({ langue: "en" });
-  await restoreBackup(backupOf({ settings: "abc" }), storage);
+  await restore(backupOf({ settings: "abc" }));
   expect(await storage.load("settings")).toEqual({ langue: "en" });
 });
 
@@ -73,7 +82,7 @@ test("a file of version 2 replaces the portfolio and fills in missing settings a
   await storage.save("settings", { themeMode: "white" });
   const settings = { themeMode: "dark", langue: "en" };
   const backup = validateBackup({ version: 2, positions: [1], liquidites: { PEA: 10 }, settings });
-  expect(await restoreBackup(backup, storage)).toEqual({ sectionsRestored: 2 });
+  expect(await restore(backup)).toEqual({ sectionsRestored: 2 });
   expect(await storage.load("portfolio")).toEqual({ positions: [1], liquidites: { PEA: 10 } });
   expect(await storage.load("settings")).toEqual({ themeMode: "white", langue: "en" });
 });
@@ -82,18 +91,18 @@ test("made-up data of the demonstration never replace real ones", async () => {
   portfolioStore.setState({ isDemoMode: true });
   const backup = await buildBackup("portfolio");
   portfolioStore.setState({ isDemoMode: false });
-  await expect(restoreBackup(backup, storage)).rejects.toThrow("MODE DÉMO");
+  await expect(restore(backup)).rejects.toThrow("MODE DÉMO");
 });
 
 test("a restore that can't be finished leaves every document as it was", async () => {
   await storage.save("portfolio", "old");
-  const writer = {
-    clear: storage.clear,
-    save: (key: Parameters<typeof storage.save>[0], value: unknown) =>
-      key === "liabilities" ? Promise.reject(new Error("plein")) : storage.save(key, value),
-  };
+  const { setItem } = local;
+  vi.spyOn(local, "setItem").mockImplementation((name, value) => {
+    if (name === "kvn:liabilities") throw new Error("plein");
+    setItem.call(local, name, value);
+  });
   const backup = backupOf({ portfolio: "new", transactions: ["new"], liabilities: ["new"] });
-  await expect(restoreBackup(backup, writer)).rejects.toThrow("plein");
+  await expect(restore(backup)).rejects.toThrow("plein");
   expect(await storage.load("portfolio")).toBe("old");
   expect(await storage.load("transactions")).toBeNull();
 });

@@ -1,6 +1,7 @@
 import { isDemoActive } from "../../core/demo/demoGuards";
 import { isRecord } from "../../core/settings/storedValues";
 import type { DataKey } from "../../core/storage/keys";
+import { DATA_KEYS, DOCUMENTS } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
 import { APP_VERSION } from "../../platform/product";
 
@@ -29,37 +30,12 @@ export interface BackupFileV2 {
 
 export type AnyBackup = BackupFile | BackupFileV2;
 
-const PORTFOLIO_SCOPE_KEYS = [
-  "portfolio",
-  "transactions",
-  "projection_scenarios",
-  "liabilities",
-  "wealth_items",
-  "reconciliation",
-] as const satisfies DataKey[];
+const SCOPES: readonly BackupScope[] = ["portfolio", "portfolio-plus-ai", "full"];
 
-const AI_SCOPE_KEYS = [
-  "analyses",
-  "stock_analyses",
-  "chart_analyses",
-  "pepites",
-  "external_analyses",
-  "thematic_history",
-  "custom_methodologies",
-  "comparisons",
-  "arbitrages",
-] as const satisfies DataKey[];
-
-const FULL_SCOPE_EXTRA_KEYS = ["settings", "usage", "history"] as const satisfies DataKey[];
-
-const SCOPE_KEYS: Record<BackupScope, DataKey[]> = {
-  portfolio: [...PORTFOLIO_SCOPE_KEYS],
-  "portfolio-plus-ai": [...PORTFOLIO_SCOPE_KEYS, ...AI_SCOPE_KEYS],
-  full: [...PORTFOLIO_SCOPE_KEYS, ...AI_SCOPE_KEYS, ...FULL_SCOPE_EXTRA_KEYS],
-};
-
+/** Each scope holds what the smaller ones hold. */
 export function scopeKeys(scope: BackupScope): DataKey[] {
-  return SCOPE_KEYS[scope];
+  const held = SCOPES.slice(0, SCOPES.indexOf(scope) + 1);
+  return DATA_KEYS.filter((key) => held.some((smaller) => smaller === DOCUMENTS[key].backup));
 }
 
 /** The choices that the settings offer, in their order. */
@@ -127,7 +103,7 @@ export function validateBackup(value: unknown): AnyBackup {
     throw new Error(`Version de backup non supportée : "${version}" (attendu : 2 ou 3)`);
   }
   if (typeof exported !== "string") throw new Error('Format v3 corrompu — "exported" manquant');
-  if (typeof scope !== "string" || !Object.hasOwn(SCOPE_KEYS, scope)) {
+  if (typeof scope !== "string" || !SCOPES.some((known) => known === scope)) {
     throw new Error(`Format v3 corrompu — "scope" invalide : "${scope}"`);
   }
   return value as BackupFile;

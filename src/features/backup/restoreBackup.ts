@@ -5,8 +5,6 @@ import { storage, type WritePass } from "../../core/storage/storage";
 import { i18n } from "../../i18n/i18n";
 import { type AnyBackup, type BackupFile, type BackupFileV2, scopeKeys } from "./backupFile";
 
-type Writer = Pick<WritePass, "save" | "clear">;
-
 /**
  * Puts the documents of a backup in the place of the device's own, all of them or none.
  * The stores in memory know nothing of it, so the page must reload. Use
@@ -14,13 +12,13 @@ type Writer = Pick<WritePass, "save" | "clear">;
  */
 export async function restoreBackup(
   backup: AnyBackup,
-  writer: Writer,
+  pass: Pick<WritePass, "save">,
 ): Promise<{ sectionsRestored: number }> {
   if (backup.version === 3 && backup.fromDemo && !isDemoActive()) {
     throw new Error(i18n.t("parametres.data.importDemoRefused"));
   }
   const documents = await (backup.version === 2 ? documentsOfV2(backup) : documentsOf(backup));
-  await replaceDocuments(documents, writer);
+  await pass.save(new Map(documents));
   return { sectionsRestored: documents.length };
 }
 
@@ -64,31 +62,4 @@ async function keepingOwn(settings: Record<string, unknown>): Promise<Record<str
 async function ownSettings(): Promise<Record<string, unknown>> {
   const stored = await storage.load("settings");
   return isRecord(stored) ? stored : {};
-}
-
-async function replaceDocuments(documents: NewDocument[], writer: Writer): Promise<void> {
-  const replaced: NewDocument[] = [];
-  try {
-    for (const [key, document] of documents) {
-      // One that can't be opened any more is what a backup is for.
-      const earlier = await storage.load(key).catch(() => undefined);
-      replaced.push([key, earlier]);
-      await writer.save(key, document);
-    }
-  } catch (error) {
-    await putBack(replaced, writer);
-    throw error;
-  }
-}
-
-/** Backwards, so that a full device has room at each step, as it had on the way there. */
-async function putBack(replaced: NewDocument[], writer: Writer): Promise<void> {
-  for (const [key, earlier] of replaced.reverse()) {
-    if (earlier === undefined) continue;
-    try {
-      await (earlier === null ? writer.clear(key) : writer.save(key, earlier));
-    } catch (error) {
-      console.error("[restoreBackup]", key, "n'a pas pu être remis :", error);
-    }
-  }
 }

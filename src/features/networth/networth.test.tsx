@@ -108,7 +108,7 @@ describe("opening an account", () => {
 
     await user.clear(balance);
     await user.type(balance, "1 234,56");
-    vi.spyOn(storage, "save").mockRejectedValueOnce(new Error("disque plein"));
+    vi.spyOn(storage, "change").mockRejectedValueOnce(new Error("disque plein"));
     await user.click(submit());
     const alert = await screen.findByRole("dialog", { name: "Enregistrement impossible" });
     expect(alert).toHaveTextContent("disque plein");

@@ -14,6 +14,15 @@ const storage = vi.hoisted(() => {
     documents,
     load: async (key: string) => documents.get(key) ?? null,
     save: async (key: string, value: unknown) => void documents.set(key, structuredClone(value)),
+    change: async (
+      _keys: string[],
+      prepare: () => Map<string, unknown> | null,
+      written: () => void,
+    ) => {
+      const changed = prepare();
+      for (const [key, value] of changed ?? []) documents.set(key, structuredClone(value));
+      if (changed) written();
+    },
     onForeignChange: () => {},
   };
 });

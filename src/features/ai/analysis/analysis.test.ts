@@ -18,6 +18,15 @@ vi.mock("../../../core/storage/storage", () => ({
   storage: {
     load: async (key: string) => platform.documents.get(key) ?? null,
     save: async (key: string, value: unknown) => void platform.documents.set(key, value),
+    change: async (
+      _keys: string[],
+      prepare: () => Map<string, unknown> | null,
+      written: () => void,
+    ) => {
+      const changed = prepare();
+      for (const [key, value] of changed ?? []) platform.documents.set(key, value);
+      if (changed) written();
+    },
     onForeignChange: () => {},
     whenWritable: platform.whenWritable,
   },

@@ -84,7 +84,7 @@ test.each([
   },
   {
     name: "a failed write",
-    fail: () => vi.spyOn(storage, "save").mockRejectedValue(new Error("disque plein")),
+    fail: () => vi.spyOn(storage, "change").mockRejectedValue(new Error("disque plein")),
     reason: /disque plein/,
     noted: 1,
   },

@@ -1,0 +1,137 @@
+import { messageOf } from "../format/messageOf";
+import {
+  type ChangeableDocument,
+  changeTogether,
+  changing,
+  type DocumentChange,
+  replacing,
+} from "./changeTogether";
+import type { DataKey } from "./keys";
+import { storage } from "./storage";
+
+export interface ReadResult<Data> {
+  data: Data;
+  /** The stored form was repaired while reading: write it back. */
+  rewrite?: boolean;
+}
+
+interface LifeOptions<Data extends object> {
+  key: DataKey;
+  /** Names the store in its log lines: "[wealthStore.init] …". */
+  name: string;
+  /** Turns the stored document (null when there is none) into data; memory may hold more than that. */
+  read: (stored: unknown) => ReadResult<Partial<Data>>;
+  write: (data: Data) => unknown;
+  /** What a failed load leaves alone, as its log line says it. */
+  preserved?: string | undefined;
+  /** What a change raises as long as the document can't be read. */
+  unreadable?: (() => Error) | undefined;
+  /** Where the data are held. */
+  memory: {
+    current: () => Data;
+    /** The first taking is the sign that the document was read. */
+    take: (change: Partial<Data>) => void;
+    wasRead: () => boolean;
+  };
+}
+
+export const DOCUMENT_NOT_LOADED =
+  "Les données enregistrées n'ont pas pu être lues : rien n'a été modifié. Réessayez dans un instant.";
+
+export interface DocumentLife<Data extends object> {
+  /** Loads the document once. A failure is logged and leaves memory as it was; the next call tries again. */
+  init: () => Promise<void>;
+  isLoaded: () => boolean;
+  /** Like `init`, but raises when the document can't be read. */
+  whenLoaded: () => Promise<void>;
+  /** A change of this document alone. */
+  change: (update: (data: Data) => Partial<Data> | null) => Promise<void>;
+  /** The same as a part of a larger change. */
+  changing: (update: (data: Data) => Partial<Data> | null) => DocumentChange;
+  /** Puts a whole stored document in the place of this one. */
+  replacing: (stored: unknown) => DocumentChange;
+}
+
+/** Load once, never write before a load, write whole, and follow what other windows write. */
+export function createDocumentLife<Data extends object>(
+  options: LifeOptions<Data>,
+): DocumentLife<Data> {
+  const { key, name, memory, preserved = "le fichier disque" } = options;
+  const unreadable = options.unreadable ?? (() => new Error(DOCUMENT_NOT_LOADED));
+  let runningLoad: Promise<void> | null = null;
+  let isOutdated = false;
+  // Raised whenever memory or another window gets a newer document, so that a load that
+  // answers late never wins over it.
+  let generation = 0;
+
+  const document: ChangeableDocument<Data> = {
+    key,
+    whenLoaded,
+    isLoaded,
+    current: memory.current,
+    toStored: options.write,
+    takeOver,
+  };
+
+  function isLoaded(): boolean {
+    return memory.wasRead() && !isOutdated;
+  }
+
+  function takeOver(change: Partial<Data>, isWhole: boolean): void {
+    generation += 1;
+    if (isWhole) isOutdated = false;
+    memory.take(change);
+  }
+
+  async function load(): Promise<void> {
+    try {
+      while (!isLoaded()) {
+        const startedAt = generation;
+        const { data, rewrite } = options.read(await storage.load(key));
+        if (generation !== startedAt) continue;
+        takeOver(data, true);
+        if (rewrite) await writeBack();
+      }
+    } catch (error) {
+      console.error(
+        `[${name}.init] Chargement échoué — abandon pour préserver ${preserved}.`,
+        error,
+      );
+    }
+  }
+
+  async function writeBack(): Promise<void> {
+    await changeTogether([changing(document, () => ({}))]).catch((error) =>
+      console.error(`[${name}] saveData failed:`, messageOf(error)),
+    );
+  }
+
+  function init(): Promise<void> {
+    if (runningLoad) return runningLoad;
+    if (isLoaded()) return Promise.resolve();
+    runningLoad = load().finally(() => {
+      runningLoad = null;
+    });
+    return runningLoad;
+  }
+
+  async function whenLoaded(): Promise<void> {
+    if (!isLoaded()) await init();
+    if (!isLoaded()) throw unreadable();
+  }
+
+  storage.onForeignChange(key, () => {
+    generation += 1;
+    isOutdated = memory.wasRead();
+    if (isOutdated) void init(); // else it is read when it is needed, or by the running load
+  });
+
+  return {
+    init,
+    isLoaded,
+    whenLoaded,
+    change: (update) => changeTogether([changing(document, update)]),
+    changing: (update) => changing(document, update),
+    replacing: (stored) => replacing(document, options.read(stored).data),
+  };
+}

@@ -13,6 +13,7 @@ import { storage } from "../core/storage/storage";
 import { liabilitiesStore } from "../core/wealth/liabilitiesStore";
 import { wealthStore } from "../core/wealth/wealthStore";
 import { restoreBackup } from "../features/backup/restoreBackup";
+import { moveMoney } from "../features/networth/moveMoney";
 import { reconciliationStore } from "../features/reconciliation/reconciliationStore";
 import { type FakeLocalStorage, installLocalStorage } from "../testing/browserStorage";
 import { buy, cash } from "../testing/entries";
@@ -64,6 +65,25 @@ const OPERATIONS: Operation[] = [
     name: "leaving the demonstration",
     prepare: () => portfolio().enterDemoMode(),
     run: () => portfolio().exitDemoMode(),
+  },
+  {
+    name: "a transfer from a reconciled account",
+    prepare: () => reconciliationStore.getState().ensureMonth("checking", "2026-03"),
+    run: () => {
+      const [checking, savings] = ["checking", "savings"].map((id) =>
+        wealthStore.getState().getWealthItem(id),
+      );
+      if (!checking || !savings) throw new Error("no accounts");
+      return moveMoney(checking, savings, 50);
+    },
+  },
+  {
+    name: "an entry of a reconciled month",
+    prepare: () => reconciliationStore.getState().ensureMonth("checking", "2026-03"),
+    run: () => {
+      const entry = { label: "Loyer", amount: -80 };
+      return reconciliationStore.getState().addManualEntry("checking", "2026-03", entry);
+    },
   },
   {
     name: "restoring a backup",

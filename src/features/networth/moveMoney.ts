@@ -1,13 +1,14 @@
 import { currentMonth } from "../../core/format/calendar";
+import { withPatch } from "../../core/wealth/recordLists";
 import type { WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { i18n } from "../../i18n/i18n";
 import { round2 } from "../reconciliation/balances";
-import { reconciliationStore } from "../reconciliation/reconciliationStore";
+import { findMonth, type Ledger, nowIso, withManualEntry } from "../reconciliation/ledger";
+import { changeLedger, reconciliationStore } from "../reconciliation/reconciliationStore";
 
-function isReconciled({ id }: WealthItem): boolean {
-  return reconciliationStore.getState().months.some(({ accountId }) => accountId === id);
-}
+const isReconciled = ({ months }: Pick<Ledger, "months">, { id }: WealthItem) =>
+  months.some(({ accountId }) => accountId === id);
 
 /**
  * Moves an amount from one item to another. An account that is reconciled month by month gets
@@ -15,53 +16,36 @@ function isReconciled({ id }: WealthItem): boolean {
  */
 export async function moveMoney(from: WealthItem, to: WealthItem, amount: number): Promise<void> {
   await reconciliationStore.getState().init();
-  const sides: [Side, Side] = [
-    { item: from, other: to, change: -amount },
-    { item: to, other: from, change: amount },
-  ];
-  if (!sides.some(({ item }) => isReconciled(item))) {
+  const reconciled = [from, to].filter((item) =>
+    isReconciled(reconciliationStore.getState(), item),
+  );
+  if (reconciled.length === 0) {
     await wealthStore.getState().transferBetweenItems(from.id, to.id, amount);
     return;
   }
   const month = currentMonth();
-  const { ensureMonth, getMonth } = reconciliationStore.getState();
-  const reconciled = sides.filter(({ item }) => isReconciled(item));
-  // Both sides are looked at first: money must not leave one and never reach the other.
-  for (const { item } of reconciled) {
-    await ensureMonth(item.id, month);
-    if (getMonth(item.id, month)?.lockedAt) {
-      throw new Error(`${item.label} : ${i18n.t("reconcile.lockedBanner")}`);
-    }
-  }
-  const takeBack = await moveSide(sides[0]);
-  try {
-    await moveSide(sides[1]);
-  } catch (error) {
-    await takeBack();
-    throw error;
-  }
+  for (const { id } of reconciled) await reconciliationStore.getState().ensureMonth(id, month);
+  await changeLedger((ledger) => {
+    const left = withMoneyMoved(ledger, from, to, -amount);
+    return withMoneyMoved(left, to, from, amount);
+  });
 }
 
-interface Side {
-  item: WealthItem;
-  other: WealthItem;
-  change: number;
-}
-
-/** Answers with the way back. */
-async function moveSide({ item, other, change }: Side): Promise<() => Promise<void>> {
-  if (!isReconciled(item)) {
-    const { getWealthItem, updateWealthItem } = wealthStore.getState();
-    const value = getWealthItem(item.id)?.value ?? item.value;
-    await updateWealthItem(item.id, { value: round2(value + change) });
-    return () => updateWealthItem(item.id, { value });
+function withMoneyMoved(
+  ledger: Ledger,
+  item: WealthItem,
+  other: WealthItem,
+  amount: number,
+): Ledger {
+  if (!isReconciled(ledger, item)) {
+    const value = ledger.items.find(({ id }) => id === item.id)?.value ?? item.value;
+    const changes = { value: round2(value + amount), updatedAt: nowIso() };
+    return { ...ledger, items: withPatch(ledger.items, item.id, changes) };
   }
   const month = currentMonth();
-  const { addManualEntry, deleteEntry, getMonth } = reconciliationStore.getState();
+  if (findMonth(ledger.months, item.id, month)?.lockedAt) {
+    throw new Error(`${item.label} : ${i18n.t("reconcile.lockedBanner")}`);
+  }
   const label = i18n.t("patrimoine.transfer.entryLabel", { account: other.label });
-  await addManualEntry(item.id, month, { label, amount: change });
-  const entry = getMonth(item.id, month)?.entries.at(-1);
-  return async () => {
-    if (entry) await deleteEntry(item.id, month, entry.id);
-  };
+  return withManualEntry(ledger, item.id, month, { label, amount });
 }

@@ -44,9 +44,12 @@ test("300 positions are compared by the columns that one chooses", async ({ page
   await page.getByRole("button", { name: "PER" }).click();
   await expect(page.getByRole("row").nth(1)).toContainText("TotalEnergies");
   await page.getByRole("checkbox", { name: "Sélectionner TTE.PA" }).check();
-  await expect(page.getByText("Comparaison côte-à-côte (1 position)")).toBeVisible();
+  const comparison = page.getByRole("heading", { name: "Comparaison côte-à-côte (1 position)" });
+  await expect(comparison).toBeVisible();
   await expectAccessible(page);
   await page.setViewportSize({ width: 360, height: 740 });
+  await page.getByRole("button", { name: "Comparaison côte-à-côte" }).click();
+  await expect(comparison).toBeInViewport();
   await expectOnlyMainScrolls(page);
   await expectAccessible(page);
 

@@ -1,8 +1,10 @@
 import { X } from "lucide-react";
+import { useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { positionKey } from "../../../core/portfolio/lines";
 import { isManualTicker } from "../../../core/reference/tickerKinds";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Button } from "../../../ui/Button";
 import { Card, CardTitle } from "../../../ui/Card";
 import { IconButton } from "../../../ui/IconButton";
 import { Notice } from "../../../ui/Notice";
@@ -19,7 +21,7 @@ import { openCompared } from "./rowParts";
 /** More than that side by side are hard to read. */
 const MAX_COMPARE_COLUMNS = 8;
 
-const PINNED = "sticky left-0 z-10 min-w-28 border-r border-border bg-card";
+const PINNED = "sticky left-0 z-10 min-w-24 border-r border-border bg-card";
 
 interface CompareSideBySideProps {
   lines: readonly ValuedPosition[];
@@ -31,7 +33,9 @@ interface CompareSideBySideProps {
 /** One column for each chosen position, one line for each criterion. */
 export function CompareSideBySide({ lines, columns, context, onClose }: CompareSideBySideProps) {
   const { t } = useTranslation();
+  const card = useRef<HTMLDivElement>(null);
   const count = lines.length;
+  const title = t("compareTab.sideBySideTitle", { count });
   const criteria = columns.filter(({ category }) => category !== "identity");
   return (
     <>
@@ -40,9 +44,17 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
           {t("compareTab.readabilityWarn", { count, limit: MAX_COMPARE_COLUMNS })}
         </Notice>
       )}
-      <Card className="overflow-clip">
+      {/* A long list lies above on a phone: this stays in sight, and ends up behind the card. */}
+      <Button
+        variant="primary"
+        onClick={() => card.current?.scrollIntoView()}
+        className="sticky bottom-4 -mb-11 flex w-full rounded-2xl shadow-xl sm:hidden"
+      >
+        {title}
+      </Button>
+      <Card ref={card} className="relative scroll-mt-4 overflow-clip">
         <div className="flex items-center justify-between gap-2 border-b border-border py-2 pr-2 pl-4">
-          <CardTitle>{t("compareTab.sideBySideTitle", { count })}</CardTitle>
+          <CardTitle>{title}</CardTitle>
           <IconButton label={t("compareTab.sideBySideClose")} onClick={onClose}>
             <X aria-hidden size={20} />
           </IconButton>
@@ -63,7 +75,7 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
                   <th
                     scope="row"
                     title={compareColumnHint(column)}
-                    className={`${PINNED} h-11 border-b px-4 text-left text-sm font-medium text-muted`}
+                    className={`${PINNED} h-11 border-b pr-2 pl-4 text-left text-sm font-medium text-muted`}
                   >
                     {compareColumnLabel(column)}
                   </th>

@@ -1,7 +1,7 @@
 import type { Transaction, TransactionType } from "../../core/journal/records";
 
-/** A cell as its file gives it: always text in a CSV file. */
-export type Cell = string | number | boolean | Date | null | undefined;
+/** A cell as its file gives it: always text in a CSV file. The readers write dates as ISO texts. */
+export type Cell = string | number | boolean | null | undefined;
 
 export interface ImportSheet {
   /** "csv", the worksheet's name, or "page-1" and so on. */

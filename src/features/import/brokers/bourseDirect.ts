@@ -1,0 +1,252 @@
+import { isIsin } from "../../../core/reference/tickerKinds";
+import { i18n } from "../../../i18n/i18n";
+import type { BrokerImporter, ImportSheet } from "../records";
+import { cellText, createRowReader, hasWord, normalizeHeader } from "../toolbox/cells";
+import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import { readDay } from "../toolbox/dates";
+import { readLocaleNumber, toCents } from "../toolbox/numbers";
+import { EMPTY_FILE } from "../toolbox/rowImporter";
+
+const TEXTS = "brokerImport.bourseDirect";
+const SNAPSHOT_NAME = "Bourse Direct (snapshot positions)";
+
+/** A unit in parentheses and the blanks don't tell two headers apart: "PRU (EUR)" is "PRU". */
+export const positionsHeaderKey = (name: string) =>
+  normalizeHeader(name)
+    .replace(/\([^()]*\)/g, "")
+    .replace(/\s/g, "");
+export const transactionsHeaderKey = normalizeHeader;
+
+interface Place {
+  exchange: string;
+  suffix: string;
+}
+
+const place = (exchange: string, suffix = ""): Place => ({ exchange, suffix });
+const PLACES = new Map([
+  ["XPAR", place("EURONEXT", ".PA")],
+  ["XBPS", place("EURONEXT", ".PA")],
+  ["XAMS", place("EURONEXT", ".AS")],
+  ["XBRU", place("EURONEXT", ".BR")],
+  ["XLIS", place("EURONEXT", ".LS")],
+  ["XMIL", place("EURONEXT", ".MI")],
+  ["XOSL", place("EURONEXT", ".OL")],
+  ["XLON", place("LSE", ".L")],
+  ["XNYS", place("NYSE")],
+  ["XASE", place("NYSE")],
+  ["XNAS", place("NASDAQ")],
+  ["XTSE", place("TSX", ".TO")],
+  ["XTSX", place("TSXV", ".V")],
+  ["XASX", place("ASX", ".AX")],
+  ["XHKG", place("HKEX", ".HK")],
+]);
+
+const FUND_NAMES = [
+  ...["scpi", "epargne fonciere", "primopierre", "sofidy", "corum origin", "efimmo"],
+  "placement immobilier",
+];
+const isFundCode = (ticker: string) => /^SCPI\d{8}$/i.test(ticker);
+
+/** Registered shares held long enough for a bonus are quoted as the ordinary ones. */
+const LOYALTY_SHARES = new Map([
+  [
+    "AL.PA",
+    { ticker: "AI.PA", isin: "FR0000120073", nom: "Air Liquide", text: "airLiquideLoyalty" },
+  ],
+]);
+
+const POSITION_COLUMNS = {
+  name: ["Nom", "Libellé"],
+  ticker: ["Ticker", "Code", "Symbol"],
+  place: ["Place", "Marché"],
+  quantity: ["Quantité", "Qté", "Qty"],
+  cost: ["PRU (EUR)", "PRU EUR", "PRU", "Prix de revient"],
+};
+
+const hasAll = (keys: readonly string[], wanted: readonly string[]) =>
+  wanted.every((name) => keys.includes(name));
+
+export const hasPositionsLayout = ({ columns }: ImportSheet) =>
+  hasAll(columns.map(positionsHeaderKey), ["nom", "ticker", "quantite", "pru"]);
+
+export function hasTransactionsLayout({ columns }: ImportSheet): boolean {
+  const keys = columns.map(transactionsHeaderKey);
+  const starts = (beginning: string) => keys.some((key) => key.startsWith(beginning));
+  return (
+    hasAll(keys, ["date", "isin", "cours"]) &&
+    (keys.includes("quantite") || keys.includes("qte")) &&
+    ["designation", "debit", "credit"].every(starts)
+  );
+}
+
+function readPositions(sheet: ImportSheet, accountId: string) {
+  const collector = createCollector({
+    ...{ importerId: "bourseDirect", displayName: SNAPSHOT_NAME, accountId },
+  });
+  const read = createRowReader(sheet, POSITION_COLUMNS, positionsHeaderKey);
+  const funds: string[] = [];
+  for (const [index, cells] of sheet.rows.entries()) {
+    const row = read(cells);
+    const name = cellText(row.name);
+    const reference = cellText(row.ticker);
+    if (!name && !reference) continue;
+    if (!reference) {
+      collector.add(index, refused("Colonne « Ticker » manquante ou vide."));
+      continue;
+    }
+    const quantite = readLocaleNumber(row.quantity) ?? 0;
+    const prixRevient = readLocaleNumber(row.cost) ?? 0;
+    if (quantite <= 0) {
+      const error = i18n.t(`${TEXTS}.invalidQty`, { ticker: reference });
+      collector.add(index, { error, reference });
+      continue;
+    }
+    if (prixRevient <= 0) {
+      collector.add(index, { error: `PRU invalide pour ${reference} (vide ou ≤ 0).`, reference });
+      continue;
+    }
+
+    const isFund = isFundCode(reference) || hasWord(name ?? "", FUND_NAMES);
+    const placeCode = cellText(row.place)?.toUpperCase();
+    const listing = PLACES.get(placeCode ?? "");
+    const code = reference.toUpperCase();
+    const isBare = !isFund && !code.includes(".") && !isIsin(code);
+    const ticker = isBare ? code + (listing?.suffix ?? "") : code;
+    const loyalty = LOYALTY_SHARES.get(ticker);
+    const isin = loyalty?.isin ?? (isIsin(ticker) && !isFund ? ticker : undefined);
+    const isEtf = hasWord(name ?? "", ["etf", "tracker"]);
+    const warnings = [];
+    if (placeCode && !listing) {
+      warnings.push(i18n.t(`${TEXTS}.unknownPlace`, { place: placeCode, ticker: reference }));
+    }
+    if (loyalty) {
+      const label = i18n.t(`${TEXTS}.${loyalty.text}`);
+      const values = { name: name ?? reference, label, yahoo: loyalty.ticker, isin };
+      warnings.push(i18n.t(`${TEXTS}.primeRemapWarning`, values));
+    }
+    if (isFund) funds.push(name ?? reference);
+    collector.add(index, {
+      ...{ warnings, reference },
+      position: {
+        ticker: loyalty?.ticker ?? ticker,
+        nom: loyalty?.nom ?? name ?? ticker,
+        ...{ quantite, prixRevient, devise: "EUR" },
+        ...(listing && { bourse: listing.exchange }),
+        ...(isin && { isin }),
+        type: isFund ? "SCPI" : isEtf ? "ETF" : "ACTION",
+      },
+    });
+  }
+  if (funds.length > 0) {
+    const values = { count: funds.length, labels: funds.join(", ") };
+    collector.add(0, passedOver(i18n.t(`${TEXTS}.scpiDetected`, values)));
+  }
+  return collector.finish(sheet.rows.length, {
+    kind: "positions_snapshot",
+    notices: [
+      "Import de snapshot positions Bourse Direct (pas d'historique de transactions). KVN créera les positions avec leur quantité et prix de revient actuels. Limitations : pas d'export IFU possible (l'historique des achats individuels est absent du fichier), pas de tracking des dividendes passés. Pour un suivi fiscal complet, exportez votre « historique de mouvements » depuis Bourse Direct.",
+    ],
+  });
+}
+
+const MOVEMENT_COLUMNS = ["date", "designation", "titre", "isin", "quantite", "cours"] as const;
+const AMOUNT_COLUMNS = ["debit", "credit"] as const;
+
+/** The file's own name of each column, which may say more than its beginning. */
+function movementColumns({ columns }: ImportSheet) {
+  const named = (beginning: string) =>
+    columns.filter((name) => transactionsHeaderKey(name).startsWith(beginning)).slice(0, 1);
+  const roles = [...MOVEMENT_COLUMNS, ...AMOUNT_COLUMNS];
+  const found = roles.map((role) => [role, named(role)] as const);
+  const names = Object.fromEntries(found) as Record<(typeof roles)[number], string[]>;
+  return names.quantite.length > 0 ? names : { ...names, quantite: named("qte") };
+}
+
+type Movement = Record<"designation" | "titre" | "isin", string> & {
+  date: string;
+  quantity: number;
+  price: number | undefined;
+  /** What came into the account; negative for what left it. */
+  net: number;
+};
+
+function movementOutcome(movement: Movement, key: string): RowOutcome {
+  const { date, designation, titre, isin, quantity, price, net } = movement;
+  const kind = transactionsHeaderKey(designation);
+  const starts = (...beginnings: string[]) => beginnings.some((text) => kind.startsWith(text));
+  const security = {
+    ...{ date, ticker: isin || titre, instrumentName: titre || isin, brokerReference: key },
+    ...{ deviseInstrument: "EUR", fxRate: 1, ...(isin && { isin }) },
+  };
+  if (starts("achat", "vente")) {
+    if (quantity <= 0 || price === undefined || price < 0) {
+      return refused(`Quantité/cours invalide pour ${designation} (${titre})`);
+    }
+    const isBuy = starts("achat");
+    const value = quantity * price;
+    const paid = Math.abs(net) || value;
+    const feeEur = Math.max(0, toCents(isBuy ? paid - value : value - paid));
+    const amounts = { quantity, priceLocal: price, amountEur: isBuy ? -paid : paid, feeEur };
+    return { key, entry: { type: isBuy ? "BUY" : "SELL", ...security, ...amounts } };
+  }
+  if (starts("coupon")) {
+    if (net === 0) return refused(`Montant absent pour coupon (${titre})`);
+    // A coupon taken back stays negative.
+    return { key, entry: { type: "DIVIDEND", ...security, amountLocal: net, amountEur: net } };
+  }
+  const cash = (type: "FEE" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL", amountEur: number) => {
+    return { key, entry: { type, date, amountEur, brokerReference: key } };
+  };
+  if (kind === "ttf" || starts("taxe")) return cash("FEE", -Math.abs(net));
+  if (starts("virement", "versement", "reglement espece")) {
+    return cash(net >= 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL", net);
+  }
+  return passedOver(i18n.t(`${TEXTS}.unknownDesignation`, { designation }));
+}
+
+function readMovements(sheet: ImportSheet, accountId: string) {
+  const displayName = "Bourse Direct";
+  const collector = createCollector({ importerId: "bourseDirect", displayName, accountId });
+  const read = createRowReader(sheet, movementColumns(sheet));
+  for (const [index, cells] of sheet.rows.entries()) {
+    if (sheet.columns.every((name) => cellText(cells.get(name)) === undefined)) continue;
+    const row = read(cells);
+    const dateText = cellText(row.date) ?? "";
+    const date = readDay(dateText);
+    if (!date) {
+      collector.add(index, refused(`Date invalide ou absente : « ${dateText} »`));
+      continue;
+    }
+    const amount = (role: (typeof AMOUNT_COLUMNS)[number]) =>
+      Math.abs(readLocaleNumber(row[role]) ?? 0);
+    const [designation = "", titre = "", isin = ""] = [row.designation, row.titre, row.isin].map(
+      (cell) => cellText(cell) ?? "",
+    );
+    const movement = {
+      ...{ date, designation, titre, isin },
+      quantity: readLocaleNumber(row.quantite) ?? 0,
+      price: readLocaleNumber(row.cours),
+      net: toCents(amount("credit") - amount("debit")),
+    };
+    collector.add(index, movementOutcome(movement, `${index + 2}-${date}-${isin || titre}`));
+  }
+  return collector.finish(sheet.rows.length, { meta: { layout: "transactions" } });
+}
+
+/** Two files: the positions of today, or the movements that led to them. */
+export const bourseDirectImporter: BrokerImporter = {
+  id: "bourseDirect",
+  displayName: SNAPSHOT_NAME,
+  detect: ({ sheets: [sheet] }) =>
+    sheet !== undefined && (hasPositionsLayout(sheet) || hasTransactionsLayout(sheet)),
+  parse: ({ sheets: [sheet] }, accountId) => {
+    if (sheet) {
+      const isHistory = hasTransactionsLayout(sheet) && !hasPositionsLayout(sheet);
+      return (isHistory ? readMovements : readPositions)(sheet, accountId);
+    }
+    const target = { importerId: "bourseDirect", displayName: SNAPSHOT_NAME, accountId };
+    const collector = createCollector(target);
+    collector.add(0, refused(EMPTY_FILE));
+    return collector.finish(0, { kind: "positions_snapshot" });
+  },
+};

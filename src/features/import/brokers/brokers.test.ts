@@ -1,0 +1,256 @@
+import { describe, expect, it, test } from "vitest";
+import { readImportFile } from "../files/readImportFile";
+import { detectImporter, runImport } from "../registry";
+
+const read = (lines: string | string[], name = "export.csv") =>
+  readImportFile(new File([[lines].flat().join("\n")], name));
+
+async function importLines(...lines: string[]) {
+  const file = await read(lines);
+  const result = runImport(file, "a");
+  const figures = result.transactions.map((entry) => {
+    const { type, date, amountEur } = entry as { type: string; date: string; amountEur: number };
+    const { ticker, quantity, feeEur } = entry as unknown as Record<string, unknown>;
+    return [type, date.slice(0, 10), ticker, quantity, amountEur, feeEur].filter(
+      (value) => value !== undefined,
+    );
+  });
+  return { file, result, figures, ids: result.transactions.map(({ id }) => id) };
+}
+
+describe("Trade Republic", () => {
+  const header = "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Note,Status";
+
+  it("reads trades, dividends, cash and taxes, and tells what it leaves out", async () => {
+    const { result, figures } = await importLines(
+      header,
+      "2024-03-15T10:30,Buy,FR0000120271,TotalEnergies,10,25,,-1,,,Executed",
+      "15/03/2024,Dividend,US0378331005,Apple,,,8.5,,-1.5,,",
+      "2024-03-16,Dividend,US0378331005,Apple,,,-8.5,,,,",
+      "2024-03-17,Interest,,,,,1.25,,,,",
+      "2024-03-18,Buy,FR0000120271,TotalEnergies,1,25,,,,,Cancelled",
+      "2024-03-19,Saveback,FR0000120271,,,,1,,,,",
+      "32/13/2024,Buy,FR0000120271,,1,1,,,,,",
+    );
+    expect(result.brokerId).toBe("tr");
+    expect(figures).toEqual([
+      ["BUY", "2024-03-15", "FR0000120271", 10, -250, 1],
+      ["DIVIDEND", "2024-03-15", "US0378331005", 8.5],
+      ["DIVIDEND", "2024-03-16", "US0378331005", -8.5],
+      ["INTEREST", "2024-03-17", 1.25],
+    ]);
+    expect(result.transactions[0]?.date).toBe("2024-03-15T10:30:00.000Z");
+    expect(result.transactions[1]).toMatchObject({ withholdingTaxEur: 1.5 });
+    expect(result.warnings.map(({ row }) => row)).toEqual([0, 4, 5]);
+    expect(result.errors).toMatchObject([{ row: 6, reason: "Date illisible: « 32/13/2024 »" }]);
+  });
+
+  it("keeps equal savings plans apart, whatever their note, and finds them again", async () => {
+    const plan = "2024-03-15,Savings plan,FR0000120271,,1,25,25,,,my plan,";
+    const { ids } = await importLines(header, plan, plan);
+    expect(new Set(ids).size).toBe(2);
+    expect(ids[1]).toBe(`${ids[0]}#dup2`);
+    expect((await importLines(header, plan, plan)).ids).toEqual(ids);
+  });
+});
+
+describe("DEGIRO", () => {
+  it("knows its trades by the places of their columns in other languages", async () => {
+    const { result, figures } = await importLines(
+      "Datum,Tijd,Product,ISIN,Beurs,Uitvoering,Aantal,Koers,,Lokaal,,Waarde,Wisselkoers,AutoFX,Kosten,Totaal,Order",
+      '15-03-2024,10:30,APPLE,US0378331005,NDQ,XNAS,-5,"100,00",USD,"500,00",USD,"400,00","1,25","-0,40","-2,00","397,60",id1',
+    );
+    expect(figures).toEqual([["SELL", "2024-03-15", "US0378331005", 5, 397.6, 2.4]]);
+    expect(result.transactions[0]).toMatchObject({ fxRate: 0.8, id: "degiro:sell:a:id1" });
+  });
+
+  it("reads the account's own movements, and no trade's cash side", async () => {
+    const { figures, result } = await importLines(
+      "Date,Time,Product,ISIN,Description,FX,Change,Currency,Balance,Order ID",
+      "15-03-2024,10:30,VANGUARD,IE00B8GKDB10,Buy 3 High Dividend Yield@50 EUR,,-150,EUR,0,",
+      "16-03-2024,10:30,APPLE,US0378331005,Dividend,,10,USD,0,",
+      "17-03-2024,10:30,,,Flatex Interest,,-0.12,EUR,0,",
+      "17-03-2024,10:30,,,Interest,,-0.12,EUR,0,",
+      "18-03-2024,10:30,,,Custody fee,,-2.50,EUR,0,",
+      "19-03-2024,10:30,,,Deposit,,100,EUR,0,",
+      "20-03-2024,10:30,,,Something new,,1,EUR,0,",
+    );
+    expect(figures).toEqual([
+      ["DIVIDEND", "2024-03-16", "US0378331005", 10],
+      ["INTEREST", "2024-03-17", -0.12],
+      ["FEE", "2024-03-18", -2.5],
+      ["CASH_DEPOSIT", "2024-03-19", 100],
+    ]);
+    expect(result.warnings).toHaveLength(2);
+  });
+});
+
+test("Fortuneo names securities by their cleaned label, and takes no fee for a dividend", async () => {
+  const { figures, result } = await importLines(
+    "libellé;Opération;Place;Date;Qté;Prix d'éxé;Courtage/Prélèvement;Montant net;Devise",
+    "L'Oréal;Achat Comptant;Paris;05/03/2024;2;350,5;1,95;-702,95;EUR",
+    "L'Oréal;Coupon;Paris;06/05/2024;;;;13,20;EUR",
+    ";FRAIS DIVERS;;07/05/2024;;;;-3;EUR",
+    ";VIREMENT ENTRANT;;08/05/2024;;;;1 000,00;EUR",
+  );
+  expect(figures).toEqual([
+    ["BUY", "2024-03-05", "LOREAL", 2, -702.95, 1.95],
+    ["DIVIDEND", "2024-05-06", "LOREAL", 13.2],
+    ["CASH_DEPOSIT", "2024-05-08", 1000],
+  ]);
+  expect(result.warnings[1]?.reason).toContain("FRAIS DIVERS");
+});
+
+describe("Bourse Direct", () => {
+  it("turns place codes into market tickers, and knows unlisted funds", async () => {
+    const { result } = await importLines(
+      "Nom;Ticker;Place;Quantité;PRU (EUR)",
+      "LVMH;MC;XPAR;3;1 234,50",
+      "Air Liquide Prime;AL;XPAR;1;150",
+      "NETFLIX;NFLX;XNAS;1;400",
+      "SCPI Corum;SCPI00000123;;10;200",
+      "Siemens;SIE;XETR;1;0",
+    );
+    expect(result.kind).toBe("positions_snapshot");
+    expect(result.positions).toMatchObject([
+      { ticker: "MC.PA", prixRevient: 1234.5, bourse: "EURONEXT", type: "ACTION" },
+      { ticker: "AI.PA", isin: "FR0000120073" },
+      { ticker: "NFLX", type: "ACTION" },
+      { ticker: "SCPI00000123", type: "SCPI" },
+    ]);
+    expect(result.errors[0]?.reason).toContain("PRU invalide pour SIE");
+  });
+
+  it("reads movements, with the fee that the amounts tell", async () => {
+    const { figures } = await importLines(
+      "Date;Désignation;Titre;ISIN;Quantité;Cours;Débit (€);Crédit (€)",
+      "05/03/2024;Achat Comptant;LVMH;FR0000121014;10;20;201,5;",
+      "06/03/2024;Coupon;LVMH;FR0000121014;;;;12",
+      "06/03/2024;TTF;LVMH;FR0000121014;;;0,6;",
+      "07/03/2024;Règlement espèces;;;;;50;",
+    );
+    expect(figures).toEqual([
+      ["BUY", "2024-03-05", "FR0000121014", 10, -201.5, 1.5],
+      ["DIVIDEND", "2024-03-06", "FR0000121014", 12],
+      ["FEE", "2024-03-06", -0.6],
+      ["CASH_WITHDRAWAL", "2024-03-07", -50],
+    ]);
+  });
+});
+
+test("Linxea gives each support its last value", async () => {
+  const { result } = await importLines(
+    "Nom du support;Catégorie;ISIN;Nbre de parts;Dernière cotation;Somme en Compte;Plus ou Moins Value;N° Contrat;Date",
+    "Fonds Actions;Actions;LU0000000018;12,5;100;1250;;C1;05/03/2024",
+    "Fonds Euro;Fonds en euros;;;;10 000,00;250;C1;",
+    "Vide;Actions;;;;;;C2;",
+  );
+  expect(result.positions).toMatchObject([
+    { quantite: 12.5, prixRevient: 100, coursManuel: 100, secteur: "fonds_actions" },
+    { quantite: 1, prixRevient: 9750, coursManuel: 10_000, type: "OBLIGATION" },
+  ]);
+  expect(result.positions?.[1]?.ticker).toMatch(/^manual:/);
+  expect(result.summary.accountIdCandidates).toEqual(["C1", "C2"]);
+});
+
+test("Trading 212 keeps American symbols and names other shares by their ISIN", async () => {
+  const { figures, result } = await importLines(
+    "Action,Time,ISIN,Ticker,Name,No. of shares,Price / share,Currency (Price / share),Exchange rate,Total (EUR),Withholding tax,Currency conversion fee (EUR),ID",
+    "Market buy,2024-03-05 10:00:00,US0378331005,AAPL,Apple,2,200,USD,1.25,320.5,,0.5,E1",
+    "Limit sell,2024-03-06 10:00:00,GB0007980591,BP,BP,10,250,GBX,0.8,31.25,,,E2",
+    "Dividend (Dividend),2024-03-07 10:00:00,US0378331005,AAPL,Apple,2,1,USD,,1.4,0.3,,",
+    "Card debit,2024-03-08 10:00:00,,,,,,,,5,,,",
+  );
+  expect(figures).toEqual([
+    ["BUY", "2024-03-05", "AAPL", 2, -320.5, 0.5],
+    ["SELL", "2024-03-06", "GB0007980591", 10, 31.25, 0],
+    ["DIVIDEND", "2024-03-07", "AAPL", 1.4],
+  ]);
+  expect(result.transactions[1]).toMatchObject({ priceLocal: 2.5, deviseInstrument: "GBP" });
+});
+
+test("Swissquote is read in three languages, and by its columns' places in any other", async () => {
+  const rows = [
+    "05-03-2024 10:00;12345678;Kauf;NESN;Nestlé;CH0038863350;10;100.50;5.00;0;-1'010.00;0;CHF",
+    "06-03-2024 10:00;12345679;Depotgebühren;;;;;;;;-20;0;CHF",
+  ];
+  const headers = [
+    "Datum;Auftrag #;Transaktionen;Symbol;Name;ISIN;Anzahl;Stückpreis;Kosten;Aufgelaufene Zinsen;Nettobetrag;Saldo;Währung",
+    "Date;Order #;Transaction;Symbol;Name;ISIN;Quantity;Unit price;Costs;Accrued Interest;Net Amount;Balance;Currency",
+    "a;b;c;d;e;f;g;h;i;j;k;l;m",
+  ];
+  for (const header of headers) {
+    expect((await importLines(header, ...rows)).figures).toEqual([
+      ["BUY", "2024-03-05", "CH0038863350", 10, -1010, 5],
+      ["FEE", "2024-03-06", -20],
+    ]);
+  }
+});
+
+test("Interactive Brokers joins dividends with their taxes, given back ones included", async () => {
+  const { figures, result } = await importLines(
+    "Statement,Header,Field Name,Field Value",
+    "Account Information,Header,Field Name,Field Value",
+    "Account Information,Data,Account,U123",
+    "Trades,Header,DataDiscriminator,Asset Category,Currency,Symbol,Date/Time,Quantity,T. Price,Proceeds,Comm/Fee",
+    'Trades,Data,Order,Stocks,USD,AAPL,"2024-03-05, 10:00:00",10,15,-150,-1',
+    'Trades,Data,Trade,Stocks,USD,AAPL,"2024-03-05, 10:00:00",10,15,-150,-1',
+    'Trades,Data,Order,Forex,USD,EUR.USD,"2024-03-05, 10:00:00",10,1,-10,0',
+    "Dividends,Header,Currency,Date,Description,Amount",
+    'Dividends,Data,USD,2024-04-05,AAPL(US0378331005) Cash Dividend,"1,100"',
+    "Dividends,Data,Total,,,1100",
+    "Withholding Tax,Header,Currency,Date,Description,Amount",
+    "Withholding Tax,Data,USD,2024-04-05,AAPL(US0378331005) Tax,-165",
+    "Withholding Tax,Data,USD,2024-04-05,AAPL(US0378331005) Tax,15",
+  );
+  expect(figures).toEqual([
+    ["BUY", "2024-03-05", "AAPL", 10, -151, 1],
+    ["DIVIDEND", "2024-04-05", "AAPL", 950],
+  ]);
+  expect(result.transactions[1]).toMatchObject({ withholdingTaxEur: 150 });
+  expect(result.summary.accountIdCandidates).toEqual(["U123"]);
+});
+
+test("a bank statement is refused by name", async () => {
+  const { result } = await importLines(
+    "dateOp;dateVal;label;amount;accountbalance",
+    "2024-03-05;2024-03-05;CARTE;-3;1",
+  );
+  expect(result.errors[0]?.reason).toContain("Boursorama / BoursoBank");
+});
+
+describe("any other broker", () => {
+  it("is read by its headers in four languages, below a preamble", async () => {
+    const { figures, result } = await importLines(
+      "Mon courtier;;;;;",
+      "Date opération;Code ISIN;Sens;Nombre;Cours;Montant net;Frais",
+      "05/03/2024;FR0000121014;Achat;2;100;-201;-1",
+      "06/03/2024;FR0000121014;;1;;110;",
+      "07/03/2024;;Intérêts;;;2;",
+    );
+    expect(figures).toEqual([
+      ["BUY", "2024-03-05", "FR0000121014", 2, -201, 1],
+      ["SELL", "2024-03-06", "FR0000121014", 1, 110],
+      ["INTEREST", "2024-03-07", 2],
+    ]);
+    expect(result.meta?.columnMapping).toMatchObject({ isin: "Code ISIN", quantity: "Nombre" });
+  });
+
+  it("gives positions when there is no history, and follows the user's own mapping", async () => {
+    const { file, result } = await importLines("ISIN;Quantité;PRU", "FR0000121014;2;100");
+    expect(result).toMatchObject({ kind: "positions_snapshot", positions: [{ quantite: 2 }] });
+    const columnMapping = { isin: "ISIN", quantity: "PRU", cost_basis: "Quantité" };
+    const mapped = runImport(file, "a", { columnMapping });
+    expect(mapped.positions).toMatchObject([{ quantite: 100, prixRevient: 2 }]);
+  });
+});
+
+test.each([
+  ["noise", '\u0001\u0002;;,,\n"""\n'.repeat(1000)],
+  ["a header alone", "Date;Type;ISIN;Montant"],
+  ["no table", "hello\nworld"],
+])("%s gives no transactions and raises nothing", async (_name, text) => {
+  const file = await read(text);
+  expect(runImport(file, "a").transactions).toEqual([]);
+  expect(() => detectImporter({ ...file, sheets: [] })).not.toThrow();
+});

@@ -1,0 +1,117 @@
+import { i18n } from "../../../i18n/i18n";
+import { type Cells, cellText, hasWord } from "../toolbox/cells";
+import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import { readDay } from "../toolbox/dates";
+import { readLocaleNumber } from "../toolbox/numbers";
+import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
+
+const TEXTS = "brokerImport.fortuneo";
+
+const COLUMNS = {
+  label: ["libellé"],
+  operation: ["Opération", "Operation"],
+  date: ["Date", "Date opération"],
+  quantity: ["Qté", "Qte", "Quantité"],
+  price: ["Prix d'éxé", "Prix d'exé", "Prix d'exécution", "Cours"],
+  fee: ["Courtage/Prélèvement", "Courtage", "Frais"],
+  net: ["Montant net", "Net"],
+  currency: ["Devise"],
+} as const;
+
+type Row = Cells<keyof typeof COLUMNS>;
+
+const CURRENCIES = ["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP"];
+
+const OPERATIONS = [
+  ["BUY", ["achat", "achats"]],
+  ["SELL", ["vente", "ventes"]],
+  ["DIVIDEND", ["div", "dividende", "dividendes", "coupon", "coupons", "dist", "distribution"]],
+  ["CASH_DEPOSIT", ["versement", "virement entrant"]],
+  ["CASH_WITHDRAWAL", ["retrait", "virement sortant"]],
+] as const;
+
+/** By whole words: custody fees called "FRAIS DIVERS" are no dividend. */
+export function classifyFortuneoOperation(text: string) {
+  return OPERATIONS.find(([, words]) => hasWord(text, words))?.[0];
+}
+
+/** The export names no symbol: the cleaned name stands for it. */
+export function fortuneoPlaceholderTicker(label: string): string {
+  const letters = label.normalize("NFD").replace(/[\u0300-\u036f]/g, "");
+  return letters
+    .replace(/[^A-Za-z0-9\s.-]/g, "")
+    .replace(/\s+/g, " ")
+    .trim()
+    .toUpperCase();
+}
+
+const isSlashDate = (text: string) => /^\d{1,2}\/\d{1,2}\/\d{4}$/.test(text);
+
+function parseRow(row: Row, rowIndex: number): RowOutcome {
+  const dateText = cellText(row.date) ?? "";
+  const date = isSlashDate(dateText) ? readDay(dateText) : undefined;
+  if (!date) return refused(`Date invalide ou absente : « ${dateText} »`);
+  const op = cellText(row.operation) ?? "";
+  const type = classifyFortuneoOperation(op);
+  if (!type) return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op }));
+
+  const currency = cellText(row.currency)?.toUpperCase() ?? "EUR";
+  const devise = CURRENCIES.includes(currency) ? currency : "EUR";
+  const warnings = devise === "EUR" ? [] : [i18n.t(`${TEXTS}.noFxRate`, { devise })];
+  const label = cellText(row.label) ?? "";
+  const ticker = fortuneoPlaceholderTicker(label);
+  const key = `${rowIndex + 2}-${date}-${ticker}`;
+  const security = {
+    ...{ ticker, instrumentName: label || ticker, deviseInstrument: devise, fxRate: 1 },
+    ...{ date, brokerReference: key },
+  };
+  const net = readLocaleNumber(row.net);
+  const netText = cellText(row.net) ?? "";
+
+  if (type === "BUY" || type === "SELL") {
+    const quantity = readLocaleNumber(row.quantity) ?? 0;
+    if (quantity <= 0) {
+      const qty = cellText(row.quantity) ?? "";
+      return { warnings, error: i18n.t(`${TEXTS}.invalidQty`, { op, qty }) };
+    }
+    const priceLocal = readLocaleNumber(row.price) ?? -1;
+    if (priceLocal < 0) {
+      return { warnings, error: `Prix invalide pour ${op} : « ${cellText(row.price) ?? ""} »` };
+    }
+    const paid = net === undefined ? quantity * priceLocal : Math.abs(net);
+    const feeEur = Math.abs(readLocaleNumber(row.fee) ?? 0);
+    const amountEur = type === "BUY" ? -paid : paid;
+    const entry = { type, ...security, quantity, priceLocal, amountEur, feeEur };
+    return { key, warnings, entry };
+  }
+  if (type === "DIVIDEND") {
+    if (net === undefined) {
+      return { warnings, error: `Montant net invalide pour dividende : « ${netText} »` };
+    }
+    // A coupon taken back stays negative.
+    return { key, warnings, entry: { type, ...security, amountLocal: net, amountEur: net } };
+  }
+  if (net === undefined) {
+    return { warnings, error: `Montant net invalide pour ${op} : « ${netText} »` };
+  }
+  const amountEur = type === "CASH_DEPOSIT" ? Math.abs(net) : -Math.abs(net);
+  return { key, warnings, entry: { type, date, amountEur, brokerReference: key } };
+}
+
+export const fortuneoImporter = createRowImporter({
+  id: "fortuneo",
+  displayName: "Fortuneo",
+  detect: (file) =>
+    isCsvWith(file, (columns) => {
+      const names = columns.map((name) => name.toLowerCase());
+      const prices = ["prix d'éxé", "prix d'exé", "prix d'exécution"];
+      return (
+        ["libellé", "opération", "montant net"].every((name) => names.includes(name)) &&
+        prices.some((name) => names.includes(name))
+      );
+    }),
+  columns: COLUMNS,
+  readRow: parseRow,
+  notice:
+    "Fortuneo n'expose pas le ticker Yahoo dans son export bourse — les libellés (noms de société) sont utilisés comme placeholder. Pour fetcher les cours, ouvre chaque position et associe-la à son ticker Yahoo via la recherche (champ avec nom de société supporté).",
+});

@@ -1,0 +1,270 @@
+import type { DividendEntry } from "../../../core/journal/records";
+import { isIsin } from "../../../core/reference/tickerKinds";
+import { i18n } from "../../../i18n/i18n";
+import type { BrokerImporter } from "../records";
+import { type Collector, createCollector, passedOver, refused } from "../toolbox/collector";
+import { readDay } from "../toolbox/dates";
+import { readPointNumber } from "../toolbox/numbers";
+import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
+
+const TEXTS = "brokerImport.ibkr";
+
+const CURRENCIES = ["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP", "CHF", "ZAR", "NOK", "MYR"];
+const ASSET_CATEGORIES = ["stocks", "etfs", "funds", "investment funds"];
+
+/** One line of a section, under the column names that the section has declared. */
+interface StatementRecord {
+  section: string;
+  /** Its line in the file, from 1. */
+  line: number;
+  columns: readonly string[];
+  field: (name: string) => string;
+}
+
+const day = (text: string) => {
+  const [date = ""] = text.split(",");
+  return /^\d{4}-\d{2}-\d{2}$/.test(date.trim()) ? readDay(date) : undefined;
+};
+const instrumentCurrency = (code: string) => (CURRENCIES.includes(code) ? code : "EUR");
+
+/** Each section of a statement names its own columns before its data. */
+function readRecords(matrix: readonly string[][]): StatementRecord[] {
+  const headers = new Map<string, string[]>();
+  return matrix.flatMap((fields, index) => {
+    const [section = "", kind = "", ...values] = fields.map((field) => field.trim());
+    if (fields.length < 3) return [];
+    if (kind === "Header") headers.set(section, values);
+    const columns = headers.get(section);
+    if (kind !== "Data" || !columns) return [];
+    const field = (name: string) => values[columns.indexOf(name)] ?? "";
+    return [{ section, line: index + 1, columns, field }];
+  });
+}
+
+export function parseIbkrDescription(text: string): { symbol: string; isin: string } {
+  const opening = text.indexOf("(");
+  const isin = /\(([A-Z]{2}[A-Z0-9]{9}[0-9])\)/.exec(text)?.[1] ?? "";
+  return { symbol: opening > 0 ? text.slice(0, opening).trim() : "", isin };
+}
+
+interface HeldDividend {
+  record: StatementRecord;
+  symbol: string;
+  isin: string;
+  entry: Omit<DividendEntry, "id" | "accountId" | "source">;
+}
+
+/** The row of a message counts from the line below the header. */
+const rowOf = ({ line }: StatementRecord) => line - 2;
+
+function parseStatement(matrix: readonly string[][], collector: Collector) {
+  const records = readRecords(matrix);
+  const inSection = (name: string) => records.filter(({ section }) => section === name);
+  // The total lines of the cash sections have a word in the place of the currency.
+  const booked = (name: string) =>
+    inSection(name).filter(({ field }) => /^[A-Z]{3}$/.test(field("Currency")));
+  const foreign = new Set<string>();
+  const noteCurrency = (code: string) => {
+    if (code !== "" && code !== "EUR") foreign.add(code);
+  };
+
+  const isins = new Map<string, string>();
+  for (const { field } of inSection("Financial Instrument Information")) {
+    const isin = field("Security ID");
+    if (!isIsin(isin)) continue;
+    for (const symbol of field("Symbol").split(",")) isins.set(symbol.trim(), isin);
+  }
+
+  addCash(booked, collector, noteCurrency);
+  const forexCount = addTrades(inSection("Trades"), isins, collector, noteCurrency);
+  addDividends(booked, isins, collector, noteCurrency);
+  if (forexCount > 0) {
+    collector.add(0, passedOver(i18n.t(`${TEXTS}.skippedForex`, { count: forexCount })));
+  }
+  const accounts = inSection("Account Information")
+    .filter(({ field }) => field("Field Name") === "Account" && field("Field Value"))
+    .map(({ field }) => field("Field Value"));
+  return {
+    totalRows: records.length,
+    nonEurCurrencies: [...foreign].sort(),
+    accountIdCandidates: [...new Set(accounts)],
+  };
+}
+
+type Booked = (section: string) => StatementRecord[];
+
+function addCash(booked: Booked, collector: Collector, noteCurrency: (code: string) => void) {
+  const add = (
+    { line, field, ...record }: StatementRecord,
+    date: string | undefined,
+    typeOf: (amount: number) => "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "INTEREST" | "FEE",
+  ) => {
+    const amountEur = readPointNumber(field("Amount"));
+    if (!date || amountEur === undefined) return;
+    noteCurrency(field("Currency"));
+    const entry = { type: typeOf(amountEur), date, amountEur };
+    collector.add(rowOf({ line, field, ...record }), { key: `${date}-${line}`, entry });
+  };
+  for (const record of booked("Deposits & Withdrawals")) {
+    const column = record.columns.includes("Settle Date") ? "Settle Date" : "Date";
+    add(record, day(record.field(column)), (amount) =>
+      amount >= 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL",
+    );
+  }
+  for (const record of booked("Interest")) add(record, day(record.field("Date")), () => "INTEREST");
+  for (const record of booked("Fees")) add(record, day(record.field("Date")), () => "FEE");
+}
+
+/** Answers with the number of currency exchanges, which move no security. */
+function addTrades(
+  records: readonly StatementRecord[],
+  isins: ReadonlyMap<string, string>,
+  collector: Collector,
+  noteCurrency: (code: string) => void,
+): number {
+  let forexCount = 0;
+  const trades = records.filter((record) => {
+    const { field } = record;
+    if (!["Order", "Trade"].includes(field("DataDiscriminator"))) return false;
+    const category = field("Asset Category");
+    if (/forex/i.test(category)) {
+      forexCount += 1;
+      return false;
+    }
+    if (ASSET_CATEGORIES.some((known) => category.toLowerCase().includes(known))) return true;
+    const symbol = field("Symbol");
+    const text = i18n.t(`${TEXTS}.skippedAssetCategory`, { category, symbol });
+    collector.add(rowOf(record), passedOver(text));
+    return false;
+  });
+  // The same execution may be listed as an order and as its parts.
+  const orders = trades.filter(({ field }) => field("DataDiscriminator") === "Order");
+  for (const record of orders.length > 0 ? orders : trades) {
+    const { field, line } = record;
+    const symbol = field("Symbol");
+    const date = day(field("Date/Time"));
+    const quantity = readPointNumber(field("Quantity"));
+    const priceLocal = readPointNumber(field("T. Price"));
+    if (!date || !quantity || priceLocal === undefined) {
+      const text = `Trade illisible (${symbol || "?"}) : date/quantité/prix manquant`;
+      collector.add(rowOf(record), refused(text));
+      continue;
+    }
+    const commission = readPointNumber(field("Comm/Fee")) ?? 0;
+    const proceeds = readPointNumber(field("Proceeds")) ?? -quantity * priceLocal;
+    const currency = field("Currency");
+    const isin = isins.get(symbol);
+    noteCurrency(currency);
+    collector.add(rowOf(record), {
+      key: `${symbol}-${date}-${line}`,
+      entry: {
+        type: quantity > 0 ? "BUY" : "SELL",
+        date,
+        ticker: tickerOfSecurity({ symbol: symbol || undefined, isin, currency }) ?? "",
+        ...(symbol && { instrumentName: symbol }),
+        ...(isin && { isin }),
+        quantity: Math.abs(quantity),
+        priceLocal,
+        deviseInstrument: instrumentCurrency(currency),
+        fxRate: 1,
+        amountEur: proceeds + commission,
+        feeEur: Math.abs(commission),
+        brokerReference: `${symbol}-${date}`,
+      },
+    });
+  }
+  return forexCount;
+}
+
+function addDividends(
+  booked: Booked,
+  isins: ReadonlyMap<string, string>,
+  collector: Collector,
+  noteCurrency: (code: string) => void,
+): void {
+  const held: HeldDividend[] = [];
+  for (const record of booked("Dividends")) {
+    const { field } = record;
+    const [dateText, amountText] = [field("Date"), field("Amount")];
+    const date = day(dateText);
+    const amount = readPointNumber(amountText);
+    if (!date || amount === undefined) {
+      const text = `Dividende illisible (date « ${dateText} », montant « ${amountText} »)`;
+      collector.add(rowOf(record), refused(text));
+      continue;
+    }
+    const currency = field("Currency");
+    noteCurrency(currency);
+    const { symbol, isin: named } = parseIbkrDescription(field("Description"));
+    const isin = named || isins.get(symbol) || "";
+    const ticker = tickerOfSecurity({
+      symbol: symbol || undefined,
+      isin: isin || undefined,
+      currency,
+    });
+    const entry = {
+      ...{ type: "DIVIDEND" as const, date, ticker: ticker ?? "" },
+      ...(symbol && { instrumentName: symbol }),
+      ...(isin && { isin }),
+      ...{ amountLocal: amount, amountEur: amount, fxRate: 1 },
+      deviseInstrument: instrumentCurrency(currency),
+      brokerReference: `${date}-${symbol || isin}`,
+    };
+    held.push({ record, symbol, isin, entry });
+  }
+
+  for (const record of booked("Withholding Tax")) {
+    const description = record.field("Description");
+    const date = day(record.field("Date"));
+    const amount = readPointNumber(record.field("Amount"));
+    if (!date || amount === undefined) continue;
+    const { symbol, isin } = parseIbkrDescription(description);
+    const dividend = held.find(
+      (other) =>
+        other.entry.date === date &&
+        ((isin !== "" && other.isin === isin) || (symbol !== "" && other.symbol === symbol)),
+    );
+    if (!dividend) {
+      const text = i18n.t(`${TEXTS}.orphanWithholding`, { description });
+      collector.add(rowOf(record), passedOver(text));
+      continue;
+    }
+    // Tax given back lowers what was withheld.
+    const { entry } = dividend;
+    entry.withholdingTaxEur = (entry.withholdingTaxEur ?? 0) - amount;
+    entry.amountEur = entry.amountLocal - entry.withholdingTaxEur;
+  }
+
+  for (const { record, symbol, isin, entry } of held) {
+    const key = `${isin || symbol || "div"}-${entry.date}-${record.line}`;
+    collector.add(rowOf(record), { key, entry });
+  }
+}
+
+export const ibkrImporter: BrokerImporter = {
+  id: "ibkr",
+  displayName: "Interactive Brokers",
+  detect: ({ fileFormat, sheets: [sheet] }) =>
+    fileFormat === "csv" &&
+    (sheet?.matrix ?? []).some(
+      ([section = "", kind = "", name = ""]) =>
+        [section, kind, name].map((field) => field.trim()).join() === "Statement,Header,Field Name",
+    ),
+  parse: ({ sheets: [sheet] }, accountId) => {
+    const { id: importerId, displayName } = ibkrImporter;
+    const collector = createCollector({ importerId, displayName, accountId });
+    const { totalRows, nonEurCurrencies, accountIdCandidates } = parseStatement(
+      sheet?.matrix ?? [],
+      collector,
+    );
+    const currencies = nonEurCurrencies.join(", ");
+    return collector.finish(totalRows, {
+      notices: [
+        currencies !== "" && i18n.t(`${TEXTS}.nonEurAmounts`, { currencies }),
+        collector.hasIsinTickers() && isinNotice(displayName),
+      ],
+      meta: { nonEurCurrencies },
+      accountIdCandidates,
+    });
+  },
+};

@@ -1,0 +1,126 @@
+import { newId } from "../../../core/format/newId";
+import { isIsin, manualTicker } from "../../../core/reference/tickerKinds";
+import type { BrokerImporter, ImportSheet, SnapshotPosition } from "../records";
+import { cellText, createRowReader, hasWord, normalizeHeader } from "../toolbox/cells";
+import { createCollector, refused } from "../toolbox/collector";
+import { readInstant } from "../toolbox/dates";
+import { readLocaleNumber } from "../toolbox/numbers";
+import { EMPTY_FILE } from "../toolbox/rowImporter";
+
+/** Points, blanks and units in parentheses don't tell two headers apart. */
+export const normalizeLinxeaHeader = (name: string) =>
+  normalizeHeader(name)
+    .replace(/\([^()]*\)/g, "")
+    .replace(/[.\s]/g, "");
+
+export const LINXEA_REQUIRED_COLUMNS = ["nomdusupport", "nbredeparts", "sommeencompte"];
+
+const COLUMNS = {
+  name: ["Nom du support", "Support"],
+  category: ["Catégorie"],
+  isin: ["ISIN", "Code ISIN"],
+  units: ["Nbre de parts", "Parts"],
+  lastValue: ["Dernière cotation", "Cotation", "VL"],
+  amount: ["Somme en Compte", "Valorisation", "Montant"],
+  gain: ["Plus ou Moins Value", "+/- Value"],
+  cost: ["Prix de Revient Moyen", "PRU", "Prix de revient"],
+  contract: ["N° Contrat", "Contrat"],
+  date: ["Date"],
+};
+
+/** The first that the category names. */
+const SECTORS = [
+  ["diversifi", "fonds_diversifies"],
+  ["obligation", "fonds_obligations"],
+  ["monetaire", "fonds_obligations"],
+  ["euro", "fonds_euro"],
+  ["action", "fonds_actions"],
+] as const;
+
+function kindOf(name: string, category: string): Pick<SnapshotPosition, "type" | "secteur"> {
+  const key = normalizeHeader(category);
+  const isBond = key.includes("obligation") || key.includes("euro");
+  return {
+    type: hasWord(name, ["etf", "tracker"]) ? "ETF" : isBond ? "OBLIGATION" : "ACTION",
+    secteur: SECTORS.find(([word]) => key.includes(word))?.[1] ?? "fonds_geres",
+  };
+}
+
+const isLinxeaSheet = ({ columns }: ImportSheet) => {
+  const keys = columns.map(normalizeLinxeaHeader);
+  return LINXEA_REQUIRED_COLUMNS.every((name) => keys.includes(name));
+};
+
+interface Figures {
+  units: number;
+  lastValue: number;
+  amount: number | undefined;
+  gain: number | undefined;
+  cost: number;
+}
+
+/** By its units where the file tells them, else as one sum, as a fund in euros is. */
+function heldValue({ units, lastValue, amount, gain, cost }: Figures) {
+  if (units > 0 && lastValue > 0) {
+    return { quantite: units, coursManuel: lastValue, prixRevient: cost > 0 ? cost : lastValue };
+  }
+  const coursManuel = amount ?? lastValue;
+  if (!(coursManuel > 0)) return undefined;
+  const prixRevient = gain === undefined ? coursManuel : Math.max(0, coursManuel - gain);
+  return { quantite: 1, coursManuel, prixRevient };
+}
+
+/** The supports of a life insurance or a PER, each with its last value. */
+export const linxeaImporter: BrokerImporter = {
+  id: "linxea",
+  displayName: "Linxea (snapshot supports AV/PER)",
+  detect: ({ sheets }) => sheets.some(isLinxeaSheet),
+  parse: ({ sheets }, accountId) => {
+    const { id: importerId, displayName } = linxeaImporter;
+    const collector = createCollector({ importerId, displayName, accountId });
+    const sheet = sheets.find(isLinxeaSheet) ?? sheets[0];
+    if (!sheet) {
+      collector.add(0, refused(EMPTY_FILE));
+      return collector.finish(0, { kind: "positions_snapshot" });
+    }
+    const read = createRowReader(sheet, COLUMNS, normalizeLinxeaHeader);
+    const contracts = new Set<string>();
+    for (const [index, cells] of sheet.rows.entries()) {
+      const row = read(cells);
+      const contract = cellText(row.contract);
+      if (contract) contracts.add(contract);
+      const nom = cellText(row.name);
+      if (!nom) continue;
+      const value = heldValue({
+        units: readLocaleNumber(row.units) ?? 0,
+        lastValue: readLocaleNumber(row.lastValue) ?? 0,
+        amount: readLocaleNumber(row.amount),
+        gain: readLocaleNumber(row.gain),
+        cost: readLocaleNumber(row.cost) ?? 0,
+      });
+      if (!value) {
+        const error = `Valeur introuvable pour « ${nom} » (Nbre de parts et Somme en Compte vides ou nuls).`;
+        collector.add(index, { error, reference: nom });
+        continue;
+      }
+      const isin = cellText(row.isin)?.toUpperCase().replace(/\s/g, "");
+      const coursManuelDate = readInstant(row.date);
+      collector.add(index, {
+        position: {
+          ticker: isin ?? manualTicker(newId("support")),
+          ...{ nom, ...value, devise: "EUR", valorisationManuelle: true },
+          ...kindOf(nom, cellText(row.category) ?? ""),
+          ...(isIsin(isin) && { isin }),
+          ...(coursManuelDate && { coursManuelDate }),
+        } as SnapshotPosition,
+      });
+    }
+    return collector.finish(sheet.rows.length, {
+      kind: "positions_snapshot",
+      accountIdCandidates: [...contracts],
+      notices: [
+        "Import du snapshot des supports Linxea (pas d'historique de transactions). KVN crée un support par fonds avec sa dernière valeur liquidative et son prix de revient. Les fonds reconnus en bourse récupèrent un cours automatique ; les autres (fonds €, OPCVM non cotés) gardent la dernière valeur Linxea, que vous pourrez réactualiser à la main. Pas d'export IFU (l'historique des versements/arbitrages n'est pas dans le fichier).",
+      ],
+    });
+  },
+};

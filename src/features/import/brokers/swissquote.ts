@@ -1,0 +1,193 @@
+import { isIsin } from "../../../core/reference/tickerKinds";
+import { i18n } from "../../../i18n/i18n";
+import type { BrokerImporter, ImportSheet } from "../records";
+import {
+  type Cells,
+  type ColumnNames,
+  cellText,
+  columnKey,
+  createRowReader,
+} from "../toolbox/cells";
+import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import { readDay } from "../toolbox/dates";
+import { readPointNumber } from "../toolbox/numbers";
+import { EMPTY_CSV } from "../toolbox/rowImporter";
+import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
+
+const TEXTS = "brokerImport.swissquote";
+
+/** In the order of the file's thirteen columns, which count where no name is known. */
+const COLUMNS = {
+  date: ["Datum", "Date"],
+  order: ["Auftrag #", "Auftrag", "Order #", "Order"],
+  type: ["Transaktionen", "Transaktion", "Transaction", "Transactions"],
+  symbol: ["Symbol", "Symbole"],
+  name: ["Name", "Nom"],
+  isin: ["ISIN"],
+  quantity: ["Anzahl", "Quantity", "Quantité"],
+  price: ["Stückpreis", "Stueckpreis", "Unit price", "Prix unitaire"],
+  costs: ["Kosten", "Costs", "Coûts", "Frais"],
+  accruedInterest: ["Aufgelaufene Zinsen", "Accrued Interest", "Intérêts courus"],
+  net: ["Nettobetrag", "Net Amount", "Montant net"],
+  balance: ["Saldo", "Balance", "Solde"],
+  currency: [
+    ...["Währung Nettobetrag", "Waehrung Nettobetrag", "Währung", "Waehrung"],
+    ...["Currency", "Devise"],
+  ],
+};
+
+type Role = keyof typeof COLUMNS;
+type Row = Cells<Role>;
+const ROLES = Object.keys(COLUMNS) as Role[];
+
+const CURRENCIES = [
+  ...["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP", "CHF", "ZAR", "NOK", "MYR"],
+];
+
+type Kind = "BUY" | "SELL" | "DIVIDEND" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "INTEREST" | "FEE";
+
+/** The first that matches decides; a text instead of a type says why the line isn't imported. */
+const TYPES: [RegExp, Kind | `skipped${string}`][] = [
+  [/^(forex|fx)/, "skippedFx"],
+  [/^(kauf|buy|achat)/, "BUY"],
+  [/^(verkauf|sell|vente)/, "SELL"],
+  [/^dividende?|capital gain/, "DIVIDEND"],
+  [/^(auszahlung|withdrawal|retrait)/, "CASH_WITHDRAWAL"],
+  [/^(zahlung|payment|versement|vergütung|vergutung)/, "CASH_DEPOSIT"],
+  [/depotgeb|custody|spesen|droits de garde|frais/, "FEE"],
+  [/(?=.*(zins|interest|intérêt)).*(belastung|sollzins|charge|débit)/, "FEE"],
+  [/zins|interest|intérêt/, "INTEREST"],
+  [/berichtigung|correction|umbuchung|spin.off|transfer/, "skippedOther"],
+  [/^(rückzahlung|ruckzahlung|redemption|remboursement)/, "skippedOther"],
+];
+
+export const classifySwissquoteType = (type: string) =>
+  TYPES.find(([pattern]) => pattern.test(type.trim().toLowerCase()))?.[1];
+
+export function isSwissquoteHeader(columns: readonly string[]): boolean {
+  const names = columns.map(columnKey);
+  const known: Role[] = ["type", "price", "net", "order", "isin"];
+  return known.every((role) => COLUMNS[role].some((name) => names.includes(columnKey(name))));
+}
+
+/** Thirteen columns with days, order numbers and ISINs in their places. */
+function isPositional({ columns, rows }: ImportSheet): boolean {
+  const sample = rows
+    .slice(0, 25)
+    .map((row) => columns.map((name) => cellText(row.get(name)) ?? ""));
+  if (columns.length !== 13 || sample.length === 0) return false;
+  const dated = sample.filter(([date = ""]) =>
+    /^\d{1,2}[-.]\d{1,2}[-.]\d{4}(\s+\d{1,2}:\d{2}(:\d{2})?)?$/.test(date),
+  );
+  return (
+    dated.length >= Math.min(2, sample.length) &&
+    sample.some((cells) => isIsin(cells[5])) &&
+    sample.some(([, order = ""]) => /^\d{6,12}$/.test(order))
+  );
+}
+
+/** The names that the roles' columns have in this file. */
+function columnNames({ columns }: ImportSheet): ColumnNames<Role> {
+  const isNamed = isSwissquoteHeader(columns);
+  const names = columns.map(columnKey);
+  const found = ROLES.map((role, place) => {
+    const known = isNamed && COLUMNS[role].some((name) => names.includes(columnKey(name)));
+    const byPlace = columns.length === 13 ? [columns[place] ?? ""] : [];
+    return [role, known ? COLUMNS[role] : byPlace];
+  });
+  return Object.fromEntries(found) as ColumnNames<Role>;
+}
+
+const currencyOf = (row: Row) => {
+  const code = cellText(row.currency)?.toUpperCase() ?? "";
+  return CURRENCIES.includes(code) ? code : "CHF";
+};
+
+function parseRow(row: Row, rowIndex: number): RowOutcome | null {
+  if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
+  const date = readDay(row.date);
+  if (!date) return refused(`Date invalide ou absente : « ${cellText(row.date) ?? ""} »`);
+  const typeText = cellText(row.type) ?? "";
+  const type = classifySwissquoteType(typeText) ?? "unknownType";
+  if (type === "unknownType" || type.startsWith("skipped")) {
+    return passedOver(i18n.t(`${TEXTS}.${type}`, { type: typeText }));
+  }
+  const key = cellText(row.order) ?? `sys-${rowIndex + 2}`;
+  const [symbol, name, isinText] = [row.symbol, row.name, row.isin].map(cellText);
+  const isin = isIsin(isinText) ? isinText : undefined;
+  const deviseInstrument = currencyOf(row);
+  const ticker = tickerOfSecurity({ symbol, isin, currency: deviseInstrument }) ?? name ?? "";
+  const security = {
+    ...{ date, ticker, instrumentName: name ?? ticker, brokerReference: key },
+    ...{ deviseInstrument, fxRate: 1, ...(isin && { isin }) },
+  };
+  const net = readPointNumber(row.net);
+  const costs = readPointNumber(row.costs) ?? 0;
+
+  if (type === "BUY" || type === "SELL") {
+    const priceText = cellText(row.price) ?? "";
+    if (priceText.includes("%")) {
+      return passedOver(i18n.t(`${TEXTS}.skippedBond`, { name: name ?? symbol }));
+    }
+    const quantity = readPointNumber(row.quantity) ?? 0;
+    if (quantity <= 0) {
+      return refused(`Quantité invalide pour ${typeText} : « ${cellText(row.quantity) ?? ""} »`);
+    }
+    const priceLocal = readPointNumber(row.price) ?? -1;
+    if (priceLocal < 0) return refused(`Prix invalide pour ${typeText} : « ${priceText} »`);
+    const feeEur = Math.abs(costs);
+    const isBuy = type === "BUY";
+    const paid =
+      net === undefined ? quantity * priceLocal + (isBuy ? feeEur : -feeEur) : Math.abs(net);
+    const amounts = { quantity, priceLocal, amountEur: isBuy ? -paid : paid, feeEur };
+    return { key, entry: { type, ...security, ...amounts } };
+  }
+  if (type === "DIVIDEND") {
+    if (net === undefined) {
+      return refused(`Montant net invalide pour dividende : « ${cellText(row.net) ?? ""} »`);
+    }
+    const gross = readPointNumber(row.price) ?? 0;
+    const amountLocal = gross > 0 ? Math.sign(net || 1) * gross : net;
+    const taxes = costs !== 0 && { withholdingTaxEur: Math.abs(costs) };
+    return { key, entry: { type, ...security, amountLocal, amountEur: net, ...taxes } };
+  }
+  if (net === undefined) return refused(`Montant net invalide pour ${typeText}`);
+  const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
+  const amountEur = leaves ? -Math.abs(net) : Math.abs(net);
+  return { key, entry: { type: type as "FEE", date, amountEur, brokerReference: key } };
+}
+
+export const swissquoteImporter: BrokerImporter = {
+  id: "swissquote",
+  displayName: "Swissquote",
+  detect: ({ fileFormat, sheets: [sheet] }) =>
+    fileFormat === "csv" &&
+    sheet !== undefined &&
+    (isSwissquoteHeader(sheet.columns) || isPositional(sheet)),
+  parse: ({ sheets: [sheet] }, accountId) => {
+    const { id: importerId, displayName } = swissquoteImporter;
+    const collector = createCollector({ importerId, displayName, accountId });
+    if (!sheet) {
+      collector.add(0, refused(EMPTY_CSV));
+      return collector.finish(0);
+    }
+    const read = createRowReader(sheet, columnNames(sheet));
+    const foreign = new Set<string>();
+    for (const [index, cells] of sheet.rows.entries()) {
+      const row = read(cells);
+      const outcome = parseRow(row, index);
+      if (!outcome) continue;
+      if (outcome.entry && currencyOf(row) !== "EUR") foreign.add(currencyOf(row));
+      collector.add(index, outcome);
+    }
+    const nonEurCurrencies = [...foreign].sort();
+    const currencies = nonEurCurrencies.join(", ");
+    return collector.finish(sheet.rows.length, {
+      notices: [
+        currencies !== "" && i18n.t(`${TEXTS}.nonEurAmounts`, { currencies }),
+        collector.hasIsinTickers() && isinNotice(displayName),
+      ],
+      meta: { nonEurCurrencies },
+    });
+  },
+};

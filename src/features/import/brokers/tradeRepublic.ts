@@ -1,0 +1,160 @@
+import type { TransactionType } from "../../../core/journal/records";
+import { i18n } from "../../../i18n/i18n";
+import { type Cells, cellText, columnKey } from "../toolbox/cells";
+import { contentKey, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import { readInstant } from "../toolbox/dates";
+import { readLocaleNumber, sumOfCosts } from "../toolbox/numbers";
+import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
+import { isinNotice } from "../toolbox/securities";
+
+const TEXTS = "brokerImport.tradeRepublic";
+
+const COLUMNS = {
+  type: ["Type", "Typ", "Type opération"],
+  status: ["Status", "Statut"],
+  date: ["Date", "Datum", "Date d'opération", "Timestamp"],
+  time: ["Time", "Zeit", "Heure"],
+  isin: ["ISIN"],
+  name: ["Asset", "Asset Name", "Nom", "Valeur", "Name"],
+  shares: ["Shares", "Anzahl", "Quantité", "Quantity", "Parts", "Stück"],
+  price: ["Price", "Kurs", "Prix", "Rate"],
+  amount: ["Amount", "Betrag", "Montant", "Value", "Wert", "Valeur"],
+  debit: ["Debit", "Débit"],
+  credit: ["Credit", "Crédit"],
+  currency: ["Currency", "Währung", "Devise"],
+  fee: ["Fee", "Gebühr", "Frais", "Commission", "Fees", "Gebühren"],
+  tax: ["Tax", "Steuer", "Impôt", "TaxAmount", "Taxes", "Steuern", "Impôts / Taxes"],
+  // A note is the user's own: twelve savings plans may carry the same one.
+  reference: ["Reference", "Order ID", "Ordre ID", "ID"],
+} as const;
+
+type Row = Cells<keyof typeof COLUMNS>;
+
+const KEYWORDS: Partial<Record<TransactionType, readonly string[]>> = {
+  BUY: ["trade buy", "buy", "purchase", "kauf", "achat", "sparplan", "savings plan"],
+  SELL: ["trade sell", "sell", "sale", "verkauf", "vente"],
+  DIVIDEND: ["dividend", "dividende", "dividendes", "dividend cash"],
+  INTEREST: ["interest", "zinsen", "intérêts", "interets"],
+  CASH_DEPOSIT: ["deposit", "einzahlung", "versement", "dépôt", "depot", "einlage"],
+  CASH_WITHDRAWAL: ["withdrawal", "auszahlung", "retrait", "removal", "entnahme"],
+  FEE: [
+    ...["fee", "fees", "gebühr", "gebuehr", "gebühren", "gebuehren", "frais", "tax", "taxes"],
+    ...["steuer", "steuern", "impôts / taxes", "frais d'intérêts", "interest charge"],
+    "zinsbelastung",
+  ],
+  CORRECTION: [
+    ...["tax refund", "steuererstattung", "fees refund", "gebührenerstattung"],
+    ...["remboursement de frais", "remboursement impôts / taxes"],
+  ],
+};
+
+const TYPES = new Map(
+  Object.entries(KEYWORDS).flatMap(([type, words]) =>
+    words.map((word) => [word, type as TransactionType]),
+  ),
+);
+
+export const classifyTradeRepublicType = (text: string) => TYPES.get(text.trim().toLowerCase());
+
+const MICRO_INVESTMENTS = ["roundup", "round up", "saveback"];
+
+/** A cell of figures alone is a shifted column, and no name. */
+function nameOf({ name }: Row): string | undefined {
+  const text = cellText(name);
+  return text && !/^-?[\d.,\s]+$/.test(text) ? text : undefined;
+}
+
+function amountOf({ amount, debit, credit }: Row): number | undefined {
+  const whole = readLocaleNumber(amount);
+  if (whole !== undefined) return whole;
+  const [out, into] = [readLocaleNumber(debit), readLocaleNumber(credit)];
+  return out === undefined && into === undefined ? undefined : (into ?? 0) - (out ?? 0);
+}
+
+export function parseTradeRepublicRow(row: Row): RowOutcome {
+  const typeText = cellText(row.type);
+  if (!typeText) return refused("Colonne Type vide ou absente");
+  const status = cellText(row.status);
+  if (status && status.toLowerCase() !== "executed") {
+    return passedOver(i18n.t(`${TEXTS}.skippedStatus`, { status }));
+  }
+  if (MICRO_INVESTMENTS.includes(typeText.toLowerCase())) {
+    return passedOver(i18n.t(`${TEXTS}.skippedMicroInvest`, { type: typeText }));
+  }
+  const type = classifyTradeRepublicType(typeText);
+  if (!type) return passedOver(i18n.t(`${TEXTS}.unknownType`, { type: typeText }));
+  const date = readInstant(row.date, row.time);
+  if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
+
+  const isin = cellText(row.isin);
+  const shares = readLocaleNumber(row.shares);
+  const amount = amountOf(row);
+  const key = cellText(row.reference) ?? contentKey(date, type, isin, shares, amount);
+  const instrumentName = nameOf(row);
+  const security = isin && {
+    ticker: isin,
+    isin,
+    deviseInstrument: cellText(row.currency)?.toUpperCase() ?? "EUR",
+    fxRate: 1,
+    ...(instrumentName && { instrumentName }),
+  };
+
+  if (type === "BUY" || type === "SELL") {
+    if (!security) return refused("ISIN absent — impossible d'identifier la valeur");
+    if (shares === undefined) return refused(i18n.t(`${TEXTS}.qtyInvalid`));
+    const quantity = Math.abs(shares);
+    if (quantity < 1e-9) return passedOver(i18n.t(`${TEXTS}.skippedZeroQty`, { type: typeText }));
+    const paid = amount === undefined ? undefined : Math.abs(amount);
+    const priceLocal = readLocaleNumber(row.price) ?? (paid === undefined ? paid : paid / quantity);
+    if (priceLocal === undefined) return refused("Prix absent");
+    const total = paid ?? quantity * priceLocal;
+    const amountEur = type === "BUY" ? -total : total;
+    const feeEur = sumOfCosts([readLocaleNumber(row.fee), readLocaleNumber(row.tax)]);
+    const costs = feeEur !== undefined && { feeEur };
+    const trade = { ...security, quantity, priceLocal, amountEur, ...costs };
+    return { key, entry: { type, date, ...trade } };
+  }
+
+  if (type === "DIVIDEND") {
+    if (!security) return refused("ISIN absent pour DIVIDEND — impossible d'attacher au titre");
+    // A dividend taken back stays negative.
+    const amountEur = amount ?? 0;
+    const tax = readLocaleNumber(row.tax);
+    const taxes = tax !== undefined && { withholdingTaxEur: Math.abs(tax) };
+    return { key, entry: { type, date, ...security, amountLocal: amountEur, amountEur, ...taxes } };
+  }
+
+  if (type === "CORRECTION") {
+    if (amount === undefined) return refused("Montant absent pour correction");
+    const about = isin && { ticker: isin };
+    return { key, entry: { type, date, amountEur: amount, reason: "other", ...about } };
+  }
+
+  if (amount === undefined) return refused("Montant absent pour transaction cash");
+  const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
+  const amountEur = leaves ? -Math.abs(amount) : Math.abs(amount);
+  return { key, entry: { type: type as "FEE", date, amountEur } };
+}
+
+export function isTradeRepublicHeader(columnNames: readonly string[]): boolean {
+  const names = columnNames.map(columnKey);
+  const has = (...wanted: string[]) => wanted.some((name) => names.includes(name));
+  const mentions = (word: string) => names.some((name) => name.includes(word));
+  const isOfAnother = mentions("ticker") || mentions("symbol") || has("symbole");
+  return (
+    names.some((name) => name.startsWith("isin") || name.endsWith("isin")) &&
+    has("type", "typ") &&
+    has("date", "datum", "date d'opération", "timestamp") &&
+    !has("id client", "cpte ouverture", "product") &&
+    (!isOfAnother || has("timestamp") || (has("debit") && has("credit")))
+  );
+}
+
+export const tradeRepublicImporter = createRowImporter({
+  id: "tr",
+  displayName: "Trade Republic",
+  detect: (file) => isCsvWith(file, isTradeRepublicHeader),
+  columns: COLUMNS,
+  readRow: parseTradeRepublicRow,
+  notice: isinNotice("Trade Republic"),
+});

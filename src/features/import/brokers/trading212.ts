@@ -1,0 +1,178 @@
+import { i18n } from "../../../i18n/i18n";
+import type { BrokerImporter, Cell } from "../records";
+import { type Cells, cellText, columnKey, createRowReader } from "../toolbox/cells";
+import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import { readDay } from "../toolbox/dates";
+import { readPointNumber, sumOfCosts } from "../toolbox/numbers";
+import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
+import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
+
+const TEXTS = "brokerImport.trading212";
+
+const FEES = [
+  ...["Transaction fee", "FINRA fee", "Stamp duty", "Stamp duty reserve tax"],
+  ...["French transaction tax", "Currency conversion fee", "Deposit fee"],
+];
+
+const COLUMNS = {
+  action: ["Action"],
+  time: ["Time"],
+  id: ["ID"],
+  isin: ["ISIN"],
+  ticker: ["Ticker"],
+  name: ["Name"],
+  shares: ["No. of shares"],
+  price: ["Price / share"],
+  priceCurrency: ["Currency (Price / share)"],
+  exchangeRate: ["Exchange rate"],
+  total: ["Total"],
+  totalCurrency: ["Currency (Total)"],
+  withholdingTax: ["Withholding tax"],
+  fee0: FEES.slice(0, 1),
+  fee1: FEES.slice(1, 2),
+  fee2: FEES.slice(2, 3),
+  fee3: FEES.slice(3, 4),
+  fee4: FEES.slice(4, 5),
+  fee5: FEES.slice(5, 6),
+  fee6: FEES.slice(6, 7),
+};
+
+type Row = Cells<keyof typeof COLUMNS>;
+
+const CURRENCY_SUFFIX = /\s*\(([A-Z]{3})\)$/;
+/** "Total (EUR)" is the total, in euros. */
+const baseName = (header: string) => columnKey(header.replace(CURRENCY_SUFFIX, ""));
+
+const PRICE_CURRENCIES = [
+  ...["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP", "CHF", "ZAR", "NOK", "MYR", "SEK"],
+  ...["DKK", "JPY", "SGD"],
+];
+
+const number = (cell: Cell) =>
+  /not available/i.test(cellText(cell) ?? "") ? undefined : readPointNumber(cell);
+
+type Action = "BUY" | "SELL" | "DIVIDEND" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "INTEREST";
+
+/** The first that matches decides; a text instead of a type says why the line isn't imported. */
+const ACTIONS: [RegExp, Action | `skipped${string}`][] = [
+  [/\bbuy$/, "BUY"],
+  [/\bsell$/, "SELL"],
+  [/^dividend/, "DIVIDEND"],
+  [/^deposit$/, "CASH_DEPOSIT"],
+  [/^withdrawal$/, "CASH_WITHDRAWAL"],
+  [/^(interest on cash|lending interest)$/, "INTEREST"],
+  [/^currency conversion$/, "skippedFx"],
+  [/^card|^spending cashback$/, "skippedCard"],
+  [/split|^stock distribution$|transfer/, "skippedCorporate"],
+  [/^result adjustment$/, "skippedAdjustment"],
+];
+
+export const classifyTrading212Action = (action: string) =>
+  ACTIONS.find(([pattern]) => pattern.test(action.trim().toLowerCase()))?.[1];
+
+/** Pence are a hundredth of a pound. */
+function priceOf(row: Row): { priceLocal: number | undefined; currency: string | undefined } {
+  const price = number(row.price);
+  const currency = cellText(row.priceCurrency)?.toUpperCase();
+  if (currency === "GBX") return { priceLocal: price && price / 100, currency: "GBP" };
+  const isKnown = currency && PRICE_CURRENCIES.includes(currency);
+  return { priceLocal: price, currency: isKnown ? currency : undefined };
+}
+
+function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutcome {
+  const date = readDay(row.time);
+  if (!date) return refused(`Date invalide ou absente : « ${cellText(row.time) ?? ""} »`);
+  const action = cellText(row.action) ?? "";
+  const type = classifyTrading212Action(action) ?? "unknownAction";
+  if (type === "unknownAction" || type.startsWith("skipped")) {
+    return passedOver(i18n.t(`${TEXTS}.${type}`, { action }));
+  }
+  const total = number(row.total);
+  const key = cellText(row.id) ?? `row${rowIndex + 2}-${date}`;
+  const { priceLocal, currency } = priceOf(row);
+  const isin = cellText(row.isin);
+  const symbol = cellText(row.ticker);
+  const name = cellText(row.name);
+  const ticker = tickerOfSecurity({ symbol, isin, currency }) ?? name ?? "";
+  const instrumentName = name ?? ticker;
+  const security = { date, ticker, instrumentName, brokerReference: key, ...(isin && { isin }) };
+
+  if (type === "BUY" || type === "SELL") {
+    const quantity = number(row.shares) ?? 0;
+    if (quantity <= 0) {
+      const qty = cellText(row.shares) ?? "";
+      return refused(i18n.t(`${TEXTS}.invalidQty`, { action, qty }));
+    }
+    if (priceLocal === undefined || priceLocal < 0) {
+      return refused(`Prix invalide pour ${action} : « ${cellText(row.price) ?? ""} »`);
+    }
+    const deviseInstrument = currency ?? "EUR";
+    const rate = number(row.exchangeRate);
+    const fxRate = deviseInstrument === accountCurrency || !rate ? 1 : 1 / rate;
+    const paid = total === undefined ? quantity * priceLocal * fxRate : Math.abs(total);
+    const fees = [row.fee0, row.fee1, row.fee2, row.fee3, row.fee4, row.fee5, row.fee6];
+    const amounts = {
+      ...{ quantity, priceLocal, deviseInstrument, fxRate },
+      amountEur: type === "BUY" ? -paid : paid,
+      feeEur: sumOfCosts(fees.map(number)) ?? 0,
+    };
+    return { key, entry: { type, ...security, ...amounts } };
+  }
+
+  if (type === "DIVIDEND") {
+    if (total === undefined) {
+      const text = cellText(row.total) ?? "";
+      return refused(`Montant (Total) invalide pour dividende : « ${text} »`);
+    }
+    const tax = number(row.withholdingTax);
+    const perShare = number(row.price);
+    return {
+      key,
+      entry: {
+        ...{ type, ...security, amountLocal: total, amountEur: total },
+        ...{ deviseInstrument: "EUR", fxRate: 1 },
+        ...(tax && { withholdingTaxEur: Math.abs(tax) }),
+        ...(perShare !== undefined && { amountPerShareLocal: perShare }),
+      },
+    };
+  }
+
+  if (total === undefined) return refused(`Montant (Total) invalide pour ${action}`);
+  const amountEur = type === "CASH_WITHDRAWAL" ? -Math.abs(total) : Math.abs(total);
+  return { key, entry: { type: type as "INTEREST", date, amountEur, brokerReference: key } };
+}
+
+export const trading212Importer: BrokerImporter = {
+  id: "t212",
+  displayName: "Trading 212",
+  detect: (file) =>
+    isCsvWith(file, (columns) => {
+      const names = columns.map((name) => name.toLowerCase());
+      const wanted = ["action", "time", "isin", "ticker", "no. of shares"];
+      return wanted.every((name) => names.includes(name));
+    }),
+  parse: ({ sheets: [sheet] }, accountId) => {
+    const { id: importerId, displayName } = trading212Importer;
+    const collector = createCollector({ importerId, displayName, accountId });
+    if (!sheet) {
+      collector.add(0, refused(EMPTY_CSV));
+      return collector.finish(0);
+    }
+    const read = createRowReader(sheet, COLUMNS, baseName);
+    const total = sheet.columns.find((name) => baseName(name) === "total") ?? "";
+    const told = sheet.rows.map((row) => cellText(read(row).totalCurrency)?.toUpperCase());
+    const accountCurrency =
+      CURRENCY_SUFFIX.exec(total)?.[1] ?? told.find((code) => /^[A-Z]{3}$/.test(code ?? ""));
+    for (const [index, row] of sheet.rows.entries()) {
+      collector.add(index, parseRow(read(row), index, accountCurrency ?? "EUR"));
+    }
+    const isForeign = accountCurrency !== undefined && accountCurrency !== "EUR";
+    return collector.finish(sheet.rows.length, {
+      notices: [
+        isForeign && i18n.t(`${TEXTS}.nonEurAccount`, { currency: accountCurrency }),
+        collector.hasIsinTickers() && isinNotice(displayName),
+      ],
+      ...(accountCurrency && { meta: { accountCurrency } }),
+    });
+  },
+};

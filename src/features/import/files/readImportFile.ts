@@ -1,0 +1,43 @@
+import type { ImportedFile } from "../records";
+import { readCsv } from "./csv";
+import { pickZipEntry, readZipEntries } from "./zip";
+
+const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
+
+/** Raises a text to show when the file can't be read. */
+export async function readImportFile(file: File): Promise<ImportedFile> {
+  const name = file.name.toLowerCase();
+  if (name.endsWith(".csv")) return { fileFormat: "csv", sheets: [readCsv(await bytesOf(file))] };
+  if (name.endsWith(".xlsx") || name.endsWith(".xls")) {
+    const { readSpreadsheet } = await import("./spreadsheet");
+    return { fileFormat: "xlsx", sheets: await readSpreadsheet(await bytesOf(file)) };
+  }
+  if (name.endsWith(".pdf")) return readPdfTextFile(file);
+  if (name.endsWith(".zip")) return readZipFile(file);
+  throw new Error(
+    `Format de fichier non reconnu : « ${file.name} ». Formats acceptés : .xlsx, .xls, .csv, .pdf, .zip.`,
+  );
+}
+
+async function readZipFile(file: File): Promise<ImportedFile> {
+  const entry = pickZipEntry(readZipEntries(await bytesOf(file)));
+  if (!entry) {
+    throw new Error(`L'archive « ${file.name} » ne contient aucun fichier .csv/.xlsx importable.`);
+  }
+  const name = entry.name.slice(entry.name.lastIndexOf("/") + 1);
+  return readImportFile(new File([(await entry.data()) as BlobPart], name));
+}
+
+async function readPdfTextFile(file: File): Promise<ImportedFile> {
+  const { pdfToText } = await import("./pdfText");
+  const { pages, coucheTexte } = await pdfToText(file);
+  if (!coucheTexte) {
+    throw new Error(
+      `« ${file.name} » ne contient pas de texte : c'est un PDF scanné (une image). Utilisez l'import par analyse d'image, qui sait lire ce type de document.`,
+    );
+  }
+  const sheets = pages.map((lines, index) => {
+    return { name: `page-${index + 1}`, columns: [], rows: [], lines };
+  });
+  return { fileFormat: "pdf", sheets };
+}

@@ -1,0 +1,194 @@
+import type { TransactionType } from "../../../core/journal/records";
+import { isIsin } from "../../../core/reference/tickerKinds";
+import { i18n } from "../../../i18n/i18n";
+import type { BrokerImporter, Cell, ColumnMapping, ImportSheet } from "../records";
+import { cellText } from "../toolbox/cells";
+import {
+  contentKey,
+  createCollector,
+  passedOver,
+  type RowOutcome,
+  refused,
+} from "../toolbox/collector";
+import { readInstant } from "../toolbox/dates";
+import { readLocaleNumber, sumOfCosts } from "../toolbox/numbers";
+import { EMPTY_FILE } from "../toolbox/rowImporter";
+import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
+import {
+  type ColumnsByRole,
+  hasPositionsMinimum,
+  hasTransactionsMinimum,
+  matchColumns,
+  SAMPLE_ROWS,
+} from "./matchColumns";
+
+const TEXTS = "brokerImport.generic";
+
+type Row = (role: ColumnRole) => Cell;
+
+const KEYWORDS: Partial<Record<TransactionType, readonly string[]>> = {
+  BUY: [
+    ...["b", "buy", "achat", "kauf", "acquisition", "aankoop", "trade buy", "savings plan"],
+    "sparplan",
+  ],
+  SELL: ["s", "sell", "vente", "verkauf", "cession", "verkoop", "trade sell"],
+  DIVIDEND: ["dividend", "dividende", "dividenduitkering", "distribution"],
+  CASH_DEPOSIT: ["deposit", "versement", "apport", "einzahlung", "storting"],
+  CASH_WITHDRAWAL: ["withdrawal", "retrait", "auszahlung", "opname"],
+  INTEREST: ["interest", "interets", "intérêts", "zinsen", "rente"],
+  FEE: ["fee", "fees", "frais", "gebühr", "gebühren", "kosten"],
+};
+
+export function classifyGenericType(text: string): TransactionType | undefined {
+  const word = text.trim().toLowerCase();
+  const found = Object.entries(KEYWORDS).find(([, words]) => words.includes(word));
+  return found?.[0] as TransactionType | undefined;
+}
+
+/** Without a type column the direction of the money tells it. */
+function typeOfAmount(amount: number | undefined, isTrade: boolean): TransactionType | undefined {
+  if (amount === undefined) return undefined;
+  if (isTrade) return amount > 0 ? "SELL" : "BUY";
+  return amount > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
+}
+
+function parseRow(row: Row): RowOutcome {
+  const text = (role: ColumnRole) => cellText(row(role));
+  const number = (role: ColumnRole) => readLocaleNumber(row(role));
+  const date = readInstant(row("date"), row("time"));
+  if (!date) return refused(`Date illisible: « ${text("date") ?? ""} »`);
+
+  const isinText = text("isin")?.toUpperCase();
+  const isin = isIsin(isinText) ? isinText : undefined;
+  const ticker = text("ticker") ?? isin;
+  const amount = number("amount");
+  const typeText = text("type");
+  const type = typeText
+    ? classifyGenericType(typeText)
+    : typeOfAmount(amount, ticker !== undefined);
+  if (!type) {
+    return passedOver(i18n.t(`${TEXTS}.unknownTypeNoAmount`, { type: typeText ?? "" }));
+  }
+
+  const quantity = number("quantity");
+  const key = text("broker_reference") ?? contentKey(date, type, isin ?? ticker, quantity, amount);
+  const instrumentName = text("asset_name");
+  const security = ticker && {
+    ...{ date, ticker, deviseInstrument: text("currency")?.toUpperCase() ?? "EUR" },
+    fxRate: number("fx_rate") || 1,
+    ...(instrumentName && { instrumentName }),
+    ...(isin && { isin }),
+  };
+
+  if (type === "BUY" || type === "SELL") {
+    if (!security) return refused("Ni ISIN ni ticker — impossible d'identifier la valeur");
+    if (!quantity) return refused(i18n.t(`${TEXTS}.qtyMissing`));
+    const units = Math.abs(quantity);
+    const priceLocal =
+      number("price") ?? (amount === undefined ? amount : Math.abs(amount) / units);
+    if (priceLocal === undefined) return refused(i18n.t(`${TEXTS}.noPriceNoAmount`));
+    const paid = amount === undefined ? units * priceLocal : Math.abs(amount);
+    const feeEur = sumOfCosts([number("fee"), number("tax")]);
+    const amounts = {
+      ...{ quantity: units, priceLocal, amountEur: type === "BUY" ? -paid : paid },
+      ...(feeEur !== undefined && { feeEur }),
+    };
+    return { key, entry: { type, ...security, ...amounts } };
+  }
+  if (type === "DIVIDEND") {
+    if (!security) {
+      return refused("Ni ISIN ni ticker pour DIVIDEND — impossible d'attacher au titre");
+    }
+    if (amount === undefined) return refused("Montant du dividende absent");
+    const tax = number("tax");
+    const taxes = tax !== undefined && { withholdingTaxEur: Math.abs(tax) };
+    return { key, entry: { type, ...security, amountLocal: amount, amountEur: amount, ...taxes } };
+  }
+  if (amount === undefined) return refused("Montant absent pour transaction cash");
+  const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
+  const amountEur = leaves ? -Math.abs(amount) : Math.abs(amount);
+  return { key, entry: { type: type as "FEE", date, amountEur } };
+}
+
+function parsePosition(row: Row): RowOutcome {
+  const isinText = cellText(row("isin"))?.toUpperCase();
+  const isin = isIsin(isinText) ? isinText : undefined;
+  const ticker = cellText(row("ticker")) ?? isin;
+  if (!ticker) return refused(i18n.t(`${TEXTS}.positions.noAssetId`));
+  const quantite = Math.abs(readLocaleNumber(row("quantity")) ?? 0);
+  if (quantite < 1e-9) return passedOver(i18n.t(`${TEXTS}.qtyMissing`));
+  const cost = readLocaleNumber(row("cost_basis"));
+  if (cost === undefined) return passedOver(i18n.t(`${TEXTS}.positions.costMissing`));
+  const position = {
+    ...{ ticker, nom: cellText(row("asset_name")) ?? ticker, quantite },
+    ...{ prixRevient: Math.abs(cost), devise: cellText(row("currency")) ?? "EUR" },
+    ...(isin && { isin }),
+  };
+  return { position };
+}
+
+/** The user's own choice, with nothing added to it. A column serves one role. */
+export function resolveUserMapping(
+  mapping: ColumnMapping,
+  columns: readonly string[],
+): ColumnsByRole {
+  const byRole = new Map<ColumnRole, string>();
+  const taken = new Set<string>();
+  for (const role of COLUMN_ROLES) {
+    const column = mapping[role];
+    if (!column || !columns.includes(column) || taken.has(column)) continue;
+    byRole.set(role, column);
+    taken.add(column);
+  }
+  return byRole;
+}
+
+export const matchSheet = ({ columns, rows }: ImportSheet) =>
+  matchColumns(columns, rows.slice(0, SAMPLE_ROWS));
+
+/** Any table whose columns can be understood, from a broker without an importer of its own. */
+export const genericImporter: BrokerImporter = {
+  id: "generic",
+  displayName: "Détection générique",
+  displayNameKey: `${TEXTS}.displayName`,
+  detect: ({ sheets: [sheet] }) => {
+    const matched = sheet && matchSheet(sheet);
+    return !!matched && (hasTransactionsMinimum(matched) || hasPositionsMinimum(matched));
+  },
+  parse: ({ sheets: [sheet] }, accountId, { columnMapping } = {}) => {
+    const { id: importerId, displayName } = genericImporter;
+    const collector = createCollector({ importerId, displayName, accountId });
+    if (!sheet) {
+      collector.add(0, refused(EMPTY_FILE));
+      return collector.finish(0);
+    }
+    const byRole = columnMapping
+      ? resolveUserMapping(columnMapping, sheet.columns)
+      : matchSheet(sheet).byRole;
+    const isJournal = hasTransactionsMinimum({ byRole });
+    const isSnapshot = !isJournal && hasPositionsMinimum({ byRole });
+    const meta = { columnMapping: Object.fromEntries(byRole) };
+    if (!isJournal && !isSnapshot) {
+      const text =
+        "Le parser générique n'a pas identifié assez de colonnes pour tenter un parsing (date + (isin|ticker) + (type|amount) requis).";
+      collector.add(0, refused(text));
+      return collector.finish(sheet.rows.length, { meta });
+    }
+    const parse = isSnapshot ? parsePosition : parseRow;
+    for (const [index, row] of sheet.rows.entries()) {
+      collector.add(
+        index,
+        parse((role) => row.get(byRole.get(role) ?? "")),
+      );
+    }
+    const roles = Array.from(byRole, ([role, column]) => `${role} ← ${column}`).join(", ");
+    const mapping = roles || i18n.t(`${TEXTS}.noMapping`);
+    const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`, {
+      mapping,
+    });
+    return collector.finish(sheet.rows.length, {
+      ...{ notices: [notice], meta },
+      kind: isSnapshot ? "positions_snapshot" : "transactions",
+    });
+  },
+};

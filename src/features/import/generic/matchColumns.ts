@@ -1,0 +1,121 @@
+import type { Cell } from "../records";
+import { cellText, normalizeHeader } from "../toolbox/cells";
+import { readDay } from "../toolbox/dates";
+import { COLUMN_ALIASES, type ColumnRole } from "./columnAliases";
+
+/** By role, in the order in which the columns were found. */
+export type ColumnsByRole = ReadonlyMap<ColumnRole, string>;
+
+export interface MatchedColumns {
+  byRole: ColumnsByRole;
+  unrecognized: string[];
+}
+
+/** An earlier role takes a column before a later one can. */
+const MATCHING_ORDER: readonly ColumnRole[] = [
+  ...(["isin", "fx_rate", "broker_reference", "time", "date", "type", "ticker"] as const),
+  ...(["asset_name", "quantity", "cost_basis", "price", "currency", "fee", "tax"] as const),
+  "amount",
+];
+
+const SIMILAR_ENOUGH = 0.72;
+export const SAMPLE_ROWS = 20;
+
+const KNOWN_CURRENCY_CODES = [
+  ...["EUR", "USD", "GBP", "GBX", "CHF", "JPY", "CAD", "AUD", "HKD", "CNY", "SEK", "NOK", "DKK"],
+  ...["SGD", "NZD", "ZAR", "PLN", "CZK", "HUF", "ILS", "KRW", "MXN", "BRL", "TRY", "RUB", "INR"],
+];
+
+/** What the cells themselves tell, where no header does. */
+const SNIFFED: [ColumnRole, (text: string) => boolean][] = [
+  ["isin", (text) => /^[A-Z]{2}[A-Z0-9]{9}\d$/i.test(text)],
+  ["date", (text) => readDay(text) !== undefined],
+  ["currency", (text) => KNOWN_CURRENCY_CODES.includes(text.toUpperCase())],
+];
+
+/** Finds the column of each role by its header: the exact name first, then the most similar. */
+export function matchColumns(
+  columns: readonly string[],
+  samples: readonly ReadonlyMap<string, Cell>[] = [],
+): MatchedColumns {
+  const headers = columns.map((column) => ({ column, key: normalizeHeader(column) }));
+  const byRole = new Map<ColumnRole, string>();
+  const taken = new Set<string>();
+  const take = (role: ColumnRole, column: string | undefined) => {
+    if (column === undefined) return;
+    byRole.set(role, column);
+    taken.add(column);
+  };
+  const free = () => headers.filter(({ column }) => !taken.has(column));
+
+  for (const role of MATCHING_ORDER) {
+    for (const alias of COLUMN_ALIASES[role]) {
+      take(role, free().find(({ key }) => key === alias)?.column);
+      if (byRole.has(role)) break;
+    }
+  }
+  for (const role of MATCHING_ORDER) {
+    if (byRole.has(role)) continue;
+    let best = { column: undefined as string | undefined, score: SIMILAR_ENOUGH - 1e-9 };
+    for (const { column, key } of free()) {
+      const score = tokenScore(key, COLUMN_ALIASES[role]);
+      if (score > best.score) best = { column, score };
+    }
+    take(role, best.column);
+  }
+  for (const [role, fits] of SNIFFED) {
+    if (!byRole.has(role)) {
+      take(role, free().find(({ column }) => sniffColumn(samples, column, fits))?.column);
+    }
+  }
+  return { byRole, unrecognized: columns.filter((column) => !taken.has(column)) };
+}
+
+export function tokenScore(header: string, aliases: readonly string[]): number {
+  const tokens: string[] = header.match(/[a-z0-9]+/g) ?? [];
+  const scores = aliases.map((alias) => {
+    if (alias === header) return 1;
+    if (alias.includes(" ") && header.includes(alias)) return 0.93;
+    if (alias.includes(" ") || !tokens.includes(alias)) return diceCoefficient(header, alias);
+    return tokens[0] === alias || tokens.length <= 2 ? 0.95 : 0.6;
+  });
+  return Math.max(0, ...scores);
+}
+
+/** How many pairs of neighbouring letters two texts share. */
+export function diceCoefficient(a: string, b: string): number {
+  if (a === b) return 1;
+  if (a.length < 2 || b.length < 2) return 0;
+  const pairs = new Map<string, number>();
+  for (let index = 1; index < a.length; index += 1) {
+    const pair = a.slice(index - 1, index + 1);
+    pairs.set(pair, (pairs.get(pair) ?? 0) + 1);
+  }
+  let shared = 0;
+  for (let index = 1; index < b.length; index += 1) {
+    const pair = b.slice(index - 1, index + 1);
+    const left = pairs.get(pair) ?? 0;
+    if (left > 0) shared += 1;
+    pairs.set(pair, left - 1);
+  }
+  return (2 * shared) / (a.length + b.length - 2);
+}
+
+function sniffColumn(
+  samples: readonly ReadonlyMap<string, Cell>[],
+  column: string,
+  fits: (text: string) => boolean,
+): boolean {
+  const texts = samples.flatMap((row) => cellText(row.get(column)) ?? []);
+  return texts.length >= 2 && texts.filter(fits).length * 2 >= texts.length;
+}
+
+const namesSecurity = (byRole: ColumnsByRole) => byRole.has("isin") || byRole.has("ticker");
+
+/** Enough to read a journal. */
+export const hasTransactionsMinimum = ({ byRole }: Pick<MatchedColumns, "byRole">) =>
+  byRole.has("date") && namesSecurity(byRole) && (byRole.has("type") || byRole.has("amount"));
+
+/** Enough to read what is held. */
+export const hasPositionsMinimum = ({ byRole }: Pick<MatchedColumns, "byRole">) =>
+  namesSecurity(byRole) && byRole.has("quantity") && byRole.has("cost_basis");

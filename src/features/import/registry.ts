@@ -1,0 +1,50 @@
+import { i18n } from "../../i18n/i18n";
+import { bankStatementImporter } from "./brokers/bankStatement";
+import { bourseDirectImporter } from "./brokers/bourseDirect";
+import { degiroImporter } from "./brokers/degiro";
+import { fortuneoImporter } from "./brokers/fortuneo";
+import { ibkrImporter } from "./brokers/interactiveBrokers";
+import { linxeaImporter } from "./brokers/linxea";
+import { swissquoteImporter } from "./brokers/swissquote";
+import { tradeRepublicImporter } from "./brokers/tradeRepublic";
+import { trading212Importer } from "./brokers/trading212";
+import { genericImporter } from "./generic/genericImporter";
+import type { BrokerImporter, ImportedFile, ParseOptions, ParseResult } from "./records";
+import { createCollector, refused } from "./toolbox/collector";
+
+/** The first that recognises a file reads it: where two could, the order decides. */
+export const brokerImporters: readonly BrokerImporter[] = [
+  ibkrImporter,
+  trading212Importer,
+  swissquoteImporter,
+  degiroImporter,
+  fortuneoImporter,
+  tradeRepublicImporter,
+  bourseDirectImporter,
+  linxeaImporter,
+  bankStatementImporter,
+  genericImporter,
+];
+
+export function importerLabel(importer: BrokerImporter | undefined): string {
+  const { displayNameKey, displayName = "" } = importer ?? {};
+  return displayNameKey ? i18n.t(displayNameKey) : displayName;
+}
+
+export function detectImporter(file: ImportedFile): BrokerImporter | undefined {
+  return brokerImporters.find((importer) => importer.detect(file));
+}
+
+export function runImport(
+  file: ImportedFile,
+  accountId: string,
+  options?: ParseOptions,
+): ParseResult {
+  const importer = detectImporter(file);
+  if (importer) return importer.parse(file, accountId, options);
+  const target = { importerId: "unknown", displayName: "Inconnu", accountId };
+  const collector = createCollector(target);
+  const formats = brokerImporters.map(importerLabel).join(", ");
+  collector.add(0, refused(i18n.t("brokerImport.unknownFormat", { formats })));
+  return collector.finish(0);
+}

@@ -1,0 +1,47 @@
+import type { Cell, ImportSheet } from "../records";
+
+/** The text of a cell, or nothing for an empty one. */
+export function cellText(cell: Cell): string | undefined {
+  return cell === null || cell === undefined ? undefined : String(cell).trim() || undefined;
+}
+
+export const columnKey = (name: string) => name.replace(/\s+/g, " ").trim().toLowerCase();
+
+/** Accents, case and runs of blanks don't tell two headers apart. */
+export function normalizeHeader(name: string): string {
+  const withoutMarks = name.normalize("NFD").replace(/[\u0300-\u036f]/g, "");
+  return columnKey(withoutMarks);
+}
+
+/** The names that a value's column may have, the best first. */
+export type ColumnNames<Role extends string> = Readonly<Record<Role, readonly string[]>>;
+export type Cells<Role extends string> = Readonly<Record<Role, Cell>>;
+
+/**
+ * Finds the columns of each role once for the whole sheet. A row's value comes from the first
+ * of them that isn't empty.
+ */
+export function createRowReader<Role extends string>(
+  { columns }: Pick<ImportSheet, "columns">,
+  names: ColumnNames<Role>,
+  keyOf: (name: string) => string = columnKey,
+): (row: ReadonlyMap<string, Cell>) => Cells<Role> {
+  const roles = Object.keys(names) as Role[];
+  const found = roles.map((role) =>
+    names[role].flatMap((name) => columns.filter((column) => keyOf(column) === keyOf(name))),
+  );
+  return (row) => {
+    const cells = {} as Record<Role, Cell>;
+    for (const [index, role] of roles.entries()) {
+      const column = found[index]?.find((name) => cellText(row.get(name)) !== undefined);
+      cells[role] = column === undefined ? undefined : row.get(column);
+    }
+    return cells;
+  };
+}
+
+/** Whole words only: "NETFLIX" is no ETF and "DIVERS" no dividend. */
+export function hasWord(text: string, words: readonly string[]): boolean {
+  const padded = ` ${normalizeHeader(text).replace(/[^a-z0-9]+/g, " ")} `;
+  return words.some((word) => padded.includes(` ${word} `));
+}

@@ -1,0 +1,138 @@
+import type { Transaction } from "../../../core/journal/records";
+import { isIsin } from "../../../core/reference/tickerKinds";
+import type {
+  ImportedTransaction,
+  ImportMessage,
+  ImportMeta,
+  ImportSummary,
+  ParseResult,
+  SnapshotPosition,
+} from "../records";
+
+type Fields<Entry> = Entry extends unknown ? Omit<Entry, "id" | "accountId" | "source"> : never;
+
+/** A journal entry as a row tells it; whose it is and its id are added here. */
+export type DraftEntry = Fields<Transaction>;
+
+/** What one row of a file gives. A row that belongs to nothing gives nothing. */
+export interface RowOutcome {
+  entry?: DraftEntry;
+  position?: SnapshotPosition;
+  /** What makes the row's id: the broker's own reference, or the row's content. */
+  key?: string;
+  /** The second part of the id, where it isn't the entry's type. */
+  idKind?: string;
+  warnings?: string[];
+  error?: string;
+  /** Names the row in its messages. */
+  reference?: string | undefined;
+}
+
+export const refused = (error: string): RowOutcome => ({ error });
+export const passedOver = (warning: string): RowOutcome => ({ warnings: [warning] });
+
+export function importTransactionId(
+  importerId: string,
+  kind: string,
+  accountId: string,
+  key: string,
+): string {
+  return `${importerId}:${kind.toLowerCase()}:${accountId}:${key}`;
+}
+
+/** Numbers in the shortest form that reads back as the same number. */
+export function contentKey(...parts: (string | number | undefined)[]): string {
+  return parts.map((part) => part ?? "").join(":");
+}
+
+interface Target {
+  importerId: string;
+  displayName: string;
+  accountId: string;
+}
+
+/** Gathers what the rows of a file give into the result that the import screens read. */
+export function createCollector({ importerId, displayName, accountId }: Target) {
+  const transactions: ImportedTransaction[] = [];
+  const positions: SnapshotPosition[] = [];
+  const warnings: ImportMessage[] = [];
+  const errors: ImportMessage[] = [];
+  const types: ImportSummary["types"] = {};
+  const ranks = new Map<string, number>();
+  let from: string | null = null;
+  let to: string | null = null;
+
+  function addEntry(entry: DraftEntry, key: string, kind: string): void {
+    const id = importTransactionId(importerId, kind, accountId, key);
+    // Two equal rows are two operations; the first keeps its id, so that older imports are found.
+    const rank = (ranks.get(id) ?? 0) + 1;
+    ranks.set(id, rank);
+    transactions.push({
+      ...entry,
+      id: rank === 1 ? id : `${id}#dup${rank}`,
+      accountId,
+      source: "broker_import",
+    } as ImportedTransaction);
+    types[entry.type] = (types[entry.type] ?? 0) + 1;
+    if (from === null || entry.date < from) from = entry.date;
+    if (to === null || entry.date > to) to = entry.date;
+  }
+
+  return {
+    add(row: number, { entry, position, key = "", idKind, ...messages }: RowOutcome): void {
+      const { warnings: told = [], error, reference } = messages;
+      const message = (reason: string) => ({
+        row,
+        reason,
+        ...(reference && { brokerReference: reference }),
+      });
+      if (entry) addEntry(entry, key, idKind ?? entry.type);
+      if (position) positions.push(position);
+      for (const reason of told) warnings.push(message(reason));
+      if (error) errors.push(message(error));
+    },
+
+    /** Whether some security is known by its ISIN alone. */
+    hasIsinTickers: () => transactions.some((entry) => "ticker" in entry && isIsin(entry.ticker)),
+
+    /** Notices are about the whole file, and told when the file gave anything. */
+    finish(
+      totalRows: number,
+      {
+        notices = [],
+        kind = "transactions",
+        ...extra
+      }: {
+        notices?: (string | false | undefined)[];
+        kind?: ParseResult["kind"];
+        meta?: ImportMeta;
+        accountIdCandidates?: string[];
+        brokerDisplayName?: string;
+      } = {},
+    ): ParseResult {
+      const { meta, accountIdCandidates = [], brokerDisplayName = displayName } = extra;
+      const parsed = transactions.length + positions.length;
+      const told = notices.flatMap((reason) => (reason ? [{ row: 0, reason }] : []));
+      return {
+        kind,
+        transactions,
+        ...(kind === "positions_snapshot" && { positions }),
+        warnings: [...(parsed > 0 ? told : []), ...warnings],
+        errors,
+        summary: {
+          totalRows,
+          parsed,
+          skipped: totalRows - parsed,
+          types,
+          dateRange: { from, to },
+          accountIdCandidates,
+        },
+        brokerId: importerId,
+        brokerDisplayName,
+        ...(meta && { meta }),
+      };
+    },
+  };
+}
+
+export type Collector = ReturnType<typeof createCollector>;

@@ -1,0 +1,48 @@
+import type { BrokerImporter, ImportedFile } from "../records";
+import { type Cells, type ColumnNames, createRowReader } from "./cells";
+import { createCollector, type RowOutcome } from "./collector";
+
+export const EMPTY_CSV = "Fichier CSV vide ou sans sheet exploitable.";
+export const EMPTY_FILE = "Fichier vide ou sans sheet exploitable.";
+
+interface RowImporter<Role extends string> {
+  id: string;
+  displayName: string;
+  detect: (file: ImportedFile) => boolean;
+  columns: ColumnNames<Role>;
+  /** What makes two headers the same. */
+  keyOf?: (name: string) => string;
+  /** `rowIndex` counts from 0 below the header. */
+  readRow: (cells: Cells<Role>, rowIndex: number) => RowOutcome | null;
+  /** What the user should know of every file of this broker. */
+  notice?: string;
+  emptyFile?: string;
+}
+
+/** The importer of a broker whose files have one operation a row: a table of columns and a function. */
+export function createRowImporter<Role extends string>(broker: RowImporter<Role>): BrokerImporter {
+  const { id, displayName, detect, columns, readRow, notice, emptyFile = EMPTY_CSV } = broker;
+  return {
+    id,
+    displayName,
+    detect,
+    parse: ({ sheets: [sheet] }, accountId) => {
+      const collector = createCollector({ importerId: id, displayName, accountId });
+      if (!sheet) {
+        collector.add(0, { error: emptyFile });
+        return collector.finish(0);
+      }
+      const read = createRowReader(sheet, columns, broker.keyOf);
+      for (const [index, row] of sheet.rows.entries()) {
+        const outcome = readRow(read(row), index);
+        if (outcome) collector.add(index, outcome);
+      }
+      return collector.finish(sheet.rows.length, { notices: [notice] });
+    },
+  };
+}
+
+export const isCsvWith = (
+  { fileFormat, sheets: [sheet] }: ImportedFile,
+  hasColumns: (columns: string[]) => boolean,
+) => fileFormat === "csv" && sheet !== undefined && hasColumns(sheet.columns);

@@ -1,0 +1,20 @@
+/** Where the file names securities by their ISIN, which no market quotes. */
+export function isinNotice(broker: string): string {
+  return `${broker} n'expose pas de ticker Yahoo dans son CSV — les ISIN sont utilisés comme placeholder. Pour fetcher les cours et afficher des noms lisibles, ouvre chaque position et associe-la à son ticker Yahoo via la recherche (champ avec ISIN supporté).`;
+}
+
+interface NamedInFile {
+  symbol: string | undefined;
+  isin: string | undefined;
+  /** Of the security's own price. */
+  currency: string | undefined;
+}
+
+/**
+ * A bare symbol is an American listing for the market data: "MC" isn't the share of Paris there.
+ * For any other currency the ISIN says which security is meant.
+ */
+export function tickerOfSecurity({ symbol, isin, currency }: NamedInFile): string | undefined {
+  const isAmerican = currency === "USD";
+  return isAmerican ? (symbol ?? isin) : (isin ?? symbol);
+}

@@ -1,4 +1,12 @@
-import { expect, expectAccessible, expectOnlyMainScrolls, open, store, test } from "./kit";
+import {
+  expect,
+  expectAccessible,
+  expectOnlyMainScrolls,
+  open,
+  peaPortfolio,
+  store,
+  test,
+} from "./kit";
 
 const createdAt = "2021-03-15T00:00:00.000Z";
 
@@ -95,6 +103,22 @@ test("a purchase is entered in seconds, stays after a reload and can be correcte
     .last()
     .click();
   await expect(row).toContainText("433,80");
+});
+
+test("shares kept by hand can be sold in the journal, and the others stay", async ({ page }) => {
+  await store(page, { portfolio: peaPortfolio });
+  await open(page, "/transactions?accountId=pea-default");
+  await page.getByRole("button", { name: "Ajouter", exact: true }).click();
+  const dialog = page.getByTestId("transaction-dialog");
+  await dialog.getByLabel("Type").selectOption("SELL");
+  await dialog.getByPlaceholder(/^Tapez un nom de société/).fill("total");
+  await page.getByRole("option", { name: /TTE\.PA/ }).click();
+  await dialog.getByLabel("Quantité").fill("5");
+  await dialog.getByLabel("Prix unitaire").fill("60");
+  await dialog.getByRole("button", { name: "Ajouter", exact: true }).click();
+  await expect(dialog).toHaveCount(0);
+  await open(page, "/comptes/pea-default");
+  await expect(page.getByRole("row", { name: /TotalEnergies/ })).toContainText("25");
 });
 
 test("a scheduled contribution is confirmed on a phone", async ({ page }) => {

@@ -120,15 +120,27 @@ export function sampleQuote(instrument: SampleInstrument, now: Date): Quote {
   };
 }
 
+function ratePath(currency: string, value: number, now: Date): Path {
+  const seed = `${currency} in EUR`;
+  return pathUntil(dayOf(now.getTime()), { seed, value, trend: 0, volatility: 0.05 });
+}
+
+const rounded = (rate: number) => Number(rate.toPrecision(5));
+
 export function sampleRates(now: Date): Record<string, number | string> {
   const rates = Object.entries(CURRENCIES).map(([currency, value]) => {
-    const path = pathUntil(dayOf(now.getTime()), {
-      seed: `${currency} in EUR`,
-      ...{ value, trend: 0, volatility: 0.05 },
-    });
-    return [currency, Number((path.values.at(-1) ?? value).toPrecision(5))];
+    return [currency, rounded(ratePath(currency, value, now).values.at(-1) ?? value)];
   });
   return { EUR: 1, ...Object.fromEntries(rates), timestamp: now.toISOString() };
+}
+
+/** What one unit of a currency was worth in EUR, for a symbol such as "USDEUR=X". */
+export function rateHistory(symbol: string, now: Date): PriceHistoryPoint[] | undefined {
+  const currency = /^([A-Z]{3})EUR=X$/.exec(symbol)?.[1] ?? "";
+  const value = CURRENCIES[currency];
+  if (!value) return undefined;
+  const { days, values } = ratePath(currency, value, now);
+  return days.map((date, index) => ({ date, prix: rounded(values[index] ?? value) }));
 }
 
 const PERIOD_DAYS: Record<string, number> = {
@@ -147,7 +159,14 @@ export function historyOfPeriod(
   period: string,
   now: Date,
 ): PriceHistoryPoint[] {
-  const history = priceHistory(instrument, now);
+  return pointsOfPeriod(priceHistory(instrument, now), period, now);
+}
+
+export function pointsOfPeriod(
+  history: PriceHistoryPoint[],
+  period: string,
+  now: Date,
+): PriceHistoryPoint[] {
   if (period === "max") return history;
   const firstDay =
     period === "ytd"

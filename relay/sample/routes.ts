@@ -11,7 +11,14 @@ import { readSectorMetal } from "../sectorMetals";
 import { splitsAround } from "../splitWindow";
 import { sampleFinancials, sampleFundamentals } from "./fundamentals";
 import { findInstrument, INSTRUMENTS, type SampleInstrument } from "./instruments";
-import { historyOfPeriod, sampleQuote, sampleRates } from "./prices";
+import {
+  historyOfPeriod,
+  pointsOfPeriod,
+  priceHistory,
+  rateHistory,
+  sampleQuote,
+  sampleRates,
+} from "./prices";
 
 /** Answers every request offline with coherent, made-up market data. */
 export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
@@ -41,11 +48,12 @@ export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
     "POST /quotes/info-batch": ({ body }) => ({
       results: bySymbol(textList(body, "tickers"), tickerInfo),
     }),
-    "GET /quotes/history/:symbol": ({ params, query }) => {
-      const instrument = requireInstrument(params.symbol);
+    "GET /quotes/history/:symbol": ({ params: { symbol = "" }, query }) => {
+      const history =
+        rateHistory(symbol, clock()) ?? priceHistory(requireInstrument(symbol), clock());
       return {
-        ticker: instrument.symbol,
-        history: historyOfPeriod(instrument, query.get("period") ?? "1mo", clock()),
+        ticker: symbol,
+        history: pointsOfPeriod(history, query.get("period") ?? "1mo", clock()),
         lastUpdate: clock().toISOString(),
       };
     },

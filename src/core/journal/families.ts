@@ -1,3 +1,4 @@
+import type { NamedSecurity } from "../reference/sameSecurity";
 import type {
   CashEntry,
   CorrectionEntry,
@@ -36,6 +37,19 @@ export const isFxConversion = (entry: Transaction): entry is FxConversionEntry =
 /** An entry that concerns one security: a correction may also be about cash alone. */
 export type SecurityEntry =
   TradeEntry | DividendEntry | MergerEntry | SplitEntry | (CorrectionEntry & { ticker: string });
+
+export function securityOf(entry: SecurityEntry): NamedSecurity {
+  const devise = "deviseInstrument" in entry ? entry.deviseInstrument : undefined;
+  return { ticker: entry.ticker, devise };
+}
+
+/** A plain dividend leaves the shares as they are, and so does a correction of cash alone. */
+export function changesShares(entry: SecurityEntry): boolean {
+  if (entry.type === "CORRECTION") return Boolean(entry.quantity);
+  return isDividend(entry)
+    ? entry.type === "DIVIDEND_DRIP" && Boolean(entry.drippedQuantity)
+    : true;
+}
 
 export const isSecurityEntry = (entry: Transaction): entry is SecurityEntry =>
   isTrade(entry) ||

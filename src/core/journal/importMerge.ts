@@ -1,3 +1,6 @@
+import { isSameSecurity } from "../reference/sameSecurity";
+import { changesShares, isDividend, isSecurityEntry, securityOf } from "./families";
+import { handKeptPairOf } from "./manualEntries";
 import type { Transaction } from "./records";
 
 const HALF_DAY_MS = 12 * 3_600_000;
@@ -45,12 +48,41 @@ interface MergedJournal {
   preservedIds: string[];
 }
 
+/**
+ * Takes out the shares once kept by hand of what a broker's file tells: it holds their
+ * purchases too.
+ */
+function removeHandKeptShares(
+  journal: Map<string, Transaction>,
+  incoming: readonly Transaction[],
+): void {
+  const handKept = [...journal.values()].filter(({ id }) => handKeptPairOf(id));
+  const purchases = handKept.filter(isSecurityEntry);
+  if (purchases.length === 0) return;
+  const told = incoming
+    .filter(isSecurityEntry)
+    .filter((entry) => changesShares(entry) && !isDividend(entry));
+  const replacedPairs = purchases
+    .filter((purchase) =>
+      told.some(
+        (entry) =>
+          entry.accountId === purchase.accountId &&
+          isSameSecurity(securityOf(entry), securityOf(purchase)),
+      ),
+    )
+    .map(({ id }) => handKeptPairOf(id));
+  for (const { id } of handKept) {
+    if (replacedPairs.includes(handKeptPairOf(id))) journal.delete(id);
+  }
+}
+
 /** Brings imported entries into the journal so that a file read twice doesn't double it. */
 export function mergeImportedTransactions(
   journal: ReadonlyMap<string, Transaction>,
   incoming: readonly Transaction[],
 ): MergedJournal {
   const merged = new Map(journal);
+  removeHandKeptShares(merged, incoming);
   const incomingIds = new Set(incoming.map((entry) => entry.id));
   const shelves = new Map<string, Transaction[]>();
   for (const entry of journal.values()) {

@@ -2,10 +2,23 @@ import { i18n } from "../../i18n/i18n";
 import { newId } from "../format/newId";
 import type { CashEntry, TradeEntry, TransactionType } from "./records";
 
-type MakeId = (type: TransactionType) => string;
+export type MakeId = (type: TransactionType) => string;
 
 export function manualTransactionId(type: TransactionType): string {
   return `manual:${type.toLowerCase()}:${newId("tx")}`;
+}
+
+const HAND_KEPT = ":hand-kept-";
+
+/** For the deposit and the purchase that bring shares kept by hand into the journal. */
+export function handKeptIds(): MakeId {
+  const pairId = newId("tx");
+  return (type) => `manual:${type.toLowerCase()}${HAND_KEPT}${pairId}`;
+}
+
+/** What the deposit and the purchase have in common; nothing for any other entry. */
+export function handKeptPairOf(id: string): string | undefined {
+  return id.split(HAND_KEPT)[1];
 }
 
 /** Late in the day: what a broker's file says of the same day comes before. */

@@ -19,7 +19,8 @@ interface JournalActions {
   bulkAdd: (entries: readonly Transaction[]) => Promise<void>;
   /** Answers with the number of entries that the user had edited and that stay as they are. */
   bulkAddFromImport: (entries: readonly Transaction[]) => Promise<number>;
-  editTransaction: (entry: Transaction) => Promise<void>;
+  /** Entries that come with the change are added in the same write. */
+  editTransaction: (entry: Transaction, added?: readonly Transaction[]) => Promise<void>;
   removeTransaction: (id: string) => Promise<void>;
   /** Answers with the number of entries removed. */
   clearAllForAccount: (accountId: string) => Promise<number>;
@@ -86,12 +87,12 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
       });
       return preserved;
     },
-    editTransaction: (entry) =>
+    editTransaction: (entry, added = []) =>
       change(({ transactions }) => {
         if (!transactions.has(entry.id)) {
           throw new Error(`Transaction id "${entry.id}" introuvable. Utiliser addTransaction.`);
         }
-        return { transactions: new Map(transactions).set(entry.id, entry) };
+        return { transactions: new Map([...transactions, ...byId([entry, ...added])]) };
       }),
     removeTransaction: (id) =>
       change((data) => {

@@ -172,8 +172,10 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
     const closes = listOf(bars.close);
     const volumes = listOf(bars.volume);
     const adjustedCloses = listOf(fieldsOf(listOf(indicators.adjclose)[0]).adjclose);
+    // The day of a currency begins at midnight in London: at 23:00 UTC of the day before in summer.
+    const dayStartS = symbol.endsWith("=X") ? 3600 : 0;
     return listOf(chart.timestamp).flatMap((timestamp, index) => {
-      const date = dayOf(timestamp);
+      const date = dayOf((numberOf(timestamp) ?? Number.NaN) + dayStartS);
       const close = numberOf(closes[index]);
       if (!date || close === null) return [];
       const adjustedClose = numberOf(adjustedCloses[index]);

@@ -1,5 +1,5 @@
 import type { JournalPosition } from "../journal/engine";
-import { isCorrection, isDividend } from "../journal/families";
+import { changesShares, isCorrection, isDividend, securityOf } from "../journal/families";
 
 /** What the journal says of one security in one account, its shares apart. */
 export interface JournalSecurity {
@@ -8,7 +8,7 @@ export interface JournalSecurity {
   ticker: string;
   /** Nothing when no entry tells it. */
   devise?: string;
-  /** Date of the last entry that counts shares: a dividend alone doesn't tell how many are held. */
+  /** Date of the last entry that tells how many are held: a dividend doesn't, even one paid in shares. */
   lastCountedDate?: string;
   instrumentName?: string;
   instrumentType?: string;
@@ -17,11 +17,13 @@ export interface JournalSecurity {
 function describe({ key, accountId, ticker, entries }: JournalPosition): JournalSecurity {
   const security: JournalSecurity = { key, accountId, ticker };
   for (const entry of entries) {
-    if (!isDividend(entry) && entry.date > (security.lastCountedDate ?? "")) {
+    const isCounted = changesShares(entry) && !isDividend(entry);
+    if (isCounted && entry.date > (security.lastCountedDate ?? "")) {
       security.lastCountedDate = entry.date;
     }
+    const { devise } = securityOf(entry);
+    if (devise) security.devise ??= devise;
     if (isCorrection(entry)) continue;
-    if ("deviseInstrument" in entry) security.devise ??= entry.deviseInstrument;
     if (entry.instrumentName) security.instrumentName ??= entry.instrumentName;
     if (entry.instrumentType) security.instrumentType ??= entry.instrumentType;
   }

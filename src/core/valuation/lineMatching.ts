@@ -14,6 +14,8 @@ export interface LineMatching {
   lineOf: ReadonlyMap<JournalPosition, Position>;
   /** The stored lines that the journal hasn't replaced. */
   keptLines: Position[];
+  /** By what keys the journal knows a line, if at all. */
+  keysOf: ReadonlyMap<Position, readonly string[]>;
 }
 
 type Securities = ReadonlyMap<string, JournalSecurity>;
@@ -65,6 +67,7 @@ export function matchStoredLines(
     keptLines: freeLines
       .filter(({ line, isOutdated }) => !isOutdated && !movedLines.has(line))
       .map(({ line }) => line),
+    keysOf: new Map(matches.map(({ line, keys }) => [line, keys])),
   };
 }
 

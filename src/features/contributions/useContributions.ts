@@ -7,6 +7,7 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { changeLine } from "../../core/portfolio/changeLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
+import { takeInHandKeptShares } from "../../core/portfolio/takeInHandKeptShares";
 import { useEnrichedPositions } from "../../core/valuation/hooks";
 import { convertToEur } from "../../core/valuation/valuation";
 import {
@@ -33,7 +34,8 @@ const applyVersement: ApplyVersement = async (line, form) => {
     const security = { ticker, nom: line.libelle || line.nom, isin, devise, accountId };
     const built = buildVersementTransactions(security, form);
     if (!built.ok) return built.error;
-    await transactionStore.getState().bulkAdd(built.transactions);
+    const handKept = await takeInHandKeptShares(built.transactions);
+    await transactionStore.getState().bulkAdd([...handKept, ...built.transactions]);
     return undefined;
   }
   const changed = versementPositionUpdates(line, form);

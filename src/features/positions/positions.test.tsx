@@ -64,6 +64,18 @@ beforeEach(async () => {
 const button = (name: string | RegExp) => screen.getByRole("button", { name });
 const journal = () => [...transactionStore.getState().transactions.values()];
 
+const AIRBUS: Position = {
+  ticker: "AIR.PA",
+  nom: "Airbus",
+  quantite: 1,
+  prixRevient: 50,
+  stopLoss: null,
+  devise: "EUR",
+  type: "ACTION",
+  compte: "CTO",
+  compteId: "cto-default",
+};
+
 function HeldLines() {
   const positions = usePositionsWithQuotes({ includeClosed: true });
   return <PortfolioTable positions={positions} tableId="cto-actions" showSecteur />;
@@ -71,15 +83,9 @@ function HeldLines() {
 
 describe("the table", () => {
   const line = (ticker: string, fields: Partial<Position> = {}): Position => ({
+    ...AIRBUS,
     ticker,
     nom: ticker,
-    quantite: 1,
-    prixRevient: 50,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
-    compte: "CTO",
-    compteId: "cto-default",
     ...fields,
   });
 
@@ -225,6 +231,20 @@ describe("adding a position", () => {
       { type: "CASH_DEPOSIT", amountEur: 100.5 },
       { type: "BUY", ticker: "NVDA", quantity: 2, priceLocal: 100.5, amountEur: -100.5 },
     ]);
+  });
+
+  test("shares that the account held by hand stay beside those that are added", async () => {
+    const { addTransaction } = transactionStore.getState();
+    await addTransaction(cash("CASH_DEPOSIT", 10, { accountId: "account" }));
+    portfolioStore.setState({
+      positions: [{ ...AIRBUS, compte: "PEA", compteId: "account", quantite: 20, prixRevient: 90 }],
+    });
+    render(<HeldLines />);
+    const user = await openFor("PEA", /AIR.PA/);
+    await user.click(add());
+    await waitFor(() => expect(journal()).toHaveLength(5));
+    const row = screen.getByRole("row", { name: /^Airbus/, hidden: true });
+    expect(row).toHaveTextContent("22");
   });
 
   test("without a known rate nothing enters the journal, and the user is told", async () => {

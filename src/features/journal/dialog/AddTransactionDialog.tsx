@@ -6,9 +6,11 @@ import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatQuantity } from "../../../core/format/numbers";
+import { entriesOf } from "../../../core/journal/engine";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { takeInHandKeptShares } from "../../../core/portfolio/takeInHandKeptShares";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { Button } from "../../../ui/Button";
 import { Checkbox } from "../../../ui/Checkbox";
@@ -66,6 +68,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const { onClose, editingTransaction: editing, initialAccountId } = props;
   const { t } = useTranslation();
   const allAccounts = useStore(portfolioStore, (state) => state.accounts);
+  const lines = useStore(portfolioStore, (state) => state.positions);
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const journal = useStore(transactionStore, (state) => state.transactions);
   const accounts = allAccounts.filter((account) => !account.archivedAt);
@@ -92,10 +95,10 @@ function TransactionForm(props: AddTransactionDialogProps) {
 
   const account = allAccounts.find(({ id }) => id === form.accountId);
   const pea = peaStatus(form, account, picked);
-  const oversell = useMemo(
-    () => findOversell(form, journal.values(), editing?.id),
-    [form, journal, editing?.id],
-  );
+  const oversell = useMemo(() => {
+    const holdings = { lines, journal: entriesOf(journal), accounts: allAccounts };
+    return findOversell(form, holdings, editing?.id);
+  }, [form, lines, journal, allAccounts, editing?.id]);
   const errors = validateManualTx(form);
   const shownErrors = Object.fromEntries(
     Object.entries(errors).filter(([field]) => touched.has(field)),
@@ -109,11 +112,14 @@ function TransactionForm(props: AddTransactionDialogProps) {
     if (Object.keys(errors).length > 0 || isBlocked) return;
     try {
       if (editing) {
-        await transactionStore.getState().editTransaction(editedEntry(editing, form));
+        const edited = editedEntry(editing, form);
+        const handKept = await takeInHandKeptShares([edited]);
+        await transactionStore.getState().editTransaction(edited, handKept);
         props.onEdited?.(editing.id);
       } else {
         const entry = buildManualTransaction(form);
-        await transactionStore.getState().addTransaction(entry);
+        const handKept = await takeInHandKeptShares([entry]);
+        await transactionStore.getState().bulkAdd([...handKept, entry]);
         props.onAdded?.(entry.id);
       }
       setIsSaved(true);

@@ -10,6 +10,8 @@ const JOURNAL = [
   split(1, 2, on("2024-06-10")),
 ];
 
+const HOLDINGS = { lines: [], journal: JOURNAL, accounts: [] };
+
 test.each([
   ["all that is left", "12", "2024-07-01", null],
   ["more than that", "12,5", "2024-07-01", { sold: 12.5, held: 12 }],
@@ -19,12 +21,22 @@ test.each([
 ])("selling %s", (_name, quantity, date, expected) => {
   const form = { ...emptyManualTxForm(), type: "SELL", accountId: "pea-default" } as const;
   const sale = { ...form, ticker: "TTE.PA", quantity, date };
-  expect(findOversell(sale, JOURNAL)).toEqual(expected);
+  expect(findOversell(sale, HOLDINGS)).toEqual(expected);
 });
 
 test("a sale that is being corrected doesn't count against itself", () => {
   const form = { ...emptyManualTxForm(), type: "SELL", accountId: "pea-default" } as const;
   const sale = { ...form, ticker: "TTE.PA", quantity: "10", date: "2024-05-02" };
-  expect(findOversell(sale, JOURNAL, "spring")).toBeNull();
-  expect(findOversell(sale, JOURNAL)).toEqual({ sold: 10, held: 6 });
+  expect(findOversell(sale, HOLDINGS, "spring")).toBeNull();
+  expect(findOversell(sale, HOLDINGS)).toEqual({ sold: 10, held: 6 });
+});
+
+test("shares that the account keeps by hand can be sold", () => {
+  const line = { nom: "Airbus", type: "ACTION", stopLoss: null, prixRevient: 90 } as const;
+  const kept = { ...line, ticker: "AIR.PA", devise: "EUR", compte: "PEA", quantite: 20 } as const;
+  const form = { ...emptyManualTxForm(), type: "SELL", accountId: "pea-default" } as const;
+  const sale = (quantity: string) => ({ ...form, ticker: "AIR.PA", quantity });
+  const holdings = { ...HOLDINGS, lines: [kept] };
+  expect(findOversell(sale("20"), holdings)).toBeNull();
+  expect(findOversell(sale("21"), holdings)).toEqual({ sold: 21, held: 20 });
 });

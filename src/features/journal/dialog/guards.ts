@@ -1,9 +1,10 @@
 import type { Account } from "../../../core/accounts/records";
 import { parseAmount } from "../../../core/format/parseAmount";
-import { dateOfManualEntry } from "../../../core/journal/manualEntries";
+import { buildBuy, dateOfManualEntry } from "../../../core/journal/manualEntries";
 import { computeRealizedGains } from "../../../core/journal/realizedGains";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
+import { type Holdings, handKeptSharesBefore } from "../../../core/valuation/handKeptShares";
 import type { ManualTxForm } from "../form/manualTxForm";
 
 /** What the instrument information said of the chosen security. */
@@ -43,23 +44,17 @@ function countUnheldSales(entries: Transaction[]): number {
 
 /**
  * A sale of more than is held would make a gain out of nothing, and a wrong tax return. That
- * may be the sale itself, on its day, or a later one that it leaves without shares.
+ * may be the sale itself, on its day, or a later one that it leaves without shares. What the
+ * account keeps by hand is held too.
  */
 export function findOversell(
   form: ManualTxForm,
-  journal: Iterable<Transaction>,
+  holdings: Holdings,
   editedId?: string,
 ): Oversell | null {
   const { type, date, accountId, ticker } = form;
   const sold = parseAmount(form.quantity);
   if (type !== "SELL" || !date || !accountId || !ticker.trim() || sold === null) return null;
-  const others = [...journal].filter(
-    (entry) =>
-      entry.id !== editedId &&
-      entry.accountId === accountId &&
-      "ticker" in entry &&
-      entry.ticker === ticker,
-  );
   const sale: TradeEntry = {
     id: editedId ?? "",
     type,
@@ -73,6 +68,21 @@ export function findOversell(
     fxRate: 1,
     amountEur: 0,
   };
+  const handKept = handKeptSharesBefore([sale], holdings).map(({ line, day }) =>
+    buildBuy({
+      ...{ accountId, date: day, ticker, quantity: line.quantite },
+      ...{ priceLocal: 0, deviseInstrument: form.deviseInstrument, fxRate: 1 },
+    }),
+  );
+  const others = holdings.journal
+    .filter(
+      (entry) =>
+        entry.id !== editedId &&
+        entry.accountId === accountId &&
+        "ticker" in entry &&
+        entry.ticker === ticker,
+    )
+    .concat(handKept);
   const unheld = countUnheldSales([...others, sale]) - countUnheldSales(others);
   return unheld > ROUNDING ? { sold, held: Math.max(0, sold - unheld) } : null;
 }

@@ -1,0 +1,106 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { installLocalStorage } from "../../testing/browserStorage";
+import { buy, dividend, sell, split } from "../../testing/entries";
+import { computeAccountCash, entriesOf } from "../journal/engine";
+import type { Transaction } from "../journal/records";
+import { transactionStore } from "../journal/transactionStore";
+import { deriveEffectivePositions } from "../valuation/effectivePositions";
+import { portfolioStore } from "./portfolioStore";
+import type { Position } from "./records";
+import { takeInHandKeptShares } from "./takeInHandKeptShares";
+
+vi.mock(import("../market/marketData"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  fetchHistory: async (ticker) => ({
+    ticker,
+    history: [{ date: "2025-03-07", prix: 0.5 }],
+    lastUpdate: "",
+  }),
+}));
+
+const KEPT: Position = {
+  ticker: "TTE.PA",
+  nom: "TotalEnergies",
+  quantite: 20,
+  prixRevient: 50,
+  stopLoss: null,
+  devise: "EUR",
+  type: "ACTION",
+  compte: "PEA",
+  compteId: "pea-default",
+  createdAt: "2025-03-10T09:00:00.000Z",
+};
+
+beforeEach(async () => {
+  installLocalStorage();
+  await transactionStore.getState().clearAll();
+  portfolioStore.setState({ hydrated: true, positions: [KEPT], accounts: [], fxRates: null });
+});
+
+const journal = () => entriesOf(transactionStore.getState().transactions);
+
+async function enter(...entries: Transaction[]) {
+  const handKept = await takeInHandKeptShares(entries);
+  await transactionStore.getState().bulkAdd([...handKept, ...entries]);
+}
+
+function held() {
+  const lines = deriveEffectivePositions(portfolioStore.getState().positions, journal(), []);
+  return lines.map(({ quantite, prixRevient }) => [quantite, prixRevient]);
+}
+
+const LATER = { date: "2025-06-02T23:59:39.000Z" };
+const EARLIER = { date: "2025-01-15T23:59:39.000Z" };
+
+test.each<[string, Transaction[], number[][]]>([
+  ["a purchase adds to them", [buy(5, 500, LATER)], [[25, 60]]],
+  ["a sale leaves the rest", [sell(5, 500, LATER)], [[15, 50]]],
+  ["all can be sold", [sell(20, 500, LATER)], []],
+  ["a split multiplies them", [split(1, 2, LATER)], [[40, 25]]],
+  ["a dividend leaves them alone", [dividend(9, LATER)], [[20, 50]]],
+  [
+    "a dividend in shares adds some",
+    [dividend(100, { ...LATER, type: "DIVIDEND_DRIP", drippedQuantity: 5 })],
+    [[25, 44]],
+  ],
+  ["an entry of the time before the line counts too", [sell(20, 500, EARLIER)], []],
+  [
+    "a purchase of another company is none of theirs",
+    [buy(1, 5, { ticker: "TTE.TO" })],
+    [
+      [1, 5],
+      [20, 50],
+    ],
+  ],
+])("shares kept by hand: %s", async (_name, entries, expected) => {
+  await enter(...entries);
+  expect(held()).toEqual(expected);
+});
+
+test("they enter the journal once, before the new entry, and leave the cash alone", async () => {
+  await enter(buy(5, 500, LATER));
+  expect(journal()).toMatchObject([
+    { type: "CASH_DEPOSIT", amountEur: 1000, date: "2025-03-10T23:59:39.000Z" },
+    { type: "BUY", quantity: 20, amountEur: -1000, date: "2025-03-10T23:59:39.000Z" },
+    { type: "BUY", quantity: 5 },
+  ]);
+  await enter(sell(3, 300, { date: "2025-07-01T10:00:00.000Z" }));
+  expect(held()).toEqual([[22, 60]]);
+  expect(computeAccountCash(journal(), "pea-default")).toBe(-200);
+});
+
+test("foreign shares cost what their currency was worth on that day", async () => {
+  portfolioStore.setState({ positions: [{ ...KEPT, devise: "USD" }] });
+  await enter(buy(5, 500, { ...LATER, deviseInstrument: "USD", fxRate: 0.8 }));
+  expect(journal()[1]).toMatchObject({ priceLocal: 50, fxRate: 0.5, amountEur: -500 });
+});
+
+test("a broker's file tells their story again and replaces them", async () => {
+  await enter(dividend(9, LATER), sell(5, 500, LATER));
+  const told = { source: "broker_import" } as const;
+  await transactionStore.getState().bulkAddFromImport([dividend(8, told)]);
+  expect(held()).toEqual([[15, 50]]);
+  await transactionStore.getState().bulkAddFromImport([buy(30, 900, { ...told, ...EARLIER })]);
+  expect(held()).toEqual([[25, 30]]);
+  expect(journal().map(({ type }) => type)).toEqual(["DIVIDEND", "SELL", "DIVIDEND", "BUY"]);
+});

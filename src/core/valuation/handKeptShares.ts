@@ -1,0 +1,81 @@
+import type { Account } from "../accounts/records";
+import { normalizeTicker } from "../format/text";
+import { replayJournal } from "../journal/engine";
+import {
+  changesShares,
+  isSecurityEntry,
+  type SecurityEntry,
+  securityOf,
+} from "../journal/families";
+import { sortTransactions } from "../journal/order";
+import type { Transaction } from "../journal/records";
+import { securityKey } from "../journal/securityKey";
+import type { Position } from "../portfolio/records";
+import { isSameSecurity } from "../reference/sameSecurity";
+import { securitiesOfJournal } from "./journalSecurities";
+import { matchStoredLines } from "./lineMatching";
+
+export interface HandKeptShares {
+  line: Position;
+  /** The first entry that makes the journal count the security. */
+  entry: SecurityEntry;
+  /** "YYYY-MM-DD": before the entry, and no later than the line. */
+  day: string;
+}
+
+export interface Holdings {
+  lines: readonly Position[];
+  journal: readonly Transaction[];
+  accounts: readonly Account[];
+}
+
+function dayBefore(instant: string): string {
+  const day = new Date(`${instant.slice(0, 10)}T00:00:00.000Z`);
+  day.setUTCDate(day.getUTCDate() - 1);
+  return day.toISOString().slice(0, 10);
+}
+
+/**
+ * The shares kept by hand that would vanish once the journal holds these entries: from then
+ * on it alone says how many there are.
+ */
+export function handKeptSharesBefore(
+  added: readonly Transaction[],
+  { lines, journal, accounts }: Holdings,
+): HandKeptShares[] {
+  const counted = sortTransactions(added.filter(isSecurityEntry).filter(changesShares));
+  const roots = new Set(counted.map(({ ticker }) => normalizeTicker(ticker)));
+  const isConcerned = ({ ticker }: { ticker: string }) => roots.has(normalizeTicker(ticker));
+  const concernedLines = lines.filter(isConcerned);
+  if (concernedLines.length === 0) return [];
+
+  const match = (entries: readonly Transaction[]) => {
+    const replayed = replayJournal(entries);
+    const securities = securitiesOfJournal(replayed);
+    const held = replayed.filter(({ isClosed }) => !isClosed);
+    return { securities, ...matchStoredLines(concernedLines, held, securities, accounts) };
+  };
+  const known = journal.filter(isSecurityEntry).filter(isConcerned);
+  const before = match(known);
+  const after = match([...known, ...counted]);
+
+  return before.keptLines.flatMap((line) => {
+    const keys = after.keysOf.get(line) ?? [];
+    const ownEntry = counted.find(({ accountId, ticker }) =>
+      keys.includes(securityKey(accountId, ticker)),
+    );
+    const wasCounted = before.keysOf
+      .get(line)
+      ?.some((key) => before.securities.get(key)?.lastCountedDate);
+    const isGone = !after.keptLines.includes(line);
+    const entry =
+      ownEntry ?? counted.find((candidate) => isSameSecurity(securityOf(candidate), line));
+    // A sale of the time before the line would leave it as it is, but what was sold is gone.
+    const isTakenOver = isGone || (ownEntry && !wasCounted);
+    if (!entry || !isTakenOver || !(line.quantite > 0)) return [];
+    const latest = dayBefore(entry.date);
+    const lineDay = (line.dateAchat ?? line.createdAt ?? latest).slice(0, 10);
+    const [day = latest] = [lineDay, latest].sort();
+    return [{ line, entry, day }];
+  });
+}

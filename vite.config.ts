@@ -6,6 +6,9 @@ import { VitePWA } from "vite-plugin-pwa";
 
 const RELAY_PORT = process.env.KVN_PORT ?? "4517";
 
+/** The engine asks for its language data by their plain name, within a folder. */
+const OCR_FILE_NAMES = "assets/ocr/[hash]/[name][extname]";
+
 function git(command: string, fallback: string): string {
   try {
     return execSync(`git ${command}`, { stdio: ["ignore", "pipe", "ignore"] })
@@ -65,7 +68,7 @@ function installableOffline() {
     },
     workbox: {
       globPatterns: ["**/*.{html,js,css,woff2,png,jpeg,wasm}"],
-      globIgnores: ["ocr/**"], // many megabytes that few need: kept once they were fetched
+      globIgnores: ["assets/ocr/**"], // many megabytes that few need: kept once they were fetched
       maximumFileSizeToCacheInBytes: 8 * 1024 * 1024,
       navigateFallbackDenylist: [/^\/api\//],
       clientsClaim: true,
@@ -106,7 +109,11 @@ export default defineConfig({
     assetsInlineLimit: 0, // the page may load fonts from its own server only, not from data: addresses
     // One file for all that every start needs: dozens of small ones would come later than it.
     rolldownOptions: {
-      output: { codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] } },
+      output: {
+        codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] },
+        assetFileNames: ({ originalFileNames: [file = ""] }) =>
+          file.includes("tesseract") ? OCR_FILE_NAMES : "assets/[name]-[hash][extname]",
+      },
     },
   },
 });

@@ -88,6 +88,7 @@ function setUp(initial: Partial<AccountsState> = {}) {
     activeTitulaireId: "all",
     liquidites: { ...EMPTY_CASH },
     apportsNets: { ...EMPTY_CASH },
+    fxRates: null,
     ...initial,
   };
   const savePortfolio = vi.fn();

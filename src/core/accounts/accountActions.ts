@@ -1,9 +1,9 @@
 import { newId } from "../format/newId";
 import type { Refusal } from "../format/refusal";
-import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
 import { changeTogether } from "../storage/changeTogether";
+import { deriveAccountsFromJournal } from "../valuation/derivedAccounts";
 import {
   type AccountActionContext,
   type AccountsState,
@@ -162,15 +162,12 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     archiveAccount: async (id) => {
       const journal = await loadJournal();
       const archivedAt = new Date().toISOString();
-      // An archived account no longer follows the journal: it keeps the figures last shown.
-      const amounts = journal.some((entry) => entry.accountId === id)
-        ? {
-            liquidites: computeAccountCash(journal, id),
-            apportsNets: computeNetContributions(journal, id),
-          }
-        : {};
       await changePortfolio((state) => {
-        const changed = withAmounts(state, id, amounts);
+        const { accounts: stored, positions } = state;
+        const shown = deriveAccountsFromJournal(stored, journal, positions, get().fxRates);
+        // An archived account no longer follows the journal: it keeps the figures last shown.
+        const { liquidites = 0, apportsNets = 0 } = findAccount(shown, id) ?? {};
+        const changed = withAmounts(state, id, { liquidites, apportsNets });
         const accounts = withAccount(changed.accounts, id, (account) => ({
           ...account,
           archivedAt,

@@ -1,4 +1,5 @@
 import type { Refusal } from "../format/refusal";
+import type { FxRates } from "../market/records";
 import type { Position } from "../portfolio/records";
 import type { DocumentChange } from "../storage/changeTogether";
 import type { Account, CashByEnvelope, Titulaire } from "./records";
@@ -12,6 +13,7 @@ export interface AccountsState {
   activeTitulaireId: string;
   liquidites: CashByEnvelope;
   apportsNets: CashByEnvelope;
+  fxRates: FxRates | null;
 }
 
 export interface AccountActionContext {

@@ -35,9 +35,21 @@ test("the journal gives cash and contributions, except to archived accounts and 
     cash("CASH_DEPOSIT", 5000, { accountId: "old" }),
   ];
   const accounts = [account("a"), account("old", { archivedAt: createdAt }), account("typed")];
-  const [derived, ...others] = deriveAccountsFromJournal(accounts, journal);
+  const [derived, ...others] = deriveAccountsFromJournal(accounts, journal, [], null);
   expect(derived).toMatchObject({ liquidites: 3799.5, apportsNets: 5000 });
   expect(others).toEqual(accounts.slice(1));
+});
+
+test("shares that the journal doesn't know were paid for as well", () => {
+  const journal = [cash("CASH_DEPOSIT", 500, { accountId: "a" }), buy(1, 50, { accountId: "a" })];
+  const line = { nom: "", type: "ACTION", stopLoss: null, compte: "CTO", compteId: "a" } as const;
+  const lines = [
+    { ...line, ticker: "AIR.PA", quantite: 20, prixRevient: 100, devise: "EUR" },
+    { ...line, ticker: "NVDA", quantite: 10, prixRevient: 100, devise: "USD" },
+    { ...line, ticker: "TTE.PA", quantite: 1, prixRevient: 50, devise: "EUR" },
+  ];
+  const [derived] = deriveAccountsFromJournal([account("a")], journal, lines, { USD: 0.8 });
+  expect(derived).toMatchObject({ liquidites: 450, apportsNets: 3300 });
 });
 
 describe("what belongs to a holder", () => {

@@ -1,13 +1,28 @@
 import { type Account, ALL_TITULAIRES, type Titulaire } from "../accounts/records";
-import { accountOwnerId, accountsOfOwner, itemOwnerId, positionAccountId } from "../accounts/rules";
+import {
+  accountOwnerId,
+  accountsOfOwner,
+  itemOwnerId,
+  positionAccountId,
+  positionsOfAccount,
+} from "../accounts/rules";
 import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import type { Transaction } from "../journal/records";
+import type { FxRates } from "../market/records";
 import type { Position } from "../portfolio/records";
+import { linesKeptByHand } from "./handKeptShares";
+import { convertToEur } from "./valuation";
 
-/** The accounts with the cash and contributions of their journal; archived ones keep their last figures. */
+/**
+ * The accounts with the cash and contributions of their journal; archived ones keep their
+ * last figures. What it doesn't know was paid for too: were its cost missing among the
+ * contributions, the whole value would pass for a gain.
+ */
 export function deriveAccountsFromJournal(
   accounts: Account[],
   entries: readonly Transaction[],
+  lines: readonly Position[],
+  fxRates: FxRates | null,
 ): Account[] {
   if (entries.length === 0) return accounts;
   const entriesByAccount = new Map<string, Transaction[]>();
@@ -16,15 +31,26 @@ export function deriveAccountsFromJournal(
     if (ofAccount) ofAccount.push(entry);
     else entriesByAccount.set(entry.accountId, [entry]);
   }
+  const keptLines = linesKeptByHand({ lines, journal: entries, accounts });
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);
     if (account.archivedAt || !ofAccount) return account;
     return {
       ...account,
       liquidites: computeAccountCash(ofAccount, account.id),
-      apportsNets: computeNetContributions(ofAccount, account.id),
+      apportsNets:
+        computeNetContributions(ofAccount, account.id) +
+        costOf(positionsOfAccount(keptLines, account.id), fxRates),
     };
   });
+}
+
+function costOf(lines: readonly Position[], fxRates: FxRates | null): number {
+  return lines.reduce(
+    (total, { prixRevient, quantite, devise }) =>
+      total + convertToEur(prixRevient * quantite, devise, fxRates),
+    0,
+  );
 }
 
 export function filterAccountsByHolder(

@@ -35,6 +35,18 @@ function dayBefore(instant: string): string {
   return day.toISOString().slice(0, 10);
 }
 
+function matchWithJournal({ lines, journal, accounts }: Holdings) {
+  const replayed = replayJournal(journal);
+  const securities = securitiesOfJournal(replayed);
+  const held = replayed.filter(({ isClosed }) => !isClosed);
+  return { securities, ...matchStoredLines(lines, held, securities, accounts) };
+}
+
+/** The stored lines that the journal doesn't know. */
+export function linesKeptByHand(holdings: Holdings): Position[] {
+  return matchWithJournal(holdings).keptLines;
+}
+
 /**
  * The shares kept by hand that would vanish once the journal holds these entries: from then
  * on it alone says how many there are.
@@ -49,12 +61,8 @@ export function handKeptSharesBefore(
   const concernedLines = lines.filter(isConcerned);
   if (concernedLines.length === 0) return [];
 
-  const match = (entries: readonly Transaction[]) => {
-    const replayed = replayJournal(entries);
-    const securities = securitiesOfJournal(replayed);
-    const held = replayed.filter(({ isClosed }) => !isClosed);
-    return { securities, ...matchStoredLines(concernedLines, held, securities, accounts) };
-  };
+  const match = (entries: readonly Transaction[]) =>
+    matchWithJournal({ lines: concernedLines, journal: entries, accounts });
   const known = journal.filter(isSecurityEntry).filter(isConcerned);
   const before = match(known);
   const after = match([...known, ...counted]);

@@ -54,8 +54,9 @@ function positionsSource(includeClosed: boolean) {
 const openPositions = positionsSource(false);
 const allPositions = positionsSource(true);
 
-const deriveAccounts = keepLatest((accounts: Account[], journal: Journal) =>
-  deriveAccountsFromJournal(accounts, entriesOf(journal)),
+const deriveAccounts = keepLatest(
+  (accounts: Account[], journal: Journal, lines: readonly Position[], fxRates: FxRates | null) =>
+    deriveAccountsFromJournal(accounts, entriesOf(journal), lines, fxRates),
 );
 
 /** The positions of the stored lines and the journal together, not valued. */
@@ -105,7 +106,9 @@ export function usePortfolioSummary(positions: readonly ValuedPosition[]): Portf
 export function useDerivedAccounts(): Account[] {
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   const journal = useStore(transactionStore, (state) => state.transactions);
-  return deriveAccounts(accounts, journal);
+  const lines = useStore(portfolioStore, (state) => state.positions);
+  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
+  return deriveAccounts(accounts, journal, lines, fxRates);
 }
 
 function useHolders() {

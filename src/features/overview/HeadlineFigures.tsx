@@ -1,4 +1,6 @@
 import { useTranslation } from "react-i18next";
+import type { Account } from "../../core/accounts/records";
+import { accountDisplayLabel } from "../../core/accounts/rules";
 import { formatPercent, withSign } from "../../core/format/numbers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { KpiCard, trendOf } from "../../ui/KpiCard";
@@ -7,11 +9,14 @@ import type { OverviewFigures } from "./figures";
 
 const TEXTS = "synthese.kpi";
 
+const listOf = (accounts: readonly Account[]) => accounts.map(accountDisplayLabel).join(", ");
+
 export function HeadlineFigures(figures: OverviewFigures) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { totalAssets, cash, latentTax, dayChange, dayChangePct } = figures;
-  const { netContributions, gain, performancePct, unrealizedGain, unrealizedGainPct } = figures;
+  const { netContributions, gain, performancePct, unmeasured } = figures;
+  const { unrealizedGain, unrealizedGainPct } = figures;
   return (
     // In two columns the first card takes a whole line, and so does a last one that is left alone.
     <div className="grid grid-cols-2 gap-3 max-lg:[&>:last-child:nth-child(even)]:col-span-2 lg:grid-cols-[repeat(auto-fit,minmax(11rem,1fr))]">
@@ -51,7 +56,16 @@ export function HeadlineFigures(figures: OverviewFigures) {
         label={t(`${TEXTS}.overallPerformance`)}
         value={performancePct === null ? "—" : formatPercent(performancePct)}
         trend={trendOf(performancePct)}
-        hint={t(`${TEXTS}.${performancePct === null ? "contributionsNotSet" : "vsContributions"}`)}
+        hint={
+          <>
+            {t(`${TEXTS}.${performancePct === null ? "contributionsNotSet" : "vsContributions"}`)}
+            {performancePct !== null && unmeasured.length > 0 && (
+              <span className="block">
+                {t(`${TEXTS}.unmeasured`, { accounts: listOf(unmeasured) })}
+              </span>
+            )}
+          </>
+        }
       />
       <KpiCard
         label={t(`${TEXTS}.unrealizedGain`)}

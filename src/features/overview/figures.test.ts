@@ -42,6 +42,14 @@ describe("the overview's figures", () => {
     expect(figures.dayChangePct).toBeCloseTo(2.04, 2);
   });
 
+  it("leave out of the performance what was paid with unknown contributions", () => {
+    const accounts = [account("a", { apportsNets: 1000 }), account("b", { liquidites: 50 })];
+    const lines = [line({ valeurTotaleEUR: 1100 }), line({ valeurTotaleEUR: 3000, compteId: "b" })];
+    const figures = overviewFigures(lines, accounts, FISCAL_RATES_DEFAULT);
+    expect(figures).toMatchObject({ totalAssets: 4150, gain: 100, performancePct: 10 });
+    expect(figures.unmeasured).toEqual([accounts[1]]);
+  });
+
   it("say nothing of a performance without contributions, nor of a day without quotes", () => {
     const figures = overviewFigures(
       [line({ valeurTotaleEUR: 100 })],

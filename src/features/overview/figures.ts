@@ -10,6 +10,8 @@ export interface OverviewFigures {
   netContributions: number;
   totalAssets: number;
   performancePct: number | null;
+  /** What these accounts hold was paid for, but nobody says how much: they count in no performance. */
+  unmeasured: Account[];
   gain: number | null;
   /** What selling everything today would cost in taxes. */
   latentTax: number;
@@ -32,7 +34,14 @@ export function overviewFigures(
   const cash = sum(({ liquidites }) => liquidites);
   const netContributions = sum(({ apportsNets }) => apportsNets);
   const totalAssets = summary.valeurTotaleEUR + cash;
-  const gain = netContributions > 0 ? totalAssets - netContributions : null;
+  const assetsOf = (account: Account) =>
+    summarizePortfolio(positionsOfAccount(positions, account.id)).valeurTotaleEUR +
+    account.liquidites;
+  const unmeasured = active.filter(
+    (account) => account.apportsNets === 0 && assetsOf(account) !== 0,
+  );
+  const measuredAssets = sum((account) => (unmeasured.includes(account) ? 0 : assetsOf(account)));
+  const gain = netContributions > 0 ? measuredAssets - netContributions : null;
   const dayChange = summary.delta24hEUR;
   const previousAssets = totalAssets - (dayChange ?? 0);
   return {
@@ -40,6 +49,7 @@ export function overviewFigures(
     netContributions,
     totalAssets,
     gain,
+    unmeasured,
     performancePct: gain === null ? null : (gain / netContributions) * 100,
     latentTax: sum((account) => {
       const held = positionsOfAccount(positions, account.id);

@@ -103,6 +103,8 @@ export default defineConfig({
     port: 5173,
     proxy: { "/api": `http://127.0.0.1:${RELAY_PORT}` },
   },
+  // The worker that reads files loads the spreadsheet code only for a spreadsheet.
+  worker: { format: "es" },
   build: {
     target: "es2022",
     chunkSizeWarningLimit: 900,

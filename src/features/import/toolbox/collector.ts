@@ -51,45 +51,59 @@ interface Target {
   accountId: string;
 }
 
+function typesAndDates(
+  transactions: readonly ImportedTransaction[],
+): Pick<ImportSummary, "types" | "dateRange"> {
+  const types: ImportSummary["types"] = {};
+  let from: string | null = null;
+  let to: string | null = null;
+  for (const { type, date } of transactions) {
+    types[type] = (types[type] ?? 0) + 1;
+    if (from === null || date < from) from = date;
+    if (to === null || date > to) to = date;
+  }
+  return { types, dateRange: { from, to } };
+}
+
 /** Gathers what the rows of a file give into the result that the import screens read. */
 export function createCollector({ importerId, displayName, accountId }: Target) {
   const transactions: ImportedTransaction[] = [];
   const positions: SnapshotPosition[] = [];
   const warnings: ImportMessage[] = [];
   const errors: ImportMessage[] = [];
-  const types: ImportSummary["types"] = {};
   const ranks = new Map<string, number>();
-  let from: string | null = null;
-  let to: string | null = null;
 
-  function addEntry(entry: DraftEntry, key: string, kind: string): void {
+  function addEntry(entry: DraftEntry, key: string, kind: string): ImportedTransaction {
     const id = importTransactionId(importerId, kind, accountId, key);
     // Two equal rows are two operations; the first keeps its id, so that older imports are found.
     const rank = (ranks.get(id) ?? 0) + 1;
     ranks.set(id, rank);
-    transactions.push({
+    const transaction = {
       ...entry,
       id: rank === 1 ? id : `${id}#dup${rank}`,
       accountId,
       source: "broker_import",
-    } as ImportedTransaction);
-    types[entry.type] = (types[entry.type] ?? 0) + 1;
-    if (from === null || entry.date < from) from = entry.date;
-    if (to === null || entry.date > to) to = entry.date;
+    } as ImportedTransaction;
+    transactions.push(transaction);
+    return transaction;
   }
 
   return {
-    add(row: number, { entry, position, key = "", idKind, ...messages }: RowOutcome): void {
+    /** Answers with the row's transaction, for an importer that has more to say about it. */
+    add(
+      row: number,
+      { entry, position, key = "", idKind, ...messages }: RowOutcome,
+    ): ImportedTransaction | undefined {
       const { warnings: told = [], error, reference } = messages;
       const message = (reason: string) => ({
         row,
         reason,
         ...(reference && { brokerReference: reference }),
       });
-      if (entry) addEntry(entry, key, idKind ?? entry.type);
       if (position) positions.push(position);
       for (const reason of told) warnings.push(message(reason));
       if (error) errors.push(message(error));
+      return entry && addEntry(entry, key, idKind ?? entry.type);
     },
 
     /** Whether some security is known by its ISIN alone. */
@@ -101,21 +115,25 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       {
         notices = [],
         kind = "transactions",
+        dropped,
         ...extra
       }: {
         notices?: (string | false | undefined)[];
         kind?: ParseResult["kind"];
+        /** Rows that turned out to tell an operation which another row tells too. */
+        dropped?: ReadonlySet<ImportedTransaction>;
         meta?: ImportMeta;
         accountIdCandidates?: string[];
         brokerDisplayName?: string;
       } = {},
     ): ParseResult {
       const { meta, accountIdCandidates = [], brokerDisplayName = displayName } = extra;
-      const parsed = transactions.length + positions.length;
+      const kept = dropped ? transactions.filter((entry) => !dropped.has(entry)) : transactions;
+      const parsed = kept.length + positions.length;
       const told = notices.flatMap((reason) => (reason ? [{ row: 0, reason }] : []));
       return {
         kind,
-        transactions,
+        transactions: kept,
         ...(kind === "positions_snapshot" && { positions }),
         warnings: [...(parsed > 0 ? told : []), ...warnings],
         errors,
@@ -123,8 +141,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
           totalRows,
           parsed,
           skipped: totalRows - parsed,
-          types,
-          dateRange: { from, to },
+          ...typesAndDates(kept),
           accountIdCandidates,
         },
         brokerId: importerId,

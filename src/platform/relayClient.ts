@@ -63,7 +63,8 @@ async function request<Answer>(
 }
 
 function documentRights(path: string): Record<string, string> {
-  const secret = path.startsWith("/storage/") ? desktopBridge()?.relaySecret : undefined;
+  const isForDocuments = path === "/storage" || path.startsWith("/storage/");
+  const secret = isForDocuments ? desktopBridge()?.relaySecret : undefined;
   return secret ? { [DESKTOP_SECRET_HEADER]: secret } : {};
 }
 

@@ -1,5 +1,9 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
+import { installDesktop } from "../../testing/desktop";
 import {
   createVault,
   type UnlockedVault,
@@ -148,6 +152,16 @@ describe("on the desktop", () => {
   }
 
   afterEach(() => vi.useRealTimers());
+
+  test("the relay takes several documents at once from the shell's own page", async () => {
+    installDesktop(mkdtempSync(join(tmpdir(), "documents-")));
+    const documents = new Map([
+      ["portfolio", { positions: [] }],
+      ["usage", null],
+    ] as const);
+    await storage.change([...documents.keys()], () => documents, vi.fn());
+    expect(await storage.load("portfolio")).toEqual({ positions: [] });
+  });
 
   test("a retried save doesn't replace the one that came after it", async () => {
     const documents = startRelay({ refusals: 2 });

@@ -6,32 +6,40 @@ vi.hoisted(() => {
 });
 
 import { transactionStore } from "../core/journal/transactionStore";
+import { enteringInJournal } from "../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
+import type { Position } from "../core/portfolio/records";
+import { changeTogether } from "../core/storage/changeTogether";
 import type { StorageKey } from "../core/storage/keys";
 import { DATA_KEYS } from "../core/storage/register";
 import { storage } from "../core/storage/storage";
 import { liabilitiesStore } from "../core/wealth/liabilitiesStore";
 import { wealthStore } from "../core/wealth/wealthStore";
 import { restoreBackup } from "../features/backup/restoreBackup";
+import { recordVersements } from "../features/contributions/recordVersements";
 import { moveMoney } from "../features/networth/moveMoney";
+import { addBoughtLine } from "../features/positions/enterPurchase";
 import { reconciliationStore } from "../features/reconciliation/reconciliationStore";
 import { type FakeLocalStorage, installLocalStorage } from "../testing/browserStorage";
-import { buy, cash } from "../testing/entries";
+import { buy, cash, sell } from "../testing/entries";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
 const account = (id: string, type: string) => ({
   ...{ id, type, label: id, currency: "EUR", liquidites: 0, apportsNets: 0, createdAt },
   ownerId: "moi",
 });
-const line = { nom: "x", quantite: 1, prixRevient: 10, stopLoss: null, devise: "EUR" };
+const byHand = (ticker: string): Position => ({
+  ...{ ticker, nom: "x", quantite: 1, prixRevient: 10, stopLoss: null, devise: "EUR" },
+  ...{ type: "ACTION", compte: "CTO", compteId: "second", createdAt: "2025-06-01T10:00:00.000Z" },
+});
 
 /** A small household with something in every document that the operations touch. */
 const HOUSEHOLD: Partial<Record<StorageKey, unknown>> = {
   settings: { autoUpdateAuLancement: false },
   portfolio: {
-    positions: [{ ...line, ticker: "OR.PA", type: "ACTION", compte: "CTO", compteId: "second" }],
+    positions: [byHand("OR.PA")],
     accounts: [account("pea-default", "pea"), account("second", "cto")],
-    titulaires: [{ id: "moi", nom: "Moi", createdAt }],
+    titulaires: ["moi", "lea"].map((id) => ({ id, nom: id, createdAt })),
     liquidites: { PEA: 0, CTO: 0 },
     apportsNets: { PEA: 0, CTO: 0 },
   },
@@ -84,6 +92,33 @@ const OPERATIONS: Operation[] = [
       const entry = { label: "Loyer", amount: -80 };
       return reconciliationStore.getState().addManualEntry("checking", "2026-03", entry);
     },
+  },
+  {
+    name: "a position with its deposit and purchase",
+    run: () => addBoughtLine({ ...byHand("OR.PA"), quantite: 4 }, portfolio().addPosition),
+  },
+  {
+    name: "a first entry on shares that were kept by hand",
+    run: async () => {
+      const sale = sell(1, 20, { accountId: "second", ticker: "OR.PA", date: createdAt });
+      await changeTogether(await enteringInJournal([sale]));
+    },
+  },
+  {
+    name: "an instalment paid into a line kept by hand and one of the journal",
+    run: () => {
+      const form = { montant: "100", prixPart: "10", date: "2026-03-05" };
+      const lines = [byHand("OR.PA"), byHand("TTE.PA")];
+      return recordVersements(
+        lines.map((paid) => ({ line: paid, form })),
+        { accountId: "second", instalment: { programmeId: "monthly", date: form.date } },
+      );
+    },
+  },
+  {
+    name: "the form of an account",
+    run: () =>
+      portfolio().editAccount("second", { type: "av", ownerId: "lea", label: "x", taxRatePct: 9 }),
   },
   {
     name: "restoring a backup",

@@ -19,8 +19,7 @@ interface JournalActions {
   bulkAdd: (entries: readonly Transaction[]) => Promise<void>;
   /** Answers with the number of entries that the user had edited and that stay as they are. */
   bulkAddFromImport: (entries: readonly Transaction[]) => Promise<number>;
-  /** Entries that come with the change are added in the same write. */
-  editTransaction: (entry: Transaction, added?: readonly Transaction[]) => Promise<void>;
+  editTransaction: (entry: Transaction) => Promise<void>;
   removeTransaction: (id: string) => Promise<void>;
   /** Answers with the number of entries removed. */
   clearAllForAccount: (accountId: string) => Promise<number>;
@@ -31,6 +30,21 @@ interface JournalActions {
 
 const byId = (entries: Iterable<Transaction>) =>
   new Map([...entries].map((entry) => [entry.id, entry]));
+
+/** An entry that the journal has already is replaced in its place. */
+export function withEntries(
+  { transactions }: Pick<JournalData, "transactions">,
+  entries: readonly Transaction[],
+): Pick<JournalData, "transactions"> {
+  return { transactions: new Map([...transactions, ...byId(entries)]) };
+}
+
+/** Raises when the entry isn't there any more: another window may have deleted it. */
+export function requireEntry({ transactions }: JournalData, id: string): void {
+  if (!transactions.has(id)) {
+    throw new Error(`Transaction id "${id}" introuvable. Utiliser addTransaction.`);
+  }
+}
 
 /** Null when the journal knows nothing of the account. */
 export function withoutAccountEntries(
@@ -73,9 +87,7 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
       }),
     bulkAdd: async (entries) => {
       if (entries.length === 0) return;
-      await change(({ transactions }) => ({
-        transactions: new Map([...transactions, ...byId(entries)]),
-      }));
+      await change((data) => withEntries(data, entries));
     },
     bulkAddFromImport: async (entries) => {
       let preserved = 0;
@@ -87,12 +99,10 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
       });
       return preserved;
     },
-    editTransaction: (entry, added = []) =>
-      change(({ transactions }) => {
-        if (!transactions.has(entry.id)) {
-          throw new Error(`Transaction id "${entry.id}" introuvable. Utiliser addTransaction.`);
-        }
-        return { transactions: new Map([...transactions, ...byId([entry, ...added])]) };
+    editTransaction: (entry) =>
+      change((data) => {
+        requireEntry(data, entry.id);
+        return withEntries(data, [entry]);
       }),
     removeTransaction: (id) =>
       change((data) => {

@@ -38,10 +38,13 @@ export type PortfolioStore = PortfolioState &
 
 export type { PortfolioState } from "./state";
 
-export function createPortfolioStore(): StoreApi<PortfolioStore> {
-  return createStore<PortfolioStore>()((setState, getState) => {
+export function createPortfolioStore() {
+  const { init, ...documents } = createDocumentsLife({
+    get: () => store.getState(),
+    set: (patch) => store.setState(patch),
+  });
+  const store: StoreApi<PortfolioStore> = createStore<PortfolioStore>()((setState, getState) => {
     const set = (patch: Partial<PortfolioState>) => setState(patch);
-    const { init, ...documents } = createDocumentsLife({ get: getState, set });
     const context: PortfolioActionContext = { get: getState, set, ...documents };
     const sectorActions = createSectorActions(context);
     const accountActions = createAccountActions(context);
@@ -62,6 +65,10 @@ export function createPortfolioStore(): StoreApi<PortfolioStore> {
       setApportsNets: (envelope, amountEur) =>
         accountActions.setAccountApportsNets(defaultAccountIdForEnvelope(envelope), amountEur),
     };
+  });
+  return Object.assign(store, {
+    /** The portfolio document's part in a change of several: see `changeTogether`. */
+    changing: documents.changingPortfolio,
   });
 }
 

@@ -1,13 +1,13 @@
 import { loadJournal } from "../accounts/accountActions";
 import type { Envelope } from "../accounts/records";
 import { refuse } from "../accounts/refusals";
-import { positionAccountId, positionsOfAccount } from "../accounts/rules";
+import { findAccount, positionAccountId, positionsOfAccount } from "../accounts/rules";
 import type { Refusal } from "../format/refusal";
 import { replayJournal, tickerInJournal } from "../journal/engine";
 import { securityKey } from "../journal/securityKey";
 import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
 import { toDataServiceTicker } from "../market/symbols";
-import { changeTogether } from "../storage/changeTogether";
+import { changeTogether, type DocumentChange } from "../storage/changeTogether";
 import { securitiesOfJournal } from "../valuation/journalSecurities";
 import type { PortfolioActionContext } from "./actionContext";
 import {
@@ -25,6 +25,7 @@ import { createFetchQuotesOf } from "./quoteActions";
 import type { Position } from "./records";
 import type { SectorActions } from "./sectorActions";
 import { mergeSnapshot, resolveSnapshot } from "./snapshotImport";
+import { keepsFigures, withoutStoredAmounts } from "./storedAmounts";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
 
 /** The line can't go while entries of the journal name it. */
@@ -32,10 +33,14 @@ type LinkedToJournal = Refusal & { txCount: number };
 
 export interface PositionActions {
   /**
-   * Resolves once the line's quote was asked. `onWritten` is called before that: what belongs
-   * to the same purchase must not be lost when the page closes meanwhile.
+   * Resolves once the line's quote was asked; `onWritten` is called before that. What `along`
+   * holds belongs to the same purchase: it is written with the line, or neither is.
    */
-  addPosition: (line: Position, onWritten?: () => void) => Promise<void>;
+  addPosition: (
+    line: Position,
+    onWritten?: () => void,
+    along?: readonly DocumentChange[],
+  ) => Promise<void>;
   /** Takes in a snapshot of positions; resolves once their quotes and sectors were asked. */
   bulkAddPositions: (lines: readonly Position[]) => Promise<void>;
   updatePosition: (
@@ -69,6 +74,7 @@ export interface PositionActions {
   ) => Promise<string>;
   /** Answers with the number of lines removed. */
   clearAllPositionsForAccount: (accountId: string) => Promise<number>;
+  /** Removes lines and journal entries, and the figures that an archived account kept of them. */
   purgeAccount: (
     accountId: string,
   ) => Promise<{ positionsRemoved: number; transactionsRemoved: number }>;
@@ -125,10 +131,13 @@ export function createPositionActions(
   }
 
   return {
-    addPosition: async (line, onWritten) => {
+    addPosition: async (line, onWritten, along = []) => {
       const securities = securitiesOfJournal(replayJournal(await loadJournal()));
       const security = securities.get(securityKey(positionAccountId(line), line.ticker));
-      await changeLines((lines) => withPurchase(lines, line, security?.lastCountedDate));
+      const adding = changingPortfolio(({ positions }) => ({
+        positions: withPurchase(positions, line, security?.lastCountedDate),
+      }));
+      await changeTogether([...along, adding]);
       onWritten?.();
       if (line.valorisationManuelle !== true) await fetchQuotesOf([line.ticker], "addPosition");
     },
@@ -246,7 +255,11 @@ export function createPositionActions(
         journal.count = left ? data.transactions.size - left.transactions.size : 0;
         return left;
       });
-      await changeTogether([change, clearingJournal]);
+      const clearingFigures = changingPortfolio((state) => {
+        const account = findAccount(state.accounts, accountId);
+        return account && keepsFigures(account) ? withoutStoredAmounts(state, [accountId]) : null;
+      });
+      await changeTogether([change, clearingJournal, clearingFigures]);
       return { positionsRemoved: cleared.count, transactionsRemoved: journal.count };
     },
 

@@ -16,16 +16,16 @@ import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { type ContributionMode, proposedPrice, unitsForAmount } from "./contribution";
 import { formatLongDay } from "./formatLongDay";
+import { contributionModeOf, type LineVersement, recordVersements } from "./recordVersements";
 import {
   type DueInstalment,
   instalmentKey,
   listDueInstalments,
-  markInstalmentPartial,
   paidLinesOfInstalment,
   recordInstalment,
   splitInstalmentAmount,
 } from "./schedule";
-import { changeContributions, contributionModeOf, useApplyVersement } from "./useContributions";
+import { changeContributions } from "./useContributions";
 import { useRefusableSubmit } from "./ValueDialogs";
 
 const TEXTS = "versementsProgrammes.confirm";
@@ -93,7 +93,6 @@ interface InstalmentDialogProps {
 function InstalmentDialog({ account, instalment, remaining, onClose }: InstalmentDialogProps) {
   const { t } = useTranslation();
   const shares = useShares(account, instalment);
-  const applyVersement = useApplyVersement();
   const [prices, setPrices] = useState<Record<string, string>>(() =>
     Object.fromEntries(shares.map(({ ticker, line }) => [ticker, proposedPrice(knownPrice(line))])),
   );
@@ -122,32 +121,26 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
   const confirming = useRefusableSubmit(async () => {
     const fault = findFault();
     if (fault) return t(`${TEXTS}.${fault}`);
-    for (const [index, share] of toPay.entries()) {
+    const versements: LineVersement[] = [];
+    for (const share of toPay) {
       if (!share.line) return t(`${TEXTS}.missing`);
-      const refusal = await applyVersement(share.line, {
+      const form = {
         montant: amountToText(share.montant),
         prixPart: priceOf(share),
         date: instalment.date,
-      });
-      if (refusal) return refusal;
-      if (index === toPay.length - 1) continue;
-      await changeContributions(account.id, ({ traitees }) => ({
-        traitees: markInstalmentPartial(traitees, instalment, share.ticker),
-      }));
+      };
+      versements.push({ line: share.line, form });
     }
-    await answer("confirmee");
-    return undefined;
+    const recorded = await recordVersements(versements, { accountId: account.id, instalment });
+    return recorded.ok ? undefined : recorded.error;
   }, finish);
 
   const skipping = useRefusableSubmit(async () => {
-    await answer("ignoree");
+    await changeContributions(account.id, ({ traitees }) => ({
+      traitees: recordInstalment(traitees, instalment, "ignoree"),
+    }));
     return undefined;
   }, finish);
-
-  const answer = (statut: "confirmee" | "ignoree") =>
-    changeContributions(account.id, ({ traitees }) => ({
-      traitees: recordInstalment(traitees, instalment, statut),
-    }));
 
   const busy = confirming.busy || skipping.busy;
   const error = isLineMissing ? t(`${TEXTS}.missing`) : (confirming.error ?? skipping.error);

@@ -10,7 +10,6 @@ import { applyProgrammeEdit, type ProgrammeForm, validateProgramme } from "./pro
 import {
   dueDatesOfProgramme,
   listDueInstalments,
-  markInstalmentPartial,
   nextInstalmentDate,
   paidLinesOfInstalment,
   recordInstalment,
@@ -105,11 +104,9 @@ describe("the schedule", () => {
   it("proposes an instalment until it is answered, and no line twice", () => {
     const [first] = listDueInstalments([monthly], [], NOW);
     if (!first) throw new Error("nothing due");
-    const partial = markInstalmentPartial([], first, "FR01.PA");
+    const stopped = { ...first, traiteeLe: "", lignesVersees: ["FR01.PA"] };
+    const partial: ContributionInstalment[] = [{ ...stopped, statut: "partielle" }];
     expect(paidLinesOfInstalment(partial, first)).toEqual([{ ticker: "FR01.PA" }]);
-    expect(markInstalmentPartial(partial, first, "FR01")).toMatchObject([
-      { lignesVersees: ["FR01.PA"] },
-    ]);
     expect(listDueInstalments([monthly], partial, NOW)).toHaveLength(3);
     const confirmed = recordInstalment(partial, first, "confirmee");
     expect(confirmed).toHaveLength(1);

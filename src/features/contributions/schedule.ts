@@ -11,7 +11,7 @@ import {
   monthKey,
   monthsBetween,
 } from "../../core/format/calendar";
-import { findSecurity, type NamedSecurity } from "../../core/reference/sameSecurity";
+import type { NamedSecurity } from "../../core/reference/sameSecurity";
 import { FREQUENCY_STEP_MONTHS } from "../../core/wealth/months";
 
 export { FREQUENCY_STEP_MONTHS };
@@ -132,41 +132,16 @@ export function recordInstalment(
   return [...withoutInstalment(records, record), record];
 }
 
-function linesPaid(
-  records: readonly ContributionInstalment[],
-  instalment: DueInstalment,
-): readonly string[] {
-  const partial = records.find(
-    (record) =>
-      record.statut === "partielle" && instalmentKey(record) === instalmentKey(instalment),
-  );
-  return partial?.lignesVersees ?? [];
-}
-
-/** No line is paid twice for one instalment. */
+/** Earlier versions recorded the lines of an instalment one by one, and may have stopped half-way. */
 export function paidLinesOfInstalment(
   records: readonly ContributionInstalment[] = [],
   instalment: DueInstalment,
 ): NamedSecurity[] {
-  return linesPaid(records, instalment).map((ticker) => ({ ticker }));
-}
-
-export function markInstalmentPartial(
-  records: readonly ContributionInstalment[] = [],
-  instalment: DueInstalment,
-  ticker: string,
-  now: Date = new Date(),
-): ContributionInstalment[] {
-  const paid = linesPaid(records, instalment);
-  const isKnown = findSecurity(paidLinesOfInstalment(records, instalment), { ticker });
-  const record: ContributionInstalment = {
-    programmeId: instalment.programmeId,
-    date: instalment.date,
-    statut: "partielle",
-    lignesVersees: isKnown ? [...paid] : [...paid, ticker],
-    traiteeLe: now.toISOString(),
-  };
-  return [...withoutInstalment(records, instalment), record];
+  const partial = records.find(
+    (record) =>
+      record.statut === "partielle" && instalmentKey(record) === instalmentKey(instalment),
+  );
+  return (partial?.lignesVersees ?? []).map((ticker) => ({ ticker }));
 }
 
 export function deleteProgramme(

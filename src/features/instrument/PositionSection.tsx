@@ -14,7 +14,8 @@ import { Button } from "../../ui/Button";
 import { Field, TextInput } from "../../ui/Field";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { ProgrammeVersementDialog } from "../contributions/ProgrammeVersementDialog";
-import { contributionModeOf, useApplyVersement } from "../contributions/useContributions";
+import { contributionModeOf } from "../contributions/recordVersements";
+import { useApplyVersement } from "../contributions/useContributions";
 import { VersementDialog } from "../contributions/ValueDialogs";
 import { proposedPrice } from "./proposedPrice";
 

@@ -3,11 +3,13 @@ import { buildBuyWithDeposit } from "../../core/journal/manualEntries";
 import type { Transaction } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
+import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { PositionActions } from "../../core/portfolio/positionActions";
 import type { Position } from "../../core/portfolio/records";
-import { takeInHandKeptShares } from "../../core/portfolio/takeInHandKeptShares";
 import { eurRateOf } from "../../core/reference/currencies";
 import { openAlert } from "../../core/requests/dialogs";
+import type { DocumentChange } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
 
 export function hasEntries(journal: ReadonlyMap<string, Transaction>, accountId: string): boolean {
@@ -23,7 +25,7 @@ function belongsInJournal({ type, compteId = "" }: Position): boolean {
  * Where the account has a journal: a purchase and the deposit that paid it, so that its
  * cash stays right, after what it holds of the security by hand.
  */
-async function journalEntriesOf(line: Position): Promise<Transaction[]> {
+async function enteringPurchase(line: Position): Promise<DocumentChange[]> {
   if (!belongsInJournal(line)) return [];
   const { devise, compteId: accountId = "", createdAt = new Date().toISOString() } = line;
   const date = createdAt.slice(0, 10);
@@ -41,32 +43,28 @@ async function journalEntriesOf(line: Position): Promise<Transaction[]> {
     deviseInstrument: devise,
     fxRate,
   });
-  return [...(await takeInHandKeptShares([deposit, buy])), deposit, buy];
+  return enteringInJournal([deposit, buy]);
 }
 
-/** The line is there by now: adding it again would double it. */
-async function tellSkipped(failure: unknown): Promise<void> {
-  await openAlert({ title: i18n.t("addPosition.journalSkipped"), message: messageOf(failure) });
-}
-
-/** Keeps a line, and calls `onWritten` before whatever is slow. */
-export type AddLine = (line: Position, onWritten: () => void) => Promise<void>;
+export type AddLine = PositionActions["addPosition"];
 
 /**
- * Keeps the line and enters its purchase. Resolves as soon as the line is there: whatever
- * follows must not make the user add it again.
+ * Keeps the line and enters its purchase, both or neither. Resolves as soon as they are
+ * written: whatever follows must not make the user add the line again.
  */
 export async function addBoughtLine(line: Position, addLine: AddLine): Promise<void> {
-  // Prepared first: between the line and its journal entries nothing may wait for the network.
-  const prepared = await journalEntriesOf(line).then(
-    (entries) => () => transactionStore.getState().bulkAdd(entries),
-    (failure: unknown) => () => tellSkipped(failure),
-  );
-  await new Promise<void>((resolve, reject) => {
-    const finish = () => {
-      prepared().catch(tellSkipped);
-      resolve();
-    };
-    addLine(line, finish).catch(reject);
+  let unprepared: { failure: unknown } | undefined;
+  const purchase = await enteringPurchase(line).catch((failure: unknown): DocumentChange[] => {
+    unprepared = { failure };
+    return [];
   });
+  await new Promise<void>((resolve, reject) => {
+    addLine(line, resolve, purchase).catch(reject);
+  });
+  if (unprepared) tellSkipped(unprepared.failure);
+}
+
+/** Without a rate, for instance, the line is all that can be kept. */
+function tellSkipped(failure: unknown): void {
+  void openAlert({ title: i18n.t("addPosition.journalSkipped"), message: messageOf(failure) });
 }

@@ -1,11 +1,16 @@
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
 import { formatNumber } from "../../../core/format/numbers";
-import { transactionStore } from "../../../core/journal/transactionStore";
+import { transactionStore, withoutAccountEntries } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { clearStoredAmounts, hasStoredAmounts } from "../../../core/portfolio/storedAmounts";
+import {
+  hasStoredAmounts,
+  keepsFigures,
+  withoutStoredAmounts,
+} from "../../../core/portfolio/storedAmounts";
 import { openAlert, openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
+import { changeTogether } from "../../../core/storage/changeTogether";
 import { i18n } from "../../../i18n/i18n";
 
 /*
@@ -37,12 +42,14 @@ async function confirmPurge(question: PurgeQuestion): Promise<boolean> {
   return openConfirm({ title: finalTitle, message: finalMessage, ...rest });
 }
 
+const clearingAmounts = ({ id }: Account) =>
+  portfolioStore.changing((state) => withoutStoredAmounts(state, [id]));
+
 export async function purgeJournal(account: Account): Promise<void> {
   const count = journalCountOf(account.id);
   if (count === 0) return;
   const label = accountDisplayLabel(account);
-  // An archived account shows the last figures of its journal, which would stand for nothing.
-  const clearsAmounts = Boolean(account.archivedAt) && hasStoredAmounts(account);
+  const clearsAmounts = keepsFigures(account);
   const isConfirmed = await confirmPurge({
     title: i18n.t("accountDetail.purgeJournal.title", { count, label }),
     message:
@@ -56,11 +63,13 @@ export async function purgeJournal(account: Account): Promise<void> {
   });
   if (!isConfirmed) return;
   try {
-    const removed = await transactionStore.getState().clearAllForAccount(account.id);
-    if (clearsAmounts) await clearStoredAmounts(account.id);
+    await changeTogether([
+      transactionStore.changing((data) => withoutAccountEntries(data, account.id)),
+      ...(clearsAmounts ? [clearingAmounts(account)] : []),
+    ]);
     await openAlert({
       title:
-        i18n.t("accountDetail.purgeJournal.done", { count: removed }) +
+        i18n.t("accountDetail.purgeJournal.done", { count }) +
         (clearsAmounts ? i18n.t("accountDetail.purgeJournal.snapshotReset") : ""),
     });
   } catch (error) {
@@ -100,7 +109,7 @@ export async function resetOrphanSnapshot(account: Account): Promise<void> {
     confirmLabel: i18n.t("accountDetail.resetOrphanSnapshot.confirm"),
     tone: "danger",
   });
-  if (isConfirmed) await clearStoredAmounts(account.id).catch(alertSaveFailure);
+  if (isConfirmed) await changeTogether([clearingAmounts(account)]).catch(alertSaveFailure);
 }
 
 const DELETE_TEXTS = {

@@ -8,10 +8,11 @@ import { messageOf } from "../../../core/format/messageOf";
 import { formatQuantity } from "../../../core/format/numbers";
 import { entriesOf } from "../../../core/journal/engine";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
-import { transactionStore } from "../../../core/journal/transactionStore";
+import { requireEntry, transactionStore } from "../../../core/journal/transactionStore";
+import { enteringInJournal } from "../../../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { takeInHandKeptShares } from "../../../core/portfolio/takeInHandKeptShares";
 import { openConfirm } from "../../../core/requests/dialogs";
+import { changeTogether } from "../../../core/storage/changeTogether";
 import { Button } from "../../../ui/Button";
 import { Checkbox } from "../../../ui/Checkbox";
 import { DialogFrame } from "../../../ui/DialogFrame";
@@ -113,13 +114,17 @@ function TransactionForm(props: AddTransactionDialogProps) {
     try {
       if (editing) {
         const edited = editedEntry(editing, form);
-        const handKept = await takeInHandKeptShares([edited]);
-        await transactionStore.getState().editTransaction(edited, handKept);
+        await changeTogether([
+          transactionStore.changing((data) => {
+            requireEntry(data, editing.id);
+            return null;
+          }),
+          ...(await enteringInJournal([edited])),
+        ]);
         props.onEdited?.(editing.id);
       } else {
         const entry = buildManualTransaction(form);
-        const handKept = await takeInHandKeptShares([entry]);
-        await transactionStore.getState().bulkAdd([...handKept, entry]);
+        await changeTogether(await enteringInJournal([entry]));
         props.onAdded?.(entry.id);
       }
       setIsSaved(true);

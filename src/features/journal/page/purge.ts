@@ -4,14 +4,11 @@ import { messageOf } from "../../../core/format/messageOf";
 import { formatNumber } from "../../../core/format/numbers";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { clearStoredAmounts, hasStoredAmounts } from "../../../core/portfolio/storedAmounts";
+import { keepsFigures, withoutStoredAmounts } from "../../../core/portfolio/storedAmounts";
 import { openAlert, openConfirm } from "../../../core/requests/dialogs";
+import { changeTogether } from "../../../core/storage/changeTogether";
+import { replacingDocument } from "../../../core/storage/keepers";
 import { i18n } from "../../../i18n/i18n";
-
-/** An archived account keeps the last figures of its journal; without the journal they mean nothing. */
-function keepsFigures(account: Account): boolean {
-  return Boolean(account.archivedAt) && hasStoredAmounts(account);
-}
 
 async function confirmTwice(
   first: { title: string; message: string },
@@ -60,10 +57,15 @@ export async function purgeWholeJournal(): Promise<void> {
     },
   );
   if (!isConfirmed) return;
-  await reportFailure(async () => {
-    await transactionStore.getState().clearAll();
-    for (const { id } of archived) await clearStoredAmounts(id);
-  });
+  const archivedIds = archived.map(({ id }) => id);
+  await reportFailure(() =>
+    changeTogether([
+      replacingDocument("transactions", null),
+      portfolioStore.changing((state) =>
+        archivedIds.length > 0 ? withoutStoredAmounts(state, archivedIds) : null,
+      ),
+    ]),
+  );
 }
 
 /** Removes the account's journal entries and its stored lines. */
@@ -94,6 +96,5 @@ export async function purgeOneAccount(accountId: string): Promise<void> {
   if (!isConfirmed) return;
   await reportFailure(async () => {
     await purgeAccount(accountId);
-    if (isArchived) await clearStoredAmounts(accountId);
   });
 }

@@ -8,22 +8,34 @@ import {
   type ManualPurchase,
 } from "../journal/manualEntries";
 import type { Transaction } from "../journal/records";
+import { transactionStore, withEntries } from "../journal/transactionStore";
 import { fetchRateOfDay } from "../market/rateOfDay";
 import { eurRateOf } from "../reference/currencies";
+import type { DocumentChange } from "../storage/changeTogether";
 import { type HandKeptShares, handKeptSharesBefore } from "../valuation/handKeptShares";
-import { changeLine } from "./changeLine";
+import { findLine } from "./lines";
 import { portfolioStore } from "./portfolioStore";
+import type { Position } from "./records";
 
 /**
- * Once the journal knows a security it alone says how many shares there are. What the
- * account holds of it by hand must then be in the journal too: answers with the entries to
- * write together with those that the user is adding.
+ * The changes that bring entries into the journal, or new versions of those that it has, for
+ * `changeTogether`. Once the journal knows a security it alone says how many shares there are:
+ * what the account holds of it by hand enters with them.
  */
-export async function takeInHandKeptShares(added: readonly Transaction[]): Promise<Transaction[]> {
+export async function enteringInJournal(added: readonly Transaction[]): Promise<DocumentChange[]> {
   const journal = await loadJournal();
   const { positions: lines, accounts } = portfolioStore.getState();
+  const handKept = handKeptSharesBefore(added, { lines, journal, accounts });
+  const entries = await entriesOfHandKept(handKept);
+  return [
+    transactionStore.changing((data) => withEntries(data, [...entries, ...added])),
+    portfolioStore.changing(({ positions }) => linesMovedBefore(positions, handKept)),
+  ];
+}
+
+async function entriesOfHandKept(handKept: readonly HandKeptShares[]): Promise<Transaction[]> {
   const entries: Transaction[] = [];
-  for (const shares of handKeptSharesBefore(added, { lines, journal, accounts })) {
+  for (const shares of handKept) {
     const purchase = await purchaseOf(shares);
     const makeId = handKeptIds();
     const notes = i18n.t("manualTx.handKeptNote");
@@ -33,7 +45,6 @@ export async function takeInHandKeptShares(added: readonly Transaction[]): Promi
     } else {
       entries.push({ ...buildBuy(purchase, makeId), notes });
     }
-    await moveBefore(shares);
   }
   return entries;
 }
@@ -64,7 +75,20 @@ async function purchaseOf({ line, entry, day }: HandKeptShares): Promise<ManualP
 }
 
 /** A line younger than what the journal says of its security would count as bought afterwards. */
-async function moveBefore({ line, entry, day }: HandKeptShares): Promise<void> {
-  if ((line.createdAt ?? "") <= entry.date) return;
-  await changeLine(line, { createdAt: dateOfManualEntry(day) });
+function linesMovedBefore(
+  positions: readonly Position[],
+  handKept: readonly HandKeptShares[],
+): { positions: Position[] } | null {
+  const days = new Map(
+    handKept
+      .filter(({ line, entry }) => (line.createdAt ?? "") > entry.date)
+      .map(({ line, day }) => [findLine(positions, line), day]),
+  );
+  if (days.size === 0) return null;
+  return {
+    positions: positions.map((line) => {
+      const day = days.get(line);
+      return day ? { ...line, createdAt: dateOfManualEntry(day) } : line;
+    }),
+  };
 }

@@ -4,10 +4,11 @@ import { buy, dividend, sell, split } from "../../testing/entries";
 import { computeAccountCash, entriesOf } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
+import { changeTogether } from "../storage/changeTogether";
 import { deriveEffectivePositions } from "../valuation/effectivePositions";
+import { enteringInJournal } from "./enteringInJournal";
 import { portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
-import { takeInHandKeptShares } from "./takeInHandKeptShares";
 
 vi.mock(import("../market/marketData"), async (importOriginal) => ({
   ...(await importOriginal()),
@@ -40,8 +41,7 @@ beforeEach(async () => {
 const journal = () => entriesOf(transactionStore.getState().transactions);
 
 async function enter(...entries: Transaction[]) {
-  const handKept = await takeInHandKeptShares(entries);
-  await transactionStore.getState().bulkAdd([...handKept, ...entries]);
+  await changeTogether(await enteringInJournal(entries));
 }
 
 function held() {

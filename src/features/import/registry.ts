@@ -1,7 +1,7 @@
 import { i18n } from "../../i18n/i18n";
 import { bankStatementImporter } from "./brokers/bankStatement";
 import { bourseDirectImporter } from "./brokers/bourseDirect";
-import { degiroImporter } from "./brokers/degiro";
+import { degiroImporter } from "./brokers/degiro/degiroImporter";
 import { fortuneoImporter } from "./brokers/fortuneo";
 import { ibkrImporter } from "./brokers/interactiveBrokers";
 import { linxeaImporter } from "./brokers/linxea";

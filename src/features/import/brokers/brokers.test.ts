@@ -26,7 +26,7 @@ describe("Trade Republic", () => {
       header,
       "2024-03-15T10:30,Buy,FR0000120271,TotalEnergies,10,25,,-1,,,Executed",
       "15/03/2024,Dividend,US0378331005,Apple,,,8.5,,-1.5,,",
-      "2024-03-16,Dividend,US0378331005,Apple,,,-8.5,,,,",
+      "2024-03-16,Dividend,US0378331005,Apple,,,-8.5,,1.5,,",
       "2024-03-17,Interest,,,,,1.25,,,,",
       "2024-03-18,Buy,FR0000120271,TotalEnergies,1,25,,,,,Cancelled",
       "2024-03-19,Saveback,FR0000120271,,,,1,,,,",
@@ -41,6 +41,7 @@ describe("Trade Republic", () => {
     ]);
     expect(result.transactions[0]?.date).toBe("2024-03-15T10:30:00.000Z");
     expect(result.transactions[1]).toMatchObject({ withholdingTaxEur: 1.5 });
+    expect(result.transactions[2]).toMatchObject({ withholdingTaxEur: -1.5 });
     expect(result.warnings.map(({ row }) => row)).toEqual([0, 4, 5]);
     expect(result.errors).toMatchObject([{ row: 6, reason: "Date illisible: « 32/13/2024 »" }]);
   });
@@ -64,6 +65,23 @@ describe("DEGIRO", () => {
     expect(result.transactions[0]).toMatchObject({ fxRate: 0.8, id: "degiro:sell:a:id1" });
   });
 
+  it.each([
+    // The fee hides which way round the rate is given, until it is taken off.
+    ["10,1.05,USD,,-3.00,-12.52", { fxRate: 1 / 1.05, priceLocal: 10, deviseInstrument: "USD" }],
+    ["250,87.5,GBX,,,-2.86", { fxRate: 1 / 0.875, priceLocal: 2.5, deviseInstrument: "GBP" }],
+    ["10,1.1,USD,,,", { fxRate: 1.1, amountEur: -11 }],
+  ])("stores euros per unit: %s", async (cells, expected) => {
+    const { result } = await importLines(
+      "Date,Product,ISIN,Quantity,Price,Exchange rate,Currency,Value,Costs,Total",
+      `15-03-2024,SHELL,GB00BP6MXD84,1,${cells}`,
+    );
+    for (const [name, value] of Object.entries(expected)) {
+      const read = (result.transactions[0] as unknown as Record<string, unknown>)[name];
+      if (typeof value === "number") expect(read).toBeCloseTo(value, 10);
+      else expect(read).toBe(value);
+    }
+  });
+
   it("reads the account's own movements, and no trade's cash side", async () => {
     const { figures, result } = await importLines(
       "Date,Time,Product,ISIN,Description,FX,Change,Currency,Balance,Order ID",
@@ -81,7 +99,19 @@ describe("DEGIRO", () => {
       ["FEE", "2024-03-18", -2.5],
       ["CASH_DEPOSIT", "2024-03-19", 100],
     ]);
-    expect(result.warnings).toHaveLength(2);
+    const [, inDollars, unknown] = result.warnings.map(({ reason }) => reason);
+    expect(inDollars).toContain("Montants en USD");
+    expect(unknown).toContain("Something new");
+  });
+
+  it("finds amounts beside their currency, and takes no withheld tax for a dividend", async () => {
+    const { figures, result } = await importLines(
+      "Date,Time,Value date,Product,ISIN,Description,FX,Change,,Balance,,Order Id",
+      '16-03-2024,10:30,16-03-2024,TOTAL,FR0000120271,Dividend,,EUR,"10,50",EUR,"110,50",',
+      '16-03-2024,10:30,16-03-2024,TOTAL,FR0000120271,Dividend Tax,,EUR,"-1,50",EUR,"109,00",',
+    );
+    expect(figures).toEqual([["DIVIDEND", "2024-03-16", "FR0000120271", 10.5]]);
+    expect(result.warnings[1]).toMatchObject({ row: 1 });
   });
 });
 

@@ -4,13 +4,17 @@ import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter } from "../records";
 import { type Collector, createCollector, passedOver, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
-import { readPointNumber } from "../toolbox/numbers";
-import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
+import { readCurrency, readPointNumber } from "../toolbox/numbers";
+import {
+  foreignCurrencies,
+  isinNotice,
+  nonEuroNotice,
+  tickerOfSecurity,
+} from "../toolbox/securities";
 
 const TEXTS = "brokerImport.ibkr";
 
-const CURRENCIES = ["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP", "CHF", "ZAR", "NOK", "MYR"];
-const ASSET_CATEGORIES = ["stocks", "etfs", "funds", "investment funds"];
+const IBKR_ASSET_CATEGORIES = ["stocks", "etfs", "funds", "investment funds"];
 
 /** One line of a section, under the column names that the section has declared. */
 interface StatementRecord {
@@ -25,7 +29,7 @@ const day = (text: string) => {
   const [date = ""] = text.split(",");
   return /^\d{4}-\d{2}-\d{2}$/.test(date.trim()) ? readDay(date) : undefined;
 };
-const instrumentCurrency = (code: string) => (CURRENCIES.includes(code) ? code : "EUR");
+const instrumentCurrency = (code: string) => readCurrency(code) ?? "EUR";
 
 /** Each section of a statement names its own columns before its data. */
 function readRecords(matrix: readonly string[][]): StatementRecord[] {
@@ -51,6 +55,7 @@ interface HeldDividend {
   record: StatementRecord;
   symbol: string;
   isin: string;
+  key: string;
   entry: Omit<DividendEntry, "id" | "accountId" | "source">;
 }
 
@@ -63,10 +68,8 @@ function parseStatement(matrix: readonly string[][], collector: Collector) {
   // The total lines of the cash sections have a word in the place of the currency.
   const booked = (name: string) =>
     inSection(name).filter(({ field }) => /^[A-Z]{3}$/.test(field("Currency")));
-  const foreign = new Set<string>();
-  const noteCurrency = (code: string) => {
-    if (code !== "" && code !== "EUR") foreign.add(code);
-  };
+  const currencies = new Set<string>();
+  const noteCurrency = (code: string) => currencies.add(code);
 
   const isins = new Map<string, string>();
   for (const { field } of inSection("Financial Instrument Information")) {
@@ -86,14 +89,14 @@ function parseStatement(matrix: readonly string[][], collector: Collector) {
     .map(({ field }) => field("Field Value"));
   return {
     totalRows: records.length,
-    nonEurCurrencies: [...foreign].sort(),
+    currencies,
     accountIdCandidates: [...new Set(accounts)],
   };
 }
 
 type Booked = (section: string) => StatementRecord[];
 
-function addCash(booked: Booked, collector: Collector, noteCurrency: (code: string) => void) {
+function addCash(booked: Booked, collector: Collector, noteCurrency: (code: string) => unknown) {
   const add = (
     { line, field, ...record }: StatementRecord,
     date: string | undefined,
@@ -120,7 +123,7 @@ function addTrades(
   records: readonly StatementRecord[],
   isins: ReadonlyMap<string, string>,
   collector: Collector,
-  noteCurrency: (code: string) => void,
+  noteCurrency: (code: string) => unknown,
 ): number {
   let forexCount = 0;
   const trades = records.filter((record) => {
@@ -131,7 +134,7 @@ function addTrades(
       forexCount += 1;
       return false;
     }
-    if (ASSET_CATEGORIES.some((known) => category.toLowerCase().includes(known))) return true;
+    if (IBKR_ASSET_CATEGORIES.some((known) => category.toLowerCase().includes(known))) return true;
     const symbol = field("Symbol");
     const text = i18n.t(`${TEXTS}.skippedAssetCategory`, { category, symbol });
     collector.add(rowOf(record), passedOver(text));
@@ -180,7 +183,7 @@ function addDividends(
   booked: Booked,
   isins: ReadonlyMap<string, string>,
   collector: Collector,
-  noteCurrency: (code: string) => void,
+  noteCurrency: (code: string) => unknown,
 ): void {
   const held: HeldDividend[] = [];
   for (const record of booked("Dividends")) {
@@ -210,7 +213,8 @@ function addDividends(
       deviseInstrument: instrumentCurrency(currency),
       brokerReference: `${date}-${symbol || isin}`,
     };
-    held.push({ record, symbol, isin, entry });
+    const key = `${named || symbol || "div"}-${date}-${record.line}`;
+    held.push({ record, symbol, isin, key, entry });
   }
 
   for (const record of booked("Withholding Tax")) {
@@ -235,10 +239,7 @@ function addDividends(
     entry.amountEur = entry.amountLocal - entry.withholdingTaxEur;
   }
 
-  for (const { record, symbol, isin, entry } of held) {
-    const key = `${isin || symbol || "div"}-${entry.date}-${record.line}`;
-    collector.add(rowOf(record), { key, entry });
-  }
+  for (const { record, key, entry } of held) collector.add(rowOf(record), { key, entry });
 }
 
 export const ibkrImporter: BrokerImporter = {
@@ -253,17 +254,16 @@ export const ibkrImporter: BrokerImporter = {
   parse: ({ sheets: [sheet] }, accountId) => {
     const { id: importerId, displayName } = ibkrImporter;
     const collector = createCollector({ importerId, displayName, accountId });
-    const { totalRows, nonEurCurrencies, accountIdCandidates } = parseStatement(
+    const { totalRows, currencies, accountIdCandidates } = parseStatement(
       sheet?.matrix ?? [],
       collector,
     );
-    const currencies = nonEurCurrencies.join(", ");
     return collector.finish(totalRows, {
       notices: [
-        currencies !== "" && i18n.t(`${TEXTS}.nonEurAmounts`, { currencies }),
+        nonEuroNotice("ibkr", currencies),
         collector.hasIsinTickers() && isinNotice(displayName),
       ],
-      meta: { nonEurCurrencies },
+      meta: { nonEurCurrencies: foreignCurrencies(currencies) },
       accountIdCandidates,
     });
   },

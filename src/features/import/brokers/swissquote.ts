@@ -7,17 +7,23 @@ import {
   cellText,
   columnKey,
   createRowReader,
+  hasColumns,
 } from "../toolbox/cells";
 import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
-import { readPointNumber } from "../toolbox/numbers";
+import { readCurrency, readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_CSV } from "../toolbox/rowImporter";
-import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
+import {
+  foreignCurrencies,
+  isinNotice,
+  nonEuroNotice,
+  tickerOfSecurity,
+} from "../toolbox/securities";
 
 const TEXTS = "brokerImport.swissquote";
 
 /** In the order of the file's thirteen columns, which count where no name is known. */
-const COLUMNS = {
+const SWISSQUOTE_COLUMN_ALIASES = {
   date: ["Datum", "Date"],
   order: ["Auftrag #", "Auftrag", "Order #", "Order"],
   type: ["Transaktionen", "Transaktion", "Transaction", "Transactions"],
@@ -36,13 +42,9 @@ const COLUMNS = {
   ],
 };
 
-type Role = keyof typeof COLUMNS;
+type Role = keyof typeof SWISSQUOTE_COLUMN_ALIASES;
 type Row = Cells<Role>;
-const ROLES = Object.keys(COLUMNS) as Role[];
-
-const CURRENCIES = [
-  ...["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP", "CHF", "ZAR", "NOK", "MYR"],
-];
+const ROLES = Object.keys(SWISSQUOTE_COLUMN_ALIASES) as Role[];
 
 type Kind = "BUY" | "SELL" | "DIVIDEND" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "INTEREST" | "FEE";
 
@@ -55,19 +57,21 @@ const TYPES: [RegExp, Kind | `skipped${string}`][] = [
   [/^(auszahlung|withdrawal|retrait)/, "CASH_WITHDRAWAL"],
   [/^(zahlung|payment|versement|vergütung|vergutung)/, "CASH_DEPOSIT"],
   [/depotgeb|custody|spesen|droits de garde|frais/, "FEE"],
-  [/(?=.*(zins|interest|intérêt)).*(belastung|sollzins|charge|débit)/, "FEE"],
+  [/^(?=.*(zins|interest|intérêt)).*(belastung|sollzins|charge|débit)/, "FEE"],
   [/zins|interest|intérêt/, "INTEREST"],
   [/berichtigung|correction|umbuchung|spin.off|transfer/, "skippedOther"],
   [/^(rückzahlung|ruckzahlung|redemption|remboursement)/, "skippedOther"],
 ];
 
 export const classifySwissquoteType = (type: string) =>
-  TYPES.find(([pattern]) => pattern.test(type.trim().toLowerCase()))?.[1];
+  TYPES.find(([pattern]) => pattern.test(columnKey(type)))?.[1];
+
+const isNamed = (columns: readonly string[], role: Role) =>
+  SWISSQUOTE_COLUMN_ALIASES[role].some((name) => hasColumns(columns, [name]));
 
 export function isSwissquoteHeader(columns: readonly string[]): boolean {
-  const names = columns.map(columnKey);
-  const known: Role[] = ["type", "price", "net", "order", "isin"];
-  return known.every((role) => COLUMNS[role].some((name) => names.includes(columnKey(name))));
+  const telling: Role[] = ["type", "price", "net", "order", "isin"];
+  return telling.every((role) => isNamed(columns, role));
 }
 
 /** Thirteen columns with days, order numbers and ISINs in their places. */
@@ -88,20 +92,16 @@ function isPositional({ columns, rows }: ImportSheet): boolean {
 
 /** The names that the roles' columns have in this file. */
 function columnNames({ columns }: ImportSheet): ColumnNames<Role> {
-  const isNamed = isSwissquoteHeader(columns);
-  const names = columns.map(columnKey);
+  const hasKnownHeader = isSwissquoteHeader(columns);
   const found = ROLES.map((role, place) => {
-    const known = isNamed && COLUMNS[role].some((name) => names.includes(columnKey(name)));
     const byPlace = columns.length === 13 ? [columns[place] ?? ""] : [];
-    return [role, known ? COLUMNS[role] : byPlace];
+    const isKnown = hasKnownHeader && isNamed(columns, role);
+    return [role, isKnown ? SWISSQUOTE_COLUMN_ALIASES[role] : byPlace];
   });
   return Object.fromEntries(found) as ColumnNames<Role>;
 }
 
-const currencyOf = (row: Row) => {
-  const code = cellText(row.currency)?.toUpperCase() ?? "";
-  return CURRENCIES.includes(code) ? code : "CHF";
-};
+const currencyOf = (row: Row) => readCurrency(row.currency) ?? "CHF";
 
 function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
@@ -121,19 +121,19 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     ...{ date, ticker, instrumentName: name ?? ticker, brokerReference: key },
     ...{ deviseInstrument, fxRate: 1, ...(isin && { isin }) },
   };
-  const net = readPointNumber(row.net);
-  const costs = readPointNumber(row.costs) ?? 0;
+  const net = readLocaleNumber(row.net);
+  const costs = readLocaleNumber(row.costs) ?? 0;
 
   if (type === "BUY" || type === "SELL") {
     const priceText = cellText(row.price) ?? "";
     if (priceText.includes("%")) {
       return passedOver(i18n.t(`${TEXTS}.skippedBond`, { name: name ?? symbol }));
     }
-    const quantity = readPointNumber(row.quantity) ?? 0;
+    const quantity = readLocaleNumber(row.quantity) ?? 0;
     if (quantity <= 0) {
       return refused(`Quantité invalide pour ${typeText} : « ${cellText(row.quantity) ?? ""} »`);
     }
-    const priceLocal = readPointNumber(row.price) ?? -1;
+    const priceLocal = readLocaleNumber(row.price) ?? -1;
     if (priceLocal < 0) return refused(`Prix invalide pour ${typeText} : « ${priceText} »`);
     const feeEur = Math.abs(costs);
     const isBuy = type === "BUY";
@@ -146,9 +146,9 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     if (net === undefined) {
       return refused(`Montant net invalide pour dividende : « ${cellText(row.net) ?? ""} »`);
     }
-    const gross = readPointNumber(row.price) ?? 0;
+    const gross = readLocaleNumber(row.price) ?? 0;
     const amountLocal = gross > 0 ? Math.sign(net || 1) * gross : net;
-    const taxes = costs !== 0 && { withholdingTaxEur: Math.abs(costs) };
+    const taxes = costs !== 0 && { withholdingTaxEur: taxWithheldOn(net, costs) };
     return { key, entry: { type, ...security, amountLocal, amountEur: net, ...taxes } };
   }
   if (net === undefined) return refused(`Montant net invalide pour ${typeText}`);
@@ -172,22 +172,20 @@ export const swissquoteImporter: BrokerImporter = {
       return collector.finish(0);
     }
     const read = createRowReader(sheet, columnNames(sheet));
-    const foreign = new Set<string>();
+    const currencies = new Set<string>();
     for (const [index, cells] of sheet.rows.entries()) {
       const row = read(cells);
       const outcome = parseRow(row, index);
       if (!outcome) continue;
-      if (outcome.entry && currencyOf(row) !== "EUR") foreign.add(currencyOf(row));
+      if (outcome.entry) currencies.add(currencyOf(row));
       collector.add(index, outcome);
     }
-    const nonEurCurrencies = [...foreign].sort();
-    const currencies = nonEurCurrencies.join(", ");
     return collector.finish(sheet.rows.length, {
       notices: [
-        currencies !== "" && i18n.t(`${TEXTS}.nonEurAmounts`, { currencies }),
+        nonEuroNotice("swissquote", currencies),
         collector.hasIsinTickers() && isinNotice(displayName),
       ],
-      meta: { nonEurCurrencies },
+      meta: { nonEurCurrencies: foreignCurrencies(currencies) },
     });
   },
 };

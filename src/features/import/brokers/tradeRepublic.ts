@@ -3,7 +3,7 @@ import { i18n } from "../../../i18n/i18n";
 import { type Cells, cellText, columnKey } from "../toolbox/cells";
 import { contentKey, passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
-import { readLocaleNumber, sumOfCosts } from "../toolbox/numbers";
+import { readLocaleNumber, sumOfCosts, taxWithheldOn } from "../toolbox/numbers";
 import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
 import { isinNotice } from "../toolbox/securities";
 
@@ -54,7 +54,7 @@ const TYPES = new Map(
   ),
 );
 
-export const classifyTradeRepublicType = (text: string) => TYPES.get(text.trim().toLowerCase());
+export const classifyTradeRepublicType = (text: string) => TYPES.get(columnKey(text));
 
 const MICRO_INVESTMENTS = ["roundup", "round up", "saveback"];
 
@@ -78,7 +78,7 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   if (status && status.toLowerCase() !== "executed") {
     return passedOver(i18n.t(`${TEXTS}.skippedStatus`, { status }));
   }
-  if (MICRO_INVESTMENTS.includes(typeText.toLowerCase())) {
+  if (MICRO_INVESTMENTS.includes(columnKey(typeText))) {
     return passedOver(i18n.t(`${TEXTS}.skippedMicroInvest`, { type: typeText }));
   }
   const type = classifyTradeRepublicType(typeText);
@@ -120,7 +120,7 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
     // A dividend taken back stays negative.
     const amountEur = amount ?? 0;
     const tax = readLocaleNumber(row.tax);
-    const taxes = tax !== undefined && { withholdingTaxEur: Math.abs(tax) };
+    const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amountEur, tax) };
     return { key, entry: { type, date, ...security, amountLocal: amountEur, amountEur, ...taxes } };
   }
 

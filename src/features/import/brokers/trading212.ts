@@ -3,7 +3,7 @@ import type { BrokerImporter, Cell } from "../records";
 import { type Cells, cellText, columnKey, createRowReader } from "../toolbox/cells";
 import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
-import { readPointNumber, sumOfCosts } from "../toolbox/numbers";
+import { readPointNumber, sumOfCosts, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
 import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
 
@@ -131,7 +131,7 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
       entry: {
         ...{ type, ...security, amountLocal: total, amountEur: total },
         ...{ deviseInstrument: "EUR", fxRate: 1 },
-        ...(tax && { withholdingTaxEur: Math.abs(tax) }),
+        ...(tax && { withholdingTaxEur: taxWithheldOn(total, tax) }),
         ...(perShare !== undefined && { amountPerShareLocal: perShare }),
       },
     };

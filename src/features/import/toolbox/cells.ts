@@ -5,7 +5,15 @@ export function cellText(cell: Cell): string | undefined {
   return cell === null || cell === undefined ? undefined : String(cell).trim() || undefined;
 }
 
-export const columnKey = (name: string) => name.replace(/\s+/g, " ").trim().toLowerCase();
+/** For texts that are matched: against long runs of blanks a pattern may search for minutes. */
+export const singleSpaced = (text: string) => text.replace(/\s+/g, " ").trim();
+
+export const columnKey = (name: string) => singleSpaced(name).toLowerCase();
+
+export function hasColumns(columns: readonly string[], wanted: readonly string[]): boolean {
+  const names = new Set(columns.map(columnKey));
+  return wanted.every((name) => names.has(columnKey(name)));
+}
 
 /** Accents, case and runs of blanks don't tell two headers apart. */
 export function normalizeHeader(name: string): string {

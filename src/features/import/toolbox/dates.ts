@@ -2,7 +2,7 @@ import type { Cell } from "../records";
 import { cellText } from "./cells";
 
 const ISO =
-  /^(\d{4})-(\d{2})-(\d{2})(?:[T ](\d{1,2}):(\d{2})(?::(\d{2})(?:\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?/;
+  /^(\d{4})-(\d{2})-(\d{2})(?:[T ](\d{1,2}):(\d{2})(?::(\d{2}(?:\.\d+)?))?(Z|[+-]\d{2}:?\d{2})?)?/;
 const DAY_FIRST = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4}|\d{2})(?!\d)/;
 
 /**
@@ -34,7 +34,7 @@ export function readDay(date: Cell): string | undefined {
 
 function clockOf(time: Cell): string[] {
   const [, hours = "0", minutes = "0", seconds = "0"] =
-    /^(\d{1,2}):(\d{2})(?::(\d{2}))?/.exec(cellText(time) ?? "") ?? [];
+    /^(\d{1,2}):(\d{2})(?::(\d{2}(?:\.\d+)?))?/.exec(cellText(time) ?? "") ?? [];
   return [hours, minutes, seconds];
 }
 

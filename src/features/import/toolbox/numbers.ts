@@ -1,9 +1,9 @@
 import { CURRENCY_CODES } from "../../../core/reference/currencies";
 import type { Cell } from "../records";
 
-const SIGNS = /[€$£¥\s]/g;
+const SIGNS = /[€$£¥\s'’]/g;
 
-/** "1.234,56", "1,234.56" and "1 234,56 €" are one amount; nothing for what can't be read. */
+/** "1.234,56", "1,234.56", "1'234.56" and "1 234,56 €" are one amount; nothing for no number. */
 export function readLocaleNumber(cell: Cell): number | undefined {
   if (typeof cell === "number") return Number.isFinite(cell) ? cell : undefined;
   const text = typeof cell === "string" ? cell.replace(SIGNS, "").replace(/\u2212/g, "-") : "";
@@ -14,9 +14,9 @@ export function readLocaleNumber(cell: Cell): number | undefined {
   return /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(digits) ? Number(digits) : undefined;
 }
 
-/** Where commas and apostrophes only group thousands: "1,234.5" and "1'234.5". */
+/** Where commas only group thousands: "1,234" is more than a thousand. */
 export function readPointNumber(cell: Cell): number | undefined {
-  return readLocaleNumber(typeof cell === "string" ? cell.replace(/[,'’]/g, "") : cell);
+  return readLocaleNumber(typeof cell === "string" ? cell.replaceAll(",", "") : cell);
 }
 
 /** The text of a currency that the application knows, or nothing. */
@@ -29,6 +29,16 @@ export function readCurrency(cell: Cell): string | undefined {
 export function sumOfCosts(costs: readonly (number | undefined)[]): number | undefined {
   const given = costs.filter((cost) => cost !== undefined);
   return given.length > 0 ? given.reduce((sum, cost) => sum + Math.abs(cost), 0) : undefined;
+}
+
+/** Positive whatever the file's sign, but given back with a dividend that is taken back. */
+export function taxWithheldOn(dividend: number, tax: number): number {
+  return dividend < 0 ? -Math.abs(tax) : Math.abs(tax);
+}
+
+/** Prices in London are in pence, which brokers write "GBX" or "GBp". */
+export function isPence(currency: Cell): boolean {
+  return currency === "GBX" || currency === "GBp";
 }
 
 export const toCents = (amount: number) => Math.round(amount * 100) / 100;

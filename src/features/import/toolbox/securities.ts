@@ -1,6 +1,18 @@
+import { i18n } from "../../../i18n/i18n";
+
 /** Where the file names securities by their ISIN, which no market quotes. */
 export function isinNotice(broker: string): string {
   return `${broker} n'expose pas de ticker Yahoo dans son CSV — les ISIN sont utilisés comme placeholder. Pour fetcher les cours et afficher des noms lisibles, ouvre chaque position et associe-la à son ticker Yahoo via la recherche (champ avec ISIN supporté).`;
+}
+
+export function foreignCurrencies(currencies: Iterable<string>): string[] {
+  return [...new Set(currencies)].filter((code) => code !== "" && code !== "EUR").sort();
+}
+
+/** Amounts in other currencies are booked as they stand: the user should know. */
+export function nonEuroNotice(broker: string, currencies: Iterable<string>): string | undefined {
+  const foreign = foreignCurrencies(currencies).join(", ");
+  return foreign && i18n.t(`brokerImport.${broker}.nonEurAmounts`, { currencies: foreign });
 }
 
 interface NamedInFile {

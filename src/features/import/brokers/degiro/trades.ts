@@ -1,0 +1,101 @@
+import { isIsin } from "../../../../core/reference/tickerKinds";
+import { i18n } from "../../../../i18n/i18n";
+import type { Cell, ImportSheet } from "../../records";
+import { type Cells, cellText, hasColumns } from "../../toolbox/cells";
+import { contentKey, type RowOutcome, refused } from "../../toolbox/collector";
+import { readDay, readInstant } from "../../toolbox/dates";
+import { isPence, readLocaleNumber, sumOfCosts } from "../../toolbox/numbers";
+
+/** In other languages than English the columns are known by their places. */
+const POSITIONS_14 = [
+  ...["Date", "Time", "Product", "ISIN", "Reference exchange", "Quantity", "Price", "Currency"],
+  ...["Value EUR", "Total EUR", "Venue", "Exchange rate", "Fees EUR", "Transaction ID"],
+];
+const POSITIONS_17 = [
+  ...["Date", "Time", "Product", "ISIN", "Reference exchange", "Venue", "Quantity", "Price"],
+  ...["Currency", "Local value", "Local currency", "Value EUR", "Exchange rate", "AutoFX EUR"],
+  ...["Fees EUR", "Total EUR", "Transaction ID"],
+];
+
+export const TRADE_COLUMNS = {
+  date: ["Date"],
+  time: ["Time"],
+  isin: ["ISIN"],
+  product: ["Product"],
+  quantity: ["Quantity"],
+  price: ["Price"],
+  currency: ["Currency"],
+  exchangeRate: ["Exchange rate", "FX rate", "FX"],
+  fees: ["Fees EUR", "Transaction costs", "Costs"],
+  autoFx: ["AutoFX EUR"],
+  /** Before the costs. */
+  value: ["Value EUR", "Value"],
+  total: ["Total EUR", "Total"],
+  reference: ["Transaction ID", "Order ID", "OrderID"],
+} as const;
+
+type TradeRow = Cells<keyof typeof TRADE_COLUMNS>;
+
+export const isDegiroTransactionsHeader = (columns: readonly string[]) =>
+  hasColumns(columns, ["Product", "ISIN", "Quantity", "Price"]);
+
+function layoutFor(columnCount: number): string[] {
+  if (columnCount === 14) return POSITIONS_14;
+  return columnCount >= 17 && columnCount <= 19 ? POSITIONS_17 : [];
+}
+
+/** The sheet with the English names of its columns, when their places tell what they are. */
+export function remapDegiroPositional(sheet: ImportSheet): ImportSheet | null {
+  const { columns, rows } = sheet;
+  const layout = layoutFor(columns.length);
+  const isTrade = (row: ReadonlyMap<string, Cell>) =>
+    isIsin(cellText(row.get(columns[3] ?? ""))) && readDay(row.get(columns[0] ?? "")) !== undefined;
+  if (layout.length === 0 || !rows.slice(0, 20).some(isTrade)) return null;
+  const renamed = rows.map(
+    (row) => new Map(layout.map((name, place) => [name, row.get(columns[place] ?? "")])),
+  );
+  return { ...sheet, columns: layout, rows: renamed };
+}
+
+/** The file gives it one way or the other: what agrees with the value is euros for one unit. */
+function eurosPerUnit(given: number, localValue: number, valueEur: number | undefined): number {
+  if (valueEur === undefined || given === 0) return given || 1;
+  const error = (rate: number) => Math.abs(localValue * rate - Math.abs(valueEur));
+  return error(1 / given) < error(given) ? 1 / given : given;
+}
+
+export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
+  if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
+  const date = readInstant(row.date, row.time);
+  if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
+  const isin = cellText(row.isin);
+  if (!isin) return refused("ISIN absent — impossible d'identifier la valeur");
+  const signedQuantity = readLocaleNumber(row.quantity);
+  if (!signedQuantity) return refused(i18n.t("brokerImport.degiro.qtyMissing"));
+  const price = readLocaleNumber(row.price);
+  if (price === undefined) return refused("Prix absent");
+
+  const type = signedQuantity > 0 ? "BUY" : "SELL";
+  const quantity = Math.abs(signedQuantity);
+  const feeEur = sumOfCosts([readLocaleNumber(row.fees), readLocaleNumber(row.autoFx)]);
+  const value = readLocaleNumber(row.value);
+  const total = readLocaleNumber(row.total) ?? value;
+  const valueEur = value ?? (total && total + (feeEur ?? 0));
+  const given = readLocaleNumber(row.exchangeRate) ?? 1;
+  const rate = eurosPerUnit(given, quantity * price, valueEur);
+  const currency = cellText(row.currency) ?? "EUR";
+  const perUnit = isPence(currency) ? 100 : 1;
+  const instrumentName = cellText(row.product);
+  return {
+    key: cellText(row.reference) ?? contentKey(date, isin, signedQuantity, price),
+    entry: {
+      ...{ type, date, ticker: isin, isin, quantity },
+      priceLocal: price / perUnit,
+      deviseInstrument: isPence(currency) ? "GBP" : currency,
+      fxRate: rate * perUnit,
+      amountEur: total ?? -signedQuantity * price * rate,
+      ...(feeEur !== undefined && { feeEur }),
+      ...(instrumentName && { instrumentName }),
+    },
+  };
+}

@@ -40,7 +40,7 @@ export type SecurityEntry =
 
 export function securityOf(entry: SecurityEntry): NamedSecurity {
   const devise = "deviseInstrument" in entry ? entry.deviseInstrument : undefined;
-  return { ticker: entry.ticker, devise };
+  return { ticker: entry.ticker, devise, isin: entry.isin };
 }
 
 /** A plain dividend leaves the shares as they are, and so does a correction of cash alone. */

@@ -1,46 +1,10 @@
 import { isSameSecurity } from "../reference/sameSecurity";
-import { changesShares, isDividend, isSecurityEntry, securityOf } from "./families";
+import { changesShares, isDividend, isSecurityEntry, isSplit, securityOf } from "./families";
+import { fieldOf, isSameImportedRow, isWithinHalfADay, RowIndex } from "./importedRows";
 import { handKeptPairOf } from "./manualEntries";
 import type { Transaction } from "./records";
 
-const HALF_DAY_MS = 12 * 3_600_000;
-const CONTENT_HASH = ":hash-";
-
-/** Importer, kind of row and account, for an entry whose id was made from its content. */
-export function importGroupKey(id: string): string | undefined {
-  return id.includes(CONTENT_HASH) ? id.slice(0, id.lastIndexOf(":")) : undefined;
-}
-
-const inCents = (amountEur: number) => Math.round(amountEur * 100);
-
-/**
- * Only rows of one group and one amount can be the same. Without this index a large
- * import, and every start after it, would compare each entry with all others for minutes.
- */
-function shelfOf(entry: Transaction): string | undefined {
-  const group = importGroupKey(entry.id);
-  if (!group || !("amountEur" in entry) || entry.amountEur === undefined) return undefined;
-  return `${group}:${inCents(entry.amountEur)}`;
-}
-
-function fieldOf(entry: Transaction, name: "ticker" | "quantity"): unknown {
-  return (entry as { ticker?: string; quantity?: number })[name];
-}
-
-/** The same operation of the broker, read from two files or by two versions of an importer. */
-export function isSameImportedRow(a: Transaction, b: Transaction): boolean {
-  if (a.type !== b.type || a.accountId !== b.accountId) return false;
-  const distance = Math.abs(Date.parse(a.date) - Date.parse(b.date));
-  if (!(distance < HALF_DAY_MS)) return false; // also when a date can't be read
-  if (!("amountEur" in a && "amountEur" in b)) return false;
-  const [first, second] = [a.amountEur, b.amountEur];
-  if (first === undefined || second === undefined) return false;
-  return (
-    inCents(first) === inCents(second) &&
-    (fieldOf(a, "ticker") ?? "") === (fieldOf(b, "ticker") ?? "") &&
-    fieldOf(a, "quantity") === fieldOf(b, "quantity")
-  );
-}
+type Journal = ReadonlyMap<string, Transaction>;
 
 interface MergedJournal {
   merged: Map<string, Transaction>;
@@ -76,85 +40,117 @@ function removeHandKeptShares(
   }
 }
 
-/** Brings imported entries into the journal so that a file read twice doesn't double it. */
+/**
+ * Without a reference of the broker an id is made of what the row says, often of its line too:
+ * a longer file gives the same row another id, and its old one to another row.
+ */
+const MADE_UP_KEY = /^(hash-|sys-)|\d{4}-\d{2}-\d{2}/;
+const RANK = /#(dup)?\d+$/;
+
+/** The ids that one row may have had: they share importer, kind of row and account, or the reference. */
+function familyOf(id: string): string {
+  const keyStart = id.lastIndexOf(":") + 1;
+  return MADE_UP_KEY.test(id.slice(keyStart)) ? id.slice(0, keyStart) : id.replace(RANK, "");
+}
+
+/** The same day, and all but one of the fields that a user or a newer importer may have corrected. */
+function isSameRowCorrected(known: Transaction, entry: Transaction): boolean {
+  if (known.type !== entry.type || !isWithinHalfADay(known, entry)) return false;
+  const fields = (["ticker", "quantity", "amountEur"] as const)
+    .map((name) => ({ before: fieldOf(known, name), now: fieldOf(entry, name) }))
+    .filter(({ before, now }) => before !== undefined || now !== undefined);
+  const changed = fields.filter(({ before, now }) => before !== now);
+  return changed.length <= 1 && changed.length < fields.length;
+}
+
+/** The stored entry that each incoming row has become, if any. No entry stands for two rows. */
+function matchEarlierRows(
+  journal: Journal,
+  incoming: readonly Transaction[],
+): Map<Transaction, Transaction> {
+  const earlier = new Map<Transaction, Transaction>();
+  const taken = new Set<Transaction>();
+  /** Looks for the rows that have none yet. */
+  const match = (find: (entry: Transaction) => Transaction | undefined) => {
+    for (const entry of incoming) {
+      const known = earlier.has(entry) ? undefined : find(entry);
+      if (!known || taken.has(known)) continue;
+      earlier.set(entry, known);
+      taken.add(known);
+    }
+  };
+
+  match((entry) => {
+    const known = journal.get(entry.id);
+    return known && isSameImportedRow(known, entry) ? known : undefined;
+  });
+  const imported = [...journal.values()].filter(
+    (known) => known.source === "broker_import" && !taken.has(known),
+  );
+  const index = new RowIndex(familyOf);
+  for (const known of imported) index.add(known);
+  match((entry) => {
+    const known = index.findSame(entry);
+    if (known) index.remove(known);
+    return known;
+  });
+  // What is left is new, or was corrected since by a newer importer or by the user.
+  const known = (entry: Transaction) => journal.get(entry.id);
+  match((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
+  const edited = imported.filter((entry) => entry.userEdited && !taken.has(entry));
+  if (edited.length === 0) return earlier;
+  match((entry) => {
+    const family = familyOf(entry.id);
+    return edited.find(
+      (candidate) =>
+        !taken.has(candidate) &&
+        familyOf(candidate.id) === family &&
+        isSameRowCorrected(candidate, entry),
+    );
+  });
+  // Corrected beyond recognition: the id alone tells the row, unless it is the line's number.
+  match((entry) =>
+    entry.id.includes(":sys-") ? undefined : edited.find(({ id }) => id === entry.id),
+  );
+  return earlier;
+}
+
+/** A split whose ratio couldn't be found this time keeps the one found before. */
+function withKnownRatio(entry: Transaction, known: Transaction | undefined): Transaction {
+  if (!known || !isSplit(known) || !isSplit(entry) || entry.ratio || !known.ratio) return entry;
+  return { ...entry, ratio: known.ratio };
+}
+
+function freeId(journal: Journal, id: string): string {
+  let free = id;
+  for (let rank = 2; journal.has(free); rank += 1) free = `${id}#${rank}`;
+  return free;
+}
+
+/**
+ * Brings imported entries into the journal so that a file read twice, or a longer one of the
+ * same account, doubles nothing and takes no other row's place.
+ */
 export function mergeImportedTransactions(
-  journal: ReadonlyMap<string, Transaction>,
+  journal: Journal,
   incoming: readonly Transaction[],
 ): MergedJournal {
   const merged = new Map(journal);
   removeHandKeptShares(merged, incoming);
-  const incomingIds = new Set(incoming.map((entry) => entry.id));
-  const shelves = new Map<string, Transaction[]>();
-  for (const entry of journal.values()) {
-    if (entry.source === "broker_import") putOnShelf(shelves, shelfOf(entry), entry);
+  const earlier = matchEarlierRows(merged, incoming);
+  // All that take another id go first: the old one may be another row's now.
+  for (const [entry, known] of earlier) {
+    if (!known.userEdited && known.id !== entry.id) merged.delete(known.id);
   }
-  const consumed = new Set<string>();
   const preservedIds: string[] = [];
-
   for (const entry of incoming) {
-    const shelf = merged.has(entry.id) ? undefined : shelves.get(shelfOf(entry) ?? "");
-    const earlier = shelf?.find(
-      (known) =>
-        !incomingIds.has(known.id) && !consumed.has(known.id) && isSameImportedRow(known, entry),
-    );
-    if (earlier) {
-      consumed.add(earlier.id);
-      if (earlier.userEdited) {
-        preservedIds.push(earlier.id);
-        continue;
-      }
-      merged.delete(earlier.id);
+    const known = earlier.get(entry);
+    if (known?.userEdited) {
+      preservedIds.push(known.id);
+      continue;
     }
-    if (merged.get(entry.id)?.userEdited) preservedIds.push(entry.id);
-    else merged.set(entry.id, entry);
+    const id = known?.id === entry.id ? entry.id : freeId(merged, entry.id);
+    merged.set(id, withKnownRatio(id === entry.id ? entry : { ...entry, id }, known));
   }
   return { merged, preservedIds };
-}
-
-function putOnShelf(
-  shelves: Map<string, Transaction[]>,
-  name: string | undefined,
-  entry: Transaction,
-): void {
-  if (!name) return;
-  const shelf = shelves.get(name);
-  if (shelf) shelf.push(entry);
-  else shelves.set(name, [entry]);
-}
-
-/** Two equal rows of one file are two operations: their ids end in "#dup" and a rank. */
-function rankAmongEqualRows(id: string): number {
-  return Number(/#dup(\d+)$/.exec(id)?.[1] ?? 1);
-}
-
-interface DedupedJournal {
-  kept: Transaction[];
-  removedIds: string[];
-}
-
-/** Removes what earlier versions had imported twice under different ids. */
-export function dedupeImportedTransactions(entries: readonly Transaction[]): DedupedJournal {
-  const shelves = new Map<string, Transaction[]>();
-  const removed = new Set<Transaction>();
-  for (const entry of entries) {
-    const name = entry.source === "broker_import" ? shelfOf(entry) : undefined;
-    const kept = name ? (shelves.get(name) ?? []) : [];
-    const rank = rankAmongEqualRows(entry.id);
-    const index = kept.findIndex(
-      (known) => rankAmongEqualRows(known.id) === rank && isSameImportedRow(known, entry),
-    );
-    const twin = kept[index];
-    if (!twin) {
-      putOnShelf(shelves, name, entry);
-    } else if (entry.userEdited && !twin.userEdited) {
-      removed.add(twin);
-      kept[index] = entry;
-    } else {
-      removed.add(entry);
-    }
-  }
-  return {
-    kept: removed.size === 0 ? [...entries] : entries.filter((entry) => !removed.has(entry)),
-    removedIds: [...removed].map((entry) => entry.id),
-  };
 }

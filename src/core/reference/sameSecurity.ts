@@ -1,10 +1,12 @@
 import { normalizeTicker } from "../format/text";
 import { tickerCurrencyFromSuffix } from "./currencies";
+import { isIsin } from "./tickerKinds";
 
 /** What is known of a security wherever it is named. */
 export interface NamedSecurity {
   ticker: string;
   devise?: string | undefined;
+  isin?: string | undefined;
 }
 
 const hasSuffix = (ticker: string) => ticker.includes(".");
@@ -13,11 +15,18 @@ function currencyOf({ ticker, devise }: NamedSecurity): string | undefined {
   return devise || (hasSuffix(ticker) ? tickerCurrencyFromSuffix(ticker) : undefined);
 }
 
+/** A broker's file may give the ISIN in the place of a ticker. */
+export function isinOf({ ticker, isin }: NamedSecurity): string | undefined {
+  return (isin || (isIsin(ticker) ? ticker : undefined))?.toUpperCase();
+}
+
 /**
  * "TTE" in euros is "TTE.PA". But "SAN.PA" and "SAN.MC" are two companies, and so are
  * "AI" in dollars and "AI.PA". A currency that nobody knows tells nothing apart.
  */
 export function isSameSecurity(one: NamedSecurity, other: NamedSecurity): boolean {
+  const isin = isinOf(one);
+  if (isin && isin === isinOf(other)) return true;
   if (normalizeTicker(one.ticker) !== normalizeTicker(other.ticker)) return false;
   if (hasSuffix(one.ticker) === hasSuffix(other.ticker)) {
     return one.ticker.trim().toLowerCase() === other.ticker.trim().toLowerCase();

@@ -56,6 +56,8 @@ const sell = (ticker: string, accountId: string) =>
 const dividend = (ticker: string, accountId: string) =>
   entries.dividend(1, { ticker, accountId, date: SOLD_ON });
 
+const AIR_ISIN = "NL0000235190";
+
 function derive(lines: Position[], journal: Transaction[], includeClosed = false) {
   return deriveEffectivePositions(
     lines,
@@ -63,6 +65,7 @@ function derive(lines: Position[], journal: Transaction[], includeClosed = false
     accounts,
     { NVDA: "tech_memoire" },
     includeClosed,
+    { [AIR_ISIN]: "AIR.PA" },
   );
 }
 
@@ -97,6 +100,18 @@ describe("which stored line a holding replaces", () => {
       lines: [line("TTE", "cto-default")],
       journal: [buy("TTE.PA", "cto-default", { deviseInstrument: "EUR" })],
       positions: ["TTE cto-default 5"],
+    },
+    {
+      name: "what the journal knows by the line's ISIN",
+      lines: [line("MC.PA", "pea-2", { isin: "FR0000121014" })],
+      journal: [buy("FR0000121014", "pea-2", { deviseInstrument: "EUR" })],
+      positions: ["MC.PA pea-2 5"],
+    },
+    {
+      name: "what the journal knows by the ISIN of the line's market symbol",
+      lines: [line("AIR.PA", "pea-2")],
+      journal: [buy(AIR_ISIN, "pea-2", { deviseInstrument: "EUR" })],
+      positions: ["AIR.PA pea-2 5"],
     },
     {
       name: "not another company of another currency",

@@ -4,7 +4,7 @@ import { type JournalPosition, replayJournal } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import type { InstrumentType, Position } from "../portfolio/records";
 import { type JournalSecurity, securitiesOfJournal } from "./journalSecurities";
-import { matchStoredLines } from "./lineMatching";
+import { type MarketSymbols, matchStoredLines } from "./lineMatching";
 import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
 
 export { isPeaTypeAccount } from "../accounts/rules";
@@ -68,6 +68,7 @@ function withHolding(
   });
   if (prixRevientEur !== undefined) position.prixRevientEurHistorique = prixRevientEur;
   if (firstBuyDate) position.firstBuyDate = firstBuyDate;
+  if (!line.isin && security?.isin) position.isin = security.isin;
   if (holding.isClosed) {
     position.isClosed = true;
     position.realizedGainEur = holding.fifoState.realizedGainEur;
@@ -84,6 +85,7 @@ export function deriveEffectivePositions(
   accounts: readonly Account[],
   tickerSectors: Readonly<Record<string, string>> = {},
   includeClosed = false,
+  marketSymbols: MarketSymbols = {},
 ): EffectivePosition[] {
   const sectorOf = sectorFinder(storedLines, tickerSectors);
   const withSector = (line: Position) => {
@@ -95,7 +97,13 @@ export function deriveEffectivePositions(
   const replayed = replayJournal(entries);
   const securities = securitiesOfJournal(replayed);
   const journalHoldings = replayed.filter((holding) => includeClosed || !holding.isClosed);
-  const matching = matchStoredLines(storedLines, journalHoldings, securities, accounts);
+  const matching = matchStoredLines(
+    storedLines,
+    journalHoldings,
+    securities,
+    accounts,
+    marketSymbols,
+  );
   const positions = matching.holdings.map((holding) => {
     const security = securities.get(holding.key);
     const storedLine = matching.lineOf.get(holding);

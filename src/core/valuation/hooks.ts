@@ -20,6 +20,7 @@ import {
 import { eurToDisplay } from "./displayCurrency";
 import { deriveEffectivePositions, type EffectivePosition } from "./effectivePositions";
 import { keepLatest } from "./latest";
+import type { MarketSymbols } from "./lineMatching";
 import {
   type PortfolioSummary,
   summarizePortfolio,
@@ -38,8 +39,16 @@ function positionsSource(includeClosed: boolean) {
         journal: Journal,
         accounts: readonly Account[],
         tickerSectors: Readonly<Record<string, string>>,
+        marketSymbols: MarketSymbols,
       ) =>
-        deriveEffectivePositions(lines, entriesOf(journal), accounts, tickerSectors, includeClosed),
+        deriveEffectivePositions(
+          lines,
+          entriesOf(journal),
+          accounts,
+          tickerSectors,
+          includeClosed,
+          marketSymbols,
+        ),
     ),
     value: keepLatest(
       (
@@ -64,9 +73,10 @@ export function useEnrichedPositions({ includeClosed = false } = {}): EffectiveP
   const lines = useStore(portfolioStore, (state) => state.positions);
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   const tickerSectors = useStore(portfolioStore, (state) => state.tickerSectors);
+  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
   const journal = useStore(transactionStore, (state) => state.transactions);
   const { derive } = includeClosed ? allPositions : openPositions;
-  return derive(lines, journal, accounts, tickerSectors);
+  return derive(lines, journal, accounts, tickerSectors, marketSymbols);
 }
 
 export interface PositionFilter {

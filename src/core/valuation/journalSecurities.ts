@@ -8,6 +8,7 @@ export interface JournalSecurity {
   ticker: string;
   /** Nothing when no entry tells it. */
   devise?: string;
+  isin?: string;
   /** Date of the last entry that tells how many are held: a dividend doesn't, even one paid in shares. */
   lastCountedDate?: string;
   instrumentName?: string;
@@ -21,8 +22,9 @@ function describe({ key, accountId, ticker, entries }: JournalPosition): Journal
     if (isCounted && entry.date > (security.lastCountedDate ?? "")) {
       security.lastCountedDate = entry.date;
     }
-    const { devise } = securityOf(entry);
+    const { devise, isin } = securityOf(entry);
     if (devise) security.devise ??= devise;
+    if (isin) security.isin ??= isin;
     if (isCorrection(entry)) continue;
     if (entry.instrumentName) security.instrumentName ??= entry.instrumentName;
     if (entry.instrumentType) security.instrumentType ??= entry.instrumentType;

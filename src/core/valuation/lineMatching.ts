@@ -4,7 +4,7 @@ import { normalizeTicker } from "../format/text";
 import type { JournalPosition } from "../journal/engine";
 import { securityKey } from "../journal/securityKey";
 import type { Position } from "../portfolio/records";
-import { isSameSecurity } from "../reference/sameSecurity";
+import { isinOf, isSameSecurity, type NamedSecurity } from "../reference/sameSecurity";
 import type { JournalSecurity } from "./journalSecurities";
 
 export interface LineMatching {
@@ -19,6 +19,9 @@ export interface LineMatching {
 }
 
 type Securities = ReadonlyMap<string, JournalSecurity>;
+
+/** From a ticker of the journal to the symbol that the market knows it by. */
+export type MarketSymbols = Readonly<Record<string, string>>;
 
 interface MatchedLine {
   line: Position;
@@ -38,8 +41,9 @@ export function matchStoredLines(
   journalHoldings: readonly JournalPosition[],
   securities: Securities,
   accounts: readonly Account[],
+  marketSymbols: MarketSymbols = {},
 ): LineMatching {
-  const matches = matchesOf(lines, securities);
+  const matches = matchesOf(lines, securities, marketSymbols);
   const matchByKey = new Map(matches.flatMap((match) => match.keys.map((key) => [key, match])));
 
   const isCounted = (key: string) => securities.get(key)?.lastCountedDate !== undefined;
@@ -71,28 +75,49 @@ export function matchStoredLines(
   };
 }
 
-function matchesOf(lines: readonly Position[], securities: Securities): MatchedLine[] {
-  const rootKey = (accountId: string, ticker: string) =>
-    securityKey(accountId, normalizeTicker(ticker));
-  const securitiesByRoot = new Map<string, JournalSecurity[]>();
+/** What a security may be found by: its ticker without suffix, and its ISIN. */
+function namesOf(security: NamedSecurity): string[] {
+  return [normalizeTicker(security.ticker), isinOf(security) ?? ""].filter((name) => name !== "");
+}
+
+function matchesOf(
+  lines: readonly Position[],
+  securities: Securities,
+  marketSymbols: MarketSymbols,
+): MatchedLine[] {
+  const onMarket = ({ ticker, devise }: JournalSecurity): NamedSecurity | undefined =>
+    Object.hasOwn(marketSymbols, ticker)
+      ? { ticker: marketSymbols[ticker] ?? ticker, devise }
+      : undefined;
+  const securitiesByName = new Map<string, Set<JournalSecurity>>();
   for (const security of securities.values()) {
-    const key = rootKey(security.accountId, security.ticker);
-    const alike = securitiesByRoot.get(key);
-    if (alike) alike.push(security);
-    else securitiesByRoot.set(key, [security]);
+    const listing = onMarket(security);
+    for (const name of [...namesOf(security), ...(listing ? namesOf(listing) : [])]) {
+      const key = securityKey(security.accountId, name);
+      const alike = securitiesByName.get(key);
+      if (alike) alike.add(security);
+      else securitiesByName.set(key, new Set([security]));
+    }
   }
+  const isSame = (security: JournalSecurity, line: Position) => {
+    const listing = onMarket(security);
+    return isSameSecurity(security, line) || (!!listing && isSameSecurity(listing, line));
+  };
   const exactKeys = lines.map((line) => securityKey(positionAccountId(line), line.ticker));
   const storedKeys = new Set(exactKeys);
 
   return lines.map((line, index) => {
     const exactKey = exactKeys[index];
-    const alike = securitiesByRoot.get(rootKey(positionAccountId(line), line.ticker)) ?? [];
+    const found = namesOf(line).flatMap((name) => [
+      ...(securitiesByName.get(securityKey(positionAccountId(line), name)) ?? []),
+    ]);
+    const alike = [...new Set(found)];
     const exact = alike.find(({ key }) => key === exactKey);
     const known = exact?.lastCountedDate
       ? [exact]
       : alike.filter(
           (security) =>
-            security === exact || (!storedKeys.has(security.key) && isSameSecurity(security, line)),
+            security === exact || (!storedKeys.has(security.key) && isSame(security, line)),
         );
     return {
       line,

@@ -1,0 +1,41 @@
+import { RowIndex } from "./importedRows";
+import type { Transaction } from "./records";
+
+/** Importer, kind of row and account, for an entry whose id was made from its content. */
+function importGroupKey(id: string): string | undefined {
+  return id.includes(":hash-") ? id.slice(0, id.lastIndexOf(":")) : undefined;
+}
+
+/** Two equal rows of one file are two operations: their ids end in "#dup" and a rank. */
+function rankAmongEqualRows(id: string): number {
+  return Number(/#dup(\d+)$/.exec(id)?.[1] ?? 1);
+}
+
+interface DedupedJournal {
+  kept: Transaction[];
+  removedIds: string[];
+}
+
+/** Removes what earlier versions had imported twice under different ids. */
+export function dedupeImportedTransactions(entries: readonly Transaction[]): DedupedJournal {
+  const index = new RowIndex(importGroupKey);
+  const removed = new Set<Transaction>();
+  for (const entry of entries) {
+    if (entry.source !== "broker_import") continue;
+    const rank = rankAmongEqualRows(entry.id);
+    const twin = index.findSame(entry, ({ id }) => rankAmongEqualRows(id) === rank);
+    if (twin && !(entry.userEdited && !twin.userEdited)) {
+      removed.add(entry);
+      continue;
+    }
+    if (twin) {
+      removed.add(twin);
+      index.remove(twin);
+    }
+    index.add(entry);
+  }
+  return {
+    kept: removed.size === 0 ? [...entries] : entries.filter((entry) => !removed.has(entry)),
+    removedIds: [...removed].map((entry) => entry.id),
+  };
+}

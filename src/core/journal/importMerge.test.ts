@@ -1,0 +1,88 @@
+import { expect, test } from "vitest";
+import { buy, cash, split } from "../../testing/entries";
+import { mergeImportedTransactions } from "./importMerge";
+import type { TradeEntry, Transaction } from "./records";
+
+const DAY = "2026-03-05";
+const imported = { source: "broker_import", date: DAY } as const;
+/** The id holds the row's line, as where the broker gives no reference. */
+const trade = (line: number, quantity: number, fields: Partial<TradeEntry> = {}) => {
+  const costEur = quantity * 10;
+  return buy(quantity, costEur, { ...imported, id: `b:buy:cto:TTE-${DAY}-${line}`, ...fields });
+};
+const system = (line: number, amountEur: number, date = DAY) =>
+  cash("CASH_DEPOSIT", amountEur, { ...imported, id: `b:deposit:cto:sys-${line}`, date });
+
+/** Imports one file after the other; says what the journal then holds. */
+function importAll(...files: Transaction[][]) {
+  let journal: ReadonlyMap<string, Transaction> = new Map();
+  for (const file of files) journal = mergeImportedTransactions(journal, file).merged;
+  return [...journal.values()];
+}
+const figures = (entries: Transaction[]) =>
+  entries.map((entry) => ("quantity" in entry ? entry.quantity : cashOf(entry))).sort();
+const cashOf = (entry: Transaction) => ("amountEur" in entry ? entry.amountEur : undefined);
+
+const ORDER = "b:buy:cto:ORDER";
+test.each<{ name: string; files: Transaction[][]; held: number[] }>([
+  {
+    name: "a longer file, whose new rows stand on the lines of the old ones",
+    files: [
+      [trade(2, 1), trade(3, 2)],
+      [trade(2, 3), trade(3, 1), trade(4, 2)],
+    ],
+    held: [1, 2, 3],
+  },
+  {
+    name: "another file whose rows have the same ids, read twice",
+    files: [[system(2, 100)], [system(2, 100, "2026-04-05")], [system(2, 100, "2026-04-05")]],
+    held: [100, 100],
+  },
+  {
+    name: "two equal orders with references of their own",
+    files: [[trade(0, 1, { id: `${ORDER}-A` })], [trade(0, 1, { id: `${ORDER}-B` })]],
+    held: [1, 1],
+  },
+  {
+    name: "the parts of one order, the later one first",
+    files: [
+      [trade(0, 1, { id: ORDER })],
+      [trade(0, 2, { id: ORDER }), trade(0, 1, { id: `${ORDER}#dup2` })],
+    ],
+    held: [1, 2],
+  },
+  {
+    name: "a row whose amount a newer importer reads better",
+    files: [[trade(2, 1)], [trade(2, 1, { amountEur: -11 })]],
+    held: [1],
+  },
+])("nothing doubled, nothing lost: $name", ({ files, held }) => {
+  const entries = importAll(...files);
+  expect(figures(entries)).toEqual(held);
+  expect(new Set(entries.map(({ id }) => id)).size).toBe(held.length);
+});
+
+test("an entry that the user corrected is found on its new line, and stays as he left it", () => {
+  const corrected = trade(2, 1, { amountEur: -12, userEdited: true });
+  const { merged, preservedIds } = mergeImportedTransactions(new Map([[corrected.id, corrected]]), [
+    trade(2, 5),
+    trade(3, 1),
+  ]);
+  expect(preservedIds).toEqual([corrected.id]);
+  expect([...merged.values()].map(cashOf)).toEqual([-12, -50]);
+});
+
+test("a split keeps the ratio found by an earlier import", () => {
+  const row = { ...imported, id: "b:split:cto:1" };
+  const [entry] = importAll([split(1, 2, row)], [split(undefined, undefined, row)]);
+  expect(entry).toMatchObject({ ratio: { from: 1, to: 2 } });
+});
+
+test("a long file is merged twice without comparing each with all others", () => {
+  const file = (shift: number) =>
+    Array.from({ length: 20_000 }, (_, index) => {
+      const date = new Date(Date.UTC(2016, 0, 1 + (index % 3650))).toISOString().slice(0, 10);
+      return trade(0, 1, { id: `b:buy:cto:TTE-${date}-${index + shift}`, date });
+    });
+  expect(importAll(file(0), file(7))).toHaveLength(20_000);
+}, 30_000); // it would take minutes

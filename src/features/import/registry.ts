@@ -5,6 +5,7 @@ import { degiroImporter } from "./brokers/degiro/degiroImporter";
 import { fortuneoImporter } from "./brokers/fortuneo";
 import { ibkrImporter } from "./brokers/interactiveBrokers";
 import { linxeaImporter } from "./brokers/linxea";
+import { saxoImporter } from "./brokers/saxo/saxoImporter";
 import { swissquoteImporter } from "./brokers/swissquote";
 import { tradeRepublicImporter } from "./brokers/tradeRepublic";
 import { trading212Importer } from "./brokers/trading212";
@@ -14,6 +15,7 @@ import { createCollector, refused } from "./toolbox/collector";
 
 /** The first that recognises a file reads it: where two could, the order decides. */
 export const brokerImporters: readonly BrokerImporter[] = [
+  saxoImporter,
   ibkrImporter,
   trading212Importer,
   swissquoteImporter,

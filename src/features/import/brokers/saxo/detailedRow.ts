@@ -1,0 +1,114 @@
+import type { DraftEntry, RowOutcome } from "../../toolbox/collector";
+import { taxWithheldOn } from "../../toolbox/numbers";
+import { booked, type SaxoFile, saxoText, securityOf, valuedOn } from "./bookedRow";
+import { classifySaxoRow, isSpinoff } from "./classifyRow";
+import type { SaxoJoinIndex, SaxoOperation } from "./joinIndex";
+import type { SaxoRow } from "./saxoRow";
+
+/** Smaller amounts are what is left of rounding. */
+const NO_AMOUNT = 1e-6;
+
+/** Rows of the detailed workbook, which tells more of each. Made once for each parse. */
+export function createDetailedClassifier(index: SaxoJoinIndex, file: SaxoFile) {
+  const consumedActions = new Set<string>();
+  return (row: SaxoRow): RowOutcome => {
+    const receipt = saxoSpinoffReceipt(row, file, index, consumedActions);
+    if (receipt) return receipt;
+    const operation = index.operations.get(row.operationId ?? "");
+    const orderId = operation?.orderId ?? row.orderId;
+    const { entry, ...outcome } = classifySaxoRow({ ...row, orderId }, file);
+    if (!entry) return outcome;
+    return { ...outcome, entry: enrichDetailedSaxoTransaction(entry, row, operation, index) };
+  };
+}
+
+/**
+ * What a spin-off brought: shares at no cost, or the cash for a fraction of one. The file books
+ * both under the company that was split.
+ */
+function saxoSpinoffReceipt(
+  row: SaxoRow,
+  { accountId }: SaxoFile,
+  index: SaxoJoinIndex,
+  consumedActions: Set<string>,
+): RowOutcome | undefined {
+  const { date, symbol, amount = 0, corporateActionId: reference } = row;
+  if (!date || !isSpinoff(row)) return undefined;
+  const isOpen = reference !== undefined && !consumedActions.has(reference);
+  const quantity = isOpen ? (index.receivedShares.get(reference) ?? 0) : 0;
+  const hasAmount = Math.abs(amount) > NO_AMOUNT;
+  if (isOpen && quantity > 0 && !hasAmount) {
+    consumedActions.add(reference);
+    return booked({
+      ...{ accountId, kind: "bonus-buy", reference, content: [date, symbol, quantity] },
+      entry: {
+        ...{ type: "BUY", ...valuedOn({ ...row, date }), ...securityOf(row), quantity },
+        ...{ priceLocal: 0, deviseInstrument: row.currency ?? "EUR", fxRate: row.fxRate },
+        amountEur: 0,
+      },
+      warning: saxoText("warnSpinoffReceived", { symbol, qty: quantity }),
+    });
+  }
+  if (!hasAmount) return undefined;
+  const { ticker } = row;
+  return booked({
+    ...{ accountId, kind: "corp-distribution-cash", reference, content: [date, symbol, amount] },
+    entry: {
+      ...{ type: "CORRECTION", ...valuedOn({ ...row, date }), ticker },
+      ...{ amountEur: amount, reason: "other" },
+    },
+    warning: saxoText("warnSpinoffCash", { symbol, amount: amount.toFixed(2) }),
+  });
+}
+
+function enrichDetailedSaxoTransaction(
+  entry: DraftEntry,
+  row: SaxoRow,
+  operation: SaxoOperation | undefined,
+  index: SaxoJoinIndex,
+): DraftEntry {
+  const { instrumentType, totalCost, corporateActionId } = row;
+  const kind = instrumentType && { instrumentType };
+  switch (entry.type) {
+    case "BUY":
+    case "SELL": {
+      const { executionDate, tradeOrderType, openOrClose } = operation ?? {};
+      return {
+        ...{ ...entry, ...kind },
+        ...(totalCost && { feeEur: Math.abs(totalCost) }),
+        ...(executionDate && { executionDate }),
+        ...(tradeOrderType && { tradeOrderType }),
+        ...(openOrClose && { openOrClose }),
+      };
+    }
+    case "DIVIDEND":
+    case "DIVIDEND_DRIP":
+      return { ...entry, ...kind, ...dividendDetails(row, index) };
+    case "MERGER":
+    case "SPLIT":
+    case "REVERSE_SPLIT":
+      return {
+        ...{ ...entry, ...kind },
+        ...(corporateActionId && { brokerCorporateActionId: corporateActionId }),
+      };
+    default:
+      return entry;
+  }
+}
+
+/** Each of the transactions that share a booking bears its part of the taxes. */
+function dividendDetails({ bookingId = "", amount = 0 }: SaxoRow, index: SaxoJoinIndex) {
+  const details = index.dividends.get(bookingId);
+  if (!details) return {};
+  const total = index.bookedTotals.get(bookingId) ?? 0;
+  const isShared = Math.abs(total) > NO_AMOUNT && Math.abs(total - amount) > NO_AMOUNT;
+  const share = isShared ? Math.abs(amount / total) : 1;
+  const { withholdingTax, socialTax, advancedIncomeTax, perShare } = details;
+  const tax = (sum: number) => taxWithheldOn(amount, sum * share);
+  return {
+    ...(withholdingTax !== 0 && { withholdingTaxEur: tax(withholdingTax) }),
+    ...(socialTax !== 0 && { socialTaxEur: tax(socialTax) }),
+    ...(advancedIncomeTax !== 0 && { advancedIncomeTaxEur: tax(advancedIncomeTax) }),
+    ...(perShare !== undefined && { amountPerShareLocal: perShare }),
+  };
+}

@@ -28,7 +28,11 @@ export function ObsoleteParserBanner({ account }: { account: Account }) {
       title={t("obsoleteParser.title")}
       action={
         <>
-          <Button variant="primary" size="sm" onClick={() => openBrokerImport(account.id)}>
+          <Button
+            variant="primary"
+            size="sm"
+            onClick={() => openBrokerImport({ accountId: account.id })}
+          >
             {t("obsoleteParser.reimport")}
           </Button>
           <Button

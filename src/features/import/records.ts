@@ -83,6 +83,8 @@ export interface ImportMeta {
 export interface ParseResult {
   kind: "transactions" | "positions_snapshot";
   transactions: ImportedTransaction[];
+  /** The row of each transaction, in their order. */
+  entryRows: number[];
   positions?: SnapshotPosition[];
   warnings: ImportMessage[];
   errors: ImportMessage[];

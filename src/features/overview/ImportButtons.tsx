@@ -11,7 +11,7 @@ export function ImportButtons() {
       <Button
         title={t("synthese.importFile.tooltip")}
         aria-label={t("synthese.importFile.aria")}
-        onClick={() => openBrokerImport()}
+        onClick={() => openBrokerImport({ thenShowJournal: true })}
       >
         <FileDown aria-hidden size={16} />
         <span className="max-sm:hidden">{t("synthese.importFile.label")}</span>

@@ -104,7 +104,11 @@ function StartCards() {
   return (
     <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-4">
       {isWealthPath ? cards.reverse() : cards}
-      <StartCard name="brokerFile" icon={FileDown} onClick={() => openBrokerImport()} />
+      <StartCard
+        name="brokerFile"
+        icon={FileDown}
+        onClick={() => openBrokerImport({ thenShowJournal: true })}
+      />
       <StartCard name="screenshots" icon={ScanText} onClick={openScreenshotImport} />
       <CreateAccountDialog
         open={isCreating}

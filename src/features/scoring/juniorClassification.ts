@@ -8,7 +8,7 @@ const TECH_AND_HEALTH_SECTORS = ["tech_quantique", "tech_memoire", "robotique", 
 const RESOURCE_SECTORS = ["uranium", "or", "argent", "cuivre", "terres_rares", "energie"];
 
 /** A gram of silver or a coin is cheap without being a young company. */
-const NOT_COMPANIES: readonly InstrumentType[] = ["ETF", "METAL", "CRYPTO", "SCPI"];
+const NOT_COMPANIES: readonly InstrumentType[] = ["ETF", "METAL", "CRYPTO", "SCPI", "OBLIGATION"];
 
 type JuniorThresholds = ExpertSettings["juniorThresholds"];
 

@@ -1,4 +1,5 @@
 import { AddDiscoveryHost } from "../../features/decisions/discovery/AddDiscoveryHost";
+import { ImportBrokerHost } from "../../features/import/dialog/ImportBrokerHost";
 import { PositionDetailHost } from "../../features/instrument/PositionDetailHost";
 import { TaxSummaryHost } from "../../features/taxSummary/TaxSummaryHost";
 
@@ -9,6 +10,7 @@ export function FeatureDialogs() {
       <PositionDetailHost />
       <AddDiscoveryHost />
       <TaxSummaryHost />
+      <ImportBrokerHost />
     </>
   );
 }

@@ -1,8 +1,7 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
-import { openAlert } from "../../core/requests/dialogs";
+import { openBrokerImport } from "../../core/requests/openers";
 import { vaultStore } from "../../features/vault/vaultStore";
-import { i18n } from "../../i18n/i18n";
 import { pendingFileStore } from "./pendingFile";
 
 /** Takes each received file once, and not before the vault is open. */
@@ -26,17 +25,8 @@ async function handle(file: File): Promise<void> {
   const { openReceivedBackup } = await import("./openReceivedBackup");
   const outcome = await openReceivedBackup(file);
   if (!isStillPending(file)) return;
-  if (outcome === "not-backup") await openReceivedImport(file);
+  if (outcome === "not-backup") openBrokerImport({ file });
   if (isStillPending(file)) pendingFileStore.getState().clear();
 }
 
 const isStillPending = (file: File) => pendingFileStore.getState().pendingFile === file;
-
-/** The place of the import of broker files; settles when the user has closed it. */
-async function openReceivedImport({ name }: File): Promise<void> {
-  await openAlert({
-    title: i18n.t("openedBackup.errorTitle"),
-    message: i18n.t("parametres.data.invalidFile"),
-    detail: name,
-  });
-}

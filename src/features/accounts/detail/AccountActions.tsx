@@ -131,7 +131,7 @@ function useAccountActions({ account, listedLines, onAdd, onAddManual }: Account
           : "accountDetail.importBroker.tooltip",
       ),
       disabled: isArchived,
-      run: () => openBrokerImport(account.id),
+      run: () => openBrokerImport({ accountId: account.id, thenShowJournal: true }),
     },
     {
       key: "journal",

@@ -164,7 +164,7 @@ function AccountsHeader({ isEmpty }: { isEmpty: boolean }) {
                 <span className="max-sm:hidden">{t("comptes.journalLinkShort")}</span>
               </Button>
             )}
-            <Button onClick={() => openBrokerImport()}>
+            <Button onClick={() => openBrokerImport({ thenShowJournal: true })}>
               <FileDown aria-hidden size={16} />
               <span className={labelClass}>{t("comptes.importBroker")}</span>
             </Button>

@@ -68,6 +68,7 @@ function typesAndDates(
 /** Gathers what the rows of a file give into the result that the import screens read. */
 export function createCollector({ importerId, displayName, accountId }: Target) {
   const transactions: ImportedTransaction[] = [];
+  const rowOf = new Map<ImportedTransaction, number>();
   const positions: SnapshotPosition[] = [];
   const warnings: ImportMessage[] = [];
   const errors: ImportMessage[] = [];
@@ -103,7 +104,10 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       if (position) positions.push(position);
       for (const reason of told) warnings.push(message(reason));
       if (error) errors.push(message(error));
-      return entry && addEntry(entry, key, idKind ?? entry.type);
+      if (!entry) return undefined;
+      const transaction = addEntry(entry, key, idKind ?? entry.type);
+      rowOf.set(transaction, row);
+      return transaction;
     },
 
     /** Whether some security is known by its ISIN alone. */
@@ -134,6 +138,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       return {
         kind,
         transactions: kept,
+        entryRows: kept.map((entry) => rowOf.get(entry) ?? 0),
         ...(kind === "positions_snapshot" && { positions }),
         warnings: [...(parsed > 0 ? told : []), ...warnings],
         errors,

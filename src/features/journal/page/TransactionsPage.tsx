@@ -44,7 +44,7 @@ export function TransactionsPage() {
   const scopedAccount = accounts.find((account) => account.id === scopeId);
   const label = scopedAccount?.label ?? "?";
   const addEntry = () => setOpened("new");
-  const importFile = () => openBrokerImport(scopeId);
+  const importFile = () => openBrokerImport({ accountId: scopeId });
 
   return (
     <div className="space-y-6">

@@ -1,0 +1,171 @@
+import { CircleCheck, FileDown } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { isDemoActive } from "../../../core/demo/demoGuards";
+import { Button } from "../../../ui/Button";
+import { DialogFrame } from "../../../ui/DialogFrame";
+import { Notice } from "../../../ui/Notice";
+import { Spinner } from "../../../ui/Spinner";
+import { ColumnMappingEditor } from "./ColumnMappingEditor";
+import { FileStep } from "./FileStep";
+import { ImportPreview } from "./ImportPreview";
+import { SpinoffDesignationPanel } from "./SpinoffDesignationPanel";
+import { DistributionCard, TargetAccountCard } from "./TargetCards";
+import {
+  type BrokerImport,
+  type BrokerImportOptions,
+  importableCount,
+  type SplitSearch,
+  useBrokerImport,
+} from "./useBrokerImport";
+
+const TEXTS = "txDialogs.importBroker";
+
+export interface ImportBrokerDialogProps extends BrokerImportOptions {
+  onClose: () => void;
+}
+
+/** Turns a broker's file into journal entries, or into positions, of one account or of several. */
+export function ImportBrokerDialog({ onClose, ...options }: ImportBrokerDialogProps) {
+  const { t } = useTranslation();
+  const isDemo = isDemoActive();
+  const run = useBrokerImport(isDemo ? {} : options);
+  const { step, opened } = run;
+  const frame = {
+    ...{ open: true, size: "lg" as const, onClose },
+    "data-testid": "import-broker",
+  };
+
+  if (isDemo) {
+    return (
+      <DialogFrame {...frame} title={t(`${TEXTS}.demoLockedTitle`)}>
+        {t(`${TEXTS}.demoLockedBody`)}
+      </DialogFrame>
+    );
+  }
+  const isPreview = step === "preview" && opened !== null;
+  return (
+    <DialogFrame
+      {...frame}
+      title={t(`${TEXTS}.header.title`)}
+      description={step === "file" ? t(`${TEXTS}.header.description`) : undefined}
+      busy={step === "importing"}
+      footer={isPreview ? <PreviewActions run={run} /> : undefined}
+    >
+      {step === "file" && (
+        <FileStep error={run.error} onFile={run.parseSelectedFile} onClose={onClose} />
+      )}
+      {step === "parsing" && <Waiting text={t(`${TEXTS}.parsing.loading`)} detail={run.fileName} />}
+      {isPreview && <Preview run={run} />}
+      {step === "importing" && <Waiting text={t(`${TEXTS}.importing.loading`)} />}
+      {step === "done" && <Done run={run} />}
+    </DialogFrame>
+  );
+}
+
+function Waiting({ text, detail }: { text: string; detail?: string }) {
+  return (
+    <div role="status" className="flex flex-col items-center gap-3 py-12 text-center">
+      <Spinner size="lg" />
+      <p>{text}</p>
+      {detail && <p className="max-w-full truncate text-sm text-muted">{detail}</p>}
+    </div>
+  );
+}
+
+function Preview({ run }: { run: BrokerImport }) {
+  const { opened, designations, designate } = run;
+  if (!opened) return null;
+  const { importer, result, file, name } = opened;
+  const [sheet] = file.sheets;
+  return (
+    <div className="space-y-4">
+      <ImportPreview result={result} fileName={name} importer={importer} />
+      <SpinoffDesignationPanel
+        scissions={result.meta?.scissionsAReaffecter ?? []}
+        choix={designations}
+        onChoisir={designate}
+        onAnnuler={(id) => designate(id, null)}
+      />
+      {importer.id === "generic" && sheet && sheet.columns.length > 0 && (
+        <ColumnMappingEditor opened={opened} sheet={sheet} onChange={run.changeMapping} />
+      )}
+      <SplitNotice search={run.splitSearch} />
+      {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}
+      {run.error && <Notice tone="error">{run.error}</Notice>}
+    </div>
+  );
+}
+
+function SplitNotice({ search }: { search: SplitSearch }) {
+  const { t } = useTranslation();
+  if (!search) return null;
+  if (search === "running") return <Notice withoutIcon>{t(`${TEXTS}.enrichment.running`)}</Notice>;
+  const { enrichedCount, attemptedCount, failedTickers } = search;
+  if (enrichedCount === 0) {
+    return (
+      <Notice tone="warning">
+        {t(`${TEXTS}.enrichment.notFoundAll`, { count: attemptedCount })}
+      </Notice>
+    );
+  }
+  return (
+    <Notice
+      tone="success"
+      withoutIcon
+      title={t(`${TEXTS}.enrichment.filled`, { count: enrichedCount })}
+    >
+      {attemptedCount > enrichedCount &&
+        t(`${TEXTS}.enrichment.notFoundSome`, {
+          count: attemptedCount - enrichedCount,
+          tickers: failedTickers.slice(0, 3).join(", "),
+          ellipsis: failedTickers.length > 3 ? "…" : "",
+        })}
+    </Notice>
+  );
+}
+
+function PreviewActions({ run }: { run: BrokerImport }) {
+  const { t } = useTranslation();
+  const { opened, isDistributed, targetStatus } = run;
+  if (!opened) return null;
+  const isBlocked = !isDistributed && targetStatus === "blocked";
+  const kind = opened.result.kind === "positions_snapshot" ? "Positions" : "Transactions";
+  return (
+    <>
+      <Button variant="ghost" className="mr-auto" onClick={run.chooseAnother}>
+        {t(`${TEXTS}.preview.chooseAnother`)}
+      </Button>
+      <Button
+        variant="primary"
+        disabled={!run.canImport}
+        title={isBlocked ? t(`${TEXTS}.preview.blockedTooltip`) : undefined}
+        onClick={run.commitImport}
+      >
+        <FileDown aria-hidden size={16} />
+        {t(`${TEXTS}.preview.import${kind}`, { count: importableCount(opened.result) })}
+      </Button>
+    </>
+  );
+}
+
+function Done({ run: { opened, committed } }: { run: BrokerImport }) {
+  const { t } = useTranslation();
+  if (!opened || !committed) return null;
+  const warnings = opened.result.warnings.filter(({ row }) => row !== 0).length;
+  const kind = committed.kind === "positions_snapshot" ? "Positions" : "Transactions";
+  return (
+    <div role="status" className="flex flex-col items-center gap-3 py-8 text-center">
+      <CircleCheck aria-hidden size={40} className="text-gain" />
+      <p className="text-lg font-semibold">{t(`${TEXTS}.done.title`)}</p>
+      <p>{t(`${TEXTS}.done.summary${kind}`, { count: committed.count })}</p>
+      {warnings > 0 && (
+        <p className="text-sm text-muted">{t(`${TEXTS}.done.warnings`, { count: warnings })}</p>
+      )}
+      {committed.preservedCount > 0 && (
+        <p className="text-sm text-muted">
+          {t(`${TEXTS}.done.preservedEdits`, { count: committed.preservedCount })}
+        </p>
+      )}
+    </div>
+  );
+}

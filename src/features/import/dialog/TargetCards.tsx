@@ -1,0 +1,209 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { Badge } from "../../../ui/Badge";
+import { Button } from "../../../ui/Button";
+import { Card } from "../../../ui/Card";
+import { Field } from "../../../ui/Field";
+import { Notice } from "../../../ui/Notice";
+import { RichText } from "../../../ui/RichText";
+import { Select } from "../../../ui/Select";
+import { CreateAccountDialog } from "../../accounts/dialogs/CreateAccountDialog";
+import { importerLabel } from "../registry";
+import { NOT_IMPORTED, type SourceAccount } from "./distribution";
+import { accountBrokerFromImports, targetAccountStatus } from "./targetAccount";
+import type { BrokerImport } from "./useBrokerImport";
+
+const TEXTS = "txDialogs.importBroker";
+const MAX_TICKERS = 5;
+const strong = (text: React.ReactNode) => <strong className="font-semibold">{text}</strong>;
+
+function NewAccountButton({ onCreated }: { onCreated: (accountId: string) => void }) {
+  const { t } = useTranslation();
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <Button size="sm" onClick={() => setIsOpen(true)}>
+        {t(`${TEXTS}.targetAccount.createAccount`)}
+      </Button>
+      <CreateAccountDialog
+        open={isOpen}
+        onClose={() => setIsOpen(false)}
+        onCreated={(id) => {
+          onCreated(id);
+          setIsOpen(false);
+        }}
+      />
+    </>
+  );
+}
+
+/** Where a file of one account goes. */
+export function TargetAccountCard({ run }: { run: BrokerImport }) {
+  const { t } = useTranslation();
+  const { accounts, eligibility, targetId, setTargetId } = run;
+  const suffixes = {
+    ok: "",
+    blocked: t(`${TEXTS}.targetAccount.suffixBlocked`),
+    partial: t(`${TEXTS}.targetAccount.suffixPartial`, {
+      count: eligibility.ineligibleTickers.length,
+    }),
+  };
+  return (
+    <>
+      <Card className="p-4 space-y-3">
+        <Field
+          label={t(`${TEXTS}.targetAccount.label`)}
+          hint={t(`${TEXTS}.targetAccount.description`)}
+        >
+          <Select value={targetId} onChange={({ target }) => setTargetId(target.value)}>
+            <option value="">{t(`${TEXTS}.targetAccount.placeholder`)}</option>
+            {accounts
+              .filter((account) => !account.archivedAt || account.id === targetId)
+              .map((account) => {
+                const status = targetAccountStatus(account, eligibility);
+                return (
+                  <option key={account.id} value={account.id} disabled={status === "blocked"}>
+                    {`${account.label} (${account.type.toUpperCase()})${suffixes[status]}`}
+                  </option>
+                );
+              })}
+          </Select>
+        </Field>
+        <NewAccountButton onCreated={setTargetId} />
+      </Card>
+      <PeaNotice run={run} />
+      <OtherBrokerNotice run={run} />
+    </>
+  );
+}
+
+function PeaNotice({ run: { accounts, eligibility, targetId } }: { run: BrokerImport }) {
+  const { t } = useTranslation();
+  const target = accounts.find((account) => account.id === targetId);
+  const { ineligibleTickers: tickers, allIneligible, ineligibleCount } = eligibility;
+  if (!isPeaTypeAccount(target) || tickers.length === 0) return null;
+  const hidden = tickers.length - MAX_TICKERS;
+  const detail = ineligibleCount > tickers.length && {
+    text: t(`${TEXTS}.peaBanner.titlePartialTxDetail`, { count: ineligibleCount }),
+  };
+  const title = allIneligible
+    ? t(`${TEXTS}.peaBanner.titleAll`)
+    : t(`${TEXTS}.peaBanner.titlePartial`, { count: tickers.length }) + (detail ? detail.text : "");
+  return (
+    <Notice tone={allIneligible ? "error" : "warning"} title={title} withoutIcon>
+      <div className="mt-1 space-y-2">
+        <p>
+          <RichText
+            i18nKey={`${TEXTS}.peaBanner.euOnly`}
+            values={{
+              tickers: tickers.slice(0, MAX_TICKERS).join(", "),
+              more: hidden > 0 ? t(`${TEXTS}.peaBanner.euOnlyMore`, { count: hidden }) : "",
+            }}
+            tags={{ 4: strong }}
+          />
+        </p>
+        <p>
+          <RichText
+            i18nKey={`${TEXTS}.peaBanner.${allIneligible ? "adviceAll" : "advicePartial"}`}
+            tags={{ 2: strong }}
+          />
+        </p>
+        <p className="text-sm text-muted">{t(`${TEXTS}.peaBanner.pmeDisclaimer`)}</p>
+      </div>
+    </Notice>
+  );
+}
+
+/** An account belongs to one broker: two in one journal are rarely meant. */
+function OtherBrokerNotice({ run: { opened, targetId } }: { run: BrokerImport }) {
+  const { t } = useTranslation();
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const known = accountBrokerFromImports(journal.values(), targetId);
+  if (!known || !opened || known.id === opened.importer.id) return null;
+  return (
+    <Notice tone="warning" title={t(`${TEXTS}.crossBroker.title`)}>
+      <RichText
+        i18nKey={`${TEXTS}.crossBroker.body`}
+        values={{
+          existingBroker: importerLabel(known),
+          newBroker: importerLabel(opened.importer),
+        }}
+        tags={{ 2: strong, 6: strong }}
+      />
+    </Notice>
+  );
+}
+
+/** Where each account of a file that covers several goes. */
+export function DistributionCard({ run }: { run: BrokerImport }) {
+  const { t } = useTranslation();
+  const sources = run.opened?.sources ?? [];
+  const skipped = sources
+    .filter(({ id }) => run.distribution.get(id) === NOT_IMPORTED)
+    .reduce((sum, { lignes }) => sum + lignes, 0);
+  return (
+    <Card className="p-4 space-y-4" data-testid="import-repartition">
+      <div>
+        <h3 className="font-semibold">{t(`${TEXTS}.repartition.label`)}</h3>
+        <p className="mt-1 text-sm text-muted">
+          {t(`${TEXTS}.repartition.description`, { count: sources.length })}
+        </p>
+      </div>
+      <ul className="space-y-4">
+        {sources.map((source) => (
+          <DistributionRow key={source.id} source={source} run={run} />
+        ))}
+      </ul>
+      {!run.isDistributionValid && (
+        <p className="text-sm text-warning">{t(`${TEXTS}.repartition.incomplete`)}</p>
+      )}
+      {skipped > 0 && (
+        <p className="text-sm text-muted">
+          {t(`${TEXTS}.repartition.skipped`, { count: skipped })}
+        </p>
+      )}
+    </Card>
+  );
+}
+
+function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerImport }) {
+  const { t } = useTranslation();
+  const { id, lignes, enveloppeDevinee } = source;
+  const refusal = run.refusalOf(source);
+  const isTaken = (accountId: string) =>
+    [...run.distribution].some(([other, taken]) => other !== id && taken === accountId);
+  return (
+    <li className="space-y-2" data-testid={`repartition-${id}`}>
+      <p className="flex flex-wrap items-center gap-2 text-sm">
+        <span className="font-mono break-all">{id}</span>
+        {enveloppeDevinee && <Badge variant="blue">{t(`${TEXTS}.repartition.guessPea`)}</Badge>}
+        <span className="text-muted">{t(`${TEXTS}.repartition.lines`, { count: lignes })}</span>
+      </p>
+      <Select
+        aria-label={t(`${TEXTS}.repartition.selectLabel`, { compte: id })}
+        value={run.distribution.get(id) ?? ""}
+        onChange={({ target }) => run.setDestination(id, target.value)}
+      >
+        <option value="">{t(`${TEXTS}.targetAccount.placeholder`)}</option>
+        <option value={NOT_IMPORTED}>{t(`${TEXTS}.repartition.skip`)}</option>
+        {run.accounts
+          .filter((account) => !account.archivedAt)
+          .map((account) => (
+            <option key={account.id} value={account.id} disabled={isTaken(account.id)}>
+              {account.label}
+              {isTaken(account.id) && t(`${TEXTS}.repartition.alreadyUsed`)}
+            </option>
+          ))}
+      </Select>
+      {refusal && (
+        <p role="alert" className="text-sm text-loss">
+          {refusal}
+        </p>
+      )}
+      <NewAccountButton onCreated={(accountId) => run.setDestination(id, accountId)} />
+    </li>
+  );
+}

@@ -1,0 +1,114 @@
+import type { Account } from "../../../core/accounts/records";
+import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
+import { isSecurityEntry } from "../../../core/journal/families";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { Position } from "../../../core/portfolio/records";
+import { i18n } from "../../../i18n/i18n";
+import type {
+  ColumnMapping,
+  ImportedFile,
+  ImportedTransaction,
+  ParseResult,
+  ScissionRecord,
+  SnapshotPosition,
+} from "../records";
+import { runImport } from "../registry";
+import { refuseRowsWithoutAccount } from "./distribution";
+import {
+  applySpinoffDesignation,
+  type Designations,
+  findSpinoffTransaction,
+  withStoredDesignations,
+} from "./spinoffs";
+import { enrichSplitRatios, withStoredRatios } from "./splitRatios";
+
+export interface ImportChoices {
+  columnMapping: ColumnMapping | undefined;
+  designations: Designations;
+  /** The receipts of the preview, which the designations name. */
+  scissions: readonly ScissionRecord[];
+  isDistributed: boolean;
+}
+
+export interface Committed {
+  count: number;
+  kind: ParseResult["kind"];
+  /** Entries that the user had corrected and that stay as they are. */
+  preservedCount: number;
+}
+
+/** Raises when something couldn't be written: then the account is as it was. */
+export async function commitImportForAccount(
+  file: ImportedFile,
+  accountId: string,
+  choices: ImportChoices,
+): Promise<Committed> {
+  const { columnMapping } = choices;
+  const parsed = runImport(file, accountId, columnMapping && { columnMapping });
+  const result = choices.isDistributed ? refuseRowsWithoutAccount(file, parsed) : parsed;
+  const account = findAccount(portfolioStore.getState().accounts, accountId);
+  if (!account) throw new Error(i18n.t("accountErrors.accountNotFound"));
+
+  const written =
+    result.kind === "positions_snapshot"
+      ? await addSnapshot(result.positions ?? [], account)
+      : await addTransactions(result, choices);
+  await nameBroker(account, result);
+  return { ...written, kind: result.kind };
+}
+
+async function addSnapshot(positions: readonly SnapshotPosition[], account: Account) {
+  const createdAt = new Date().toISOString();
+  const lines = positions.map(
+    (position): Position => ({
+      ...position,
+      ...{ type: position.type ?? "ACTION", stopLoss: null, createdAt },
+      ...{ compte: envelopeOfAccountType(account.type), compteId: account.id },
+    }),
+  );
+  await portfolioStore.getState().bulkAddPositions(lines);
+  return { count: lines.length, preservedCount: 0 };
+}
+
+async function addTransactions(
+  result: ParseResult,
+  { designations, scissions }: ImportChoices,
+): Promise<Omit<Committed, "kind">> {
+  const journal = transactionStore.getState().transactions;
+  const designated = new Set<string>();
+  let entries: ImportedTransaction[] = result.transactions;
+  for (const [previewId, choice] of designations) {
+    const record = scissions.find(({ transactionId }) => transactionId === previewId);
+    const receipt = record && findSpinoffTransaction(entries, record);
+    if (!receipt) continue;
+    designated.add(receipt.id);
+    entries = applySpinoffDesignation(entries, receipt.id, choice);
+  }
+  const undesignated = (result.meta?.scissionsAReaffecter ?? []).filter(
+    ({ transactionId }) => !designated.has(transactionId),
+  );
+  entries = withStoredDesignations(entries, undesignated, journal);
+  entries = withStoredRatios(entries, journal);
+  ({ transactions: entries } = await enrichSplitRatios(entries));
+  const preservedCount = await transactionStore.getState().bulkAddFromImport(entries);
+  return { count: entries.length, preservedCount };
+}
+
+/** The import has succeeded by now: a name that can't be kept is no reason to say otherwise. */
+async function nameBroker(account: Account, { brokerId, brokerDisplayName }: ParseResult) {
+  if (account.broker || brokerId === "generic" || brokerId === "unknown") return;
+  await portfolioStore
+    .getState()
+    .setAccountBroker(account.id, brokerDisplayName)
+    .catch((error) => console.warn("[ImportBrokerDialog] auto-fill broker failed:", error));
+}
+
+/** Asks the market what the new securities are called there and what they cost. */
+export async function quoteImported(): Promise<void> {
+  const { findMarketSymbols, refreshQuotes } = portfolioStore.getState();
+  const entries = [...transactionStore.getState().transactions.values()].filter(isSecurityEntry);
+  const securities = new Map(entries.map(({ ticker, isin }) => [ticker, { ticker, isin }]));
+  await findMarketSymbols([...securities.values()]);
+  await refreshQuotes();
+}

@@ -1,0 +1,53 @@
+import { isRecord } from "../../../core/settings/storedValues";
+import type { ColumnMapping } from "../records";
+import { normalizeHeader } from "../toolbox/cells";
+
+const STORAGE_KEY = "kvn.brokerImport.mappingMemory";
+
+/** The order of the columns in the file plays no part. */
+function headerSignature(columns: readonly string[]): string {
+  return columns.map(normalizeHeader).filter(Boolean).sort().join("|");
+}
+
+function loadMappingMemory(): Map<string, ColumnMapping> {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? "{}");
+    const entries = isRecord(stored) ? Object.entries(stored) : [];
+    return new Map(entries.filter((entry): entry is [string, ColumnMapping] => isRecord(entry[1])));
+  } catch {
+    return new Map();
+  }
+}
+
+/** The columns that the user confirmed for a file with the same headers. */
+export function recallColumnMapping(columns: readonly string[]): ColumnMapping | undefined {
+  const mapping = loadMappingMemory().get(headerSignature(columns));
+  return mapping && Object.keys(mapping).length > 0 ? mapping : undefined;
+}
+
+export function rememberColumnMapping(columns: readonly string[], mapping: ColumnMapping): void {
+  const signature = headerSignature(columns);
+  if (!signature || Object.keys(mapping).length === 0) return;
+  const memory = loadMappingMemory().set(signature, mapping);
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(memory)));
+  } catch {
+    // Without room the columns are guessed again next time.
+  }
+}
+
+/** A column never plays two roles. */
+export function withRole(mapping: ColumnMapping, role: string, column: string): ColumnMapping {
+  const others = Object.entries(mapping).filter(
+    ([other, taken]) => other !== role && taken !== column,
+  );
+  return Object.fromEntries(column ? [...others, [role, column]] : others);
+}
+
+/** Whether a history or a list of positions can be read with these columns. */
+export function isMappingSufficient(mapping: ColumnMapping): boolean {
+  const has = (role: string) => Boolean(mapping[role]);
+  if (!has("isin") && !has("ticker")) return false;
+  const isHistory = has("date") && (has("type") || has("amount"));
+  return isHistory || (has("quantity") && has("cost_basis"));
+}

@@ -1,0 +1,46 @@
+import type { Account } from "../../../core/accounts/records";
+import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import type { Transaction } from "../../../core/journal/records";
+import type { PeaEligibilitySummary } from "../../../core/reference/peaEligibility";
+import type { BrokerImporter } from "../records";
+import { brokerImporters } from "../registry";
+
+export type TargetStatus = "ok" | "partial" | "blocked";
+
+/** Whether what the file holds may lie in the account. */
+export function targetAccountStatus(
+  account: Account | undefined,
+  eligibility: PeaEligibilitySummary,
+): TargetStatus {
+  if (!account || eligibility.totalTrades === 0 || !isPeaTypeAccount(account)) return "ok";
+  if (eligibility.allIneligible) return "blocked";
+  return eligibility.anyIneligible ? "partial" : "ok";
+}
+
+export function suggestTargetAccount(
+  accounts: readonly Account[],
+  eligibility: PeaEligibilitySummary,
+  defaultAccountId: string | undefined,
+): string | undefined {
+  const open = accounts.filter((account) => !account.archivedAt);
+  const base = accounts.find((account) => account.id === defaultAccountId) ?? open[0];
+  const isIneligible = eligibility.totalTrades > 0 && eligibility.anyIneligible;
+  const instead =
+    base && isPeaTypeAccount(base) && isIneligible
+      ? open.find((account) => account.type === "cto")
+      : undefined;
+  return (instead ?? base)?.id;
+}
+
+/** The importer behind the account's earlier imports, when there is only one. */
+export function accountBrokerFromImports(
+  journal: Iterable<Transaction>,
+  accountId: string,
+): BrokerImporter | undefined {
+  const ids = new Set<string>();
+  for (const entry of journal) {
+    if (entry.accountId === accountId) ids.add(entry.id.slice(0, entry.id.indexOf(":")));
+  }
+  const importers = brokerImporters.filter((importer) => ids.has(importer.id));
+  return importers.length === 1 ? importers[0] : undefined;
+}

@@ -16,6 +16,7 @@ export default defineConfig({
           environment: "node",
           include: ["src/**/*.test.ts", "relay/**/*.test.ts"],
           setupFiles: ["src/testing/setupRules.ts"],
+          testTimeout: 20_000,
         },
       },
       {

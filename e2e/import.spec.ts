@@ -1,0 +1,34 @@
+import { expect, open, peaPortfolio, store, test } from "./kit";
+
+const HEADER = "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Note,Status";
+const DEPOSIT = "2024-03-14,Deposit,,,,,500,,,,";
+const PURCHASE = "2024-03-15T10:30,Buy,FR0000120271,TotalEnergies,10,25,,-1,,,Executed";
+const SECOND = "2024-05-15,Buy,FR0000120271,TotalEnergies,2,30,,,,,Executed";
+
+test("a broker's files become the journal, and the next one adds only what is new", async ({
+  page,
+}) => {
+  const [pea] = peaPortfolio.accounts;
+  const cto = { ...pea, id: "cto-default", type: "cto", label: "Compte-titres" };
+  await store(page, {
+    settings: { wizardSeen: true },
+    portfolio: { ...peaPortfolio, positions: [], accounts: [cto] },
+  });
+  const importFile = async (...lines: string[]) => {
+    await open(page, "/comptes");
+    await page.getByRole("button", { name: "Importer broker" }).click();
+    const dialog = page.getByTestId("import-broker");
+    const buffer = Buffer.from([HEADER, ...lines].join("\n"));
+    await dialog.locator("input[type=file]").setInputFiles({
+      ...{ name: "export.csv", mimeType: "text/csv", buffer },
+    });
+    await dialog.getByRole("button", { name: /^Importer \d+ transaction/ }).click();
+    await expect(dialog).toBeHidden();
+  };
+  await importFile(DEPOSIT, PURCHASE);
+  await expect(page.getByText("2 entrées au total")).toBeVisible();
+  await importFile(DEPOSIT, PURCHASE, SECOND);
+  await expect(page.getByText("3 entrées au total")).toBeVisible();
+  await open(page, "/comptes/cto-default");
+  await expect(page.getByRole("row", { name: /TotalEnergies/ })).toContainText("12");
+});

@@ -1,0 +1,186 @@
+import { beforeEach, describe, expect, it, test, vi } from "vitest";
+import type { Account } from "../../../core/accounts/records";
+import type { Transaction } from "../../../core/journal/records";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { fetchSplits } from "../../../core/market/marketData";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { summarizePeaEligibility } from "../../../core/reference/peaEligibility";
+import { installLocalStorage } from "../../../testing/browserStorage";
+import { buy } from "../../../testing/entries";
+import { readImportFile } from "../files/readImportFile";
+import type { ImportedTransaction, ScissionRecord } from "../records";
+import { runImport } from "../registry";
+import { commitImportForAccount } from "./commitImport";
+import {
+  filterFileBySourceAccount,
+  initialDistribution,
+  isDistributionComplete,
+  listSourceAccounts,
+  NOT_IMPORTED,
+  refuseRowsWithoutAccount,
+  validateDistributionRow,
+} from "./distribution";
+import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
+import { findSpinoffTransaction, withStoredDesignations } from "./spinoffs";
+import { enrichSplitRatios, withStoredRatios } from "./splitRatios";
+import { accountBrokerFromImports, suggestTargetAccount } from "./targetAccount";
+
+vi.mock("../../../core/market/marketData", async (original) => ({
+  ...(await original<typeof import("../../../core/market/marketData")>()),
+  fetchSplits: vi.fn(),
+}));
+
+const account = (id: string, type: Account["type"]): Account => ({
+  ...{ id, type, label: id, currency: "EUR", liquidites: 0, apportsNets: 0 },
+  createdAt: "2020-01-01T00:00:00.000Z",
+});
+const accounts = [account("cto", "cto"), account("pea", "pea")];
+const csv = (...lines: string[]) => readImportFile(new File([lines.join("\n")], "a.csv"));
+
+beforeEach(() => {
+  installLocalStorage();
+  vi.mocked(fetchSplits).mockReset();
+});
+
+describe("a file of several accounts", () => {
+  const read = () =>
+    csv(
+      "Date,Type,ISIN,Quantity,Price,Amount,Compte ID,ID client",
+      "2024-01-02,Buy,FR0000120271,1,10,-10,123PEA,9",
+      "2024-01-03,Buy,US0378331005,1,10,-10,456,9",
+      "2024-01-04,Buy,US0378331005,2,10,-20,456,9",
+      "2024-01-05,Buy,FR0000120271,5,10,-50,,",
+    );
+
+  it("brings each operation to its own account, and one of nobody to none", async () => {
+    const file = await read();
+    expect(listSourceAccounts(file).map(({ id, lignes }) => [id, lignes])).toEqual([
+      ["456", 2],
+      ["123PEA", 1],
+    ]);
+    const datesOf = (source: string) => {
+      const part = filterFileBySourceAccount(file, source);
+      const result = refuseRowsWithoutAccount(part, runImport(part, "a"));
+      expect(result.errors).toHaveLength(1);
+      return result.transactions.map(({ date }) => date.slice(0, 10));
+    };
+    expect(datesOf("456")).toEqual(["2024-01-03", "2024-01-04"]);
+    expect(datesOf("123PEA")).toEqual(["2024-01-02"]);
+  });
+
+  it("never mixes a PEA with other accounts", async () => {
+    const file = await read();
+    const sources = listSourceAccounts(file);
+    const [other, pea] = sources;
+    if (!other || !pea) throw new Error("no sources");
+    const proposed = initialDistribution(sources, accounts);
+    expect(Object.fromEntries(proposed)).toEqual({ "456": "", "123PEA": "pea" });
+    const american = summarizePeaEligibility([
+      buy(1, 10, { ticker: "AAPL", deviseInstrument: "USD" }),
+    ]);
+    expect(validateDistributionRow(pea, accounts[0], undefined)).toMatch(/PEA/);
+    expect(validateDistributionRow(other, accounts[1], american)).toMatch(/éligibles/);
+    expect(validateDistributionRow(other, accounts[0], american)).toBeUndefined();
+  });
+
+  test.each([
+    ["nothing chosen", ["", "a"], false],
+    ["two into one", ["a", "a"], false],
+    ["none imported", [NOT_IMPORTED, NOT_IMPORTED], false],
+    ["one left out", [NOT_IMPORTED, "a"], true],
+  ])("%s", (_name, destinations, isComplete) => {
+    const distribution = new Map(destinations.map((id, index) => [`source ${index}`, id]));
+    expect(isDistributionComplete(distribution)).toBe(isComplete);
+  });
+});
+
+test("a PEA isn't proposed for shares that it may not hold", () => {
+  const american = summarizePeaEligibility([buy(1, 1, { ticker: "A", deviseInstrument: "USD" })]);
+  const named = summarizePeaEligibility([buy(1, 1, { ticker: "TOTALENERGIES" })]);
+  expect(suggestTargetAccount(accounts, american, "pea")).toBe("cto");
+  expect(suggestTargetAccount(accounts, named, "pea")).toBe("pea");
+});
+
+test("entries made by hand don't say which broker an account has", () => {
+  const entry = (id: string) => ({ ...buy(1, 1, { id }), accountId: "a" });
+  const imported = [entry("manual:1"), entry("degiro:buy:a:1")];
+  expect(accountBrokerFromImports(imported, "a")?.id).toBe("degiro");
+  expect(accountBrokerFromImports([...imported, entry("tr:buy:a:1")], "a")).toBeUndefined();
+});
+
+test("columns are remembered for files with the same headers, each for one role", () => {
+  rememberColumnMapping(["Daté", "Montant  net"], { date: "Daté" });
+  expect(recallColumnMapping(["montant net", "date"])).toEqual({ date: "Daté" });
+  expect(recallColumnMapping(["date"])).toBeUndefined();
+  expect(withRole({ fee: "C", date: "D" }, "amount", "C")).toEqual({ date: "D", amount: "C" });
+  localStorage.setItem("kvn.brokerImport.mappingMemory", "[broken");
+  expect(recallColumnMapping(["date"])).toBeUndefined();
+});
+
+describe("what the file leaves open", () => {
+  const split = (id: string, ticker: string, day = "2024-03-10") =>
+    ({ id, type: "SPLIT", ticker, date: `${day}T00:00:00.000Z`, accountId: "a" }) as never;
+
+  it("asks once for each split and takes the nearest", async () => {
+    vi.mocked(fetchSplits).mockImplementation(async (ticker) => {
+      if (ticker === "DOWN") throw new Error("no relay");
+      const splits = [
+        { date: "2024-01-10", numerator: 9, denominator: 1 },
+        { date: "2024-03-11", numerator: 2, denominator: 1 },
+      ];
+      return { ticker, splits } as never;
+    });
+    const found = await enrichSplitRatios([split("1", "X"), split("2", "X"), split("3", "DOWN")]);
+    expect(found.transactions.map((entry) => "ratio" in entry && entry.ratio)).toEqual([
+      { from: 1, to: 2 },
+      { from: 1, to: 2 },
+      false,
+    ]);
+    expect([found.enrichedCount, found.failedTickers]).toEqual([2, ["DOWN"]]);
+    expect(fetchSplits).toHaveBeenCalledTimes(2);
+  });
+
+  it("keeps what an earlier import knew", () => {
+    const ratio = { from: 1, to: 4 };
+    const journal = new Map<string, Transaction>([
+      ["1", { ...(split("1", "X") as Transaction), ratio } as Transaction],
+      ["r", buy(1, 0, { id: "r", ticker: "NEW", isin: "FR0000000001" })],
+    ]);
+    expect(withStoredRatios([split("1", "X")], journal)[0]).toMatchObject({ ratio });
+    const receipt = buy(1, 0, { id: "r", ticker: "OLD" }) as ImportedTransaction;
+    const record = { transactionId: "r" } as ScissionRecord;
+    const [kept] = withStoredDesignations([receipt], [record], journal);
+    expect(kept).toMatchObject({ ticker: "NEW", isin: "FR0000000001" });
+  });
+
+  it("finds a receipt by what it says, and by its reference among equal ones", () => {
+    const date = "2024-03-10T00:00:00.000Z";
+    const receipts = ["a", "b"].map((brokerReference) =>
+      buy(3, 0, { date, ticker: "P", brokerReference }),
+    ) as ImportedTransaction[];
+    const record = { transactionId: "", tickerParent: "P", quantite: 3, date };
+    expect(findSpinoffTransaction(receipts, record)).toBeUndefined();
+    expect(findSpinoffTransaction(receipts, { ...record, referenceOst: "b" })).toBe(receipts[1]);
+  });
+});
+
+test("a failed write and a vanished account aren't told as a success", async () => {
+  const choices = {
+    ...{ columnMapping: undefined, designations: new Map(), scissions: [] },
+    isDistributed: false,
+  };
+  const file = await csv(
+    "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Note,Status",
+    "2024-03-15,Buy,FR0000120271,TotalEnergies,10,25,,-1,,,Executed",
+  );
+  await portfolioStore.getState().init();
+  await expect(commitImportForAccount(file, "gone", choices)).rejects.toThrow("introuvable");
+  portfolioStore.setState({ accounts });
+  await transactionStore.getState().replaceAll([]);
+  vi.spyOn(localStorage, "setItem").mockImplementation(() => {
+    throw new Error("full");
+  });
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await expect(commitImportForAccount(file, "cto", choices)).rejects.toThrow();
+  expect(transactionStore.getState().transactions.size).toBe(0);
+});

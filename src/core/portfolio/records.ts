@@ -1,7 +1,7 @@
 import type { Account, CashByEnvelope, Envelope, Titulaire } from "../accounts/records";
 import type { Sector } from "../reference/sectors";
 
-export type InstrumentType = "ACTION" | "ETF" | "SCPI" | "METAL" | "CRYPTO";
+export type InstrumentType = "ACTION" | "ETF" | "SCPI" | "OBLIGATION" | "METAL" | "CRYPTO";
 
 /** One stored position line. Holdings rebuilt from the journal are not stored. */
 export interface Position {

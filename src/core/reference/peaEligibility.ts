@@ -43,8 +43,10 @@ export function summarizePeaEligibility(entries: readonly Transaction[]): PeaEli
   const ineligibleTickers = new Set<string>();
   for (const entry of entries) {
     if (!isTrade(entry) && !isDividend(entry)) continue;
+    // Importers make tickers of names: without a suffix only dollars tell an American listing.
+    const isNamed = entry.ticker.includes(".") || entry.deviseInstrument === "USD";
     const eligibility = peaEligibility({
-      bourse: exchangeFromTickerSuffix(entry.ticker),
+      bourse: isNamed ? exchangeFromTickerSuffix(entry.ticker) : undefined,
       devise: entry.deviseInstrument,
       type: isTrade(entry) && entry.instrumentType === "Etf" ? "ETF" : "ACTION",
     });

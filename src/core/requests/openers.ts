@@ -60,11 +60,25 @@ export function openTaxSummary(accountId: string): void {
   taxSummary.open({ accountId });
 }
 
-/* The imports aren't built yet: these are the places where they will open. */
-
-export function openBrokerImport(_accountId?: string): void {
-  sayNotBuilt();
+interface BrokerImportRequest {
+  /** Proposed as the account that receives the file. */
+  accountId?: string | undefined;
+  /** A file that came from outside of the application. */
+  file?: File | undefined;
+  /** Leads to the imported entries instead of telling their number. */
+  thenShowJournal?: boolean | undefined;
 }
+
+const brokerImport = createRequest<BrokerImportRequest>();
+export const brokerImportStore = brokerImport.store;
+export const closeBrokerImport = brokerImport.close;
+
+/** The import of a broker's file. */
+export function openBrokerImport(request: BrokerImportRequest = {}): void {
+  brokerImport.open(request);
+}
+
+/* The reading of screenshots isn't built yet: this is the place where it will open. */
 
 /** Reads positions off the screenshots of any broker. */
 export function openScreenshotImport(): void {

@@ -21,7 +21,7 @@ import {
   findSpinoffTransaction,
   withStoredDesignations,
 } from "./spinoffs";
-import { enrichSplitRatios, withStoredRatios } from "./splitRatios";
+import { enrichSplitRatios } from "./splitRatios";
 
 export interface ImportChoices {
   columnMapping: ColumnMapping | undefined;
@@ -89,7 +89,6 @@ async function addTransactions(
     ({ transactionId }) => !designated.has(transactionId),
   );
   entries = withStoredDesignations(entries, undesignated, journal);
-  entries = withStoredRatios(entries, journal);
   ({ transactions: entries } = await enrichSplitRatios(entries));
   const preservedCount = await transactionStore.getState().bulkAddFromImport(entries);
   return { count: entries.length, preservedCount };

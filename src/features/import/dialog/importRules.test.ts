@@ -22,7 +22,7 @@ import {
 } from "./distribution";
 import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
 import { findSpinoffTransaction, withStoredDesignations } from "./spinoffs";
-import { enrichSplitRatios, withStoredRatios } from "./splitRatios";
+import { enrichSplitRatios } from "./splitRatios";
 import { accountBrokerFromImports, suggestTargetAccount } from "./targetAccount";
 
 vi.mock("../../../core/market/marketData", async (original) => ({
@@ -141,12 +141,9 @@ describe("what the file leaves open", () => {
   });
 
   it("keeps what an earlier import knew", () => {
-    const ratio = { from: 1, to: 4 };
     const journal = new Map<string, Transaction>([
-      ["1", { ...(split("1", "X") as Transaction), ratio } as Transaction],
       ["r", buy(1, 0, { id: "r", ticker: "NEW", isin: "FR0000000001" })],
     ]);
-    expect(withStoredRatios([split("1", "X")], journal)[0]).toMatchObject({ ratio });
     const receipt = buy(1, 0, { id: "r", ticker: "OLD" }) as ImportedTransaction;
     const record = { transactionId: "r" } as ScissionRecord;
     const [kept] = withStoredDesignations([receipt], [record], journal);

@@ -52,15 +52,3 @@ export async function enrichSplitRatios(
     failedTickers: [...new Set(failed.map(({ ticker }) => ticker))],
   };
 }
-
-/** What an earlier import found must not be undone by one that finds nothing. */
-export function withStoredRatios(
-  transactions: readonly ImportedTransaction[],
-  journal: ReadonlyMap<string, Transaction>,
-): ImportedTransaction[] {
-  return transactions.map((entry) => {
-    const stored = needsSplitRatio(entry) ? journal.get(entry.id) : undefined;
-    const ratio = stored && isSplit(stored) ? stored.ratio : undefined;
-    return ratio ? ({ ...entry, ratio } as ImportedTransaction) : entry;
-  });
-}

@@ -28,10 +28,11 @@ const FUND_TYPES = ["ETF", "MUTUALFUND"];
 const SUMMARY_MODULES =
   "summaryDetail,financialData,defaultKeyStatistics,price,recommendationTrend,calendarEvents";
 
-/** Each gives the value in EUR of one unit. */
-const FX_CURRENCIES = "USD CAD AUD HKD CNY GBP JPY CHF RUB SEK DKK SGD NOK ZAR MYR CNH ILS".split(
-  " ",
-);
+/** Those of all exchanges that we know: without its rate a share would count its yen as euros. */
+const FX_CURRENCIES = [
+  "USD CAD AUD HKD CNY GBP JPY CHF RUB SEK DKK SGD NOK ZAR MYR CNH ILS",
+  "PLN CZK HUF RON ISK TRY KRW TWD INR THB IDR NZD BRL MXN ARS CLP QAR AED",
+].flatMap((codes) => codes.split(" "));
 
 export type FinanceReader = ReturnType<typeof createFinanceReader>;
 

@@ -18,6 +18,10 @@ export const CURRENCY_SYMBOLS: Readonly<Record<string, string>> = {
   SEK: "SEK",
   DKK: "DKK",
   SGD: "S$",
+  PLN: "zł",
+  CZK: "Kč",
+  HUF: "Ft",
+  RON: "lei",
 };
 
 /** In the order of the currency choosers of accounts, assets and loans. */
@@ -65,6 +69,10 @@ export const FX_SNAPSHOT: Readonly<FxRates> = {
   SEK: 0.088,
   DKK: 0.134,
   SGD: 0.685,
+  PLN: 0.235,
+  CZK: 0.041,
+  HUF: 0.0026,
+  RON: 0.197,
 };
 
 const CURRENCY_BY_SUFFIX = new Map([
@@ -86,6 +94,10 @@ const CURRENCY_BY_SUFFIX = new Map([
   [".ST", "SEK"],
   [".CO", "DKK"],
   [".SI", "SGD"],
+  [".WA", "PLN"],
+  [".PR", "CZK"],
+  [".BD", "HUF"],
+  [".RO", "RON"],
 ]);
 
 /** A guess for forms and imports; nothing when the ticker doesn't tell. */

@@ -10,6 +10,8 @@ describe("a PEA", () => {
     [{ bourse: "NASDAQ", devise: "EUR", type: "ACTION" }, false],
     [{ devise: "EUR", type: "ETF" }, true],
     [{ devise: "NOK", type: "ACTION" }, "unsure"],
+    [{ bourse: "EURONEXT", devise: "SEK", type: "ACTION" }, "unsure"],
+    [{ bourse: "EURONEXT", devise: "CHF", type: "ACTION" }, false],
     [{ type: "ACTION" }, "unsure"],
   ])("accepts %j: %s", (candidate, answer) => {
     expect(peaEligibility(candidate)).toBe(answer);

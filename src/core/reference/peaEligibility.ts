@@ -14,10 +14,13 @@ interface PeaCandidate {
 const PEA_INELIGIBLE_EXCHANGES = ["NASDAQ", "NYSE", "TSX", "TSXV", "ASX", "HKEX", "LSE"];
 const PEA_ELIGIBLE_EXCHANGES = ["EURONEXT"];
 const PEA_CURRENCIES = ["EUR", "NOK"];
+/** Of countries of the European Economic Area, whose companies a PEA may hold. */
+const UNSURE_CURRENCIES = ["SEK", "DKK", "PLN", "CZK", "HUF", "RON"];
 
 /** Whether a PEA or a PEA-PME may hold the security. */
 export function peaEligibility({ bourse, devise, type }: PeaCandidate): PeaEligibility {
   if (bourse && PEA_INELIGIBLE_EXCHANGES.includes(bourse)) return false;
+  if (devise && UNSURE_CURRENCIES.includes(devise)) return "unsure";
   if (devise && !PEA_CURRENCIES.includes(devise)) return false;
   if (type === "ETF" || (bourse && PEA_ELIGIBLE_EXCHANGES.includes(bourse))) return true;
   return "unsure";

@@ -5,6 +5,7 @@ import type { Envelope } from "../../core/accounts/records";
 import type { SearchResult } from "../../core/market/records";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { InstrumentType } from "../../core/portfolio/records";
+import { CURRENCY_CODES } from "../../core/reference/currencies";
 import type { Sector } from "../../core/reference/sectors";
 import { Button } from "../../ui/Button";
 import { Field, TextInput } from "../../ui/Field";
@@ -13,11 +14,7 @@ import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
 import { Select } from "../../ui/Select";
 import { Spinner } from "../../ui/Spinner";
 import { StockSearch } from "../../ui/search/StockSearch";
-import {
-  ADD_POSITION_CURRENCIES,
-  ADD_POSITION_EXCHANGES,
-  type AddPositionForm,
-} from "./addPositionForm";
+import { ADD_POSITION_EXCHANGES, type AddPositionForm, typeChange } from "./addPositionForm";
 import { stripLeadingEmoji } from "./SectorPill";
 
 const TEXTS = "addPosition";
@@ -168,7 +165,7 @@ export function ManualInstrumentFields(props: ManualInstrumentFieldsProps) {
       <SegmentedSwitch<InstrumentType>
         label={t(`${TEXTS}.assetTypeLabel`)}
         value={form.type}
-        onChange={(type) => change({ type })}
+        onChange={(type) => change(typeChange(form, type))}
         options={[
           { value: "ACTION", label: t(`${TEXTS}.assetAction`) },
           { value: "ETF", label: t(`${TEXTS}.assetEtf`) },
@@ -201,7 +198,7 @@ export function ManualInstrumentFields(props: ManualInstrumentFieldsProps) {
                 value={form.devise}
                 onChange={(event) => change({ devise: event.target.value })}
               >
-                {ADD_POSITION_CURRENCIES.map((code) => (
+                {CURRENCY_CODES.map((code) => (
                   <option key={code}>{code}</option>
                 ))}
               </Select>

@@ -5,6 +5,7 @@ import type { SearchResult, TickerInfo } from "../../core/market/records";
 import { newMetalId } from "../../core/portfolio/migrations";
 import type { InstrumentType, Position } from "../../core/portfolio/records";
 import { CRYPTO_SECTOR_ID } from "../../core/reference/cryptos";
+import { tickerCurrencyFromSuffix } from "../../core/reference/currencies";
 import {
   getMetalPreset,
   METAL_PRESETS,
@@ -17,7 +18,6 @@ import { type PeaEligibility, peaEligibility } from "../../core/reference/peaEli
 import { UNCATEGORIZED_SECTOR_ID } from "../../core/reference/sectors";
 import { i18n } from "../../i18n/i18n";
 
-export const ADD_POSITION_CURRENCIES = ["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP"];
 export const ADD_POSITION_EXCHANGES = [
   "EURONEXT",
   "NASDAQ",
@@ -64,8 +64,12 @@ export interface AddTarget {
   compteId: string;
 }
 
+const FUND_SECTOR_ID = "etf_diversifie";
+
 const defaultSector = (type: InstrumentType) =>
-  type === "ETF" ? "etf_diversifie" : UNCATEGORIZED_SECTOR_ID;
+  type === "ETF" ? FUND_SECTOR_ID : UNCATEGORIZED_SECTOR_ID;
+
+const defaultCurrency = (compte: Envelope) => (compte === "PEA" ? "EUR" : "USD");
 
 export function emptyAddPositionForm(compte: Envelope, type: AddedType): AddPositionForm {
   return {
@@ -74,7 +78,7 @@ export function emptyAddPositionForm(compte: Envelope, type: AddedType): AddPosi
     type,
     ticker: "",
     nom: "",
-    devise: compte === "PEA" ? "EUR" : "USD",
+    devise: defaultCurrency(compte),
     bourse: "",
     secteur: defaultSector(type),
     flags: {},
@@ -94,6 +98,15 @@ export function withChanges(
 ): AddPositionForm {
   const isOtherPurchase = PURCHASE_FIELDS.some((field) => field in changes);
   return { ...form, ...(isOtherPurchase && { isPeaConfirmed: false }), ...changes };
+}
+
+/** A share in the sector of funds would count as a fund. */
+export function typeChange(
+  { secteur }: AddPositionForm,
+  type: InstrumentType,
+): Partial<AddPositionForm> {
+  const isDefault = secteur === FUND_SECTOR_ID || secteur === UNCATEGORIZED_SECTOR_ID;
+  return isDefault ? { type, secteur: defaultSector(type) } : { type };
 }
 
 /** Forgets the instrument; type and currency stay for the next one. */
@@ -141,12 +154,7 @@ export function instrumentOfInfo(
     ticker: result.ticker,
     nom: info.nom || result.nom,
     type: info.type === "ETF" ? "ETF" : "ACTION",
-    devise:
-      devise && ADD_POSITION_CURRENCIES.includes(devise)
-        ? devise
-        : compte === "PEA"
-          ? "EUR"
-          : "USD",
+    devise: devise || tickerCurrencyFromSuffix(result.ticker) || defaultCurrency(compte),
     bourse: bourse && ADD_POSITION_EXCHANGES.includes(bourse) ? bourse : "",
     secteur: sector ?? UNCATEGORIZED_SECTOR_ID,
     isin: result.isin,

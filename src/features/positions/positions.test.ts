@@ -9,6 +9,7 @@ import {
   buildAddedPosition,
   emptyAddPositionForm,
   instrumentOfInfo,
+  typeChange,
   withChanges,
   withMetalUnit,
 } from "./addPositionForm";
@@ -154,14 +155,20 @@ describe("the form for a new position", () => {
     expect(withChanges(confirmed, { ticker: "AAPL" }).isPeaConfirmed).toBe(false);
   });
 
-  test("takes only currencies, exchanges and sectors that it offers", () => {
+  test("takes the currency of the quote, and only exchanges and sectors that it offers", () => {
     const result = { ticker: "NESN.SW", nom: "Nestlé", exchange: "EBS", type: "", industry: null };
     const info = { ticker: "NESN.SW", nom: "", devise: "CHF", bourse: "SIX", type: "EQUITY" };
     const sectors = new Set(["conso"]);
     const fill = (compte: "PEA" | "CTO") =>
       instrumentOfInfo({ ...result, sector: "conso" }, { ...info, secteur: "x" }, compte, sectors);
-    expect(fill("CTO")).toMatchObject({ nom: "Nestlé", devise: "USD", bourse: "" });
-    expect(fill("PEA")).toMatchObject({ devise: "EUR", secteur: "conso", type: "ACTION" });
+    expect(fill("CTO")).toMatchObject({ nom: "Nestlé", devise: "CHF", bourse: "" });
+    expect(fill("PEA")).toMatchObject({ devise: "CHF", secteur: "conso", type: "ACTION" });
+  });
+
+  test("a share doesn't stay in the sector of funds", () => {
+    const fund = emptyAddPositionForm("PEA", "ETF");
+    expect(typeChange(fund, "ACTION")).toEqual({ type: "ACTION", secteur: "autre" });
+    expect(typeChange({ ...fund, secteur: "luxe" }, "ACTION")).toEqual({ type: "ACTION" });
   });
 });
 

@@ -1,6 +1,10 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import { CURRENCY_SYMBOLS, TX_CURRENCIES } from "../../../core/reference/currencies";
+import {
+  CURRENCY_CODES,
+  CURRENCY_SYMBOLS,
+  TX_CURRENCIES,
+} from "../../../core/reference/currencies";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Field, TextInput } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
@@ -82,7 +86,7 @@ export function CurrencyField({
   labelKey,
 }: FormFieldProps & { field: "deviseInstrument" | "fromDevise" | "toDevise" }) {
   const { t } = useTranslation();
-  const codes = new Set<string>([...TX_CURRENCIES, form[field]]);
+  const codes = new Set<string>([...TX_CURRENCIES, ...CURRENCY_CODES, form[field]]);
   return (
     <Field label={t(`${TEXTS}.${labelKey}`)} error={errors[field]} required>
       <Select value={form[field]} onChange={(event) => change({ [field]: event.target.value })}>

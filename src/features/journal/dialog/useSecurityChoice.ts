@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { fetchTickerInfo } from "../../../core/market/marketData";
 import type { SearchResult, TickerInfo } from "../../../core/market/records";
-import { TX_CURRENCIES } from "../../../core/reference/currencies";
 import { TX_EXCHANGES } from "../../../core/reference/exchanges";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import type { ManualTxForm } from "../form/manualTxForm";
@@ -48,11 +47,10 @@ export function useSecurityChoice(
 }
 
 function detailsOf({ nom, devise, type }: TickerInfo): Partial<ManualTxForm> {
-  const isOffered = TX_CURRENCIES.some((currency) => currency === devise);
   const instrumentType = INSTRUMENT_TYPES[type];
   return {
     ...(nom && { instrumentName: nom }),
-    ...(devise && isOffered && { deviseInstrument: devise }),
+    ...(devise && { deviseInstrument: devise }),
     ...(instrumentType && { instrumentType }),
   };
 }

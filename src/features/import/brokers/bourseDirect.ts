@@ -1,10 +1,10 @@
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, ImportSheet } from "../records";
-import { cellText, createRowReader, hasWord, normalizeHeader } from "../toolbox/cells";
+import { cellText, createRowReader, filledRows, hasWord, normalizeHeader } from "../toolbox/cells";
 import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
-import { readLocaleNumber, toCents } from "../toolbox/numbers";
+import { readLeadingNumber, toCents } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/rowImporter";
 
 const TEXTS = "brokerImport.bourseDirect";
@@ -85,7 +85,7 @@ function readPositions(sheet: ImportSheet, accountId: string) {
   });
   const read = createRowReader(sheet, POSITION_COLUMNS, positionsHeaderKey);
   const funds: string[] = [];
-  for (const [index, cells] of sheet.rows.entries()) {
+  for (const [index, cells] of filledRows(sheet)) {
     const row = read(cells);
     const name = cellText(row.name);
     const reference = cellText(row.ticker);
@@ -94,8 +94,8 @@ function readPositions(sheet: ImportSheet, accountId: string) {
       collector.add(index, refused("Colonne « Ticker » manquante ou vide."));
       continue;
     }
-    const quantite = readLocaleNumber(row.quantity) ?? 0;
-    const prixRevient = readLocaleNumber(row.cost) ?? 0;
+    const quantite = readLeadingNumber(row.quantity) ?? 0;
+    const prixRevient = readLeadingNumber(row.cost) ?? 0;
     if (quantite <= 0) {
       const error = i18n.t(`${TEXTS}.invalidQty`, { ticker: reference });
       collector.add(index, { error, reference });
@@ -178,7 +178,7 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
     ...{ date, ticker: isin || titre, instrumentName: titre || isin, brokerReference: key },
     ...{ deviseInstrument: "EUR", fxRate: 1, ...(isin && { isin }) },
   };
-  if (starts("achat", "vente")) {
+  if (starts("achat", "vente", "rachat")) {
     if (quantity <= 0 || price === undefined || price < 0) {
       return refused(`Quantité/cours invalide pour ${designation} (${titre})`);
     }
@@ -197,7 +197,7 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   const cash = (type: "FEE" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL", amountEur: number) => {
     return { key, entry: { type, date, amountEur, brokerReference: key } };
   };
-  if (kind === "ttf" || starts("taxe")) return cash("FEE", -Math.abs(net));
+  if (kind === "ttf" || starts("taxe")) return cash("FEE", net); // a tax given back is a credit
   if (starts("virement", "versement", "reglement espece")) {
     return cash(net >= 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL", net);
   }
@@ -208,8 +208,7 @@ function readMovements(sheet: ImportSheet, accountId: string) {
   const displayName = "Bourse Direct";
   const collector = createCollector({ importerId: "bourseDirect", displayName, accountId });
   const read = createRowReader(sheet, movementColumns(sheet));
-  for (const [index, cells] of sheet.rows.entries()) {
-    if (sheet.columns.every((name) => cellText(cells.get(name)) === undefined)) continue;
+  for (const [index, cells] of filledRows(sheet)) {
     const row = read(cells);
     const dateText = cellText(row.date) ?? "";
     const date = readDay(dateText);
@@ -218,14 +217,14 @@ function readMovements(sheet: ImportSheet, accountId: string) {
       continue;
     }
     const amount = (role: (typeof AMOUNT_COLUMNS)[number]) =>
-      Math.abs(readLocaleNumber(row[role]) ?? 0);
+      Math.abs(readLeadingNumber(row[role]) ?? 0);
     const [designation = "", titre = "", isin = ""] = [row.designation, row.titre, row.isin].map(
       (cell) => cellText(cell) ?? "",
     );
     const movement = {
       ...{ date, designation, titre, isin },
-      quantity: readLocaleNumber(row.quantite) ?? 0,
-      price: readLocaleNumber(row.cours),
+      quantity: readLeadingNumber(row.quantite) ?? 0,
+      price: readLeadingNumber(row.cours),
       net: toCents(amount("credit") - amount("debit")),
     };
     collector.add(index, movementOutcome(movement, `${index + 2}-${date}-${isin || titre}`));

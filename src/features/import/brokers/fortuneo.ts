@@ -2,7 +2,7 @@ import { i18n } from "../../../i18n/i18n";
 import { type Cells, cellText, hasWord } from "../toolbox/cells";
 import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
-import { readLocaleNumber } from "../toolbox/numbers";
+import { readLeadingNumber } from "../toolbox/numbers";
 import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
 
 const TEXTS = "brokerImport.fortuneo";
@@ -24,10 +24,10 @@ const CURRENCIES = ["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP"];
 
 const OPERATIONS = [
   ["BUY", ["achat", "achats"]],
-  ["SELL", ["vente", "ventes"]],
+  ["SELL", ["vente", "ventes", "rachat", "rachats"]],
   ["DIVIDEND", ["div", "dividende", "dividendes", "coupon", "coupons", "dist", "distribution"]],
-  ["CASH_DEPOSIT", ["versement", "virement entrant"]],
-  ["CASH_WITHDRAWAL", ["retrait", "virement sortant"]],
+  ["CASH_DEPOSIT", ["versement", "versements", "virement entrant"]],
+  ["CASH_WITHDRAWAL", ["retrait", "retraits", "virement sortant"]],
 ] as const;
 
 /** By whole words: custody fees called "FRAIS DIVERS" are no dividend. */
@@ -65,21 +65,21 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
     ...{ ticker, instrumentName: label || ticker, deviseInstrument: devise, fxRate: 1 },
     ...{ date, brokerReference: key },
   };
-  const net = readLocaleNumber(row.net);
+  const net = readLeadingNumber(row.net);
   const netText = cellText(row.net) ?? "";
 
   if (type === "BUY" || type === "SELL") {
-    const quantity = readLocaleNumber(row.quantity) ?? 0;
+    const quantity = readLeadingNumber(row.quantity) ?? 0;
     if (quantity <= 0) {
       const qty = cellText(row.quantity) ?? "";
       return { warnings, error: i18n.t(`${TEXTS}.invalidQty`, { op, qty }) };
     }
-    const priceLocal = readLocaleNumber(row.price) ?? -1;
+    const priceLocal = readLeadingNumber(row.price) ?? -1;
     if (priceLocal < 0) {
       return { warnings, error: `Prix invalide pour ${op} : « ${cellText(row.price) ?? ""} »` };
     }
     const paid = net === undefined ? quantity * priceLocal : Math.abs(net);
-    const feeEur = Math.abs(readLocaleNumber(row.fee) ?? 0);
+    const feeEur = Math.abs(readLeadingNumber(row.fee) ?? 0);
     const amountEur = type === "BUY" ? -paid : paid;
     const entry = { type, ...security, quantity, priceLocal, amountEur, feeEur };
     return { key, warnings, entry };

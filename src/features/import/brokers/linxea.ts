@@ -1,7 +1,7 @@
 import { newId } from "../../../core/format/newId";
 import { isIsin, manualTicker } from "../../../core/reference/tickerKinds";
-import type { BrokerImporter, ImportSheet, SnapshotPosition } from "../records";
-import { cellText, createRowReader, hasWord, normalizeHeader } from "../toolbox/cells";
+import type { BrokerImporter, Cell, ImportSheet, SnapshotPosition } from "../records";
+import { cellText, createRowReader, filledRows, hasWord, normalizeHeader } from "../toolbox/cells";
 import { createCollector, refused } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { readLocaleNumber } from "../toolbox/numbers";
@@ -28,22 +28,31 @@ const COLUMNS = {
   date: ["Date"],
 };
 
-/** The first that the category names. */
+/** By the beginnings of words; the first that the category names. */
 const SECTORS = [
   ["diversifi", "fonds_diversifies"],
   ["obligation", "fonds_obligations"],
   ["monetaire", "fonds_obligations"],
-  ["euro", "fonds_euro"],
   ["action", "fonds_actions"],
 ] as const;
 
-function kindOf(name: string, category: string): Pick<SnapshotPosition, "type" | "secteur"> {
+function kindOf(name: string, category: string) {
   const key = normalizeHeader(category);
-  const isBond = key.includes("obligation") || key.includes("euro");
+  const sector = SECTORS.find(([word]) => key.includes(word))?.[1];
+  // "Actions zone euro" and "Immobilier Europe" are no funds in euros.
+  const isEuroFund = !key.includes("action") && hasWord(category, ["euro", "euros"]);
+  const isBond = key.includes("obligation") || isEuroFund;
   return {
     type: hasWord(name, ["etf", "tracker"]) ? "ETF" : isBond ? "OBLIGATION" : "ACTION",
-    secteur: SECTORS.find(([word]) => key.includes(word))?.[1] ?? "fonds_geres",
-  };
+    secteur: sector ?? (isEuroFund ? "fonds_euro" : "fonds_geres"),
+  } as const;
+}
+
+/** "+ 250,00 €", "-3,5 %": the sign may stand apart from its figure. */
+function readAmount(cell: Cell): number | undefined {
+  if (typeof cell !== "string") return readLocaleNumber(cell);
+  const amount = readLocaleNumber(cell.replace(/[^\d.,]/g, ""));
+  return amount && /[-\u2212]/.test(cell) ? -amount : amount;
 }
 
 const isLinxeaSheet = ({ columns }: ImportSheet) => {
@@ -85,18 +94,18 @@ export const linxeaImporter: BrokerImporter = {
     }
     const read = createRowReader(sheet, COLUMNS, normalizeLinxeaHeader);
     const contracts = new Set<string>();
-    for (const [index, cells] of sheet.rows.entries()) {
+    for (const [index, cells] of filledRows(sheet)) {
       const row = read(cells);
       const contract = cellText(row.contract);
       if (contract) contracts.add(contract);
       const nom = cellText(row.name);
       if (!nom) continue;
       const value = heldValue({
-        units: readLocaleNumber(row.units) ?? 0,
-        lastValue: readLocaleNumber(row.lastValue) ?? 0,
-        amount: readLocaleNumber(row.amount),
-        gain: readLocaleNumber(row.gain),
-        cost: readLocaleNumber(row.cost) ?? 0,
+        units: readAmount(row.units) ?? 0,
+        lastValue: readAmount(row.lastValue) ?? 0,
+        amount: readAmount(row.amount),
+        gain: readAmount(row.gain),
+        cost: readAmount(row.cost) ?? 0,
       });
       if (!value) {
         const error = `Valeur introuvable pour « ${nom} » (Nbre de parts et Somme en Compte vides ou nuls).`;

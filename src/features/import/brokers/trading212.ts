@@ -1,9 +1,15 @@
 import { i18n } from "../../../i18n/i18n";
-import type { BrokerImporter, Cell } from "../records";
-import { type Cells, cellText, columnKey, createRowReader } from "../toolbox/cells";
+import type { BrokerImporter, Cell, ImportSheet } from "../records";
+import { type Cells, cellText, columnKey, createRowReader, filledRows } from "../toolbox/cells";
 import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
-import { readPointNumber, sumOfCosts, taxWithheldOn } from "../toolbox/numbers";
+import {
+  fittingRate,
+  isPence,
+  readPointNumber,
+  sumOfCosts,
+  taxWithheldOn,
+} from "../toolbox/numbers";
 import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
 import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
 
@@ -39,9 +45,9 @@ const COLUMNS = {
 
 type Row = Cells<keyof typeof COLUMNS>;
 
-const CURRENCY_SUFFIX = /\s*\(([A-Z]{3})\)$/;
+const CURRENCY_SUFFIX = /\(([A-Z]{3})\)$/;
 /** "Total (EUR)" is the total, in euros. */
-const baseName = (header: string) => columnKey(header.replace(CURRENCY_SUFFIX, ""));
+const baseName = (header: string) => columnKey(header.trim().replace(CURRENCY_SUFFIX, ""));
 
 const PRICE_CURRENCIES = [
   ...["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP", "CHF", "ZAR", "NOK", "MYR", "SEK"],
@@ -70,13 +76,20 @@ const ACTIONS: [RegExp, Action | `skipped${string}`][] = [
 export const classifyTrading212Action = (action: string) =>
   ACTIONS.find(([pattern]) => pattern.test(action.trim().toLowerCase()))?.[1];
 
-/** Pence are a hundredth of a pound. */
-function priceOf(row: Row): { priceLocal: number | undefined; currency: string | undefined } {
-  const price = number(row.price);
-  const currency = cellText(row.priceCurrency)?.toUpperCase();
-  if (currency === "GBX") return { priceLocal: price && price / 100, currency: "GBP" };
-  const isKnown = currency && PRICE_CURRENCIES.includes(currency);
-  return { priceLocal: price, currency: isKnown ? currency : undefined };
+/** The currency of the price, where it is known. */
+function currencyOf({ priceCurrency }: Row): string | undefined {
+  const currency = cellText(priceCurrency)?.toUpperCase() ?? "";
+  if (isPence(currency)) return "GBP";
+  return PRICE_CURRENCIES.includes(currency) ? currency : undefined;
+}
+
+/** In the account's currency for one unit of the price's: the file gives it the other way round. */
+function fxRateOf(row: Row, localValue: number, total: number | undefined): number {
+  const given = number(row.exchangeRate);
+  if (!given) return 1;
+  const perPenny = 100 / given;
+  const isInPence = isPence(cellText(row.priceCurrency));
+  return isInPence ? fittingRate([1 / given, perPenny], localValue, total) : 1 / given;
 }
 
 function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutcome {
@@ -89,7 +102,7 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
   }
   const total = number(row.total);
   const key = cellText(row.id) ?? `row${rowIndex + 2}-${date}`;
-  const { priceLocal, currency } = priceOf(row);
+  const currency = currencyOf(row);
   const isin = cellText(row.isin);
   const symbol = cellText(row.ticker);
   const name = cellText(row.name);
@@ -103,13 +116,16 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
       const qty = cellText(row.shares) ?? "";
       return refused(i18n.t(`${TEXTS}.invalidQty`, { action, qty }));
     }
-    if (priceLocal === undefined || priceLocal < 0) {
+    const price = number(row.price);
+    if (price === undefined || price < 0) {
       return refused(`Prix invalide pour ${action} : « ${cellText(row.price) ?? ""} »`);
     }
     const deviseInstrument = currency ?? "EUR";
-    const rate = number(row.exchangeRate);
-    const fxRate = deviseInstrument === accountCurrency || !rate ? 1 : 1 / rate;
-    const paid = total === undefined ? quantity * priceLocal * fxRate : Math.abs(total);
+    const priceLocal = isPence(cellText(row.priceCurrency)) ? price / 100 : price;
+    const localValue = quantity * priceLocal;
+    const isOwnCurrency = deviseInstrument === accountCurrency;
+    const fxRate = isOwnCurrency ? 1 : fxRateOf(row, localValue, total);
+    const paid = total === undefined ? localValue * fxRate : Math.abs(total);
     const fees = [row.fee0, row.fee1, row.fee2, row.fee3, row.fee4, row.fee5, row.fee6];
     const amounts = {
       ...{ quantity, priceLocal, deviseInstrument, fxRate },
@@ -138,8 +154,20 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
   }
 
   if (total === undefined) return refused(`Montant (Total) invalide pour ${action}`);
-  const amountEur = type === "CASH_WITHDRAWAL" ? -Math.abs(total) : Math.abs(total);
+  const isCash = type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL";
+  const sign = type === "CASH_WITHDRAWAL" ? -1 : 1;
+  const amountEur = isCash ? sign * Math.abs(total) : total; // interest may also be charged
   return { key, entry: { type: type as "INTEREST", date, amountEur, brokerReference: key } };
+}
+
+/** The total's header names it, or a column of its own. */
+function accountCurrencyOf({ columns, rows }: ImportSheet): string | undefined {
+  const total = columns.find((name) => baseName(name) === "total")?.trim() ?? "";
+  const column = columns.find((name) => baseName(name) === "currency (total)") ?? "";
+  const codeIn = (row: ReadonlyMap<string, Cell>) => cellText(row.get(column))?.toUpperCase() ?? "";
+  const isCode = (text: string) => /^[A-Z]{3}$/.test(text);
+  const row = rows.find((cells) => isCode(codeIn(cells)));
+  return CURRENCY_SUFFIX.exec(total)?.[1] ?? (row && codeIn(row));
 }
 
 export const trading212Importer: BrokerImporter = {
@@ -159,11 +187,8 @@ export const trading212Importer: BrokerImporter = {
       return collector.finish(0);
     }
     const read = createRowReader(sheet, COLUMNS, baseName);
-    const total = sheet.columns.find((name) => baseName(name) === "total") ?? "";
-    const told = sheet.rows.map((row) => cellText(read(row).totalCurrency)?.toUpperCase());
-    const accountCurrency =
-      CURRENCY_SUFFIX.exec(total)?.[1] ?? told.find((code) => /^[A-Z]{3}$/.test(code ?? ""));
-    for (const [index, row] of sheet.rows.entries()) {
+    const accountCurrency = accountCurrencyOf(sheet);
+    for (const [index, row] of filledRows(sheet)) {
       collector.add(index, parseRow(read(row), index, accountCurrency ?? "EUR"));
     }
     const isForeign = accountCurrency !== undefined && accountCurrency !== "EUR";

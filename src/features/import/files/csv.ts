@@ -72,9 +72,15 @@ export function detectHeaderRow(records: readonly (readonly Cell[])[], limit = H
   return Math.max(0, found);
 }
 
+type CellRecord = readonly Cell[];
+
+const isFilled = (record: CellRecord) => record.some((cell) => cellText(cell) !== undefined);
+
+/** A row has a cell for each of its fields that stands under a name. */
 export function sheetFromHeaderRow(
-  records: readonly (readonly Cell[])[],
+  records: readonly CellRecord[],
   headerIndex: number,
+  isRow: (record: CellRecord) => boolean = isFilled,
 ): Pick<ImportSheet, "columns" | "rows"> {
   const columns = Array.from(
     records[headerIndex] ?? [],
@@ -82,8 +88,13 @@ export function sheetFromHeaderRow(
   );
   const rows = records
     .slice(headerIndex + 1)
-    .filter((record) => record.some((cell) => cellText(cell) !== undefined))
-    .map((record) => new Map(columns.map((name, place) => [name, record[place]])));
+    .filter(isRow)
+    .map((record) => {
+      const row = new Map<string, Cell>();
+      const length = Math.min(record.length, columns.length);
+      for (let place = 0; place < length; place += 1) row.set(columns[place] ?? "", record[place]);
+      return row;
+    });
   return { columns, rows };
 }
 
@@ -93,5 +104,9 @@ export function readCsv(bytes: Uint8Array): ImportSheet {
   const [firstLine = ""] = text.split(/\r?\n/, 1);
   const matrix = tokenizeCsv(text, detectCsvDelimiter(firstLine));
   if (matrix.length === 0) throw new Error("CSV sans aucune ligne exploitable.");
-  return { name: "csv", ...sheetFromHeaderRow(matrix, detectHeaderRow(matrix)), matrix };
+  const headerIndex = detectHeaderRow(matrix);
+  // Lines of delimiters alone count: the ids of earlier imports hold the number of their line.
+  const isLine = (record: CellRecord) => record.length > 1 || isFilled(record);
+  const table = sheetFromHeaderRow(matrix, headerIndex, headerIndex === 0 ? isLine : isFilled);
+  return { name: "csv", ...table, matrix };
 }

@@ -2,7 +2,7 @@ import type { TransactionType } from "../../../core/journal/records";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ColumnMapping, ImportSheet } from "../records";
-import { cellText } from "../toolbox/cells";
+import { cellText, filledRows } from "../toolbox/cells";
 import {
   contentKey,
   createCollector,
@@ -11,8 +11,9 @@ import {
   refused,
 } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
-import { readLocaleNumber, sumOfCosts } from "../toolbox/numbers";
+import { readLocaleNumber, sumOfCosts, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/rowImporter";
+import { tickerOfSecurity } from "../toolbox/securities";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
 import {
   type ColumnsByRole,
@@ -52,15 +53,23 @@ function typeOfAmount(amount: number | undefined, isTrade: boolean): Transaction
   return amount > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
 }
 
+/** A symbol is believed unless the row's own currency tells of another market. */
+function securityOf(row: Row) {
+  const isinText = cellText(row("isin"))?.toUpperCase();
+  const isin = isIsin(isinText) ? isinText : undefined;
+  const symbol = cellText(row("ticker"));
+  const currency = cellText(row("currency"))?.toUpperCase();
+  const ticker = currency ? tickerOfSecurity({ symbol, isin, currency }) : (symbol ?? isin);
+  return { isin, ticker, currency: currency ?? "EUR" };
+}
+
 function parseRow(row: Row): RowOutcome {
   const text = (role: ColumnRole) => cellText(row(role));
   const number = (role: ColumnRole) => readLocaleNumber(row(role));
   const date = readInstant(row("date"), row("time"));
   if (!date) return refused(`Date illisible: « ${text("date") ?? ""} »`);
 
-  const isinText = text("isin")?.toUpperCase();
-  const isin = isIsin(isinText) ? isinText : undefined;
-  const ticker = text("ticker") ?? isin;
+  const { isin, ticker, currency } = securityOf(row);
   const amount = number("amount");
   const typeText = text("type");
   const type = typeText
@@ -74,7 +83,7 @@ function parseRow(row: Row): RowOutcome {
   const key = text("broker_reference") ?? contentKey(date, type, isin ?? ticker, quantity, amount);
   const instrumentName = text("asset_name");
   const security = ticker && {
-    ...{ date, ticker, deviseInstrument: text("currency")?.toUpperCase() ?? "EUR" },
+    ...{ date, ticker, deviseInstrument: currency },
     fxRate: number("fx_rate") || 1,
     ...(instrumentName && { instrumentName }),
     ...(isin && { isin }),
@@ -101,19 +110,18 @@ function parseRow(row: Row): RowOutcome {
     }
     if (amount === undefined) return refused("Montant du dividende absent");
     const tax = number("tax");
-    const taxes = tax !== undefined && { withholdingTaxEur: Math.abs(tax) };
+    const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amount, tax) };
     return { key, entry: { type, ...security, amountLocal: amount, amountEur: amount, ...taxes } };
   }
   if (amount === undefined) return refused("Montant absent pour transaction cash");
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
-  const amountEur = leaves ? -Math.abs(amount) : Math.abs(amount);
+  const enters = type === "CASH_DEPOSIT";
+  const amountEur = leaves ? -Math.abs(amount) : enters ? Math.abs(amount) : amount;
   return { key, entry: { type: type as "FEE", date, amountEur } };
 }
 
 function parsePosition(row: Row): RowOutcome {
-  const isinText = cellText(row("isin"))?.toUpperCase();
-  const isin = isIsin(isinText) ? isinText : undefined;
-  const ticker = cellText(row("ticker")) ?? isin;
+  const { isin, ticker, currency } = securityOf(row);
   if (!ticker) return refused(i18n.t(`${TEXTS}.positions.noAssetId`));
   const quantite = Math.abs(readLocaleNumber(row("quantity")) ?? 0);
   if (quantite < 1e-9) return passedOver(i18n.t(`${TEXTS}.qtyMissing`));
@@ -121,7 +129,7 @@ function parsePosition(row: Row): RowOutcome {
   if (cost === undefined) return passedOver(i18n.t(`${TEXTS}.positions.costMissing`));
   const position = {
     ...{ ticker, nom: cellText(row("asset_name")) ?? ticker, quantite },
-    ...{ prixRevient: Math.abs(cost), devise: cellText(row("currency")) ?? "EUR" },
+    ...{ prixRevient: Math.abs(cost), devise: currency },
     ...(isin && { isin }),
   };
   return { position };
@@ -175,11 +183,9 @@ export const genericImporter: BrokerImporter = {
       return collector.finish(sheet.rows.length, { meta });
     }
     const parse = isSnapshot ? parsePosition : parseRow;
-    for (const [index, row] of sheet.rows.entries()) {
-      collector.add(
-        index,
-        parse((role) => row.get(byRole.get(role) ?? "")),
-      );
+    for (const [index, row] of filledRows(sheet)) {
+      const outcome = parse((role) => row.get(byRole.get(role) ?? ""));
+      collector.add(index, outcome);
     }
     const roles = Array.from(byRole, ([role, column]) => `${role} ← ${column}`).join(", ");
     const mapping = roles || i18n.t(`${TEXTS}.noMapping`);

@@ -19,6 +19,9 @@ const MATCHING_ORDER: readonly ColumnRole[] = [
 ];
 
 const SIMILAR_ENOUGH = 0.72;
+/** Every name is compared with every alias: a file of noise may have a million "columns". */
+const MAX_COLUMNS = 200;
+const MAX_NAME_LENGTH = 100;
 export const SAMPLE_ROWS = 20;
 
 const KNOWN_CURRENCY_CODES = [
@@ -38,7 +41,9 @@ export function matchColumns(
   columns: readonly string[],
   samples: readonly ReadonlyMap<string, Cell>[] = [],
 ): MatchedColumns {
-  const headers = columns.map((column) => ({ column, key: normalizeHeader(column) }));
+  const headers = columns.slice(0, MAX_COLUMNS).map((column) => {
+    return { column, key: normalizeHeader(column.slice(0, MAX_NAME_LENGTH)) };
+  });
   const byRole = new Map<ColumnRole, string>();
   const taken = new Set<string>();
   const take = (role: ColumnRole, column: string | undefined) => {

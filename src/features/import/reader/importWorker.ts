@@ -1,4 +1,5 @@
 import { i18n } from "../../../i18n/i18n";
+import type { ImportedTransaction } from "../records";
 import { createImportTasks, type ImportTasks } from "./importTasks";
 
 /** What the page asks for, with the importers' messages in the user's language. */
@@ -9,23 +10,33 @@ export interface TaskRequest {
   brokerImport: object;
 }
 
-export type TaskAnswer = { result: unknown } | { refusal: string };
+/** Any number of transactions, then the result that they belong to. */
+export type TaskAnswer =
+  { transactions: ImportedTransaction[] } | { result: object } | { refusal: string };
 
-const tasks = createImportTasks() as Record<string, (...args: unknown[]) => Promise<unknown>>;
+/** The page stands still while it takes a message in: long lists go over in pieces. */
+const PIECE = 2_000;
 
-async function answer(request: TaskRequest): Promise<TaskAnswer> {
+const tasks = createImportTasks() as Record<string, (...args: unknown[]) => Promise<object>>;
+
+async function answer(request: TaskRequest, send: (answer: TaskAnswer) => void): Promise<void> {
   const { name, args, language, brokerImport } = request;
   try {
     if (i18n.language !== language) {
       const resources = { [language]: { translation: { brokerImport } } };
       await i18n.init({ lng: language, resources, interpolation: { escapeValue: false } });
     }
-    return { result: await tasks[name]?.(...args) };
+    const result = (await tasks[name]?.(...args)) ?? {};
+    const { transactions = [] } = result as { transactions?: ImportedTransaction[] };
+    for (let start = 0; start < transactions.length; start += PIECE) {
+      send({ transactions: transactions.slice(start, start + PIECE) });
+    }
+    send({ result: { ...result, ...(transactions.length > 0 && { transactions: [] }) } });
   } catch (error) {
-    return { refusal: error instanceof Error ? error.message : String(error) };
+    send({ refusal: error instanceof Error ? error.message : String(error) });
   }
 }
 
-addEventListener("message", async ({ data, ports }: MessageEvent<TaskRequest>) => {
-  ports[0]?.postMessage(await answer(data));
+addEventListener("message", ({ data, ports: [port] }: MessageEvent<TaskRequest>) => {
+  void answer(data, (message) => port?.postMessage(message));
 });

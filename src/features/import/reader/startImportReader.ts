@@ -1,4 +1,5 @@
 import { i18n } from "../../../i18n/i18n";
+import type { ImportedTransaction } from "../records";
 import type { ImportTasks } from "./importTasks";
 import type { TaskAnswer, TaskRequest } from "./importWorker";
 
@@ -21,11 +22,16 @@ export function startImportReader(): ImportReader {
 
   function ask<Name extends keyof ImportTasks>(name: Name, args: Parameters<ImportTasks[Name]>) {
     const { port1, port2 } = new MessageChannel();
+    const transactions: ImportedTransaction[] = [];
     const answer = new Promise((resolve, reject) => {
       port1.onmessage = ({ data }: MessageEvent<TaskAnswer>) => {
+        if ("transactions" in data) {
+          transactions.push(...data.transactions);
+          return;
+        }
         port1.close();
         if ("refusal" in data) reject(new Error(data.refusal));
-        else resolve(data.result);
+        else resolve(transactions.length > 0 ? { ...data.result, transactions } : data.result);
       };
     });
     const { language } = i18n;

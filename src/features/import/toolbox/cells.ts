@@ -5,6 +5,9 @@ export function cellText(cell: Cell): string | undefined {
   return cell === null || cell === undefined ? undefined : String(cell).trim() || undefined;
 }
 
+const isBlank = (cell: Cell) =>
+  cell === undefined || cell === null || (typeof cell === "string" && !/\S/.test(cell));
+
 /** For texts that are matched: against long runs of blanks a pattern may search for minutes. */
 export const singleSpaced = (text: string) => text.replace(/\s+/g, " ").trim();
 
@@ -35,17 +38,34 @@ export function createRowReader<Role extends string>(
   keyOf: (name: string) => string = columnKey,
 ): (row: ReadonlyMap<string, Cell>) => Cells<Role> {
   const roles = Object.keys(names) as Role[];
-  const found = roles.map((role) =>
-    names[role].flatMap((name) => columns.filter((column) => keyOf(column) === keyOf(name))),
-  );
+  const keys = columns.map((column) => ({ column, key: keyOf(column) }));
+  const named = (name: string) => keys.filter(({ key }) => key === keyOf(name));
+  const found = roles.map((role) => {
+    return { role, names: names[role].flatMap(named).map(({ column }) => column) };
+  });
+  const valueIn = (row: ReadonlyMap<string, Cell>, names: readonly string[]) => {
+    for (const name of names) {
+      const cell = row.get(name);
+      if (!isBlank(cell)) return cell;
+    }
+    return undefined;
+  };
   return (row) => {
     const cells = {} as Record<Role, Cell>;
-    for (const [index, role] of roles.entries()) {
-      const column = found[index]?.find((name) => cellText(row.get(name)) !== undefined);
-      cells[role] = column === undefined ? undefined : row.get(column);
-    }
+    for (const { role, names } of found) cells[role] = valueIn(row, names);
     return cells;
   };
+}
+
+/** The rows that hold anything, each with its place in the sheet. */
+export function* filledRows({ rows }: Pick<ImportSheet, "rows">) {
+  for (const [index, row] of rows.entries()) {
+    for (const cell of row.values()) {
+      if (isBlank(cell)) continue;
+      yield [index, row] as const;
+      break;
+    }
+  }
 }
 
 /** Whole words only: "NETFLIX" is no ETF and "DIVERS" no dividend. */

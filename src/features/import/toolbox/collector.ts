@@ -79,12 +79,11 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
     // Two equal rows are two operations; the first keeps its id, so that older imports are found.
     const rank = (ranks.get(id) ?? 0) + 1;
     ranks.set(id, rank);
-    const transaction = {
-      ...entry,
+    const transaction = Object.assign(entry, {
       id: rank === 1 ? id : `${id}#dup${rank}`,
       accountId,
-      source: "broker_import",
-    } as ImportedTransaction;
+      source: "broker_import" as const,
+    });
     transactions.push(transaction);
     return transaction;
   }

@@ -11,7 +11,14 @@ export function readLocaleNumber(cell: Cell): number | undefined {
   const digits = hasPointDecimals
     ? text.replaceAll(",", "")
     : text.replaceAll(".", "").replace(",", ".");
-  return /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(digits) ? Number(digits) : undefined;
+  // Written so that a long row of digits is gone through once, whatever follows it.
+  return /^[-+]?(\d+(\.\d*)?|\.\d+)(e[-+]?\d+)?$/i.test(digits) ? Number(digits) : undefined;
+}
+
+/** Where a unit may follow the figure: "702,95 EUR", "12,5 %". */
+export function readLeadingNumber(cell: Cell): number | undefined {
+  if (typeof cell !== "string") return readLocaleNumber(cell);
+  return readLocaleNumber(/^[-+\u2212]?[\d.,]*/.exec(cell.replace(SIGNS, ""))?.[0]);
 }
 
 /** Where commas only group thousands: "1,234" is more than a thousand. */
@@ -23,6 +30,17 @@ export function readPointNumber(cell: Cell): number | undefined {
 export function readCurrency(cell: Cell): string | undefined {
   const code = typeof cell === "string" ? cell.trim().toUpperCase() : "";
   return CURRENCY_CODES.includes(code) ? code : undefined;
+}
+
+/** Files give a rate one way or the other: the right one makes the trade agree with what was paid. */
+export function fittingRate(
+  rates: readonly [number, ...number[]],
+  localValue: number,
+  total: number | undefined,
+): number {
+  if (total === undefined) return rates[0];
+  const distance = (rate: number) => Math.abs(localValue * rate - Math.abs(total));
+  return rates.reduce((best, rate) => (distance(rate) < distance(best) ? rate : best));
 }
 
 /** Costs are positive whatever sign the file gives them; nothing when it gives none. */

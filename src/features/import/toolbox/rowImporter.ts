@@ -1,5 +1,5 @@
 import type { BrokerImporter, ImportedFile } from "../records";
-import { type Cells, type ColumnNames, createRowReader } from "./cells";
+import { type Cells, type ColumnNames, createRowReader, filledRows } from "./cells";
 import { createCollector, type RowOutcome } from "./collector";
 
 export const EMPTY_CSV = "Fichier CSV vide ou sans sheet exploitable.";
@@ -12,7 +12,7 @@ interface RowImporter<Role extends string> {
   columns: ColumnNames<Role>;
   /** What makes two headers the same. */
   keyOf?: (name: string) => string;
-  /** `rowIndex` counts from 0 below the header. */
+  /** `rowIndex` counts from 0 below the header. Empty rows never come here. */
   readRow: (cells: Cells<Role>, rowIndex: number) => RowOutcome | null;
   /** What the user should know of every file of this broker. */
   notice?: string;
@@ -33,7 +33,7 @@ export function createRowImporter<Role extends string>(broker: RowImporter<Role>
         return collector.finish(0);
       }
       const read = createRowReader(sheet, columns, broker.keyOf);
-      for (const [index, row] of sheet.rows.entries()) {
+      for (const [index, row] of filledRows(sheet)) {
         const outcome = readRow(read(row), index);
         if (outcome) collector.add(index, outcome);
       }

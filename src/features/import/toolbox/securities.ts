@@ -1,3 +1,4 @@
+import { tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
 import { i18n } from "../../../i18n/i18n";
 
 /** Where the file names securities by their ISIN, which no market quotes. */
@@ -24,9 +25,9 @@ interface NamedInFile {
 
 /**
  * A bare symbol is an American listing for the market data: "MC" isn't the share of Paris there.
- * For any other currency the ISIN says which security is meant.
+ * Where the symbol's market has another currency, the ISIN says which security is meant.
  */
 export function tickerOfSecurity({ symbol, isin, currency }: NamedInFile): string | undefined {
-  const isAmerican = currency === "USD";
-  return isAmerican ? (symbol ?? isin) : (isin ?? symbol);
+  const isListing = currency === "USD" || (symbol && tickerCurrencyFromSuffix(symbol) === currency);
+  return isListing ? (symbol ?? isin) : (isin ?? symbol);
 }

@@ -4,7 +4,7 @@ import type { Cell, ImportSheet } from "../../records";
 import { type Cells, cellText, hasColumns } from "../../toolbox/cells";
 import { contentKey, type RowOutcome, refused } from "../../toolbox/collector";
 import { readDay, readInstant } from "../../toolbox/dates";
-import { isPence, readLocaleNumber, sumOfCosts } from "../../toolbox/numbers";
+import { fittingRate, isPence, readLocaleNumber, sumOfCosts } from "../../toolbox/numbers";
 
 /** In other languages than English the columns are known by their places. */
 const POSITIONS_14 = [
@@ -57,13 +57,6 @@ export function remapDegiroPositional(sheet: ImportSheet): ImportSheet | null {
   return { ...sheet, columns: layout, rows: renamed };
 }
 
-/** The file gives it one way or the other: what agrees with the value is euros for one unit. */
-function eurosPerUnit(given: number, localValue: number, valueEur: number | undefined): number {
-  if (valueEur === undefined || given === 0) return given || 1;
-  const error = (rate: number) => Math.abs(localValue * rate - Math.abs(valueEur));
-  return error(1 / given) < error(given) ? 1 / given : given;
-}
-
 export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
   if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
   const date = readInstant(row.date, row.time);
@@ -81,8 +74,8 @@ export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
   const value = readLocaleNumber(row.value);
   const total = readLocaleNumber(row.total) ?? value;
   const valueEur = value ?? (total && total + (feeEur ?? 0));
-  const given = readLocaleNumber(row.exchangeRate) ?? 1;
-  const rate = eurosPerUnit(given, quantity * price, valueEur);
+  const given = readLocaleNumber(row.exchangeRate) || 1;
+  const rate = fittingRate([given, 1 / given], quantity * price, valueEur);
   const currency = cellText(row.currency) ?? "EUR";
   const perUnit = isPence(currency) ? 100 : 1;
   const instrumentName = cellText(row.product);

@@ -3,6 +3,7 @@ import { utils, write } from "@e965/xlsx";
 import { describe, expect, it, test } from "vitest";
 import { detectCsvDelimiter, tokenizeCsv } from "./csv";
 import { readImportFile } from "./readImportFile";
+import { inflateRawEntry } from "./zip";
 
 const open = (content: BlobPart, name: string) => readImportFile(new File([content], name));
 
@@ -74,8 +75,12 @@ describe("an archive", () => {
     ["cut off", "PK", "répertoire central introuvable"],
     ["whose directory lies outside", zip("a.csv", csv, { offset: 9e8 }), "corrompue"],
     ["whose file is longer than itself", zip("a.csv", csv, { size: 9e8 }), "local corrompu"],
-    ["that grows without end", zip("a.csv", Buffer.alloc(201 * 1024 * 1024)), "trop volumineuse"],
   ])("%s is refused with its reason", async (_name, content, reason) => {
     await expect(open(content, "a.zip")).rejects.toThrow(reason);
+  });
+
+  it("that grows without end isn't followed there", async () => {
+    const endless = deflateRawSync(Buffer.alloc(1_000_000));
+    await expect(inflateRawEntry(endless, 100_000)).rejects.toThrow("trop volumineuse");
   });
 });

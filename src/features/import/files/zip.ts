@@ -16,7 +16,10 @@ const MAX_INFLATED_BYTES = 200 * 1024 * 1024;
 const unreadable = (reason: string) => new Error(`Archive ZIP illisible (${reason}).`);
 
 /** A broker's archive holds one small file: anything that grows beyond reason is refused. */
-export async function inflateRawEntry(compressed: Uint8Array): Promise<Uint8Array> {
+export async function inflateRawEntry(
+  compressed: Uint8Array,
+  maxBytes = MAX_INFLATED_BYTES,
+): Promise<Uint8Array> {
   const stream = new Blob([compressed as BlobPart])
     .stream()
     .pipeThrough(new DecompressionStream("deflate-raw"));
@@ -26,7 +29,7 @@ export async function inflateRawEntry(compressed: Uint8Array): Promise<Uint8Arra
     const { done, value } = await reader.read();
     if (done) break;
     size += value.length;
-    if (size > MAX_INFLATED_BYTES) {
+    if (size > maxBytes) {
       void reader.cancel();
       throw new Error("Archive ZIP trop volumineuse une fois décompressée (200 Mo au plus).");
     }

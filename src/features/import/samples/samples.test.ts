@@ -17,6 +17,7 @@ test.each([
   ["interactive-brokers.csv", "ibkr", 4],
   ["linxea.csv", "linxea", 3],
   ["other-broker.csv", "generic", 3],
+  ["saxo.csv", "saxo", 4],
   ["swissquote.csv", "swissquote", 3],
   ["trade-republic.csv", "tr", 5],
   ["trading-212.csv", "t212", 5],
@@ -26,52 +27,40 @@ test.each([
   expect(errors).toHaveLength(parsed === 0 ? 1 : 0);
 });
 
-type Damage = (bytes: Buffer) => Uint8Array;
-const changeLines = (change: (line: string) => string) => (bytes: Buffer) =>
-  Buffer.from(bytes.toString("latin1").split("\n").map(change).join("\n"), "latin1");
+type Damage = (file: Buffer) => Uint8Array;
+
+/** All but the header and what stands above it. */
+const changeRows = (change: (row: string) => string) => (file: Buffer) => {
+  const lines = file.toString("latin1").split("\n");
+  return Buffer.from(lines.map((line) => (/\d{4}/.test(line) ? change(line) : line)).join("\n"));
+};
+const reversed = (row: string) =>
+  row
+    .split(/([;,])/)
+    .toReversed()
+    .join("");
 
 const DAMAGES: [string, Damage][] = [
-  ["cut off", (bytes) => bytes.subarray(0, bytes.length * 0.7)],
-  ["with other separators", changeLines((line) => line.replace(/[;,]/g, "\t"))],
-  ["with commas for semicolons", changeLines((line) => line.replaceAll(";", ","))],
-  ["in another encoding", (bytes) => Buffer.from(bytes.toString("latin1"), "utf16le")],
-  ["with shifted cells", changeLines((line) => (/\d{4}/.test(line) ? `;,${line}` : line))],
-  [
-    "with reversed cells",
-    changeLines((line) =>
-      /\d{4}/.test(line)
-        ? line
-            .split(/([;,])/)
-            .reverse()
-            .join("")
-        : line,
-    ),
-  ],
-  [
-    "with noise in it",
-    (bytes) => bytes.map((byte, place) => (place % 7 === 3 ? (place * 31) % 256 : byte)),
-  ],
+  ["cut off", (file) => file.subarray(0, file.length * 0.7)],
+  ["with other separators", (file) => Buffer.from(file.toString().replace(/[;,]/g, "\t"))],
+  ["with commas for semicolons", (file) => Buffer.from(file.toString().replaceAll(";", ","))],
+  ["in another encoding", (file) => Buffer.from(file.toString(), "utf16le")],
+  ["with shifted columns", changeRows((row) => `;,${row}`)],
+  ["with columns in reverse", changeRows(reversed)],
+  ["with noise in it", (file) => file.map((byte, at) => (at % 7 === 3 ? (at * 31) % 256 : byte))],
 ];
 
 test.each(DAMAGES)(
-  "a file %s gives nothing that the journal couldn't keep",
-  async (_name, damage) => {
-    for (const name of readdirSync(new URL(".", import.meta.url)).filter((file) =>
-      file.endsWith(".csv"),
-    )) {
-      const {
-        transactions,
-        positions = [],
-        errors,
-        warnings,
-      } = await importFile(damage(bytesOf(name)), name);
-      expect(
-        transactions.filter((entry) => !isEntry(entry)),
-        name,
-      ).toEqual([]);
+  "a file %s gives what the journal can keep, or says why not",
+  async (_, damage) => {
+    const folder = new URL(".", import.meta.url);
+    for (const name of readdirSync(folder).filter((file) => file.endsWith(".csv"))) {
+      const result = await importFile(damage(bytesOf(name)), name);
+      const { transactions, positions = [], errors, warnings } = result;
+      expect(transactions.every(isEntry), name).toBe(true);
       expect(new Set(transactions.map(({ id }) => id)).size).toBe(transactions.length);
-      const isTold = errors.length + warnings.length > 0;
-      expect(isTold || transactions.length + positions.length > 0, name).toBe(true);
+      const told = [...transactions, ...positions, ...errors, ...warnings];
+      expect(told, name).not.toHaveLength(0);
     }
   },
 );

@@ -1,5 +1,6 @@
 import type { Transaction } from "../../../core/journal/records";
 import { isIsin } from "../../../core/reference/tickerKinds";
+import { i18n } from "../../../i18n/i18n";
 import type {
   ImportedTransaction,
   ImportMessage,
@@ -133,6 +134,9 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       const { meta, accountIdCandidates = [], brokerDisplayName = displayName } = extra;
       const kept = dropped ? transactions.filter((entry) => !dropped.has(entry)) : transactions;
       const parsed = kept.length + positions.length;
+      if (parsed + warnings.length + errors.length === 0) {
+        errors.push({ row: 0, reason: i18n.t("brokerImport.nothingUsable") });
+      }
       const told = notices.flatMap((reason) => (reason ? [{ row: 0, reason }] : []));
       return {
         kind,

@@ -33,6 +33,7 @@ import { CashFields, CorrectionFields, FxConversionFields, MergerFields } from "
 import { SplitFields } from "./SplitFields";
 import type { SecurityChoice } from "./TickerPicker";
 import { DividendFields, TradeFields } from "./TradeFields";
+import { useRateOfDay } from "./useRateOfDay";
 import { useSecurityChoice } from "./useSecurityChoice";
 
 export interface AddTransactionDialogProps {
@@ -93,6 +94,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);
   };
   const security = useSecurityChoice(change, setPicked);
+  useRateOfDay(form, setForm);
 
   const account = allAccounts.find(({ id }) => id === form.accountId);
   const pea = peaStatus(form, account, picked);

@@ -1,4 +1,6 @@
 import { useTranslation } from "react-i18next";
+import { dayKey } from "../../../core/format/calendar";
+import type { ManualTxForm } from "../form/manualTxForm";
 import {
   CodeField,
   CurrencyField,
@@ -14,10 +16,14 @@ interface PricedFieldsProps extends TxFieldsProps {
   isAdvanced: boolean;
 }
 
+function rateHint({ deviseInstrument, date }: ManualTxForm): string {
+  if (deviseInstrument === "EUR") return "fxRateHintEur";
+  return date >= dayKey(new Date()) ? "fxRateHintLive" : "fxRateHintDay";
+}
+
 export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsProps) {
   const { t } = useTranslation();
   const isPurchase = fields.form.type === "BUY";
-  const isEuro = fields.form.deviseInstrument === "EUR";
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="fields.security" />
@@ -42,7 +48,7 @@ export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsPro
           field="fxRate"
           labelKey="fields.fxRate"
           required
-          hint={t(`${TEXTS}.fields.${isEuro ? "fxRateHintEur" : "fxRateHintLive"}`)}
+          hint={t(`${TEXTS}.fields.${rateHint(fields.form)}`)}
         />
         <NumberField
           {...fields}
@@ -96,7 +102,7 @@ export function DividendFields({ security, isAdvanced, ...fields }: PricedFields
           field="fxRate"
           labelKey="dividend.fxRate"
           required
-          hint={form.deviseInstrument === "EUR" && t(`${TEXTS}.fields.fxRateHintEur`)}
+          hint={t(`${TEXTS}.fields.${rateHint(form)}`)}
         />
         <NumberField
           {...fields}

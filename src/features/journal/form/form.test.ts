@@ -6,7 +6,7 @@ import { FX_SNAPSHOT } from "../../../core/reference/currencies";
 import { buy, cash, dividend, split } from "../../../testing/entries";
 import { buildManualTransaction } from "./buildManualTransaction";
 import { editedEntry } from "./editedEntry";
-import { changeForm } from "./formRules";
+import { changeForm, withRateOfDay } from "./formRules";
 import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "./manualTxForm";
 import { validateManualTx } from "./validateManualTx";
 
@@ -67,8 +67,11 @@ test("a purchase with its deposit leaves the cash as it was", () => {
 });
 
 describe("what follows from a change", () => {
-  const changing = (start: Partial<ManualTxForm>, changes: Partial<ManualTxForm>) =>
-    changeForm(form(start), changes, FX_SNAPSHOT);
+  const changing = (
+    start: Partial<ManualTxForm>,
+    changes: Partial<ManualTxForm>,
+    today = "2024-03-15",
+  ) => changeForm(form(start), changes, FX_SNAPSHOT, today);
 
   test("the ticker gives the currency, the currency its rate, and all of them the amount", () => {
     const changed = changing({ quantity: "2", priceLocal: "10" }, { ticker: "NVDA" });
@@ -82,6 +85,20 @@ describe("what follows from a change", () => {
       amountEur: "20,00",
     });
     expect(changing({}, { ticker: "X.UNKNOWN" }).deviseInstrument).toBe("EUR");
+  });
+
+  test("an earlier day has a rate of its own, which the history or the user gives", () => {
+    const abroad = { quantity: "2", priceLocal: "10", ticker: "NVDA" };
+    const waiting = changing({}, abroad, "2024-03-16");
+    expect(waiting).toMatchObject({ fxRate: "", amountEur: "" });
+    const filled = withRateOfDay(waiting, 0.9187);
+    expect(filled).toMatchObject({ fxRate: "0,9187", amountEur: "18,37" });
+    const moved = changing(filled, { date: "2024-03-14" });
+    expect(moved).toMatchObject({ fxRate: "", amountEur: "" });
+    expect(withRateOfDay({ ...moved, amountEur: "18" }, 0.9).amountEur).toBe("18");
+    const typed = changing(waiting, { fxRate: "0,5" });
+    expect(withRateOfDay(typed, 0.9187)).toBe(typed);
+    expect(changing(typed, { date: "2024-03-14" }).fxRate).toBe("0,5");
   });
 
   test.each([

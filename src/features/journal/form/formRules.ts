@@ -1,3 +1,4 @@
+import { dayKey } from "../../../core/format/calendar";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import type { FxRates } from "../../../core/market/records";
 import { eurRateOf, tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
@@ -9,10 +10,29 @@ function hasPrice({ type }: ManualTxForm): boolean {
   return type === "BUY" || type === "SELL" || type === "DIVIDEND" || type === "DIVIDEND_DRIP";
 }
 
-function rateText(currency: string, fxRates: FxRates | null): string | null {
-  const rate = eurRateOf(currency, fxRates);
-  if (rate === null) return null;
+function rateText(rate: number | null): string {
+  if (rate === null) return "";
   return rate === 1 ? "1" : amountToText(rate, rate < SMALL_RATE ? 6 : 4);
+}
+
+/** Today's rate. That of an earlier day isn't known yet: see `waitsForRate`. */
+function proposeRate(form: ManualTxForm, fxRates: FxRates | null, today: string): void {
+  const { deviseInstrument: currency, date } = form;
+  const isKnown = currency === "EUR" || date >= today;
+  form.fxRate = form.proposedFxRate = rateText(isKnown ? eurRateOf(currency, fxRates) : null);
+}
+
+/** The rate of the day has yet to come from the history of the currency, or from the user. */
+export function waitsForRate(form: ManualTxForm): boolean {
+  return hasPrice(form) && form.fxRate === "" && form.proposedFxRate === "" && form.date !== "";
+}
+
+/** The form with what a currency was worth on its day, unless the user was faster. */
+export function withRateOfDay(form: ManualTxForm, rate: number): ManualTxForm {
+  if (!waitsForRate(form)) return form;
+  const fxRate = rateText(rate);
+  const typedAmount = form.amountEur && { amountEur: form.amountEur };
+  return changeForm(form, { fxRate, proposedFxRate: fxRate, ...typedAmount }, null);
 }
 
 /** The product of the texts, when each reads as a number above 0. */
@@ -55,6 +75,7 @@ export function changeForm(
   form: ManualTxForm,
   changes: Partial<ManualTxForm>,
   fxRates: FxRates | null,
+  today: string = dayKey(new Date()),
 ): ManualTxForm {
   const next = { ...form, ...changes };
   const differs = (field: keyof ManualTxForm) => next[field] !== form[field];
@@ -63,12 +84,13 @@ export function changeForm(
   if ((differs("ticker") || differs("type")) && changes.deviseInstrument === undefined) {
     next.deviseInstrument = tickerCurrencyFromSuffix(next.ticker) ?? next.deviseInstrument;
   }
-  if (differs("deviseInstrument")) {
-    next.fxRate = rateText(next.deviseInstrument, fxRates) ?? next.fxRate;
-  }
+  const isProposed = form.fxRate === form.proposedFxRate;
+  const isOtherDay = isProposed && (differs("date") || differs("type"));
+  if (differs("deviseInstrument") || isOtherDay) proposeRate(next, fxRates, today);
   if (AMOUNT_INPUTS.some(differs) && changes.amountEur === undefined) {
     const amountEur = proposedAmountEur(next);
     if (amountEur !== null) next.amountEur = amountToText(amountEur, 2);
+    else if (waitsForRate(next)) next.amountEur = "";
   }
   return next;
 }

@@ -19,6 +19,8 @@ export interface ManualTxForm {
   deviseInstrument: string;
   /** Euros for one unit of `deviseInstrument`. */
   fxRate: string;
+  /** The rate that was filled in by itself: it follows currency and day, a typed one doesn't. */
+  proposedFxRate: string;
   amountEur: string;
   feeEur: string;
   amountLocal: string;
@@ -48,6 +50,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     priceLocal: "",
     deviseInstrument: "EUR",
     fxRate: "1",
+    proposedFxRate: "1",
     amountEur: "",
     feeEur: "",
     amountLocal: "",
@@ -69,7 +72,8 @@ const withoutSign = (amount: number) => amountToText(Math.abs(amount));
 
 /** The form that shows a stored entry. */
 export function transactionToFormState(entry: Transaction): ManualTxForm {
-  return { ...emptyManualTxForm(), ...sharedFields(entry), ...ownFields(entry) };
+  const empty = { ...emptyManualTxForm(), proposedFxRate: "" };
+  return { ...empty, ...sharedFields(entry), ...ownFields(entry) };
 }
 
 function sharedFields(entry: Transaction): Partial<ManualTxForm> {

@@ -12,13 +12,18 @@ export function compareNaturally(a: string, b: string): number {
   return naturalCollator.compare(a, b);
 }
 
+export function withoutAccents(text: string): string {
+  return text.normalize("NFD").replace(/[\u0300-\u036f]/g, "");
+}
+
 /** For searches: "Étain " and "etain" are the same. */
 export function foldText(text: string): string {
-  return text
-    .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
-    .toLowerCase()
-    .trim();
+  return withoutAccents(text).toLowerCase().trim();
+}
+
+/** The names of months are small letters in French, also where a title begins with one. */
+export function capitalized(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
 /** What identifies a security across exchanges: "MC.PA" and "mc" are the same. */

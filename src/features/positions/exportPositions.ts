@@ -1,5 +1,6 @@
 import { drawOnEveryPage, PDF_TABLE, startPdf } from "../../core/files/pdf";
 import { saveFile } from "../../core/files/saveFile";
+import { saveWorkbook } from "../../core/files/workbook";
 import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale } from "../../core/format/locale";
 import { isManualTicker } from "../../core/reference/tickerKinds";
@@ -137,20 +138,14 @@ export function positionToExportRow(line: ValuedPosition): Record<string, string
   return Object.fromEntries(COLUMNS.map(({ header, value }) => [header, value(line)]));
 }
 
-const XLSX_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
-
 export async function exportPositionsXlsx(
   positions: readonly ValuedPosition[],
   filename = "portfolio.xlsx",
 ): Promise<void> {
-  const { utils, write } = await import("@e965/xlsx");
+  const rows = positions.map((line) => COLUMNS.map(({ value }) => value(line)));
   const header = COLUMNS.map((column) => column.header);
-  const sheet = utils.json_to_sheet(positions.map(positionToExportRow), { header });
-  sheet["!cols"] = COLUMNS.map(({ width }) => ({ wch: width }));
-  const book = utils.book_new();
-  utils.book_append_sheet(book, sheet, "Portefeuille");
-  const bytes: ArrayBuffer = write(book, { bookType: "xlsx", type: "array" });
-  await saveFile(new Blob([bytes], { type: XLSX_TYPE }), filename, { mimeType: XLSX_TYPE });
+  const widths = COLUMNS.map(({ width }) => width);
+  await saveWorkbook([{ name: "Portefeuille", rows: [header, ...rows], widths }], filename);
 }
 
 const MARGIN_MM = 14;

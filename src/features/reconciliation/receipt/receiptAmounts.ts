@@ -1,0 +1,66 @@
+import { parseAmount } from "../../../core/format/parseAmount";
+import { DATE_SHAPE, isPlausibleDate } from "./receiptDates";
+
+type AmountTag = "target" | "foreign";
+
+export interface TaggedAmount {
+  value: number;
+  /** "target" is marked with the account's currency, "foreign" with another one. */
+  tag?: AmountTag;
+}
+
+const RECEIPT_CURRENCY_MARKS: Record<string, RegExp> = {
+  EUR: /€|\beur\b/i,
+  USD: /\$|\busd\b/i,
+  GBP: /£|\bgbp\b/i,
+  CHF: /\bchf\b/i,
+};
+
+/** Of the Pacific, and from before the euro. */
+const FOREIGN_CURRENCY_MARKS = /\b(?:xpf|cfp|frf|francs?|f)\b/i;
+
+/**
+ * Two decimals, and thousands in groups of three: in "2 12,50" the 2 counts articles, and in
+ * "0,250 12,50" the first number is a weight.
+ */
+const RECEIPT_AMOUNT_PATTERN =
+  /(?<!\d|\d[.,])(?:\d{1,3}([\s.,])\d{3}(?:\1\d{3})*|\d+)[.,]\d{2}(?!\d)/g;
+
+const RECEIPT_TOTAL_PATTERN = /total|[àa]\s*payer|montant\s*d[ûu]/i;
+const RECEIPT_TOTAL_EXCLUDE_PATTERN =
+  /sous[\s-]*total|t\.?v\.?a|rendu|monnaie|esp[èe]ces|remise|acompte/i;
+
+function classifyAmountCurrency(context: string, currency: string): AmountTag | undefined {
+  if (RECEIPT_CURRENCY_MARKS[currency]?.test(context)) return "target";
+  const marks = [...Object.values(RECEIPT_CURRENCY_MARKS), FOREIGN_CURRENCY_MARKS];
+  return marks.some((mark) => mark.test(context)) ? "foreign" : undefined;
+}
+
+export function extractTaggedAmounts(line: string, currency: string): TaggedAmount[] {
+  const withoutDates = line.replace(DATE_SHAPE, (text, day, month) =>
+    isPlausibleDate(day, month) ? "/".repeat(text.length) : text,
+  );
+  return Array.from(withoutDates.matchAll(RECEIPT_AMOUNT_PATTERN)).flatMap((found) => {
+    const value = parseAmount(found[0]);
+    if (!value) return [];
+    const end = found.index + found[0].length;
+    const context = `${withoutDates.charAt(found.index - 1)} ${withoutDates.slice(end, end + 8)}`;
+    const tag = classifyAmountCurrency(context, currency);
+    return [tag ? { value, tag } : { value }];
+  });
+}
+
+/** The largest amount of the total lines, or of all lines when no total is readable. */
+export function extractPaidAmount(lines: readonly string[], currency: string): number | undefined {
+  const amountsOf = (some: readonly string[]) => {
+    const amounts = some.flatMap((line) => extractTaggedAmounts(line, currency));
+    const own = amounts.filter(({ tag }) => tag !== "foreign");
+    return (own.length > 0 ? own : amounts).map(({ value }) => value);
+  };
+  const totalLines = lines.filter(
+    (line) => RECEIPT_TOTAL_PATTERN.test(line) && !RECEIPT_TOTAL_EXCLUDE_PATTERN.test(line),
+  );
+  const totals = amountsOf(totalLines);
+  const candidates = totals.length > 0 ? totals : amountsOf(lines);
+  return candidates.length > 0 ? Math.max(...candidates) : undefined;
+}

@@ -1,0 +1,33 @@
+import type { OcrEngine, OcrOptions } from "../../../core/ocr/ocrEngine";
+import { extractPaidAmount } from "./receiptAmounts";
+import { extractReceiptDate } from "./receiptDates";
+import { extractReceiptMerchant } from "./receiptMerchant";
+
+/** What could be read off a French till receipt or card slip. */
+export interface ReceiptScanResult {
+  /** Paid, in the account's currency. */
+  amount?: number;
+  /** "YYYY-MM-DD" */
+  date?: string;
+  merchant?: string;
+}
+
+export function parseReceiptText(text: string, currency = "EUR"): ReceiptScanResult {
+  const lines = text
+    .split("\n")
+    .map((line) => line.trim())
+    .filter(Boolean);
+  const amount = extractPaidAmount(lines, currency);
+  const date = extractReceiptDate(text);
+  const merchant = extractReceiptMerchant(lines);
+  return { ...(amount && { amount }), ...(date && { date }), ...(merchant && { merchant }) };
+}
+
+/** Raises when the engine does. */
+export async function recognizeReceipt(
+  image: Blob,
+  engine: OcrEngine,
+  { currency, ...options }: OcrOptions & { currency?: string } = {},
+): Promise<ReceiptScanResult> {
+  return parseReceiptText(await engine.recognize(image, { lang: "fra", ...options }), currency);
+}

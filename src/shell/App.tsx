@@ -50,6 +50,12 @@ const DecisionsPage = lazy(() =>
   })),
 );
 
+const ReconcilePage = lazy(() =>
+  import("../features/reconciliation/ReconcilePage").then((module) => ({
+    default: module.ReconcilePage,
+  })),
+);
+
 const ParametresPage = lazy(() =>
   import("./settings/ParametresPage").then((module) => ({ default: module.ParametresPage })),
 );
@@ -76,7 +82,7 @@ export function App() {
             <Route path="/comptes/:id" element={<AccountDetailRoute />} />
             <Route path="/pea" element={<DefaultAccountRedirect type="pea" />} />
             <Route path="/cto" element={<DefaultAccountRedirect type="cto" />} />
-            <Route path="/comptes-courants/:id" element={<TitlePage titleKey="nav.comptes" />} />
+            <Route path="/comptes-courants/:id" element={<ReconcilePage />} />
             <Route path="/decisions" element={<DecisionsPage />} />
             <Route path="/transactions" element={<TransactionsPage />} />
             <Route path="/projection" element={<TitlePage titleKey="nav.projection" />} />

@@ -19,6 +19,7 @@ import { restoreBackup } from "../features/backup/restoreBackup";
 import { recordVersements } from "../features/contributions/recordVersements";
 import { moveMoney } from "../features/networth/moveMoney";
 import { addBoughtLine } from "../features/positions/enterPurchase";
+import { deleteBankAccount } from "../features/reconciliation/deleteBankAccount";
 import { reconciliationStore } from "../features/reconciliation/reconciliationStore";
 import { type FakeLocalStorage, installLocalStorage } from "../testing/browserStorage";
 import { buy, cash, sell } from "../testing/entries";
@@ -51,7 +52,13 @@ const HOUSEHOLD: Partial<Record<StorageKey, unknown>> = {
     ...{ id: category, label: category, category, value: 500, devise: "EUR" },
     ...{ createdAt, updatedAt: createdAt },
   })),
-  liabilities: [],
+  liabilities: [
+    {
+      ...{ id: "loan", label: "Voiture", type: "auto", principal: 1200, annualRatePct: 0 },
+      ...{ termMonths: 12, startDate: "2026-01-05", dayOfMonth: 5, devise: "EUR", createdAt },
+      debitedFromAccountId: "checking",
+    },
+  ],
 };
 
 interface Operation {
@@ -119,6 +126,11 @@ const OPERATIONS: Operation[] = [
     name: "the form of an account",
     run: () =>
       portfolio().editAccount("second", { type: "av", ownerId: "lea", label: "x", taxRatePct: 9 }),
+  },
+  {
+    name: "deleting a bank account, from which a loan is debited",
+    prepare: () => reconciliationStore.getState().ensureMonth("checking", "2026-03"),
+    run: () => deleteBankAccount("checking"),
   },
   {
     name: "restoring a backup",

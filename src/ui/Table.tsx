@@ -115,6 +115,8 @@ export interface ListRowProps {
   valueDetail?: ReactNode;
   icon?: ReactNode;
   onOpen?: (() => void) | undefined;
+  /** For a row that is switched on and off rather than opened. */
+  pressed?: boolean | undefined;
   /** A control of its own at the end of the row, such as a menu. */
   action?: ReactNode;
   /** One before the row, such as a box to tick. */
@@ -130,6 +132,7 @@ export function ListRow({
   valueDetail,
   icon,
   onOpen,
+  pressed,
   action,
   before,
   className,
@@ -156,7 +159,12 @@ export function ListRow({
     <li className={mergeClassNames("flex items-center", className)}>
       {before}
       {onOpen ? (
-        <button type="button" onClick={onOpen} className={`${lineClass} hover:bg-raised`}>
+        <button
+          type="button"
+          aria-pressed={pressed}
+          onClick={onOpen}
+          className={`${lineClass} hover:bg-raised`}
+        >
           {lines}
         </button>
       ) : (

@@ -3,6 +3,9 @@ import { afterEach, expect, test, vi } from "vitest";
 const tesseract = vi.hoisted(() => ({ createWorker: vi.fn(), OEM: { LSTM_ONLY: 1 } }));
 vi.mock("tesseract.js", () => tesseract);
 
+// Loaded before the tests begin: on a busy machine that takes longer than they may.
+import "./nativeOcrEngine";
+import "./workerOcrEngine";
 import { disposeOcrEngine, getOcrEngine } from "./ocrEngine";
 
 const photo = new Blob(["photo"]);

@@ -14,17 +14,18 @@ let reportProgress: ((progress: number) => void) | undefined;
 export const workerOcrEngine: OcrEngine = {
   recognize: async (image, { onProgress, timeoutMs = TIMEOUT_MS } = {}) => {
     reportProgress = onProgress;
+    sharedWorker ??= startWorker();
+    const usedWorker = sharedWorker;
     try {
-      const { data } = await withTimeout(
-        getWorker().then((worker) => worker.recognize(image)),
-        timeoutMs,
-      );
+      const reading = usedWorker.then((worker) => worker.recognize(image));
+      const { data } = await withTimeout(reading, timeoutMs);
       return data.text ?? "";
     } catch (error) {
-      void endWorker();
+      // One that was ended meanwhile fails late, and must leave its successor alone.
+      if (sharedWorker === usedWorker) void endWorker();
       throw error;
     } finally {
-      reportProgress = undefined;
+      if (reportProgress === onProgress) reportProgress = undefined;
     }
   },
 };
@@ -33,11 +34,6 @@ export async function endWorker(): Promise<void> {
   const ended = sharedWorker;
   sharedWorker = null;
   await ended?.then((worker) => worker.terminate()).catch(() => {});
-}
-
-function getWorker(): Promise<Worker> {
-  sharedWorker ??= startWorker();
-  return sharedWorker;
 }
 
 function startWorker(): Promise<Worker> {

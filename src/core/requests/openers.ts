@@ -3,6 +3,7 @@ import { i18n } from "../../i18n/i18n";
 import type { Envelope } from "../accounts/records";
 import { positionAccountId } from "../accounts/rules";
 import type { ValuedPosition } from "../valuation/valuation";
+import type { Liability, WealthItem } from "../wealth/records";
 import { openAlert } from "./dialogs";
 
 /*
@@ -59,6 +60,24 @@ export const closeTaxSummary = taxSummary.close;
 export function openTaxSummary(accountId: string): void {
   taxSummary.open({ accountId });
 }
+
+const wealthItem = createRequest<WealthItem>();
+export const wealthItemStore = wealthItem.store;
+export const closeWealthItem = wealthItem.close;
+
+/** Everything about a thing outside the portfolio that can be changed. */
+export const openWealthItem = wealthItem.open;
+
+export interface LoanRequest {
+  /** Without it the dialog creates a loan. */
+  existing?: Liability | undefined;
+  debitedFromAccountId: string;
+}
+
+const loan = createRequest<LoanRequest>();
+export const loanStore = loan.store;
+export const closeLoan = loan.close;
+export const openLoan = loan.open;
 
 interface BrokerImportRequest {
   /** Proposed as the account that receives the file. */

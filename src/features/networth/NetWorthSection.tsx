@@ -23,11 +23,11 @@ import { AutoFitText } from "../../ui/AutoFitText";
 import { Button } from "../../ui/Button";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
 import { IconButton } from "../../ui/IconButton";
+import { LiabilityTypeIcon, WealthCategoryIcon } from "../../ui/WealthIcons";
 import { AssetDialog } from "./AssetDialog";
 import { CreditDialog } from "./CreditDialog";
 import { computeNetWorth } from "./netWorth";
 import { TransferBetweenItemsDialog } from "./TransferBetweenItemsDialog";
-import { LiabilityTypeIcon, WealthCategoryIcon } from "./WealthIcons";
 
 const TEXTS = "patrimoine";
 const ANCHOR = "#patrimoine-";

@@ -92,21 +92,28 @@ export function withManualEntry(
   }));
 }
 
-/** Changes a template and its entries from a month on; locked months keep theirs. */
+export type TemplateChanges = Pick<RecurringTemplate, "label" | "amount"> &
+  Partial<Pick<RecurringTemplate, "frequency" | "dayOfMonth" | "anchorMonth">>;
+
+/**
+ * Changes a template, and the label and amount of its entries from a month on; locked months
+ * keep theirs. A new rhythm reaches a month when it is next brought up to date.
+ */
 export function withTemplateChangedFrom(
   ledger: Ledger,
   accountId: string,
   firstMonth: string,
   templateId: string,
-  changes: Pick<RecurringTemplate, "label" | "amount">,
+  changes: TemplateChanges,
 ): Ledger {
   const entryId = `tpl:${templateId}`;
+  const { label, amount } = changes;
   const months = ledger.months.map((record) => {
     const isConcerned =
       record.accountId === accountId && record.month >= firstMonth && !record.lockedAt;
     if (!isConcerned || !record.entries.some(({ id }) => id === entryId)) return record;
     const entries = record.entries.map((entry) =>
-      entry.id === entryId ? { ...entry, ...changes } : entry,
+      entry.id === entryId ? { ...entry, label, amount } : entry,
     );
     return { ...record, entries, updatedAt: nowIso() };
   });
@@ -124,7 +131,8 @@ export function withMonthOpened(
   loans: readonly Liability[],
 ): Ledger {
   const anchorMonth = anchorOf(ledger, accountId);
-  if (anchorMonth && monthsBetween(anchorMonth, month) < 0) return ledger;
+  // A month asked for while its account was being deleted would come back with nothing to it.
+  if (!anchorMonth || monthsBetween(anchorMonth, month) < 0) return ledger;
   const record = findMonth(ledger.months, accountId, month);
   const months = record
     ? refreshed(ledger, record, loans)

@@ -14,6 +14,7 @@ import {
   type MonthChange,
   type NewEntry,
   nowIso,
+  type TemplateChanges,
   withManualEntry,
   withMonthChanged,
   withMonthOpened,
@@ -45,12 +46,12 @@ interface ReconciliationActions {
     changes: Partial<ReconciliationEntry>,
   ) => Promise<void>;
   deleteEntry: (accountId: string, month: string, entryId: string) => Promise<void>;
-  /** Changes a template and its entries from a month on; locked months keep theirs. */
+  /** Changes a template, and its entries from a month on; locked months keep theirs. */
   setRecurringFrom: (
     accountId: string,
     firstMonth: string,
     templateId: string,
-    changes: Pick<RecurringTemplate, "label" | "amount">,
+    changes: TemplateChanges,
   ) => Promise<void>;
   togglePointed: (accountId: string, month: string, entryId: string) => Promise<void>;
   setRealBankBalance: (accountId: string, month: string, balance: number | null) => Promise<void>;

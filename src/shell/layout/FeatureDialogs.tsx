@@ -1,6 +1,7 @@
 import { AddDiscoveryHost } from "../../features/decisions/discovery/AddDiscoveryHost";
 import { ImportBrokerHost } from "../../features/import/dialog/ImportBrokerHost";
 import { PositionDetailHost } from "../../features/instrument/PositionDetailHost";
+import { WealthDialogsHost } from "../../features/networth/WealthDialogsHost";
 import { TaxSummaryHost } from "../../features/taxSummary/TaxSummaryHost";
 
 /** The dialogs that any page may ask for, each drawn by its own feature over whatever page is open. */
@@ -11,6 +12,7 @@ export function FeatureDialogs() {
       <AddDiscoveryHost />
       <TaxSummaryHost />
       <ImportBrokerHost />
+      <WealthDialogsHost />
     </>
   );
 }

@@ -10,6 +10,7 @@ import { openPositionDetail } from "../../../core/requests/openers";
 import { useFiscalRates } from "../../../core/tax/useFiscalRates";
 import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { useJournalOf } from "../../../core/valuation/useAccountContents";
+import { BackLink } from "../../../ui/BackLink";
 import { Notice } from "../../../ui/Notice";
 import { RichText } from "../../../ui/RichText";
 import { ObsoleteParserBanner } from "../../import/ObsoleteParserBanner";
@@ -28,7 +29,6 @@ import { AccountHeader } from "./AccountHeader";
 import { AccountKeyFigures } from "./AccountKeyFigures";
 import { AccountPositions } from "./AccountPositions";
 import { type Adding, AddLineDialogs } from "./AddLineDialogs";
-import { BackLink } from "./BackLink";
 import { FirstDepositBanner } from "./FirstDepositBanner";
 import { usePositionFilters } from "./usePositionFilters";
 

@@ -1,5 +1,5 @@
 import { useTranslation } from "react-i18next";
-import { LiabilityTypeIcon, WealthCategoryIcon } from "../../networth/WealthIcons";
+import { LiabilityTypeIcon, WealthCategoryIcon } from "../../../ui/WealthIcons";
 import {
   type AccountForm,
   eurOnlyReason,

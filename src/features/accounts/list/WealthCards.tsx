@@ -8,7 +8,7 @@ import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { convertToEur } from "../../../core/valuation/valuation";
 import { liabilityRemainingAt } from "../../../core/wealth/loans";
 import type { Liability, WealthItem } from "../../../core/wealth/records";
-import { LiabilityTypeIcon, WealthCategoryIcon } from "../../networth/WealthIcons";
+import { LiabilityTypeIcon, WealthCategoryIcon } from "../../../ui/WealthIcons";
 
 const cardClass =
   "flex min-h-16 w-full items-center gap-3 rounded-xl border border-border bg-card px-4 py-3 text-left hover:border-field";

@@ -1,8 +1,8 @@
 import { ArrowLeft } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
-import { mergeClassNames } from "../../../core/format/classNames";
-import { Button } from "../../../ui/Button";
+import { mergeClassNames } from "../core/format/classNames";
+import { Button } from "./Button";
 
 export interface BackLinkProps {
   /** Where to go when the page was opened by its address. */

@@ -9,7 +9,7 @@ import {
   Package,
   PiggyBank,
 } from "lucide-react";
-import type { LiabilityType, WealthCategory } from "../../core/wealth/records";
+import type { LiabilityType, WealthCategory } from "../core/wealth/records";
 
 const CATEGORY_ICONS: Record<WealthCategory, LucideIcon> = {
   checking: CreditCard,

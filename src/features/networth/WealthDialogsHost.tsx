@@ -1,0 +1,34 @@
+import { lazy, Suspense } from "react";
+import { useStore } from "zustand";
+import {
+  closeLoan,
+  closeWealthItem,
+  loanStore,
+  wealthItemStore,
+} from "../../core/requests/openers";
+
+const AssetDialog = lazy(() =>
+  import("./AssetDialog").then((module) => ({ default: module.AssetDialog })),
+);
+
+const CreditDialog = lazy(() =>
+  import("./CreditDialog").then((module) => ({ default: module.CreditDialog })),
+);
+
+/** Draws the account's and the loan's dialog for the monthly reconciliation. */
+export function WealthDialogsHost() {
+  const item = useStore(wealthItemStore, (state) => state.shown);
+  const loan = useStore(loanStore, (state) => state.shown);
+  return (
+    <Suspense>
+      {item && <AssetDialog existing={item} onClose={closeWealthItem} />}
+      {loan && (
+        <CreditDialog
+          existing={loan.existing}
+          defaultDebitedFromAccountId={loan.debitedFromAccountId}
+          onClose={closeLoan}
+        />
+      )}
+    </Suspense>
+  );
+}

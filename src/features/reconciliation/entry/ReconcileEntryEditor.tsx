@@ -1,0 +1,47 @@
+import { useTranslation } from "react-i18next";
+import { DialogFrame } from "../../../ui/DialogFrame";
+import { round2 } from "../balances";
+import { reconciliationStore } from "../reconciliationStore";
+import type { ReconciliationEntry } from "../records";
+import { EntryFields } from "./EntryFields";
+import { formOfEntry } from "./entryForm";
+import { useEntryForm } from "./useEntryForm";
+
+interface ReconcileEntryEditorProps {
+  accountId: string;
+  month: string;
+  entry: ReconciliationEntry;
+  onClose: () => void;
+}
+
+/** Changes an entry of one month. */
+export function ReconcileEntryEditor(props: ReconcileEntryEditorProps) {
+  const { accountId, month, entry, onClose } = props;
+  const { t } = useTranslation();
+  const { submit, busy, ...fields } = useEntryForm({
+    start: () => formOfEntry(entry, month),
+    month,
+    isRecurring: false,
+    save: ({ date }, label, amount) => {
+      const changes = { label, amount: round2(amount), date };
+      return reconciliationStore.getState().updateEntry(accountId, month, entry.id, changes);
+    },
+    onClose,
+  });
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      size="sm"
+      title={t("reconcile.editEntryTitle")}
+      onSubmit={submit}
+      submitLabel={t("reconcile.save")}
+      cancelLabel={t("patrimoine.cancel")}
+      busy={busy}
+    >
+      <div className="space-y-4">
+        <EntryFields {...fields} month={month} isRecurring={false} testIdPrefix="recon-edit" />
+      </div>
+    </DialogFrame>
+  );
+}

@@ -1,0 +1,73 @@
+import { dayKey } from "../../../core/format/calendar";
+import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import { round2 } from "../balances";
+import type { ReconciliationEntry, RecurrenceFrequency, RecurringTemplate } from "../records";
+
+/** An entry, or one that comes back, as typed. */
+export interface EntryForm {
+  label: string;
+  direction: "debit" | "credit";
+  amount: string;
+  /** Of an entry of one month. */
+  date: string;
+  /** The rest is that of a recurring one. */
+  frequency: RecurrenceFrequency;
+  dayOfMonth: number;
+  anchorMonth: number;
+}
+
+export function defaultEntryDate(month: string, today = dayKey(new Date())): string {
+  return today.startsWith(`${month}-`) ? today : `${month}-01`;
+}
+
+export function newEntryForm(month: string, direction: EntryForm["direction"]): EntryForm {
+  const date = defaultEntryDate(month);
+  return {
+    ...{ label: "", direction, amount: "", date, frequency: "monthly" },
+    dayOfMonth: Number(date.slice(8)),
+    anchorMonth: Number(month.slice(5)),
+  };
+}
+
+/** The sign is carried by the direction, never by the text. */
+function amountFields(amount: number): Pick<EntryForm, "direction" | "amount"> {
+  const text = amountToText(round2(Math.abs(amount)), 2);
+  return { direction: amount < 0 ? "debit" : "credit", amount: text };
+}
+
+export function formOfEntry(entry: ReconciliationEntry, month: string): EntryForm {
+  const { label, amount, date = defaultEntryDate(month) } = entry;
+  return { ...newEntryForm(month, "debit"), label, date, ...amountFields(amount) };
+}
+
+export function formOfTemplate(template: RecurringTemplate, month: string): EntryForm {
+  const form = { ...newEntryForm(month, "debit"), ...amountFields(template.amount) };
+  const { label, frequency, dayOfMonth, anchorMonth } = template;
+  return {
+    ...{ ...form, label, frequency },
+    dayOfMonth: dayOfMonth ?? form.dayOfMonth,
+    anchorMonth: anchorMonth ?? form.anchorMonth,
+  };
+}
+
+/** Signed by the direction; null when the text isn't an amount above zero. */
+export function signedAmount({ amount, direction }: EntryForm): number | null {
+  const typed = parseAmount(amount);
+  if (typed === null || typed <= 0) return null;
+  return direction === "debit" ? -typed : typed;
+}
+
+export type EntryFault = "label" | "amount" | "date";
+
+export function faultsOfEntry(form: EntryForm, month: string, isRecurring: boolean): EntryFault[] {
+  const faults: EntryFault[] = [];
+  if (form.label.trim() === "") faults.push("label");
+  if (signedAmount(form) === null) faults.push("amount");
+  if (!isRecurring && !form.date.startsWith(`${month}-`)) faults.push("date");
+  return faults;
+}
+
+/** The rhythm as it is stored: a monthly one needs no month to count from. */
+export function scheduleOf({ frequency, dayOfMonth, anchorMonth }: EntryForm) {
+  return { frequency, dayOfMonth, ...(frequency !== "monthly" && { anchorMonth }) };
+}

@@ -1,0 +1,34 @@
+import { useState } from "react";
+import { alertSaveFailure } from "../../../core/requests/saveFailure";
+import { useSubmitOnce } from "../../../ui/useSubmitOnce";
+import { type EntryForm, faultsOfEntry, signedAmount } from "./entryForm";
+
+interface EntryFormOptions {
+  start: () => EntryForm;
+  month: string;
+  isRecurring: boolean;
+  save: (form: EntryForm, label: string, amount: number) => Promise<unknown>;
+  onClose: () => void;
+}
+
+/** What was typed survives a refusal: the dialog closes only once it is saved. */
+export function useEntryForm({ start, month, isRecurring, save, onClose }: EntryFormOptions) {
+  const [form, setForm] = useState(start);
+  const [hasTried, setHasTried] = useState(false);
+  const faults = faultsOfEntry(form, month, isRecurring);
+  const change = (changes: Partial<EntryForm>) =>
+    setForm((current) => ({ ...current, ...changes }));
+
+  const { submit, busy } = useSubmitOnce(async () => {
+    setHasTried(true);
+    const amount = signedAmount(form);
+    if (faults.length > 0 || amount === null) return;
+    try {
+      await save(form, form.label.trim(), amount);
+      onClose();
+    } catch (error) {
+      await alertSaveFailure(error);
+    }
+  });
+  return { form, change, faults: hasTried ? faults : [], submit, busy };
+}

@@ -1,0 +1,63 @@
+import { useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
+import { currentMonth } from "../../../core/format/calendar";
+import { messageOf } from "../../../core/format/messageOf";
+import { liabilitiesStore } from "../../../core/wealth/liabilitiesStore";
+import { reconcileAnchorMonth } from "../../../core/wealth/months";
+import type { WealthItem } from "../../../core/wealth/records";
+import {
+  bankDifference,
+  closingBalance,
+  cumulativePointedBalance,
+  isReconciled,
+} from "../balances";
+import { findMonth } from "../ledger";
+import { reconciliationStore } from "../reconciliationStore";
+
+/** The month on the page, opened and up to date with its templates and loans. */
+export function useAccountMonth(account: WealthItem) {
+  const { id: accountId, value } = account;
+  const months = useStore(reconciliationStore, (state) => state.months);
+  const allTemplates = useStore(reconciliationStore, (state) => state.templates);
+  const liabilities = useStore(liabilitiesStore, (state) => state.liabilities);
+  const [chosenMonth, goToMonth] = useState(() => currentMonth());
+  const [failure, setFailure] = useState<string | null>(null);
+
+  const anchorMonth = reconcileAnchorMonth(account);
+  // The start of the account's months can be moved past the one on the page.
+  const isBeforeStart = chosenMonth < anchorMonth && anchorMonth <= currentMonth();
+  const month = isBeforeStart ? anchorMonth : chosenMonth;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of these reaches the month
+  useEffect(() => {
+    const { ensureMonth } = reconciliationStore.getState();
+    ensureMonth(accountId, month).then(
+      () => setFailure(null),
+      (error) => setFailure(messageOf(error)),
+    );
+  }, [accountId, month, anchorMonth, allTemplates, liabilities]);
+
+  const record = month < anchorMonth ? undefined : findMonth(months, accountId, month);
+  const pointedBalance = record
+    ? cumulativePointedBalance(months, accountId, month, anchorMonth)
+    : null;
+  const templates = useMemo(
+    () => allTemplates.filter((template) => template.accountId === accountId),
+    [allTemplates, accountId],
+  );
+  const loans = useMemo(
+    () => liabilities.filter((loan) => loan.debitedFromAccountId === accountId),
+    [liabilities, accountId],
+  );
+  return {
+    ...{ month, goToMonth, record, templates, loans, failure },
+    isAtStart: month <= anchorMonth,
+    isLocked: Boolean(record?.lockedAt),
+    closing: record ? closingBalance(record) : value,
+    pointedBalance: pointedBalance ?? value,
+    gap: record ? bankDifference(record, pointedBalance) : null,
+    isReconciled: record ? isReconciled(record, pointedBalance) : false,
+  };
+}
+
+export type AccountMonth = ReturnType<typeof useAccountMonth>;

@@ -1,0 +1,65 @@
+import { Landmark, Plus } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { openLoan } from "../../../core/requests/openers";
+import { liabilityRemainingAt, loanMonthlyPayment } from "../../../core/wealth/loans";
+import type { Liability } from "../../../core/wealth/records";
+import { Button } from "../../../ui/Button";
+import { Card, CardTitle } from "../../../ui/Card";
+import { ListRow, RowList } from "../../../ui/Table";
+import { useCurrencyFormatter } from "../currency";
+import { RowMenu } from "../RowMenu";
+import { removeLoan } from "../removals";
+import { SignedAmount } from "../SignedAmount";
+
+interface ReconcileLinkedLoansProps {
+  accountId: string;
+  loans: readonly Liability[];
+}
+
+/** The loans whose payments leave this account. */
+export function ReconcileLinkedLoans({ accountId, loans }: ReconcileLinkedLoansProps) {
+  const { t } = useTranslation();
+  const format = useCurrencyFormatter();
+  const [now] = useState(() => new Date());
+  const open = (existing?: Liability) => openLoan({ existing, debitedFromAccountId: accountId });
+  return (
+    <Card>
+      <header className="flex min-h-10 items-center gap-2 px-4 pt-3">
+        <Landmark aria-hidden size={18} className="text-muted" />
+        <CardTitle>{t("reconcile.linkedLoansTitle")}</CardTitle>
+      </header>
+      <RowList>
+        {loans.map((loan) => (
+          <ListRow
+            key={loan.id}
+            title={loan.label}
+            value={<SignedAmount amount={-loanMonthlyPayment(loan)} />}
+            detail={`${t("reconcile.remainingDue")} : ${format(liabilityRemainingAt(loan, now))}`}
+            valueDetail={`/${t("reconcile.perMonth")}`}
+            action={
+              <RowMenu
+                of={loan.label}
+                edit={{ label: t("reconcile.editLoan"), run: () => open(loan) }}
+                remove={{
+                  label: t("reconcile.deleteLoan"),
+                  run: () => void removeLoan(loan),
+                  "data-testid": "recon-loan-delete",
+                }}
+              />
+            }
+          />
+        ))}
+      </RowList>
+      <div className="space-y-3 p-4 pt-2">
+        <p className="text-sm text-muted">
+          {t(`reconcile.linkedLoans${loans.length > 0 ? "Hint" : "Empty"}`)}
+        </p>
+        <Button className="w-full border-dashed" onClick={() => open()}>
+          <Plus aria-hidden size={16} />
+          {t("reconcile.declareLoan")}
+        </Button>
+      </div>
+    </Card>
+  );
+}

@@ -1,0 +1,47 @@
+import { useTranslation } from "react-i18next";
+import { DialogFrame } from "../../../ui/DialogFrame";
+import { round2 } from "../balances";
+import { EntryFields } from "../entry/EntryFields";
+import { formOfTemplate, scheduleOf } from "../entry/entryForm";
+import { useEntryForm } from "../entry/useEntryForm";
+import { reconciliationStore } from "../reconciliationStore";
+import type { RecurringTemplate } from "../records";
+
+interface RecurringTemplateEditorProps {
+  template: RecurringTemplate;
+  /** The first one whose entry takes the new label and amount. */
+  month: string;
+  onClose: () => void;
+}
+
+export function RecurringTemplateEditor(props: RecurringTemplateEditorProps) {
+  const { template, month, onClose } = props;
+  const { t } = useTranslation();
+  const { submit, busy, ...fields } = useEntryForm({
+    start: () => formOfTemplate(template, month),
+    month,
+    isRecurring: true,
+    save: (form, label, amount) => {
+      const changes = { label, amount: round2(amount), ...scheduleOf(form) };
+      const { setRecurringFrom } = reconciliationStore.getState();
+      return setRecurringFrom(template.accountId, month, template.id, changes);
+    },
+    onClose,
+  });
+  return (
+    <DialogFrame
+      open
+      onClose={onClose}
+      title={t("reconcile.editRecurringTitle")}
+      description={t("reconcile.editRecurringScope")}
+      onSubmit={submit}
+      submitLabel={t("reconcile.save")}
+      cancelLabel={t("patrimoine.cancel")}
+      busy={busy}
+    >
+      <div className="space-y-4">
+        <EntryFields {...fields} month={month} isRecurring testIdPrefix="recon-recurring-edit" />
+      </div>
+    </DialogFrame>
+  );
+}

@@ -69,7 +69,7 @@ export function EntryFields(props: EntryFieldsProps) {
       </div>
       {faults.includes("amount") && (
         <p role="alert" className="text-sm text-loss">
-          {t("versement.amountInvalid")}
+          {t("reconcile.amountInvalid")}
         </p>
       )}
       {isRecurring ? <ScheduleFields {...props} /> : <DateField {...props} />}

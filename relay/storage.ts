@@ -22,11 +22,11 @@ export function storageRoutes(folder: string): Routes {
 
   // One job after the other: a reader never meets half of a change, nor two writers each other.
   let lastJob: Promise<unknown> = Promise.resolve();
-  let isStarted = false;
+  /** False as long as a noted change may wait for its end, as after an interrupted run. */
+  let isSettled = false;
   function inTurn<T>(job: () => Promise<T>): Promise<T> {
     const turn = lastJob.then(async () => {
-      if (!isStarted) await finishInterrupted();
-      isStarted = true;
+      await settle();
       return job();
     });
     lastJob = turn.catch(() => {});
@@ -52,42 +52,34 @@ export function storageRoutes(folder: string): Routes {
   }
 
   /**
-   * Drafts of all documents come first: a full disk then changes nothing. From the moment at
-   * which the change is noted only names remain to be changed, by this run or the next.
+   * Drafts of all documents come first: a full disk then changes nothing. Once the change is
+   * noted it is made: only names remain to be changed, at the latest before the next job.
    */
   async function writeTogether(documents: Record<string, unknown>): Promise<void> {
     const change: Change = {};
-    try {
-      for (const [key, value] of Object.entries(documents)) {
-        change[key] = value === null ? null : basename(await writeDraft(fileOf(key), value));
+    isSettled = false;
+    for (const [key, value] of Object.entries(documents)) {
+      change[key] = value === null ? null : basename(await writeDraft(fileOf(key), value));
+    }
+    await write(join(folder, CHANGE_FILE), change);
+    await settle().catch((error) => console.error("A noted change is still to be made:", error));
+  }
+
+  /** Makes the change that was noted, if any, and removes the drafts of one that never was. */
+  async function settle(): Promise<void> {
+    if (isSettled) return;
+    if (existsSync(folder)) {
+      const noted = (await readJson(join(folder, CHANGE_FILE))) as Change | null;
+      for (const [key, draft] of Object.entries(noted ?? {})) {
+        if (draft === null) await rm(fileOf(key), { force: true });
+        else if (existsSync(join(folder, draft))) await rename(join(folder, draft), fileOf(key));
       }
-      await write(join(folder, CHANGE_FILE), change);
-    } catch (error) {
-      await removeDrafts();
-      throw error;
+      await rm(join(folder, CHANGE_FILE), { force: true });
+      for (const name of await readdir(folder)) {
+        if (name.endsWith(DRAFT_ENDING)) await rm(join(folder, name), { force: true });
+      }
     }
-    await carryOut(change);
-  }
-
-  async function carryOut(change: Change): Promise<void> {
-    for (const [key, draft] of Object.entries(change)) {
-      if (draft === null) await rm(fileOf(key), { force: true });
-      else if (existsSync(join(folder, draft))) await rename(join(folder, draft), fileOf(key));
-    }
-    await rm(join(folder, CHANGE_FILE), { force: true });
-  }
-
-  async function removeDrafts(): Promise<void> {
-    for (const name of await readdir(folder)) {
-      if (name.endsWith(DRAFT_ENDING)) await rm(join(folder, name), { force: true });
-    }
-  }
-
-  async function finishInterrupted(): Promise<void> {
-    if (!existsSync(folder)) return;
-    const noted = await readJson(join(folder, CHANGE_FILE));
-    if (noted) await carryOut(noted as Change);
-    await removeDrafts();
+    isSettled = true;
   }
 
   return {

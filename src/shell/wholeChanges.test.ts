@@ -1,3 +1,6 @@
+import { cpSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 
 // The stores follow other windows from their first day on: the page must be there before them.
@@ -21,7 +24,8 @@ import { moveMoney } from "../features/networth/moveMoney";
 import { addBoughtLine } from "../features/positions/enterPurchase";
 import { deleteBankAccount } from "../features/reconciliation/deleteBankAccount";
 import { reconciliationStore } from "../features/reconciliation/reconciliationStore";
-import { type FakeLocalStorage, installLocalStorage } from "../testing/browserStorage";
+import { installLocalStorage } from "../testing/browserStorage";
+import { installDesktop } from "../testing/desktop";
 import { buy, cash, sell } from "../testing/entries";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
@@ -107,7 +111,8 @@ const OPERATIONS: Operation[] = [
   {
     name: "a first entry on shares that were kept by hand",
     run: async () => {
-      const sale = sell(1, 20, { accountId: "second", ticker: "OR.PA", date: createdAt });
+      const sold = { id: "sale", accountId: "second", ticker: "OR.PA", date: createdAt };
+      const sale = sell(1, 20, sold);
       await changeTogether(await enteringInJournal([sale]));
     },
   },
@@ -136,16 +141,87 @@ const OPERATIONS: Operation[] = [
     name: "restoring a backup",
     run: async () => {
       const pass = await storage.holdWrites();
-      const documents = { portfolio: { positions: [] }, transactions: [], wealth_items: [] };
+      const portfolio = { ...(HOUSEHOLD.portfolio as object), positions: [] };
+      const documents = { portfolio, transactions: [], wealth_items: [] };
       const backup = { version: 3, exported: createdAt, scope: "portfolio", ...documents } as const;
       await restoreBackup(backup, pass).finally(pass.release);
+      onWrite = () => {};
+      await restart(); // as the page then does
     },
   },
 ];
 
-let local: FakeLocalStorage;
+/** Where the documents lie: every write there can be the last one, or be refused. */
+interface Place {
+  name: string;
+  /** Prepares it, without any document. */
+  open: () => void;
+  /** What is stored now, for a start that comes later. */
+  remember: () => () => void;
+  /** Whether a refusal that began with one write still holds for another one. */
+  isRefused: (write: number, first: number) => boolean;
+}
 
-const stored = () => DATA_KEYS.map((key) => [key, local.getItem(`kvn:${key}`)] as const);
+let onWrite: () => unknown = () => {};
+let local = installLocalStorage();
+let folder = "";
+const folders: string[] = [];
+
+function makeFolder(): string {
+  const made = mkdtempSync(join(tmpdir(), "documents-"));
+  folders.push(made);
+  return made;
+}
+
+vi.mock(import("node:fs/promises"), async (importOriginal) => {
+  const files = await importOriginal();
+  const watched =
+    <Args extends unknown[], Result>(write: (...args: Args) => Promise<Result>) =>
+    async (...args: Args) => {
+      await onWrite();
+      return write(...args);
+    };
+  const open = async (...args: Parameters<typeof files.open>) => {
+    const handle = await files.open(...args);
+    return Object.assign(handle, { sync: async () => {} }); // no power cut here
+  };
+  const { rename, rm } = files;
+  return { ...files, open: watched(open), rename: watched(rename), rm: watched(rm) } as never;
+});
+
+const PLACES: Place[] = [
+  {
+    name: "in the browser",
+    open: () => {
+      local.onWrite = () => onWrite();
+    },
+    remember: () => local.remember(),
+    // There is always room for what was there before.
+    isRefused: (write, first) => write === first,
+  },
+  {
+    name: "on the desktop",
+    open: () => {
+      folder = makeFolder();
+      installDesktop(folder);
+    },
+    remember: () => {
+      const copy = makeFolder();
+      cpSync(folder, copy, { recursive: true });
+      return () => installDesktop(copy);
+    },
+    // The page asks again when the relay refuses.
+    isRefused: (write, first) => write >= first,
+  },
+];
+
+const stored = () => Promise.all(DATA_KEYS.map(async (key) => [key, await storage.load(key)]));
+const inMemory = () => [
+  portfolio().positions,
+  portfolio().accounts,
+  [...transactionStore.getState().transactions],
+  wealthStore.getState().items,
+];
 
 /** As a reload does it: every store reads its document again. */
 async function restart(): Promise<void> {
@@ -154,80 +230,82 @@ async function restart(): Promise<void> {
   }
   const stores = [transactionStore, wealthStore, liabilitiesStore, reconciliationStore];
   for (const store of [portfolioStore, ...stores]) await store.getState().init();
-}
-
-async function startWith(documents: typeof HOUSEHOLD): Promise<void> {
-  let lastId = 0;
-  vi.spyOn(crypto, "randomUUID").mockImplementation(() => {
-    lastId += 1;
-    return `0-0-0-0-${lastId}`;
-  });
-  local.clear();
-  for (const [key, document] of Object.entries(documents)) {
-    local.setItem(`kvn:${key}`, JSON.stringify(document));
-  }
-  await restart();
+  await stored(); // behind the loads that the events began
 }
 
 beforeEach(() => {
   local = installLocalStorage();
   vi.useFakeTimers({ now: new Date("2026-03-05T10:00:00.000Z"), toFake: ["Date"] });
+  vi.stubGlobal("setTimeout", setImmediate); // nobody waits before asking again
   for (const level of ["info", "warn", "error"] as const) {
     vi.spyOn(console, level).mockReturnValue();
   }
 });
 
 afterEach(() => {
+  onWrite = () => {};
   vi.useRealTimers();
+  vi.unstubAllGlobals();
   vi.restoreAllMocks();
+  for (const made of folders.splice(0)) rmSync(made, { recursive: true });
 });
 
-describe.each(OPERATIONS)("$name", ({ prepare, run }) => {
-  async function begin() {
-    await startWith(HOUSEHOLD);
+// Each test starts again dozens of times.
+describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused }) => {
+  async function begin({ prepare }: Operation) {
+    let lastId = 0;
+    vi.spyOn(crypto, "randomUUID").mockImplementation(() => {
+      lastId += 1;
+      return `0-0-0-0-${lastId}`;
+    });
+    onWrite = () => {};
+    local.clear();
+    open();
+    await storage.change(
+      DATA_KEYS,
+      () => new Map(Object.entries(HOUSEHOLD)) as never,
+      () => {},
+    );
+    await restart();
     await prepare?.();
     return stored();
   }
 
-  test("leaves no half at any moment at which the page could end", async () => {
-    const before = await begin();
-    const seen: ReturnType<typeof stored>[] = [];
-    const { setItem, removeItem } = local;
-    const look = () => queueMicrotask(() => seen.push(stored()));
-    vi.spyOn(local, "setItem").mockImplementation((...args) => {
-      setItem.apply(local, args);
-      look();
-    });
-    vi.spyOn(local, "removeItem").mockImplementation((...args) => {
-      removeItem.apply(local, args);
-      look();
-    });
-    await run();
-    const after = stored();
+  test.each(OPERATIONS)("$name is done or not when a restart ends it", async (operation) => {
+    const before = await begin(operation);
+    const starts: (() => void)[] = [];
+    onWrite = async () => {
+      await null; // the browser writes in one step
+      starts.push(remember());
+    };
+    await operation.run();
+    onWrite = () => {};
+    const after = await stored();
     expect(after).not.toEqual(before);
-    for (const moment of seen) expect([before, after]).toContainEqual(moment);
+    for (const start of starts) {
+      start();
+      expect([before, after]).toContainEqual(await stored());
+    }
   });
 
-  test("changes nothing when any of its writes is refused", async () => {
-    for (let refused = 1; ; refused += 1) {
-      const before = await begin();
-      const { setItem } = local;
+  test.each(OPERATIONS)("$name is done or not when a write is refused", async (operation) => {
+    await begin(operation);
+    await operation.run();
+    const after = await stored();
+    for (let first = 1; ; first += 1) {
+      const before = await begin(operation);
       let writes = 0;
-      const spy = vi.spyOn(local, "setItem").mockImplementation((...args) => {
+      onWrite = () => {
         writes += 1;
-        if (writes === refused) throw new Error("QuotaExceededError");
-        setItem.apply(local, args);
-      });
-      await run().catch(() => {});
-      spy.mockRestore();
-      if (writes < refused) break; // every write has had its refusal
-      expect(stored()).toEqual(before);
-      const inMemory = [portfolio().positions, [...transactionStore.getState().transactions]];
+        if (isRefused(writes, first)) throw new Error("QuotaExceededError");
+      };
+      await operation.run().catch(() => {});
+      onWrite = () => {};
+      expect([before, after]).toContainEqual(await stored());
+      const remembered = inMemory();
       await restart();
-      expect(inMemory).toEqual([
-        portfolio().positions,
-        [...transactionStore.getState().transactions],
-      ]);
+      expect(remembered).toEqual(inMemory());
+      if (writes < first) break; // every write has had its refusal
     }
   });
 });

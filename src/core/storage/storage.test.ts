@@ -1,4 +1,4 @@
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
@@ -154,13 +154,15 @@ describe("on the desktop", () => {
   afterEach(() => vi.useRealTimers());
 
   test("the relay takes several documents at once from the shell's own page", async () => {
-    installDesktop(mkdtempSync(join(tmpdir(), "documents-")));
+    const folder = mkdtempSync(join(tmpdir(), "documents-"));
+    installDesktop(folder);
     const documents = new Map([
       ["portfolio", { positions: [] }],
       ["usage", null],
     ] as const);
     await storage.change([...documents.keys()], () => documents, vi.fn());
     expect(await storage.load("portfolio")).toEqual({ positions: [] });
+    rmSync(folder, { recursive: true });
   });
 
   test("a retried save doesn't replace the one that came after it", async () => {

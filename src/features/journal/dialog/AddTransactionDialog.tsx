@@ -22,7 +22,7 @@ import { RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { buildManualTransaction } from "../form/buildManualTransaction";
-import { editedEntry } from "../form/editedEntry";
+import { editedEntry, hasChanged, validateEdit } from "../form/editedEntry";
 import { changeForm } from "../form/formRules";
 import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "../form/manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
@@ -97,12 +97,18 @@ function TransactionForm(props: AddTransactionDialogProps) {
   useRateOfDay(form, setForm);
 
   const account = allAccounts.find(({ id }) => id === form.accountId);
-  const pea = peaStatus(form, account, picked);
+  // What was accepted when the entry was made isn't asked again for the sake of a note.
+  const isAnswered = (fields: (keyof ManualTxForm)[]) =>
+    editing !== undefined && !hasChanged(editing, form, fields);
+  const isSameSecurity = isAnswered(["accountId", "ticker", "deviseInstrument"]);
+  const pea = isSameSecurity || peaStatus(form, account, picked);
+  const isSameSale = isAnswered(["accountId", "ticker", "quantity", "date"]);
   const oversell = useMemo(() => {
+    if (isSameSale) return null;
     const holdings = { lines, journal: entriesOf(journal), accounts: allAccounts };
     return findOversell(form, holdings, editing?.id);
-  }, [form, lines, journal, allAccounts, editing?.id]);
-  const errors = validateManualTx(form);
+  }, [form, lines, journal, allAccounts, editing?.id, isSameSale]);
+  const errors = editing ? validateEdit(editing, form) : validateManualTx(form);
   const shownErrors = Object.fromEntries(
     Object.entries(errors).filter(([field]) => touched.has(field)),
   ) as ManualTxErrors;

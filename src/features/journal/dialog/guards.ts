@@ -3,6 +3,7 @@ import { parseAmount } from "../../../core/format/parseAmount";
 import { buildBuy, dateOfManualEntry } from "../../../core/journal/manualEntries";
 import { computeRealizedGains } from "../../../core/journal/realizedGains";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
+import { exchangeFromTickerSuffix } from "../../../core/reference/exchanges";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { type Holdings, handKeptSharesBefore } from "../../../core/valuation/handKeptShares";
 import type { ManualTxForm } from "../form/manualTxForm";
@@ -25,8 +26,8 @@ export function peaStatus(
   if (!isGuarded || !form.ticker.trim()) return true;
   return peaEligibility({
     devise: form.deviseInstrument,
-    bourse: picked.exchange,
-    type: picked.kind,
+    bourse: picked.exchange ?? exchangeFromTickerSuffix(form.ticker),
+    type: picked.kind ?? (form.instrumentType === "Etf" ? "ETF" : undefined),
   });
 }
 

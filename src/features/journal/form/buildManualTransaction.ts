@@ -2,7 +2,7 @@ import { parseAmount } from "../../../core/format/parseAmount";
 import { dateOfManualEntry, manualTransactionId } from "../../../core/journal/manualEntries";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
 import type { ManualTxForm } from "./manualTxForm";
-import { validateManualTx } from "./validateManualTx";
+import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
 
 type MakeId = (type: TransactionType) => string;
 
@@ -26,11 +26,17 @@ export function buildManualTransaction(
   form: ManualTxForm,
   makeId: MakeId = manualTransactionId,
 ): Transaction {
-  const errors = Object.entries(validateManualTx(form));
-  if (errors.length > 0) {
-    const list = errors.map(([field, message]) => `${field}=${message}`).join(", ");
-    throw new Error(`Formulaire invalide : ${list}`);
-  }
+  refuseFaulty(validateManualTx(form));
+  return entryOfForm(form, makeId);
+}
+
+export function refuseFaulty(errors: ManualTxErrors): void {
+  const list = Object.entries(errors).map(([field, message]) => `${field}=${message}`);
+  if (list.length > 0) throw new Error(`Formulaire invalide : ${list.join(", ")}`);
+}
+
+/** What can't be read counts as 0: the caller has judged the fields that it uses. */
+export function entryOfForm(form: ManualTxForm, makeId: MakeId): Transaction {
   const { type } = form;
   const base = {
     id: makeId(type),

@@ -1,6 +1,7 @@
 import type { Transaction } from "../../../core/journal/records";
-import { buildManualTransaction } from "./buildManualTransaction";
+import { entryOfForm, refuseFaulty } from "./buildManualTransaction";
 import { type ManualTxForm, transactionToFormState } from "./manualTxForm";
+import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
 
 /** The entry's fields, each with the fields of the form that it comes from. */
 const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
@@ -30,23 +31,46 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   rate: ["fromAmount", "toAmount"],
 };
 
+/** Whether the user has changed one of the fields of a stored entry. */
+export function hasChanged(
+  stored: Transaction,
+  form: ManualTxForm,
+  fields: readonly (keyof ManualTxForm)[],
+): boolean {
+  const shown = transactionToFormState(stored);
+  return fields.some((field) => form[field] !== shown[field]);
+}
+
+/** Fields that are judged together, and written together. */
+const PAIRS: (keyof ManualTxForm)[][] = [
+  ["ratioFrom", "ratioTo"],
+  ["fromAmount", "toAmount"],
+  ["fromDevise", "toDevise"],
+];
+
+/** A reversed dividend or a correction of nothing but shares is no fault of the user's. */
+export function validateEdit(stored: Transaction, form: ManualTxForm): ManualTxErrors {
+  return validateManualTx(form, (field) =>
+    hasChanged(stored, form, PAIRS.find((pair) => pair.includes(field)) ?? [field]),
+  );
+}
+
 /**
  * The stored entry with what the user has changed, and nothing else: its time of day,
  * its unrounded amounts and what the form doesn't show stay as the broker gave them.
  */
 export function editedEntry(stored: Transaction, form: ManualTxForm): Transaction {
-  const shown = transactionToFormState(stored);
-  const rebuilt = buildManualTransaction(form, () => stored.id) as unknown as Record<
-    string,
-    unknown
-  >;
+  refuseFaulty(validateEdit(stored, form));
+  const rebuilt = entryOfForm(form, () => stored.id) as unknown as Record<string, unknown>;
   const edited = { ...stored } as unknown as Record<string, unknown>;
-  let hasChanged = false;
+  let isEdited = false;
   for (const [field, sources] of Object.entries(SOURCES)) {
-    if (sources.every((source) => form[source] === shown[source])) continue;
-    hasChanged = true;
+    if (!hasChanged(stored, form, sources)) continue;
+    isEdited = true;
     if (rebuilt[field] === undefined) delete edited[field];
     else edited[field] = rebuilt[field];
   }
-  return hasChanged ? ({ ...edited, userEdited: true } as unknown as Transaction) : stored;
+  // The day of execution comes first wherever days count: the corrected one must be it.
+  if (edited.executionDate && edited.date !== stored.date) edited.executionDate = edited.date;
+  return isEdited ? ({ ...edited, userEdited: true } as unknown as Transaction) : stored;
 }

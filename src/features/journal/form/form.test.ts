@@ -3,7 +3,7 @@ import { cashEffectEur } from "../../../core/journal/engine";
 import { buildBuyWithDeposit } from "../../../core/journal/manualEntries";
 import type { Transaction } from "../../../core/journal/records";
 import { FX_SNAPSHOT } from "../../../core/reference/currencies";
-import { buy, cash, dividend, split } from "../../../testing/entries";
+import { buy, cash, correct, dividend, split } from "../../../testing/entries";
 import { buildManualTransaction } from "./buildManualTransaction";
 import { editedEntry } from "./editedEntry";
 import { changeForm, withRateOfDay } from "./formRules";
@@ -145,6 +145,26 @@ describe("editing", () => {
       userEdited: true,
     });
     expect(edit(imported, {})).toBe(imported);
+  });
+
+  test.each<[string, Transaction]>([
+    ["a reversed dividend", dividend(-4.2, { amountLocal: -5 })],
+    ["a correction of shares alone", correct(3)],
+    ["a split of unknown size", split()],
+  ])("%s accepts a note, but no new fault", (_name, entry) => {
+    expect(edit(entry, { notes: "x" })).toEqual({ ...entry, notes: "x", userEdited: true });
+    expect(() => edit(entry, { amountEur: "?", ratioFrom: "2" })).toThrow(/invalide/);
+  });
+
+  test("a corrected dividend stays net of the taxes that the form doesn't show", () => {
+    const taxes = { withholdingTaxEur: 1, socialTaxEur: 1.72, advancedIncomeTaxEur: 1.28 };
+    const entry = dividend(6, { ...taxes, amountLocal: 10 });
+    expect(edit(entry, { amountLocal: "20" })).toMatchObject({ ...taxes, amountEur: 16 });
+  });
+
+  test("a corrected day is the one that counts", () => {
+    const date = "2021-05-28T23:59:39.000Z";
+    expect(edit(imported, { date: "2021-05-28" })).toMatchObject({ date, executionDate: date });
   });
 
   test("a field that was emptied is gone", () => {

@@ -49,7 +49,8 @@ export function proposedAmountEur(form: ManualTxForm): number | null {
   const isTrade = form.type === "BUY" || form.type === "SELL";
   if (!isTrade) {
     const grossEur = eurAmountOf(form.amountLocal, form.fxRate);
-    return grossEur && grossEur - (parseAmount(form.withholdingTaxEur) ?? 0);
+    const taxesEur = [form.withholdingTaxEur, form.frenchTaxesEur].map(parseAmount);
+    return grossEur && taxesEur.reduce<number>((net, taxEur) => net - (taxEur ?? 0), grossEur);
   }
   const valueEur = eurAmountOf(form.quantity, form.priceLocal, form.fxRate);
   const feeEur = parseAmount(form.feeEur) ?? 0;

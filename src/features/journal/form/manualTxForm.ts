@@ -25,6 +25,8 @@ export interface ManualTxForm {
   feeEur: string;
   amountLocal: string;
   withholdingTaxEur: string;
+  /** French taxes that the broker withheld: kept, and not shown. */
+  frenchTaxesEur: string;
   drippedQuantity: string;
   successorTicker: string;
   ratioFrom: string;
@@ -55,6 +57,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     feeEur: "",
     amountLocal: "",
     withholdingTaxEur: "",
+    frenchTaxesEur: "",
     drippedQuantity: "",
     successorTicker: "",
     ratioFrom: "",
@@ -124,6 +127,7 @@ function ownFields(entry: Transaction): Partial<ManualTxForm> {
       fxRate: amountToText(entry.fxRate),
       amountEur: amountToText(entry.amountEur),
       withholdingTaxEur: amountToText(entry.withholdingTaxEur),
+      frenchTaxesEur: amountToText((entry.socialTaxEur ?? 0) + (entry.advancedIncomeTaxEur ?? 0)),
       drippedQuantity: amountToText(entry.drippedQuantity),
     };
   }

@@ -82,8 +82,14 @@ const RULES: Record<TransactionType, Rule[]> = {
   ],
 };
 
-/** One message for each faulty field, in the order of the fields; nothing for a valid form. */
-export function validateManualTx(form: ManualTxForm): ManualTxErrors {
+/**
+ * One message for each faulty field, in the order of the fields; nothing for a valid form.
+ * Of a stored entry only what the user has changed is judged.
+ */
+export function validateManualTx(
+  form: ManualTxForm,
+  isJudged: (field: keyof ManualTxForm) => boolean = () => true,
+): ManualTxErrors {
   const rules: Rule[] = [
     ["date", isFilled, "dateRequired"],
     ["accountId", isFilled, "accountRequired"],
@@ -91,7 +97,8 @@ export function validateManualTx(form: ManualTxForm): ManualTxErrors {
   ];
   const errors: ManualTxErrors = {};
   for (const [field, accepts, key] of rules) {
-    if (!accepts(form[field], form)) errors[field] = i18n.t(`manualTx.validation.${key}`);
+    if (isJudged(field) && !accepts(form[field], form))
+      errors[field] = i18n.t(`manualTx.validation.${key}`);
   }
   return errors;
 }

@@ -23,7 +23,7 @@ export interface FifoLot {
 
 /** Tranche by tranche: the oldest shares leave first, at their own cost. */
 export class FifoBook implements CostBook {
-  /** A split made these shares what they are: nothing was added since. */
+  /** A split made a fraction out of whole shares, and nothing was added since. */
   isLeftBySplit = false;
   private lots: FifoLot[] = [];
   /** Everything before it is sold: a long journal must not walk over it again at each sale. */
@@ -54,11 +54,15 @@ export class FifoBook implements CostBook {
   }
 
   multiply(factor: number): void {
+    let heldBefore = 0;
     for (const lot of this.lots.slice(this.firstOpen)) {
+      heldBefore += lot.remainingQty;
       lot.remainingQty *= factor;
       lot.costPerShareEur /= factor;
     }
-    this.isLeftBySplit = true;
+    // Who held a fraction already has a broker that keeps fractions.
+    const wasWhole = Math.abs(heldBefore - Math.round(heldBefore)) < SHARE_TOLERANCE;
+    this.isLeftBySplit ||= wasWhole;
   }
 
   empty(): void {

@@ -112,6 +112,7 @@ describe("a holding is closed", () => {
     ["by a split of unknown size after a sale", [buy(2, 10), sell(1, 6), split()], "sold"],
     ["when a split leaves a fraction", [buy(4, 40), split(10, 1)], "corporate_action"],
     ["not when more than one share is left", [buy(14, 40), split(10, 1)], undefined],
+    ["not when it was a fraction before the split", [buy(0.3, 9), split(1, 2)], undefined],
     [
       "not when a fraction was bought after the split",
       [buy(4, 40), split(10, 1), buy(0.3, 9)],

@@ -5,15 +5,14 @@ import { useStore } from "zustand";
 import { withSign } from "../../core/format/numbers";
 import { computeRealizedGains } from "../../core/journal/realizedGains";
 import { transactionStore } from "../../core/journal/transactionStore";
-import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { useDisplayCurrency, useScopedAccounts } from "../../core/valuation/hooks";
 import { Card } from "../../ui/Card";
 import { KpiCard } from "../../ui/KpiCard";
 
 const TEXTS = "portfolio.activityYtd";
 
 export interface ActivityYtdCardProps {
-  /** Else every account that isn't archived. */
+  /** Else every account of the chosen holder that isn't archived. */
   accountId?: string | undefined;
   scopeLabel?: string | undefined;
   variant?: "banner" | "kpi" | undefined;
@@ -28,7 +27,7 @@ export function ActivityYtdCard({
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const journal = useStore(transactionStore, (state) => state.transactions);
-  const accounts = useStore(portfolioStore, (state) => state.accounts);
+  const accounts = useScopedAccounts();
   const gains = useMemo(() => {
     // A sale's day is kept as midnight UTC, wherever the user is.
     const fromDate = `${new Date().getFullYear()}-01-01`;

@@ -2,6 +2,7 @@ import { lazy, Suspense, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
+import { entriesOf } from "../../core/journal/engine";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { useFundamentals } from "../../core/market/fundamentals";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -31,7 +32,10 @@ interface OverviewDetailsProps extends PositionsProps {
 /** What stands below the figures of the overview and explains them. */
 export function OverviewDetails({ positions, accounts, totalAssetsEur }: OverviewDetailsProps) {
   const journal = useStore(transactionStore, (state) => state.transactions);
-  const entries = useMemo(() => [...journal.values()], [journal]);
+  const entries = useMemo(() => {
+    const accountIds = new Set(accounts.map(({ id }) => id));
+    return entriesOf(journal).filter(({ accountId }) => accountIds.has(accountId));
+  }, [journal, accounts]);
   const tickers = useMemo(() => positions.map(({ ticker }) => ticker), [positions]);
   const income = {
     positions,

@@ -1,4 +1,4 @@
-import { render, screen, waitFor, within } from "@testing-library/react";
+import { act, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
@@ -11,7 +11,7 @@ import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import type { WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
-import { buy, cash } from "../../testing/entries";
+import { buy, cash, sell } from "../../testing/entries";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { reconciliationStore } from "../reconciliation/reconciliationStore";
 import { SynthesePage } from "./SynthesePage";
@@ -89,6 +89,23 @@ describe("while the journal", () => {
     expect(await screen.findByRole("alert")).toHaveTextContent("Redémarrez l'application");
     expect(document.body).not.toHaveTextContent("€");
   });
+});
+
+test("this year's sales are those of the chosen holder", async () => {
+  const lea = { id: "lea", nom: "Léa", createdAt };
+  const { titulaires } = portfolioStore.getState();
+  portfolioStore.setState({
+    titulaires: [...titulaires, lea],
+    accounts: [pea, { ...pea, id: "cto", ownerId: "lea" }],
+  });
+  const date = `${new Date().getFullYear()}-01-05T10:00:00.000Z`;
+  const ofLea = { accountId: "cto", date };
+  const entries = [buy(10, 600), buy(2, 100, ofLea), sell(1, 80, { ...ofLea, id: "sale" })];
+  await transactionStore.getState().bulkAdd(entries);
+  open();
+  expect(await screen.findByText("Activité YTD")).toBeVisible();
+  act(() => portfolioStore.setState({ activeTitulaireId: "moi" }));
+  expect(screen.queryByText("Activité YTD")).toBeNull();
 });
 
 describe("the net worth", () => {

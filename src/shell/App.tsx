@@ -56,6 +56,12 @@ const ReconcilePage = lazy(() =>
   })),
 );
 
+const ProjectionPage = lazy(() =>
+  import("../features/projection/page/ProjectionPage").then((module) => ({
+    default: module.ProjectionPage,
+  })),
+);
+
 const ParametresPage = lazy(() =>
   import("./settings/ParametresPage").then((module) => ({ default: module.ParametresPage })),
 );
@@ -85,7 +91,7 @@ export function App() {
             <Route path="/comptes-courants/:id" element={<ReconcilePage />} />
             <Route path="/decisions" element={<DecisionsPage />} />
             <Route path="/transactions" element={<TransactionsPage />} />
-            <Route path="/projection" element={<TitlePage titleKey="nav.projection" />} />
+            <Route path="/projection" element={<ProjectionPage />} />
             <Route path="/marches" element={<TitlePage titleKey="nav.marches" />} />
             <Route path="/parametres" element={<ParametresPage />} />
             <Route path="/aide" element={<TitlePage titleKey="aide.titleDoc" />} />

@@ -26,6 +26,7 @@ test("one format for the whole interface: the user's choice, else that of the la
   await switchLanguage("en");
   expect(formatCurrency(1234.5)).toBe("€1,234.50");
   expect(formatDate("2026-03-05")).toBe("5 Mar 2026");
+  expect(formatCurrency(1234.5, "EUR", 0)).toBe("€1,235");
   setFormatLocaleOverride("en-US");
   expect(formatDate("2026-03-05")).toBe("Mar 5, 2026");
 });

@@ -36,7 +36,8 @@ function formatAmount(
 }
 
 export function formatCurrency(value: Value, currency?: string | null, maxDigits = 2): string {
-  const options = { minimumFractionDigits: 2, maximumFractionDigits: maxDigits };
+  const minimumFractionDigits = Math.min(2, maxDigits);
+  const options = { minimumFractionDigits, maximumFractionDigits: maxDigits };
   return formatAmount(value, currency, options, 2);
 }
 

@@ -1,0 +1,17 @@
+import { expect, open, peaPortfolio, store, test } from "./kit";
+
+test("somebody learns when he can stop working, and keeps the assumptions", async ({ page }) => {
+  await store(page, { settings: { wizardSeen: true }, portfolio: peaPortfolio });
+  await open(page, "/projection");
+  await page.getByRole("radio", { name: "Ma date de départ" }).check();
+  await expect(page.getByTestId("decrochage-kpis")).toBeVisible();
+  await page.getByRole("button", { name: "Sauvegarder cette configuration" }).click();
+  await page.getByRole("textbox", { name: "Nom du scénario" }).fill("Prudent");
+  await page.getByRole("button", { name: "Sauvegarder", exact: true }).click();
+  await page.getByRole("slider", { name: "Inflation annuelle" }).press("ArrowRight");
+  await expect(page.getByText("Modifications non sauvegardées")).toBeVisible();
+  await open(page, "/comptes");
+  await open(page, "/projection");
+  await page.getByRole("combobox", { name: "Choisir un scénario" }).selectOption("Prudent");
+  await expect(page.getByText("Modifications non sauvegardées")).toBeHidden();
+});

@@ -1,0 +1,283 @@
+import { type ReactNode, useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import {
+  Area,
+  CartesianGrid,
+  ComposedChart,
+  Legend,
+  Line,
+  ReferenceLine,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from "recharts";
+import { formatCurrencyCompact, formatNumber } from "../../../core/format/numbers";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { axisStyle, gridStyle } from "../../../ui/charts/chartParts";
+import { chartTooltipStyle, SizedChart } from "../../../ui/charts/SizedChart";
+import type { MonteCarloResult } from "../engine/monteCarlo";
+import { PROJECTION_SCENARIOS, type ProjectionResult, type ScenarioId } from "../engine/projection";
+import type { OneOffEvent } from "../scenariosStore";
+
+const BLUE = "#3b82f6";
+const GREEN = "#22c55e";
+const HEIGHT = 300;
+const formatAxisEur = (value: number) => formatCurrencyCompact(value, "EUR");
+
+interface YearsChartProps {
+  data: Record<string, unknown>[];
+  height?: number;
+  withLegend?: boolean;
+  /** Takes the place of the usual tooltip. */
+  tooltip?: ReactNode;
+  children: ReactNode;
+}
+
+/** The frame that the charts over years share. */
+function YearsChart({ data, height = HEIGHT, withLegend, tooltip, children }: YearsChartProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  if (data.length === 0) return <p className="text-muted">{t("projection.charts.noData")}</p>;
+  return (
+    <SizedChart
+      height={height}
+      render={(width) => (
+        <ComposedChart width={width} height={height} data={data} margin={{ top: 16, right: 12 }}>
+          <CartesianGrid {...gridStyle} />
+          <XAxis
+            dataKey="annee"
+            type="number"
+            domain={["dataMin", "dataMax"]}
+            tickCount={8}
+            allowDecimals={false}
+            height={44}
+            label={{
+              value: t("projection.charts.yearsAxis"),
+              position: "insideBottom",
+              fontSize: 12,
+              fill: "var(--color-muted)",
+            }}
+            {...axisStyle}
+          />
+          <YAxis width={64} tickFormatter={formatAxisEur} axisLine={false} {...axisStyle} />
+          {tooltip ?? (
+            <Tooltip
+              {...chartTooltipStyle}
+              labelFormatter={(year) => t("projection.charts.yearLabel", { year })}
+              formatter={(value) => (typeof value === "number" ? format(value, 0) : "—")}
+            />
+          )}
+          {withLegend && <Legend wrapperStyle={{ fontSize: 12 }} />}
+          {children}
+        </ComposedChart>
+      )}
+    />
+  );
+}
+
+const lineStyle = {
+  type: "monotone",
+  strokeWidth: 2,
+  dot: false,
+  isAnimationActive: false,
+} as const;
+const markLabel = { fontSize: 12, fill: "var(--color-muted)" };
+
+interface CapitalChartProps {
+  result: ProjectionResult;
+  decrochageYear?: number | undefined;
+  evenements?: readonly OneOffEvent[] | undefined;
+  netWorthByYear?: readonly number[] | undefined;
+}
+
+export function CapitalChart({
+  result: { years },
+  decrochageYear = 0,
+  evenements = [],
+  netWorthByYear,
+}: CapitalChartProps) {
+  const { t } = useTranslation();
+  const data = useMemo(
+    () =>
+      years.map(({ year, capitalFin }, index) => ({
+        annee: year + 1,
+        capital: Math.round(capitalFin),
+        ...(netWorthByYear && { netWorth: Math.round(netWorthByYear[index] ?? capitalFin) }),
+      })),
+    [years, netWorthByYear],
+  );
+  const half = (years[0]?.capitalDebut ?? 0) / 2;
+  return (
+    <YearsChart data={data} withLegend={netWorthByYear !== undefined}>
+      {half > 0 && (
+        <ReferenceLine
+          y={half}
+          stroke="var(--color-muted)"
+          strokeDasharray="4 4"
+          label={{
+            ...markLabel,
+            value: t("projection.charts.halfInitialCapital"),
+            position: "insideBottomLeft",
+          }}
+        />
+      )}
+      {decrochageYear > 0 && (
+        <ReferenceLine
+          x={decrochageYear + 1}
+          stroke={GREEN}
+          strokeDasharray="4 4"
+          label={{ ...markLabel, value: t("projection.charts.fiMarker"), position: "insideTop" }}
+        />
+      )}
+      {evenements
+        .map((event, index) => ({ ...event, index }))
+        .map(({ annee, montant, index }) => {
+          const color = montant >= 0 ? "#a855f7" : "#f97316";
+          return (
+            <ReferenceLine
+              key={index}
+              x={Math.max(0, Math.floor(annee)) + 1}
+              stroke={color}
+              strokeDasharray="4 4"
+              label={{
+                ...markLabel,
+                fill: color,
+                value: montant >= 0 ? "＋" : "－",
+                position: "top",
+              }}
+            />
+          );
+        })}
+      <Line {...lineStyle} dataKey="capital" name={t("projection.charts.capital")} stroke={BLUE} />
+      {netWorthByYear && (
+        <Line
+          {...lineStyle}
+          dataKey="netWorth"
+          name={t("projection.charts.netWorth")}
+          stroke={GREEN}
+        />
+      )}
+    </YearsChart>
+  );
+}
+
+export function ScenarioComparisonChart({
+  scenarios,
+}: {
+  scenarios: Record<ScenarioId, ProjectionResult>;
+}) {
+  const { t } = useTranslation();
+  const data = useMemo(() => {
+    const length = Math.max(...Object.values(scenarios).map(({ years }) => years.length));
+    return Array.from({ length }, (_, index) => ({
+      annee: index + 1,
+      ...Object.fromEntries(
+        Object.entries(scenarios).map(([id, { years }]) => {
+          const row = years[index];
+          return [id, row ? Math.round(row.capitalFin) : null];
+        }),
+      ),
+    }));
+  }, [scenarios]);
+  return (
+    <YearsChart data={data} height={280} withLegend>
+      {PROJECTION_SCENARIOS.map(({ id, emoji, label, color }) => (
+        <Line {...lineStyle} key={id} dataKey={id} name={`${emoji} ${t(label)}`} stroke={color} />
+      ))}
+    </YearsChart>
+  );
+}
+
+interface PointedBand {
+  active?: boolean;
+  payload?: readonly { payload?: { annee: number; p10: number; p50: number; p90: number } }[];
+}
+
+function MonteCarloTooltip({ active, payload }: PointedBand) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const band = payload?.[0]?.payload;
+  if (!active || !band) return null;
+  const value = (amount: number) => ({ value: format(amount, 0) });
+  return (
+    <div className="rounded-lg border border-border bg-card p-2.5 text-xs">
+      <p className="text-muted">{t("projection.charts.yearLabel", { year: band.annee })}</p>
+      <p className="text-gain">{t("projection.charts.mcOptimistic", value(band.p90))}</p>
+      <p>{t("projection.charts.mcMedian", value(band.p50))}</p>
+      <p className="text-loss">{t("projection.charts.mcPessimistic", value(band.p10))}</p>
+    </div>
+  );
+}
+
+export function MonteCarloBandChart({ result: { bands } }: { result: MonteCarloResult }) {
+  const { t } = useTranslation();
+  const data = useMemo(
+    () =>
+      bands.map(({ year, ...band }) => {
+        const [p10, p50, p90] = [band.p10, band.p50, band.p90].map(Math.round) as [
+          number,
+          number,
+          number,
+        ];
+        return { annee: year, p10, p50, p90, bande: Math.max(0, p90 - p10) };
+      }),
+    [bands],
+  );
+  return (
+    <YearsChart data={data} tooltip={<Tooltip content={<MonteCarloTooltip />} />}>
+      <Area
+        dataKey="p10"
+        stackId="band"
+        stroke="none"
+        fill="transparent"
+        isAnimationActive={false}
+      />
+      <Area
+        dataKey="bande"
+        stackId="band"
+        name={t("projection.charts.p10p90Range")}
+        stroke="none"
+        fill={BLUE}
+        fillOpacity={0.2}
+        isAnimationActive={false}
+      />
+      <Line {...lineStyle} dataKey="p50" name={t("projection.charts.medianP50")} stroke={BLUE} />
+    </YearsChart>
+  );
+}
+
+const survivalColor = (probability: number) =>
+  probability >= 0.8 ? "text-gain" : probability >= 0.5 ? "text-warning" : "text-loss";
+
+export function MonteCarloSurvivalStats({ result }: { result: MonteCarloResult }) {
+  const { t } = useTranslation();
+  const { medianLongevity: median, longevityP10: p10, longevityP90: p90 } = result;
+  const label = median >= result.dureeMaxAnnees ? `≥ ${median}` : String(median);
+  const card = "rounded-lg border border-border bg-raised px-3 py-2";
+  return (
+    <div className="space-y-3">
+      <dl className="grid grid-cols-2 gap-2 md:grid-cols-4">
+        {result.survival.map(({ year, probability }) => (
+          <div key={year} data-testid={`survival-${year}`} className={card}>
+            <dt className="text-xs text-muted">
+              {t("projection.charts.survivalAt", { count: year, year })}
+            </dt>
+            <dd className={`text-lg font-semibold ${survivalColor(probability)}`}>
+              {Math.round(100 * probability)} %
+            </dd>
+          </div>
+        ))}
+        <div className={card}>
+          <dt className="text-xs text-muted">{t("projection.charts.medianLongevity")}</dt>
+          <dd className="text-lg font-semibold">
+            {t("projection.charts.medianYears", { count: median, label })}
+          </dd>
+          <dd className="text-xs text-muted">{t("projection.charts.ci80", { p10, p90 })}</dd>
+        </div>
+      </dl>
+      <p className="text-sm text-muted">
+        {t("projection.charts.mcNote", { n: formatNumber(result.trajectoires, 0) })}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,178 @@
+import { Info, Plus, Trash2 } from "lucide-react";
+import { type ReactNode, useId, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { mergeClassNames } from "../../../core/format/classNames";
+import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import { AmountInput } from "../../../ui/AmountInput";
+import { Button } from "../../../ui/Button";
+import { ClampedNumberInput } from "../../../ui/ClampedNumberInput";
+import { TextInput } from "../../../ui/Field";
+import { formLabelClass } from "../../../ui/formClasses";
+import { IconButton } from "../../../ui/IconButton";
+import type { OneOffEvent } from "../scenariosStore";
+import { PROJECTION_WINDOW_YEARS } from "./state";
+
+export interface AssumptionSliderProps {
+  label: string;
+  displayValue: ReactNode;
+  value: number;
+  min: number;
+  max: number;
+  step: number;
+  onChange: (value: number) => void;
+  hint?: ReactNode;
+  action?: ReactNode;
+}
+
+export function AssumptionSlider({
+  label,
+  displayValue,
+  hint,
+  action,
+  onChange,
+  ...range
+}: AssumptionSliderProps) {
+  const id = useId();
+  return (
+    <div>
+      <div className="flex items-baseline justify-between gap-3">
+        <label htmlFor={id} className={`${formLabelClass} mb-0`}>
+          {label}
+        </label>
+        <output htmlFor={id} className="text-right font-semibold tabular-nums">
+          {displayValue}
+        </output>
+      </div>
+      <input
+        {...range}
+        id={id}
+        type="range"
+        aria-label={label}
+        onChange={({ target }) => onChange(Number(target.value))}
+        className="h-10 w-full cursor-pointer accent-brand max-sm:h-11"
+      />
+      {(hint || action) && (
+        <div className="flex flex-wrap items-start justify-between gap-x-3 gap-y-1 text-sm text-muted">
+          {hint && (
+            <p className="min-w-0 flex-1 basis-60">
+              <Info aria-hidden size={13} className="mr-1.5 inline-block align-[-0.125em]" />
+              {hint}
+            </p>
+          )}
+          {action}
+        </div>
+      )}
+    </div>
+  );
+}
+
+const TONES = {
+  neutral: ["border-border bg-raised", "text-text"],
+  positive: ["border-gain/40 bg-gain-tint", "text-gain"],
+  warning: ["border-warning/40 bg-warning-tint", "text-warning"],
+} as const;
+
+export interface ProjectionKpiCardProps {
+  label: ReactNode;
+  value: ReactNode;
+  sublabel?: ReactNode;
+  tone?: keyof typeof TONES | undefined;
+  testId?: string | undefined;
+}
+
+export function ProjectionKpiCard({
+  label,
+  value,
+  sublabel,
+  tone = "neutral",
+  testId,
+}: ProjectionKpiCardProps) {
+  const [frame, text] = TONES[tone];
+  return (
+    <div data-testid={testId} className={mergeClassNames("rounded-xl border p-4", frame)}>
+      <p className="text-xs font-medium text-muted uppercase">{label}</p>
+      <p className={mergeClassNames("mt-1 text-xl font-semibold tabular-nums", text)}>{value}</p>
+      {sublabel && <p className="mt-1 text-sm text-muted">{sublabel}</p>}
+    </div>
+  );
+}
+
+interface OneOffEventsEditorProps {
+  evenements: readonly OneOffEvent[];
+  onChange: (events: OneOffEvent[]) => void;
+}
+
+export function OneOffEventsEditor({ evenements, onChange }: OneOffEventsEditorProps) {
+  const { t } = useTranslation();
+  const change = (index: number, changes: Partial<OneOffEvent>) =>
+    onChange(evenements.map((event, at) => (at === index ? { ...event, ...changes } : event)));
+  return (
+    <div className="space-y-3">
+      {evenements.length === 0 && (
+        <p className="text-sm text-muted">{t("projection.events.empty")}</p>
+      )}
+      {evenements.map((event, index) => (
+        <div
+          // biome-ignore lint/suspicious/noArrayIndexKey: an event has nothing else to be known by
+          key={index}
+          className="grid grid-cols-[auto_5rem_auto_1fr_auto] items-center gap-2"
+        >
+          <span className="text-sm text-muted">{t("projection.events.inYear")}</span>
+          <ClampedNumberInput
+            aria-label={t("projection.events.years")}
+            value={event.annee}
+            min={0}
+            max={PROJECTION_WINDOW_YEARS - 1}
+            onChange={(annee) => change(index, { annee: Math.floor(annee) })}
+          />
+          <span className="text-sm text-muted">{t("projection.events.years")}</span>
+          <EventAmount amount={event.montant} onChange={(montant) => change(index, { montant })} />
+          <IconButton
+            label={t("projection.events.deleteAria")}
+            onClick={() => onChange(evenements.filter((_, at) => at !== index))}
+          >
+            <Trash2 aria-hidden size={18} />
+          </IconButton>
+          <TextInput
+            className="col-span-5"
+            aria-label={t("projection.events.labelPlaceholder")}
+            placeholder={t("projection.events.labelPlaceholder")}
+            value={event.label}
+            onChange={({ target }) => change(index, { label: target.value })}
+          />
+        </div>
+      ))}
+      <Button
+        size="sm"
+        onClick={() => onChange([...evenements, { annee: 1, montant: -10_000, label: "" }])}
+      >
+        <Plus aria-hidden size={16} />
+        {t("projection.events.add")}
+      </Button>
+      <p className="text-sm text-muted">
+        {t("projection.events.footerPrefix")} <b>{t("projection.events.negative")}</b>{" "}
+        {t("projection.events.footerMiddle")} <b>{t("projection.events.positive")}</b>{" "}
+        {t("projection.events.footerSuffix")}
+      </p>
+    </div>
+  );
+}
+
+/** Keeps what is typed while it is typed: "-" isn't an amount yet, and must not become one. */
+function EventAmount({ amount, onChange }: { amount: number; onChange: (amount: number) => void }) {
+  const { t } = useTranslation();
+  const [typed, setTyped] = useState<string | null>(null);
+  return (
+    <AmountInput
+      aria-label={t("projection.events.amountAria")}
+      placeholder={t("projection.events.amountPlaceholder")}
+      value={typed ?? amountToText(amount)}
+      onChange={(text) => {
+        setTyped(text);
+        const read = text.trim() === "" ? 0 : parseAmount(text);
+        if (read !== null) onChange(read);
+      }}
+      onBlur={() => setTyped(null)}
+    />
+  );
+}

@@ -11,6 +11,7 @@ test("somebody learns when he can stop working, and keeps the assumptions", asyn
   await page.getByRole("slider", { name: "Inflation annuelle" }).press("ArrowRight");
   await expect(page.getByText("Modifications non sauvegardées")).toBeVisible();
   await open(page, "/comptes");
+  await expect(page.getByRole("button", { name: "Importer broker" })).toBeVisible();
   await open(page, "/projection");
   await page.getByRole("combobox", { name: "Choisir un scénario" }).selectOption("Prudent");
   await expect(page.getByText("Modifications non sauvegardées")).toBeHidden();

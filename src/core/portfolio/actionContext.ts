@@ -1,14 +1,12 @@
 import type { DocumentChange } from "../storage/changeTogether";
-import type { PortfolioState } from "./state";
+import type { PortfolioState, StoreAccess } from "./state";
 
 /**
  * What every action of the portfolio store is built on, those for accounts and the
  * demonstration included. An action that waits for something takes the state again
  * afterwards: lines may have been added or edited meanwhile.
  */
-export interface PortfolioActionContext {
-  get: () => PortfolioState;
-  set: (patch: Partial<PortfolioState>) => void;
+export interface PortfolioActionContext extends StoreAccess {
   /** Waits for a running load; raises when the portfolio document couldn't be loaded. */
   whenLoaded: () => Promise<void>;
   /** Waits for the end of the start-up load, whatever its outcome. */

@@ -1,27 +1,22 @@
 import { documentsUnreachable } from "../accounts/refusals";
-import { normalizeSettings } from "../settings/normalize";
-import { settingsAtStart } from "../settings/startup";
-import { markVersionLaunched } from "../settings/whatsNew";
-import { changeTogether } from "../storage/changeTogether";
 import { createDocumentLife } from "../storage/documentLife";
-import { storage } from "../storage/storage";
 import type { QuoteActions } from "./quoteActions";
-import { areQuotesFresh, isFallback, quotesAtStart } from "./quotesCache";
+import { areQuotesFresh } from "./quotesCache";
+import { createQuotesDocument } from "./quotesDocument";
 import { readPortfolio } from "./readDocument";
 import type { PortfolioDocument } from "./records";
 import type { SectorActions } from "./sectorActions";
-import type { PortfolioState, QuotesCache } from "./state";
+import { createSettingsDocument } from "./settingsDocument";
+import type { PortfolioState, StoreAccess } from "./state";
 
-interface StoreAccess {
+interface StartAccess extends StoreAccess {
   get: () => PortfolioState & QuoteActions & SectorActions;
-  set: (patch: Partial<PortfolioState>) => void;
 }
 
-/** The three documents of the portfolio store, and the order in which a start reads them. */
-export function createDocumentsLife({ get, set }: StoreAccess) {
+/** The portfolio's own document, and the order in which a start reads it with its two neighbours. */
+export function createDocumentsLife({ get, set }: StartAccess) {
   let startUp: Promise<void> | null = null;
   let isMissingSectors = false;
-  let areQuotesRead = false;
 
   const portfolio = createDocumentLife<PortfolioState>({
     key: "portfolio",
@@ -41,40 +36,8 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
     },
   });
 
-  const settings = createDocumentLife<Pick<PortfolioState, "settings">>({
-    key: "settings",
-    name: "portfolioStore",
-    preserved: "les clés API",
-    unreadable: documentsUnreachable,
-    read: (stored) => {
-      if (get()._settingsLoaded) return { data: { settings: normalizeSettings(stored) } };
-      markVersionLaunched(stored !== null);
-      const { settings: found, rewrite } = settingsAtStart(stored);
-      return { data: { settings: found }, rewrite };
-    },
-    write: (data) => data.settings,
-    memory: {
-      current: get,
-      take: (change) => set({ ...change, _settingsLoaded: true }),
-      wasRead: () => get()._settingsLoaded,
-    },
-  });
-
-  const quotes = createDocumentLife<QuotesCache>({
-    key: "history",
-    name: "portfolioStore",
-    preserved: "les derniers cours connus",
-    read: (stored) => ({ data: quotesAtStart(stored, get().positions) }),
-    write: (cache) => (isFallback(cache) ? null : storedQuotes(cache)),
-    memory: {
-      current: get,
-      take: (change) => {
-        areQuotesRead = true;
-        set(change);
-      },
-      wasRead: () => areQuotesRead,
-    },
-  });
+  const settings = createSettingsDocument({ get, set });
+  const quotes = createQuotesDocument({ get, set });
 
   /** A start that couldn't read everything is made again by the next to call. */
   function init(): Promise<void> {
@@ -104,16 +67,6 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
     await portfolio.whenLoaded();
   }
 
-  async function saveQuotes(): Promise<void> {
-    // An unread cache may hold the last known price of a security that is no longer quoted.
-    if (!quotes.isLoaded()) return;
-    // The vault may have locked during the request, which isn't a failure of the request.
-    await storage.whenWritable();
-    await quotes.change(() => ({}));
-  }
-
-  const clearQuotes = () => changeTogether([quotes.replacing(null)]);
-
   function refreshStaleQuotes(): void {
     const { settings: chosen, lastUpdate } = get();
     if (!chosen.autoUpdateAuLancement) return;
@@ -129,8 +82,8 @@ export function createDocumentsLife({ get, set }: StoreAccess) {
     changePortfolio: portfolio.change,
     changingPortfolio: portfolio.changing,
     saveSettings: () => settings.change(() => ({})),
-    saveQuotes,
-    clearQuotes,
+    saveQuotes: quotes.save,
+    clearQuotes: quotes.clear,
   };
 }
 
@@ -142,10 +95,6 @@ function storedPortfolio(state: PortfolioState): PortfolioDocument {
     ...{ positions, liquidites, apportsNets, accounts, titulaires },
     ...{ customSectors, tickerSectors, marketSymbols, isDemoMode },
   };
-}
-
-function storedQuotes({ quotes, fxRates, lastUpdate }: QuotesCache): QuotesCache {
-  return { quotes, fxRates, lastUpdate };
 }
 
 /** A start's first figures would wait for the requests; a browser without idle times asks at once. */

@@ -29,6 +29,11 @@ export interface PortfolioState extends PortfolioDocument, QuotesCache {
   error: string | null;
 }
 
+export interface StoreAccess {
+  get: () => PortfolioState;
+  set: (patch: Partial<PortfolioState>) => void;
+}
+
 export function emptyPortfolio(): PortfolioDocument {
   return {
     positions: [],

@@ -1,0 +1,42 @@
+import { changeTogether } from "../storage/changeTogether";
+import { createDocumentLife } from "../storage/documentLife";
+import { storage } from "../storage/storage";
+import { isFallback, quotesAtStart } from "./quotesCache";
+import type { QuotesCache, StoreAccess } from "./state";
+
+/** The last known quotes, with which the next start values the portfolio at once. */
+export function createQuotesDocument({ get, set }: StoreAccess) {
+  let isRead = false;
+  const quotes = createDocumentLife<QuotesCache>({
+    key: "history",
+    name: "portfolioStore",
+    preserved: "les derniers cours connus",
+    read: (stored) => ({ data: quotesAtStart(stored, get().positions) }),
+    write: (cache) => (isFallback(cache) ? null : storedQuotes(cache)),
+    memory: {
+      current: get,
+      take: (change) => {
+        isRead = true;
+        set(change);
+      },
+      wasRead: () => isRead,
+    },
+  });
+
+  return {
+    init: quotes.init,
+    isLoaded: quotes.isLoaded,
+    save: async (): Promise<void> => {
+      // An unread cache may hold the last known price of a security that is no longer quoted.
+      if (!quotes.isLoaded()) return;
+      // The vault may have locked during the request, which isn't a failure of the request.
+      await storage.whenWritable();
+      await quotes.change(() => ({}));
+    },
+    clear: () => changeTogether([quotes.replacing(null)]),
+  };
+}
+
+function storedQuotes({ quotes, fxRates, lastUpdate }: QuotesCache): QuotesCache {
+  return { quotes, fxRates, lastUpdate };
+}

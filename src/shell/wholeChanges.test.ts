@@ -18,6 +18,7 @@ import { DATA_KEYS } from "../core/storage/register";
 import { storage } from "../core/storage/storage";
 import { liabilitiesStore } from "../core/wealth/liabilitiesStore";
 import { wealthStore } from "../core/wealth/wealthStore";
+import { analysisStore } from "../features/ai/analysis/analysisStore";
 import { restoreBackup } from "../features/backup/restoreBackup";
 import { recordVersements } from "../features/contributions/recordVersements";
 import { moveMoney } from "../features/networth/moveMoney";
@@ -79,6 +80,7 @@ const OPERATIONS: Operation[] = [
   { name: "deleting an account", run: () => portfolio().deleteAccount("second", true) },
   { name: "purging an account", run: () => portfolio().purgeAccount("second") },
   { name: "a reset of everything", run: () => portfolio().resetPortfolio({ toutEffacer: true }) },
+  { name: "clearing the analyses", run: () => analysisStore.getState().clearAnalyses() },
   { name: "entering the demonstration", run: () => portfolio().enterDemoMode() },
   {
     name: "leaving the demonstration",

@@ -8,6 +8,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { dialogStore } from "../../core/requests/dialogs";
 import { storage } from "../../core/storage/storage";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
+import { DemoModeBanner } from "../layout/DemoModeBanner";
 import { DataTab } from "./DataTab";
 
 vi.mock("../../core/files/saveFile", () => ({ saveFile: vi.fn() }));
@@ -67,6 +68,25 @@ test("in the demonstration nothing is erased, saved or said to be", async () => 
   await user.click(button("Vider les analyses"));
   await user.click(await screen.findByRole("button", { name: "OK" }));
   expect(screen.getByTestId("maintenance-msg")).toBeEmptyDOMElement();
+});
+
+test.each([
+  { from: "the data tab", name: "Quitter le mode démo" },
+  { from: "the banner", name: /Mode démo actif/ },
+])("a return to the real data that fails is told from $from", async ({ name }) => {
+  localStorage.setItem("kvn:settings", '{"autoUpdateAuLancement":false}');
+  await portfolioStore.getState().init();
+  await portfolioStore.getState().enterDemoMode();
+  const user = showTab();
+  render(<DemoModeBanner variant="sidebar" />);
+  const refusal = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new Error("QuotaExceededError");
+  });
+  await user.click(button(name));
+  await user.click(await screen.findByRole("button", { name: "Quitter la démo" }));
+  expect(await screen.findByText("Restauration incomplète")).toBeVisible();
+  expect(screen.queryByText(/réel restauré/)).toBeNull();
+  refusal.mockRestore();
 });
 
 test("without its safety copy an import stops in the preview, until the user does without", async () => {

@@ -7,6 +7,7 @@ import { mergeClassNames } from "../../core/format/classNames";
 import { messageOf } from "../../core/format/messageOf";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../core/requests/dialogs";
+import { alertSaveFailure } from "../../core/requests/saveFailure";
 import { analysisStore } from "../../features/ai/analysis/analysisStore";
 import { BackupCard } from "../../features/backup/BackupCard";
 import { VaultSettingsCard } from "../../features/vault/settings/VaultSettingsCard";
@@ -160,8 +161,8 @@ function MaintenanceCard() {
   const { t } = useTranslation();
   const [done, showDone] = usePassingMessage(4000);
   const { submit: clearQuotes, busy: isClearingQuotes } = useSubmitOnce(async () => {
-    await portfolioStore.getState().clearQuotesCache();
-    showDone(t(`${TEXTS}.maintenance.quotesCleared`));
+    const clearing = portfolioStore.getState().clearQuotesCache();
+    await clearing.then(() => showDone(t(`${TEXTS}.maintenance.quotesCleared`)), alertSaveFailure);
   });
   const { submit: clearAnalyses, busy: isClearingAnalyses } = useSubmitOnce(async () => {
     const isConfirmed = await openConfirm({
@@ -172,9 +173,11 @@ function MaintenanceCard() {
       confirmLabel: t(`${TEXTS}.maintenance.clearAnalysesConfirmLabel`),
     });
     if (!isConfirmed) return;
-    await analysisStore.getState().clearAnalyses();
-    // In the demonstration the store has refused, and said so.
-    if (!isDemoActive()) showDone(t(`${TEXTS}.maintenance.analysesCleared`));
+    const clearing = analysisStore.getState().clearAnalyses();
+    await clearing.then(() => {
+      // In the demonstration the store has refused, and said so.
+      if (!isDemoActive()) showDone(t(`${TEXTS}.maintenance.analysesCleared`));
+    }, alertSaveFailure);
   });
   return (
     <Card>

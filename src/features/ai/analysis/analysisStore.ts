@@ -9,7 +9,8 @@ import type { Position } from "../../../core/portfolio/records";
 import { assetClassOf } from "../../../core/reference/sectors";
 import { resolveExpertSettings } from "../../../core/settings/expert";
 import { isRecord } from "../../../core/settings/storedValues";
-import { storage } from "../../../core/storage/storage";
+import { changeTogether } from "../../../core/storage/changeTogether";
+import { replacingDocument } from "../../../core/storage/keepers";
 import { i18n } from "../../../i18n/i18n";
 import {
   type AnalyzedSecurity,
@@ -307,13 +308,15 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
 
     clearAnalyses: async () => {
       if (guardDemoWrite()) return;
-      await sectorAnalyses.getState().clearAll();
-      await stockAnalyses.getState().clearAll();
-      await pepiteList.getState().clearAll();
-      // Documents of earlier versions, kept by nobody any more.
-      await storage.save("comparisons", []);
-      await storage.save("chart_analyses", {});
-      await storage.save("arbitrages", []);
+      await changeTogether([
+        replacingDocument("analyses", null),
+        replacingDocument("stock_analyses", null),
+        replacingDocument("pepites", null),
+        // Documents of earlier versions, kept by nobody any more.
+        replacingDocument("comparisons", []),
+        replacingDocument("chart_analyses", {}),
+        replacingDocument("arbitrages", []),
+      ]);
     },
   };
 });

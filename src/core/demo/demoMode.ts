@@ -6,7 +6,6 @@ import { recordError } from "../errors/journal";
 import { newId } from "../format/newId";
 import type { FxRates, Quote } from "../market/records";
 import type { Position } from "../portfolio/records";
-import { FX_SNAPSHOT } from "../reference/currencies";
 import type { Sector } from "../reference/sectors";
 import { openAlert } from "../requests/dialogs";
 import { isRecord } from "../settings/storedValues";
@@ -22,9 +21,9 @@ import {
   DEMO_CONTRIBUTIONS,
   DEMO_LIABILITIES,
   DEMO_POSITIONS,
-  DEMO_QUOTES,
   DEMO_TRANSACTIONS,
   DEMO_WEALTH_ITEMS,
+  demoQuotes,
 } from "./demoSet";
 import { loadKeptAside, type PreDemoSnapshot } from "./keptAside";
 
@@ -228,8 +227,7 @@ function demoPortfolio(): Partial<DemoState> {
     customSectors: [],
     tickerSectors: {},
     marketSymbols: {},
-    quotes: { ...DEMO_QUOTES },
-    fxRates: { ...FX_SNAPSHOT },
+    ...demoQuotes(),
     titulaires: defaultTitulaires(),
     activeTitulaireId: ALL_TITULAIRES,
     isDemoMode: true,

@@ -3,6 +3,7 @@ import { CTO_DEFAULT_ACCOUNT_ID, PEA_DEFAULT_ACCOUNT_ID } from "../accounts/reco
 import type { CashEntry, DividendEntry, TradeEntry, Transaction } from "../journal/records";
 import type { Quote } from "../market/records";
 import type { InstrumentType, Position } from "../portfolio/records";
+import { FX_SNAPSHOT } from "../reference/currencies";
 import type { Liability, WealthItem } from "../wealth/records";
 
 const OPENED_AT = "2025-01-15T00:00:00.000Z";
@@ -302,6 +303,10 @@ export const DEMO_QUOTES: Record<string, Quote> = Object.fromEntries(
     },
   ]),
 );
+
+export function demoQuotes() {
+  return { quotes: { ...DEMO_QUOTES }, fxRates: { ...FX_SNAPSHOT } };
+}
 
 export const DEMO_WEALTH_ITEMS: Omit<WealthItem, "id" | "createdAt" | "updatedAt">[] = [
   { label: "Résidence principale", category: "real_estate", value: 285_000, devise: "EUR" },

@@ -1,7 +1,9 @@
 import { documentsUnreachable } from "../accounts/refusals";
+import { demoQuotes } from "../demo/demoSet";
 import { createDocumentLife } from "../storage/documentLife";
+import { storage } from "../storage/storage";
 import type { QuoteActions } from "./quoteActions";
-import { areQuotesFresh } from "./quotesCache";
+import { areQuotesFresh, quotesAtStart } from "./quotesCache";
 import { createQuotesDocument } from "./quotesDocument";
 import { readPortfolio } from "./readDocument";
 import type { PortfolioDocument } from "./records";
@@ -31,13 +33,26 @@ export function createDocumentsLife({ get, set }: StartAccess) {
     write: storedPortfolio,
     memory: {
       current: get,
-      take: (change) => set({ ...change, hydrated: true }),
+      take: (change) => {
+        const { hydrated, isDemoMode: wasDemo } = get();
+        set({ ...change, hydrated: true });
+        // Another window began or ended the demonstration: the quotes aren't part of its document.
+        const isOtherMode = hydrated && get().isDemoMode !== wasDemo;
+        if (isOtherMode && !change.quotes) void takeQuotesOfMode(get().isDemoMode);
+      },
       wasRead: () => get().hydrated,
     },
   });
 
   const settings = createSettingsDocument({ get, set });
   const quotes = createQuotesDocument({ get, set });
+
+  async function takeQuotesOfMode(isDemoMode: boolean): Promise<void> {
+    const stored = isDemoMode ? null : await storage.load("history").catch(() => null);
+    if (get().isDemoMode !== isDemoMode) return;
+    set(isDemoMode ? demoQuotes() : quotesAtStart(stored, get().positions));
+    if (!isDemoMode) refreshStaleQuotes();
+  }
 
   /** A start that couldn't read everything is made again by the next to call. */
   function init(): Promise<void> {

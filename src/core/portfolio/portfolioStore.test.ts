@@ -259,6 +259,21 @@ test("what another window wrote is taken over before this one writes", async () 
   expect(storedTickers()).toEqual(["AAPL", "MSFT", "NVDA"]);
 });
 
+test("a demonstration that another window ends gives the real quotes back here too", async () => {
+  const { quotes, fxRates, timestamp } = answer({ AAPL: 150 });
+  disk.documents.set("history", { quotes, fxRates, lastUpdate: timestamp });
+  const store = await openStore([line("AAPL")]);
+  const writeElsewhere = (isDemoMode: boolean) => {
+    disk.documents.set("portfolio", { positions: [line("AAPL")], isDemoMode });
+    disk.listeners.get("portfolio")?.();
+  };
+  writeElsewhere(true);
+  await vi.waitFor(() => expect(store.getState().quotes).toHaveProperty("CCJ"));
+  writeElsewhere(false);
+  await vi.waitFor(() => expect(store.getState().quotes).toEqual(quotes));
+  expect(store.getState().fxRates).toEqual(fxRates);
+});
+
 test("what another window wrote is never overwritten while it can't be read", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const store = await openStore([line("AAPL")]);

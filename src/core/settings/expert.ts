@@ -141,8 +141,9 @@ export function resolveExpertSettings(
   const groups: StoredExpertSettings = stored ?? {};
   const thresholds = groups.factualThresholds;
   const fiscal = overlay(DEFAULT_FISCAL_SETTINGS, groups.fiscalSettings);
+  const isLevyTyped = fiscal.isLevyTyped === true;
   const socialLevies =
-    readStoredNumber(fiscal.prelevementsSociauxPct) === FORMER_SOCIAL_LEVIES_PCT
+    !isLevyTyped && readStoredNumber(fiscal.prelevementsSociauxPct) === FORMER_SOCIAL_LEVIES_PCT
       ? DEFAULT_FISCAL_SETTINGS.prelevementsSociauxPct
       : fiscal.prelevementsSociauxPct;
   const stressTest = overlay(DEFAULT_STRESS_TEST_SETTINGS, groups.stressTestSettings);
@@ -181,6 +182,7 @@ export function resolveExpertSettings(
         60,
       ),
       irPfuPct: percentage(fiscal.irPfuPct, DEFAULT_FISCAL_SETTINGS.irPfuPct, 0, 60),
+      ...(isLevyTyped && { isLevyTyped }),
     },
   };
 }

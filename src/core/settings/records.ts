@@ -87,7 +87,12 @@ export interface ExpertSettings {
   stopLossSettings: Record<string, number | boolean>;
   historySettings: { analysisDepth: number; comparisonsDepth: number };
   stressTestSettings: { drawdownPct: number };
-  fiscalSettings: { prelevementsSociauxPct: number; irPfuPct: number };
+  fiscalSettings: {
+    prelevementsSociauxPct: number;
+    irPfuPct: number;
+    /** Typed by the user, and no default of an earlier version. */
+    isLevyTyped?: boolean;
+  };
 }
 
 export interface GlobalWeights {

@@ -87,6 +87,7 @@ export interface AnalyzedSecurity {
   ticker: string;
   nom: string;
   cours: number;
+  /** That of the price, which may differ from the one in which the line's cost is kept. */
   devise: string;
 }
 

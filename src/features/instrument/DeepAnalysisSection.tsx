@@ -35,8 +35,9 @@ export function DeepAnalysisSection({ line }: { line: ValuedPosition }) {
   const error = useStore(analysisStore, (state) => state.error);
   const analysis = latestAnalysisOf(analyses, stockKey);
   const run = () => {
-    const { ticker, nom, coursActuel, devise, compte, type, secteur } = line;
-    const stock = { ticker, nom, cours: coursActuel, devise, compte, type, secteur };
+    const { ticker, nom, coursActuel: cours, coursActuelDevise: devise } = line;
+    const { compte, type, secteur } = line;
+    const stock = { ticker, nom, cours, devise, compte, type, secteur };
     void analysisStore.getState().runAnalyseStock(stock, apiKey);
   };
   return (

@@ -32,12 +32,14 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
   const [category, setCategory] = useState(existing.category);
   const [devise, setDevise] = useState(existing.devise);
   const [ownerId, setOwnerId] = useState(existing.ownerId);
-  const [valueText, setValueText] = useState(() => amountToText(roundCents(existing.value)));
+  const shownValue = amountToText(roundCents(existing.value));
+  const [valueText, setValueText] = useState(shownValue);
   const [openingDate, setOpeningDate] = useState(existing.openingDate ?? "");
   const [startMonth, setStartMonth] = useState(() => reconcileAnchorMonth(existing));
 
   const isCash = isCashCategory(category);
-  const value = parseAmount(valueText);
+  // The field shows cents; a value that wasn't touched keeps what it has beyond them.
+  const value = valueText === shownValue ? existing.value : parseAmount(valueText);
   // Some browsers show a plain text field for months.
   const isMonthReadable = !startMonth || MONTH.test(startMonth);
   const canSave = label.trim() !== "" && (isCash ? isMonthReadable : value !== null && value >= 0);

@@ -41,6 +41,7 @@ test.each([
     shown: "18,75",
     hint: "CTO 31,55 % (flat tax) · PEA > 5 ans 18,75 %",
   },
+  { typed: "18,6", rate: 18.6, shown: "18,6", hint: "CTO 31,4 %" },
   { typed: "0", rate: 0, shown: "0", hint: "CTO 12,8 % (flat tax) · PEA > 5 ans 0 %" },
   { typed: "61", rate: 17.2, shown: "17,2", hint: "CTO 30 % (flat tax) · PEA > 5 ans 17,2 %" },
   { typed: "", rate: 17.2, shown: "17,2", hint: "CTO 30 %" },
@@ -50,7 +51,7 @@ test.each([
   const field = screen.getByLabelText(/Prélèvements sociaux/);
   await retype(field, typed);
   expect(field).toHaveDisplayValue(shown);
-  expect(stored().fiscalSettings).toEqual({ prelevementsSociauxPct: rate, irPfuPct: 12.8 });
+  expect(stored().fiscalSettings).toMatchObject({ prelevementsSociauxPct: rate, irPfuPct: 12.8 });
   expect(screen.getByText(/CTO/)).toHaveTextContent(hint);
 });
 

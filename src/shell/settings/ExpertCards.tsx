@@ -100,7 +100,7 @@ export function ExpertFiscalSettings() {
             <NumberSetting
               {...RATE}
               value={prelevementsSociauxPct}
-              onChange={(rate) => writeRate({ prelevementsSociauxPct: rate })}
+              onChange={(rate) => writeRate({ prelevementsSociauxPct: rate, isLevyTyped: true })}
             />
           </Field>
           <Field id="fiscal-ir-input" label={t("expertSettings.fiscal.irLabel")}>

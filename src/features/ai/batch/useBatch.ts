@@ -36,11 +36,11 @@ export function useBatch(
   const update = (changes: (run: BatchRun) => Partial<BatchRun>) =>
     setRun((current) => ({ ...current, ...changes(current) }));
 
-  const toRequest = ({ ticker, nom, coursActuel, devise }: ValuedPosition) => ({
+  const toRequest = ({ ticker, nom, coursActuel, coursActuelDevise }: ValuedPosition) => ({
     ticker,
     nom,
     cours: coursActuel,
-    devise,
+    devise: coursActuelDevise,
   });
 
   const stockItem = (position: ValuedPosition): BatchItem => ({

@@ -8,6 +8,7 @@ vi.hoisted(() => {
   globalThis.window = new EventTarget() as never;
 });
 
+import { createVault } from "../core/crypto/vaultKeys";
 import { transactionStore } from "../core/journal/transactionStore";
 import { enteringInJournal } from "../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
@@ -16,6 +17,7 @@ import { changeTogether } from "../core/storage/changeTogether";
 import type { StorageKey } from "../core/storage/keys";
 import { DATA_KEYS } from "../core/storage/register";
 import { storage } from "../core/storage/storage";
+import { setUnlockedVault, setVaultMeta } from "../core/storage/vaultHolders";
 import { liabilitiesStore } from "../core/wealth/liabilitiesStore";
 import { wealthStore } from "../core/wealth/wealthStore";
 import { analysisStore } from "../features/ai/analysis/analysisStore";
@@ -191,15 +193,28 @@ vi.mock(import("node:fs/promises"), async (importOriginal) => {
   return { ...files, open: watched(open), rename: watched(rename), rm: watched(rm) } as never;
 });
 
+const { meta, vault } = await createVault("1234");
+
+const BROWSER: Place = {
+  name: "in the browser",
+  open: () => {
+    local.onWrite = () => onWrite();
+  },
+  remember: () => local.remember(),
+  // There is always room for what was there before.
+  isRefused: (write, first) => write === first,
+};
+
 const PLACES: Place[] = [
+  BROWSER,
   {
-    name: "in the browser",
+    ...BROWSER,
+    name: "in the browser's vault",
     open: () => {
-      local.onWrite = () => onWrite();
+      setVaultMeta(meta);
+      setUnlockedVault(vault);
+      BROWSER.open();
     },
-    remember: () => local.remember(),
-    // There is always room for what was there before.
-    isRefused: (write, first) => write === first,
   },
   {
     name: "on the desktop",
@@ -246,6 +261,8 @@ beforeEach(() => {
 
 afterEach(() => {
   onWrite = () => {};
+  setVaultMeta(null);
+  setUnlockedVault(null);
   vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();

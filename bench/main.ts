@@ -2,6 +2,7 @@ import { derivePositionsFromJournal } from "../src/core/journal/engine";
 import { computeRealizedGains, type GainMethod } from "../src/core/journal/realizedGains";
 import { deriveEffectivePositions } from "../src/core/valuation/effectivePositions";
 import { valuePosition } from "../src/core/valuation/valuation";
+import { simulateMonteCarlo } from "../src/features/projection/engine/monteCarlo";
 import { type Household, LAST_YEAR, makeHousehold } from "./household";
 
 /**
@@ -70,3 +71,14 @@ for (const entryCount of ENTRY_COUNTS) {
   }
 }
 console.table(rows);
+
+const trajectoires = 1_000;
+const simulation = { capitalInitial: 300_000, retraitMensuel: 1_500, rendementAnnuel: 0.05 };
+const simulate = () =>
+  simulateMonteCarlo({ ...simulation, inflation: 0.02, rendementVol: 0.15, trajectoires });
+simulate(); // compiled by now
+const start = performance.now();
+simulate();
+console.info(
+  `${trajectoires} lives of a capital over 50 years: ${(performance.now() - start).toFixed(1)} ms`,
+);

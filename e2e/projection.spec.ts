@@ -16,3 +16,15 @@ test("somebody learns when he can stop working, and keeps the assumptions", asyn
   await page.getByRole("combobox", { name: "Choisir un scénario" }).selectOption("Prudent");
   await expect(page.getByText("Modifications non sauvegardées")).toBeHidden();
 });
+
+test("somebody sees what the taxes take, and what his portfolio would have brought", async ({
+  page,
+}) => {
+  await store(page, { settings: { wizardSeen: true }, portfolio: peaPortfolio });
+  await open(page, "/projection?tab=fiscalite");
+  await expect(page.getByTestId("fiscalite-comptes")).toBeVisible();
+  await page.getByTestId("projection-tab-backtest").click();
+  await expect(page.getByTestId("backtest-valeur-finale")).toContainText("€");
+  await page.getByTestId("backtest-sujet-portefeuille").check();
+  await expect(page.getByTestId("backtest-pf-surperf")).toBeVisible();
+});

@@ -2,13 +2,16 @@ import {
   ArrowLeft,
   CalendarClock,
   ChevronDown,
+  History,
+  Landmark,
   PiggyBank,
   Spline,
+  TrendingUp,
   TriangleAlert,
 } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useLocation, useNavigate } from "react-router";
+import { useLocation, useNavigate, useSearchParams } from "react-router";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
@@ -16,16 +19,32 @@ import { Notice } from "../../../ui/Notice";
 import { PageHeader } from "../../../ui/PageHeader";
 import { RichText } from "../../../ui/RichText";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
+import { Tabs } from "../../../ui/Tabs";
 import { DEFAULT_INITIAL_CAPITAL } from "../engine/perimeter";
 import { AssumptionsCard } from "./AssumptionsCard";
+import { BacktestTab } from "./BacktestTab";
 import { Results } from "./Results";
 import { SavedScenariosPanel } from "./SavedScenariosPanel";
+import { TaxTab } from "./TaxTab";
+import { INITIAL_BACKTEST } from "./useBacktest";
 import { type Projection, useProjection } from "./useProjection";
 import { OneOffEventsEditor } from "./widgets";
 
-/** How long the capital lasts, how much to save, and when one can stop working. */
+const TABS = [
+  { value: "projection", Icon: TrendingUp },
+  { value: "fiscalite", Icon: Landmark },
+  { value: "backtest", Icon: History },
+] as const;
+type Tab = (typeof TABS)[number]["value"];
+
+/** How long the capital lasts, how much to save, when one can stop working, and what the taxes take. */
 export function ProjectionPage() {
   const { t } = useTranslation();
+  const [query] = useSearchParams();
+  const [tab, setTab] = useState<Tab>(
+    () => TABS.find(({ value }) => value === query.get("tab"))?.value ?? "projection",
+  );
+  const [backtest, setBacktest] = useState(INITIAL_BACKTEST);
   const projection = useProjection();
   return (
     <div className="space-y-6">
@@ -35,6 +54,35 @@ export function ProjectionPage() {
         subtitle={t("projection.subtitle")}
       />
       <Disclaimer />
+      <Tabs
+        label={t("projection.title")}
+        tabs={TABS.map(({ value, Icon }) => ({
+          ...{ value, icon: <Icon aria-hidden size={16} /> },
+          label: (
+            <span data-testid={`projection-tab-${value}`}>{t(`projection.tabs.${value}`)}</span>
+          ),
+        }))}
+        value={tab}
+        onChange={setTab}
+      >
+        {tab === "projection" && <ProjectionTab projection={projection} />}
+        {tab === "fiscalite" && <TaxTab projection={projection} />}
+        {tab === "backtest" && (
+          <BacktestTab
+            projection={projection}
+            choices={backtest}
+            onChange={(changes) => setBacktest((current) => ({ ...current, ...changes }))}
+          />
+        )}
+      </Tabs>
+    </div>
+  );
+}
+
+function ProjectionTab({ projection }: { projection: Projection }) {
+  const { t } = useTranslation();
+  return (
+    <div className="space-y-6">
       <Planner projection={projection} />
       <div className="grid items-start gap-6 xl:grid-cols-2">
         <div className="space-y-6">

@@ -11,10 +11,12 @@ import {
   XAxis,
   YAxis,
 } from "recharts";
+import { formatDate } from "../../../core/format/dates";
 import { formatCurrencyCompact, formatNumber } from "../../../core/format/numbers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { axisStyle, gridStyle } from "../../../ui/charts/chartParts";
 import { chartTooltipStyle, SizedChart } from "../../../ui/charts/SizedChart";
+import type { ValuePoint } from "../engine/backtest";
 import type { MonteCarloResult } from "../engine/monteCarlo";
 import { PROJECTION_SCENARIOS, type ProjectionResult, type ScenarioId } from "../engine/projection";
 import type { OneOffEvent } from "../scenariosStore";
@@ -279,5 +281,78 @@ export function MonteCarloSurvivalStats({ result }: { result: MonteCarloResult }
         {t("projection.charts.mcNote", { n: formatNumber(result.trajectoires, 0) })}
       </p>
     </div>
+  );
+}
+
+interface BacktestChartProps {
+  serie: readonly ValuePoint[];
+  /** What was invested at the start. */
+  montant: number;
+  benchmarkSerie?: readonly ValuePoint[] | undefined;
+  serieLabel?: string | undefined;
+  benchmarkLabel?: string | undefined;
+}
+
+/** Each day has its own place; the reference is told month by month. */
+export function BacktestChart({
+  serie,
+  montant,
+  benchmarkSerie = [],
+  serieLabel,
+  benchmarkLabel,
+}: BacktestChartProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const data = useMemo(() => {
+    const monthOf = (day: string) => day.slice(0, 7);
+    const references = new Map(benchmarkSerie.map(({ date, valeur }) => [monthOf(date), valeur]));
+    return serie.map(({ date, valeur }) => {
+      const benchmark = references.get(monthOf(date));
+      return {
+        date,
+        valeur: Math.round(valeur),
+        benchmark: benchmark === undefined ? null : Math.round(benchmark),
+      };
+    });
+  }, [serie, benchmarkSerie]);
+  return (
+    <SizedChart
+      height={240}
+      render={(width) => (
+        <ComposedChart width={width} height={240} data={data} margin={{ top: 8, right: 12 }}>
+          <CartesianGrid {...gridStyle} />
+          <XAxis
+            dataKey="date"
+            minTickGap={48}
+            tickFormatter={(day: string) => day.slice(0, 7)}
+            {...axisStyle}
+          />
+          <YAxis width={64} tickFormatter={formatAxisEur} axisLine={false} {...axisStyle} />
+          <Tooltip
+            {...chartTooltipStyle}
+            labelFormatter={(day) => formatDate(String(day))}
+            formatter={(value) => (typeof value === "number" ? format(value, 0) : "—")}
+          />
+          {benchmarkSerie.length > 0 && <Legend wrapperStyle={{ fontSize: 12 }} />}
+          <ReferenceLine y={montant} stroke="var(--color-muted)" strokeDasharray="4 4" />
+          <Line
+            {...lineStyle}
+            dataKey="valeur"
+            name={serieLabel ?? t("projection.charts.investment")}
+            stroke={GREEN}
+          />
+          {benchmarkSerie.length > 0 && (
+            <Line
+              {...lineStyle}
+              connectNulls
+              dataKey="benchmark"
+              name={benchmarkLabel ?? t("projection.charts.benchmark")}
+              stroke="var(--color-muted)"
+              strokeDasharray="5 4"
+            />
+          )}
+        </ComposedChart>
+      )}
+    />
   );
 }

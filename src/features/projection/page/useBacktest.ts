@@ -1,0 +1,156 @@
+import { useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { fetchHistory, fetchHistoryBatch } from "../../../core/market/marketData";
+import type { PriceHistoryPoint } from "../../../core/market/records";
+import { useLatestRun } from "../../../ui/useLatestRun";
+import { collectActiveAccountTrades } from "../activeAccountTrades";
+import {
+  backtestPortfolioBuyHold,
+  backtestPortfolioReplay,
+  backtestSingleAsset,
+  compareWithBenchmark,
+} from "../engine/backtest";
+import {
+  type Histories,
+  shortestFullYearsSpan,
+  trimHistoriesToYears,
+  trimHistoryToYears,
+} from "../engine/histories";
+import type { Projection } from "./useProjection";
+
+const HISTORY_PERIOD = "10y";
+const WAIT_MS = 400;
+
+export const BACKTEST_PRESETS = [
+  { ticker: "IVV", label: "S&P 500 (ETF IVV)" },
+  { ticker: "CAC.PA", label: "CAC 40 (ETF CAC.PA)" },
+  { ticker: "QQQ", label: "Nasdaq-100 (ETF QQQ)" },
+  { ticker: "CW8.PA", label: "MSCI World (ETF CW8)" },
+] as const;
+
+export const INITIAL_BACKTEST = {
+  subject: "actif" as "actif" | "portefeuille",
+  ticker: "IVV",
+  label: "S&P 500 (ETF IVV)",
+  /** "" for none. */
+  benchmark: "CW8.PA",
+  years: 10,
+  amount: 10_000,
+  method: "buyhold" as "buyhold" | "replay",
+};
+export type BacktestChoices = typeof INITIAL_BACKTEST;
+
+interface Fetched {
+  key: string;
+  histories: Histories;
+  benchmark: PriceHistoryPoint[] | undefined;
+  /** A catalogue key below `projection.backtest`. */
+  error?: string;
+}
+
+const isUsable = (history: readonly PriceHistoryPoint[] | undefined) => (history?.length ?? 0) > 1;
+
+async function fetchAll(
+  { subject, ticker, benchmark }: BacktestChoices,
+  basket: readonly string[],
+): Promise<Omit<Fetched, "key">> {
+  const none = { histories: new Map(), benchmark: undefined };
+  if (subject === "portefeuille" && basket.length === 0) return { ...none, error: "errorNoLines" };
+  try {
+    if (subject === "actif") {
+      const { history } = await fetchHistory(ticker.trim(), HISTORY_PERIOD);
+      if (!isUsable(history)) return { ...none, error: "errorNotEnoughData" };
+      return { histories: new Map([[ticker, history]]), benchmark: undefined };
+    }
+    const [found, reference] = await Promise.all([
+      fetchHistoryBatch(basket, HISTORY_PERIOD),
+      benchmark ? fetchHistory(benchmark, HISTORY_PERIOD) : undefined,
+    ]);
+    const histories = new Map(Object.entries(found));
+    return {
+      histories,
+      benchmark: isUsable(reference?.history) ? reference?.history : undefined,
+      ...(![...histories.values()].some(isUsable) && { error: "errorPortfolioHistory" }),
+    };
+  } catch {
+    return { ...none, error: "errorFetchFailed" };
+  }
+}
+
+/** Fetches what the choices need, and replays it. Older answers never replace newer ones. */
+export function useBacktest({ positions, accounts }: Projection, choices: BacktestChoices) {
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  const [fetched, setFetched] = useState<Partial<Record<BacktestChoices["subject"], Fetched>>>({});
+  const [isLoading, setIsLoading] = useState(false);
+  const startRun = useLatestRun();
+
+  const held = useMemo(
+    () =>
+      positions
+        .filter(({ horsPortefeuille, valeurTotaleEUR }) => !horsPortefeuille && valeurTotaleEUR > 0)
+        .map(({ ticker, valeurTotaleEUR }) => ({ ticker, valeurEUR: valeurTotaleEUR })),
+    [positions],
+  );
+  const trades = useMemo(
+    () => collectActiveAccountTrades([...journal.values()], accounts),
+    [journal, accounts],
+  );
+  const priceFactors = useMemo(
+    () =>
+      new Map(
+        positions.flatMap(({ ticker, coursActuel, coursActuelEUR }) =>
+          coursActuel && coursActuelEUR ? [[ticker, coursActuelEUR / coursActuel] as const] : [],
+        ),
+      ),
+    [positions],
+  );
+
+  const { subject, ticker, benchmark, amount } = choices;
+  const basket = useMemo(() => [...new Set(held.map((line) => line.ticker))].sort(), [held]);
+  const wanted = subject === "actif" ? ticker.trim().toUpperCase() : `${benchmark}|${basket}`;
+  const key = `${subject}|${wanted}`;
+  const known = fetched[subject];
+
+  async function run(): Promise<void> {
+    const isLatest = startRun();
+    setIsLoading(true);
+    const answer = await fetchAll(choices, basket);
+    if (!isLatest()) return;
+    setFetched((current) => ({ ...current, [subject]: { ...answer, key } }));
+    setIsLoading(false);
+  }
+  const isKnown = known?.key === key;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells all that a run depends on
+  useEffect(() => {
+    if (isKnown || (subject === "actif" && !ticker.trim())) return;
+    const timer = setTimeout(run, WAIT_MS);
+    return () => clearTimeout(timer);
+  }, [key, isKnown]);
+
+  const method = trades.length > 0 ? choices.method : "buyhold";
+  const results = useMemo(() => {
+    const histories = known?.histories ?? new Map<string, PriceHistoryPoint[]>();
+    const reference = known?.benchmark;
+    const maxYears = Math.max(1, shortestFullYearsSpan([...histories.values(), reference]));
+    const years = Math.min(choices.years, maxYears);
+    const trimmed = trimHistoriesToYears(histories, years) ?? new Map();
+    if (subject === "actif") {
+      return { maxYears, years, asset: backtestSingleAsset(trimmed.get(ticker), amount) };
+    }
+    if (method === "replay") {
+      return { maxYears, years, replay: backtestPortfolioReplay(trades, trimmed, priceFactors) };
+    }
+    const basketResult = backtestPortfolioBuyHold(held, trimmed, amount);
+    const index = backtestSingleAsset(trimHistoryToYears(reference, years), amount);
+    const comparison = basketResult && index ? compareWithBenchmark(basketResult, index) : null;
+    return { maxYears, years, basket: basketResult, index, comparison };
+  }, [known, subject, ticker, amount, method, choices.years, held, trades, priceFactors]);
+
+  return {
+    ...{ results, method, isLoading, run },
+    error: known?.error,
+    hasTrades: trades.length > 0,
+    basketSize: held.length,
+  };
+}

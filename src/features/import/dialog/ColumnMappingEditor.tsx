@@ -5,8 +5,7 @@ import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
 import type { ColumnRole } from "../generic/columnAliases";
-import type { ImportSheet } from "../records";
-import { cellText } from "../toolbox/cells";
+import type { FileOverview } from "../reader/importTasks";
 import { isMappingSufficient } from "./mappingMemory";
 import { importableCount, type OpenedFile } from "./useBrokerImport";
 
@@ -22,11 +21,10 @@ const COLUMN_ROLE_GROUPS: Record<"essential" | "optional", readonly ColumnRole[]
 };
 
 /** The column's name and its first value, which tells best what it holds. */
-function columnLabels({ columns, rows }: ImportSheet): Map<string, string> {
+function columnLabels({ columns, samples }: FileOverview): Map<string, string> {
   return new Map(
     columns.map((column) => {
-      const row = rows.find((cells) => cellText(cells.get(column)) !== undefined);
-      const sample = cellText(row?.get(column)) ?? "";
+      const sample = samples.get(column) ?? "";
       const shown = sample.length > MAX_SAMPLE ? `${sample.slice(0, MAX_SAMPLE)}…` : sample;
       return [column, shown ? `${column} — ${shown}` : column];
     }),
@@ -35,15 +33,14 @@ function columnLabels({ columns, rows }: ImportSheet): Map<string, string> {
 
 interface ColumnMappingEditorProps {
   opened: OpenedFile;
-  sheet: ImportSheet;
   onChange: (role: string, column: string) => void;
 }
 
 /** Lets the user correct what the generic importer took each column for. */
-export function ColumnMappingEditor({ opened, sheet, onChange }: ColumnMappingEditorProps) {
+export function ColumnMappingEditor({ opened, onChange }: ColumnMappingEditorProps) {
   const { t } = useTranslation();
-  const { mapping, result, isMappingRecalled } = opened;
-  const labels = useMemo(() => columnLabels(sheet), [sheet]);
+  const { mapping, result, isMappingRecalled, overview } = opened;
+  const labels = useMemo(() => columnLabels(overview), [overview]);
   const isSufficient = isMappingSufficient(mapping);
   const isReadable = isSufficient && importableCount(result) > 0;
   const status = isReadable ? "minimumOk" : isSufficient ? "minimumNoRows" : "minimumMissing";

@@ -75,8 +75,7 @@ function Waiting({ text, detail }: { text: string; detail?: string }) {
 function Preview({ run }: { run: BrokerImport }) {
   const { opened, designations, designate } = run;
   if (!opened) return null;
-  const { importer, result, file, name } = opened;
-  const [sheet] = file.sheets;
+  const { importer, result, overview, name } = opened;
   return (
     <div className="space-y-4">
       <ImportPreview result={result} fileName={name} importer={importer} />
@@ -86,8 +85,8 @@ function Preview({ run }: { run: BrokerImport }) {
         onChoisir={designate}
         onAnnuler={(id) => designate(id, null)}
       />
-      {importer.id === "generic" && sheet && sheet.columns.length > 0 && (
-        <ColumnMappingEditor opened={opened} sheet={sheet} onChange={run.changeMapping} />
+      {importer.id === "generic" && overview.columns.length > 0 && (
+        <ColumnMappingEditor opened={opened} onChange={run.changeMapping} />
       )}
       <SplitNotice search={run.splitSearch} />
       {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}

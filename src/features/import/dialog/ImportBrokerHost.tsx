@@ -1,13 +1,18 @@
 import { lazy, Suspense } from "react";
+import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { brokerImportStore, closeBrokerImport } from "../../../core/requests/openers";
+import { showToast } from "../../../ui/Toast";
 
 const ImportBrokerDialog = lazy(() =>
   import("./ImportBrokerDialog").then((module) => ({ default: module.ImportBrokerDialog })),
 );
 
+const TEXTS = "txDialogs.importBroker.done";
+
 export function ImportBrokerHost() {
+  const { t } = useTranslation();
   const shown = useStore(brokerImportStore, (state) => state.shown);
   const navigate = useNavigate();
   if (!shown) return null;
@@ -18,10 +23,15 @@ export function ImportBrokerHost() {
         defaultAccountId={accountId}
         receivedFile={file}
         onClose={closeBrokerImport}
-        onImported={({ kind }) => {
+        onImported={({ kind, count, preservedCount }) => {
           if (!thenShowJournal) return;
           closeBrokerImport();
-          if (kind !== "transactions") return;
+          const isJournal = kind === "transactions";
+          showToast({
+            title: t(`${TEXTS}.summary${isJournal ? "Transactions" : "Positions"}`, { count }),
+            body: preservedCount > 0 && t(`${TEXTS}.preservedEdits`, { count: preservedCount }),
+          });
+          if (!isJournal) return;
           navigate(accountId ? `/transactions?accountId=${accountId}` : "/transactions");
         }}
       />

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
@@ -11,8 +11,9 @@ import { Notice } from "../../../ui/Notice";
 import { RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { CreateAccountDialog } from "../../accounts/dialogs/CreateAccountDialog";
+import type { SourceOverview } from "../reader/importTasks";
 import { importerLabel } from "../registry";
-import { NOT_IMPORTED, type SourceAccount } from "./distribution";
+import { NOT_IMPORTED } from "./distribution";
 import { accountBrokerFromImports, targetAccountStatus } from "./targetAccount";
 import type { BrokerImport } from "./useBrokerImport";
 
@@ -121,7 +122,10 @@ function PeaNotice({ run: { accounts, eligibility, targetId } }: { run: BrokerIm
 function OtherBrokerNotice({ run: { opened, targetId } }: { run: BrokerImport }) {
   const { t } = useTranslation();
   const journal = useStore(transactionStore, (state) => state.transactions);
-  const known = accountBrokerFromImports(journal.values(), targetId);
+  const known = useMemo(
+    () => accountBrokerFromImports(journal.values(), targetId),
+    [journal, targetId],
+  );
   if (!known || !opened || known.id === opened.importer.id) return null;
   return (
     <Notice tone="warning" title={t(`${TEXTS}.crossBroker.title`)}>
@@ -140,7 +144,7 @@ function OtherBrokerNotice({ run: { opened, targetId } }: { run: BrokerImport })
 /** Where each account of a file that covers several goes. */
 export function DistributionCard({ run }: { run: BrokerImport }) {
   const { t } = useTranslation();
-  const sources = run.opened?.sources ?? [];
+  const sources = run.opened?.overview.sources ?? [];
   const skipped = sources
     .filter(({ id }) => run.distribution.get(id) === NOT_IMPORTED)
     .reduce((sum, { lignes }) => sum + lignes, 0);
@@ -169,7 +173,7 @@ export function DistributionCard({ run }: { run: BrokerImport }) {
   );
 }
 
-function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerImport }) {
+function DistributionRow({ source, run }: { source: SourceOverview; run: BrokerImport }) {
   const { t } = useTranslation();
   const { id, lignes, enveloppeDevinee } = source;
   const refusal = run.refusalOf(source);

@@ -1,20 +1,17 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
-import { isSecurityEntry } from "../../../core/journal/families";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import type { ImportedSecurity } from "../../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
+import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type {
-  ColumnMapping,
-  ImportedFile,
   ImportedTransaction,
   ParseResult,
   ScissionRecord,
   SnapshotPosition,
 } from "../records";
-import { runImport } from "../registry";
-import { refuseRowsWithoutAccount } from "./distribution";
 import {
   applySpinoffDesignation,
   type Designations,
@@ -24,11 +21,9 @@ import {
 import { enrichSplitRatios } from "./splitRatios";
 
 export interface ImportChoices {
-  columnMapping: ColumnMapping | undefined;
   designations: Designations;
   /** The receipts of the preview, which the designations name. */
   scissions: readonly ScissionRecord[];
-  isDistributed: boolean;
 }
 
 export interface Committed {
@@ -36,17 +31,16 @@ export interface Committed {
   kind: ParseResult["kind"];
   /** Entries that the user had corrected and that stay as they are. */
   preservedCount: number;
+  /** No quote can be asked for them before their market symbol is found. */
+  knownByIsin: ImportedSecurity[];
 }
 
 /** Raises when something couldn't be written: then the account is as it was. */
 export async function commitImportForAccount(
-  file: ImportedFile,
+  result: ParseResult,
   accountId: string,
   choices: ImportChoices,
 ): Promise<Committed> {
-  const { columnMapping } = choices;
-  const parsed = runImport(file, accountId, columnMapping && { columnMapping });
-  const result = choices.isDistributed ? refuseRowsWithoutAccount(file, parsed) : parsed;
   const account = findAccount(portfolioStore.getState().accounts, accountId);
   if (!account) throw new Error(i18n.t("accountErrors.accountNotFound"));
 
@@ -68,7 +62,7 @@ async function addSnapshot(positions: readonly SnapshotPosition[], account: Acco
     }),
   );
   await portfolioStore.getState().bulkAddPositions(lines);
-  return { count: lines.length, preservedCount: 0 };
+  return { count: lines.length, preservedCount: 0, knownByIsin: [] };
 }
 
 async function addTransactions(
@@ -91,7 +85,12 @@ async function addTransactions(
   entries = withStoredDesignations(entries, undesignated, journal);
   ({ transactions: entries } = await enrichSplitRatios(entries));
   const preservedCount = await transactionStore.getState().bulkAddFromImport(entries);
-  return { count: entries.length, preservedCount };
+  return { count: entries.length, preservedCount, knownByIsin: knownByIsin(entries) };
+}
+
+function knownByIsin(entries: readonly ImportedTransaction[]): ImportedSecurity[] {
+  const tickers = entries.flatMap((entry) => ("ticker" in entry ? (entry.ticker ?? []) : []));
+  return [...new Set(tickers)].filter(isIsin).map((ticker) => ({ ticker }));
 }
 
 /** The import has succeeded by now: a name that can't be kept is no reason to say otherwise. */
@@ -104,10 +103,8 @@ async function nameBroker(account: Account, { brokerId, brokerDisplayName }: Par
 }
 
 /** Asks the market what the new securities are called there and what they cost. */
-export async function quoteImported(): Promise<void> {
+export async function quoteImported({ knownByIsin }: Committed): Promise<void> {
   const { findMarketSymbols, refreshQuotes } = portfolioStore.getState();
-  const entries = [...transactionStore.getState().transactions.values()].filter(isSecurityEntry);
-  const securities = new Map(entries.map(({ ticker, isin }) => [ticker, { ticker, isin }]));
-  await findMarketSymbols([...securities.values()]);
+  await findMarketSymbols(knownByIsin);
   await refreshQuotes();
 }

@@ -8,16 +8,18 @@ import { summarizePeaEligibility } from "../../../core/reference/peaEligibility"
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy } from "../../../testing/entries";
 import { readImportFile } from "../files/readImportFile";
+import {
+  filterFileBySourceAccount,
+  listSourceAccounts,
+  refuseRowsWithoutAccount,
+} from "../reader/sourceAccounts";
 import type { ImportedTransaction, ScissionRecord } from "../records";
 import { runImport } from "../registry";
 import { commitImportForAccount } from "./commitImport";
 import {
-  filterFileBySourceAccount,
   initialDistribution,
   isDistributionComplete,
-  listSourceAccounts,
   NOT_IMPORTED,
-  refuseRowsWithoutAccount,
   validateDistributionRow,
 } from "./distribution";
 import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
@@ -162,22 +164,21 @@ describe("what the file leaves open", () => {
 });
 
 test("a failed write and a vanished account aren't told as a success", async () => {
-  const choices = {
-    ...{ columnMapping: undefined, designations: new Map(), scissions: [] },
-    isDistributed: false,
-  };
+  const choices = { designations: new Map(), scissions: [] };
   const file = await csv(
     "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Note,Status",
     "2024-03-15,Buy,FR0000120271,TotalEnergies,10,25,,-1,,,Executed",
   );
   await portfolioStore.getState().init();
-  await expect(commitImportForAccount(file, "gone", choices)).rejects.toThrow("introuvable");
+  await expect(commitImportForAccount(runImport(file, "gone"), "gone", choices)).rejects.toThrow(
+    "introuvable",
+  );
   portfolioStore.setState({ accounts });
   await transactionStore.getState().replaceAll([]);
   vi.spyOn(localStorage, "setItem").mockImplementation(() => {
     throw new Error("full");
   });
   vi.spyOn(console, "error").mockImplementation(() => {});
-  await expect(commitImportForAccount(file, "cto", choices)).rejects.toThrow();
+  await expect(commitImportForAccount(runImport(file, "cto"), "cto", choices)).rejects.toThrow();
   expect(transactionStore.getState().transactions.size).toBe(0);
 });

@@ -1,27 +1,25 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { messageOf } from "../../../core/format/messageOf";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import {
-  type PeaEligibilitySummary,
-  summarizePeaEligibility,
-} from "../../../core/reference/peaEligibility";
+import { summarizePeaEligibility } from "../../../core/reference/peaEligibility";
 import { i18n } from "../../../i18n/i18n";
-import { afterPaint } from "../../../ui/afterPaint";
 import { useLatestRun } from "../../../ui/useLatestRun";
-import { readImportFile } from "../files/readImportFile";
-import type { BrokerImporter, ColumnMapping, ImportedFile, ParseResult } from "../records";
-import { detectImporter, runImport } from "../registry";
+import {
+  type FileOverview,
+  type ImportTasks,
+  PREVIEW_ACCOUNT,
+  type SourceOverview,
+} from "../reader/importTasks";
+import { type ImportReader, startImportReader } from "../reader/startImportReader";
+import type { BrokerImporter, ColumnMapping, ParseResult } from "../records";
+import { brokerImporters } from "../registry";
 import { type Committed, commitImportForAccount, quoteImported } from "./commitImport";
 import {
   type Distribution,
-  filterFileBySourceAccount,
   initialDistribution,
   isDistributionComplete,
-  listSourceAccounts,
   NOT_IMPORTED,
-  refuseRowsWithoutAccount,
-  type SourceAccount,
   validateDistributionRow,
 } from "./distribution";
 import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
@@ -30,19 +28,16 @@ import { enrichSplitRatios, needsSplitRatio, type SplitEnrichmentResult } from "
 import { suggestTargetAccount, targetAccountStatus } from "./targetAccount";
 
 const TEXTS = "txDialogs.importBroker";
-const PREVIEW_ACCOUNT = "__placeholder__";
 
 /** A file that was read and understood, and what it would bring. */
 export interface OpenedFile {
   name: string;
-  file: ImportedFile;
+  overview: FileOverview;
   importer: BrokerImporter;
   result: ParseResult;
   /** Of the generic importer alone. */
   mapping: ColumnMapping;
   isMappingRecalled: boolean;
-  /** Two or more when the file covers several accounts of the broker. */
-  sources: SourceAccount[];
 }
 
 type ImportStep = "file" | "parsing" | "preview" | "importing" | "done";
@@ -52,24 +47,19 @@ export function importableCount({ kind, positions = [], transactions }: ParseRes
   return kind === "positions_snapshot" ? positions.length : transactions.length;
 }
 
-/** Lets the page show what is about to happen before a long reading holds it. */
-const whenPainted = () => new Promise<void>((resolve) => afterPaint(resolve));
+type Tasks = Pick<ImportTasks, "open" | "parse">;
 
-async function openFile(chosen: File): Promise<OpenedFile> {
-  const file = await readImportFile(chosen);
-  const [sheet] = file.sheets;
-  if (!sheet || sheet.rows.length === 0) throw new Refusal("emptyFile");
-  const importer = detectImporter(file);
+async function openFile(reader: Tasks, chosen: File): Promise<OpenedFile> {
+  const overview = await reader.open(chosen);
+  if (overview.rowCount === 0) throw new Refusal("emptyFile");
+  const importer = brokerImporters.find(({ id }) => id === overview.importerId);
   if (!importer) throw new Refusal("unrecognizedFormat");
-  await whenPainted();
 
   const isGeneric = importer.id === "generic";
-  const recalled = isGeneric ? recallColumnMapping(sheet.columns) : undefined;
-  const result = importer.parse(file, PREVIEW_ACCOUNT, recalled && { columnMapping: recalled });
-  const sources = listSourceAccounts(file);
+  const recalled = isGeneric ? recallColumnMapping(overview.columns) : undefined;
+  const result = await reader.parse(PREVIEW_ACCOUNT, { columnMapping: recalled });
   return {
-    ...{ name: chosen.name, file, importer, sources },
-    result: sources.length > 1 ? refuseRowsWithoutAccount(file, result) : result,
+    ...{ name: chosen.name, overview, importer, result },
     mapping: recalled ?? (isGeneric ? result.meta?.columnMapping : undefined) ?? {},
     isMappingRecalled: recalled !== undefined,
   };
@@ -112,23 +102,14 @@ export function useBrokerImport({
   const [designations, setDesignations] = useState<Designations>(new Map());
   const [committed, setCommitted] = useState<Committed | null>(null);
   const startRun = useLatestRun();
+  const reader = useReader();
 
-  const isDistributed = (opened?.sources.length ?? 0) > 1;
+  const sources = opened?.overview.sources ?? [];
+  const isDistributed = sources.length > 0;
   const eligibility = useMemo(
     () => summarizePeaEligibility(opened?.result.transactions ?? []),
     [opened?.result],
   );
-  const file = opened?.file;
-  const sources = opened?.sources;
-  const eligibilityBySource = useMemo(() => {
-    if (!file || !sources || sources.length < 2) return new Map<string, PeaEligibilitySummary>();
-    return new Map(
-      sources.map(({ id }) => {
-        const { transactions } = runImport(filterFileBySourceAccount(file, id), PREVIEW_ACCOUNT);
-        return [id, summarizePeaEligibility(transactions)];
-      }),
-    );
-  }, [file, sources]);
 
   const changeResult = (change: (result: ParseResult) => ParseResult) =>
     setOpened((current) => current && { ...current, result: change(current.result) });
@@ -156,10 +137,10 @@ export function useBrokerImport({
     setSplitSearch(undefined);
     setDesignations(new Map());
     try {
-      const read = await openFile(chosen);
+      const read = await openFile(reader.start(), chosen);
       if (!isLatest()) return;
       setOpened(read);
-      setDistribution(initialDistribution(read.sources, accounts));
+      setDistribution(initialDistribution(read.overview.sources, accounts));
       const found = summarizePeaEligibility(read.result.transactions);
       setTargetId(suggestTargetAccount(accounts, found, defaultAccountId) ?? "");
       setStep("preview");
@@ -178,11 +159,19 @@ export function useBrokerImport({
     void parseSelectedFile(receivedFile);
   });
 
-  function changeMapping(role: string, column: string): void {
+  /** The preview follows once the file was parsed anew. */
+  async function changeMapping(role: string, column: string): Promise<void> {
     if (!opened) return;
+    const isLatest = startRun();
     const mapping = withRole(opened.mapping, role, column);
-    const result = runImport(opened.file, PREVIEW_ACCOUNT, { columnMapping: mapping });
-    setOpened({ ...opened, mapping, result, isMappingRecalled: false });
+    setOpened({ ...opened, mapping, isMappingRecalled: false });
+    setError(null);
+    try {
+      const result = await reader.current().parse(PREVIEW_ACCOUNT, { columnMapping: mapping });
+      if (isLatest()) changeResult(() => result);
+    } catch (failure) {
+      if (isLatest()) setError(readingFailure(failure));
+    }
   }
 
   function designate(transactionId: string, choice: SpinoffChoice | null): void {
@@ -200,14 +189,10 @@ export function useBrokerImport({
   }
 
   const accountOf = (id: string | undefined) => accounts.find((account) => account.id === id);
-  const refusalOf = (source: SourceAccount) =>
-    validateDistributionRow(
-      source,
-      accountOf(distribution.get(source.id)),
-      eligibilityBySource.get(source.id),
-    );
+  const refusalOf = (source: SourceOverview) =>
+    validateDistributionRow(source, accountOf(distribution.get(source.id)), source.eligibility);
   const isDistributionValid =
-    isDistributionComplete(distribution) && !opened?.sources.some((source) => refusalOf(source));
+    isDistributionComplete(distribution) && !sources.some((source) => refusalOf(source));
   const targetStatus = targetAccountStatus(accountOf(targetId), eligibility);
   const hasTarget = isDistributed ? isDistributionValid : targetId && targetStatus !== "blocked";
   const canImport = Boolean(opened && importableCount(opened.result) > 0 && hasTarget);
@@ -215,43 +200,41 @@ export function useBrokerImport({
   async function commitImport(): Promise<void> {
     if (!opened || !canImport) return;
     const isGeneric = opened.importer.id === "generic";
-    const choices = {
-      ...{ designations, isDistributed },
-      columnMapping: isGeneric ? opened.mapping : undefined,
-      scissions: opened.result.meta?.scissionsAReaffecter ?? [],
-    };
-    const parts = isDistributed
-      ? [...distribution]
-          .filter(([, accountId]) => accountId !== NOT_IMPORTED)
-          .map(
-            ([id, accountId]) => [filterFileBySourceAccount(opened.file, id), accountId] as const,
-          )
-      : [[opened.file, targetId] as const];
+    const columnMapping = isGeneric ? opened.mapping : undefined;
+    const choices = { designations, scissions: opened.result.meta?.scissionsAReaffecter ?? [] };
+    const parts: [sourceId: string | undefined, accountId: string][] = isDistributed
+      ? [...distribution].filter(([, accountId]) => accountId !== NOT_IMPORTED)
+      : [[undefined, targetId]];
+    const isLatest = startRun();
     setStep("importing");
     setError(null);
-    const total: Committed = { count: 0, preservedCount: 0, kind: opened.result.kind };
-    try {
-      await whenPainted();
-      for (const [part, accountId] of parts) {
-        const { count, preservedCount, kind } = await commitImportForAccount(
-          part,
-          accountId,
-          choices,
-        );
-        total.count += count;
-        total.preservedCount += preservedCount;
-        total.kind = kind;
+    const { kind } = opened.result;
+    const total: Committed = { count: 0, preservedCount: 0, kind, knownByIsin: [] };
+    const importAll = async () => {
+      const { parse } = reader.current();
+      for (const [sourceId, accountId] of parts) {
+        const result = await parse(accountId, { columnMapping, sourceId });
+        const part = await commitImportForAccount(result, accountId, choices);
+        total.count += part.count;
+        total.preservedCount += part.preservedCount;
+        total.kind = part.kind;
+        total.knownByIsin.push(...part.knownByIsin);
       }
+    };
+    try {
+      await reader.keepFor(importAll());
     } catch (failure) {
+      if (!isLatest()) return;
       setError(messageOf(failure) || i18n.t(`${TEXTS}.error.importFailed`));
       setStep("preview");
       return;
     }
-    if (isGeneric) rememberColumnMapping(opened.file.sheets[0]?.columns ?? [], opened.mapping);
+    if (isGeneric) rememberColumnMapping(opened.overview.columns, opened.mapping);
+    void quoteImported(total);
+    if (!isLatest()) return; // a received file has taken the dialog's place
     setCommitted(total);
     setStep("done");
     onImported?.(total);
-    void quoteImported();
   }
 
   return {
@@ -269,3 +252,30 @@ export function useBrokerImport({
 }
 
 export type BrokerImport = ReturnType<typeof useBrokerImport>;
+
+/** One reader at a time: a file chosen during a long reading ends it. */
+function useReader() {
+  const running = useRef<ImportReader>(null);
+  const lastImport = useRef<Promise<unknown>>(Promise.resolve());
+  /** An import that has begun is carried through, whatever takes the dialog's place. */
+  const close = useCallback(() => {
+    const ended = running.current;
+    running.current = null;
+    void lastImport.current.finally(() => ended?.close());
+  }, []);
+  useEffect(() => close, [close]);
+  const start = () => {
+    close();
+    const started = startImportReader();
+    running.current = started;
+    return started;
+  };
+  return {
+    start,
+    current: () => running.current ?? start(),
+    keepFor: <Result>(job: Promise<Result>) => {
+      lastImport.current = job.catch(() => {});
+      return job;
+    },
+  };
+}

@@ -1,7 +1,20 @@
+import {
+  type PeaEligibilitySummary,
+  summarizePeaEligibility,
+} from "../../../core/reference/peaEligibility";
 import { readImportFile } from "../files/readImportFile";
 import type { ImportedFile, ParseOptions, ParseResult } from "../records";
 import { detectImporter, runImport } from "../registry";
 import { cellText } from "../toolbox/cells";
+import {
+  filterFileBySourceAccount,
+  listSourceAccounts,
+  refuseRowsWithoutAccount,
+  type SourceAccount,
+} from "./sourceAccounts";
+
+/** For a parse whose entries are only shown. */
+export const PREVIEW_ACCOUNT = "__placeholder__";
 
 /** What the screens show of a file before and beside its preview. */
 export interface FileOverview {
@@ -12,6 +25,17 @@ export interface FileOverview {
   /** The first value of each column that has one. */
   samples: ReadonlyMap<string, string>;
   rowCount: number;
+  /** The accounts at the broker; empty unless the file covers several. */
+  sources: SourceOverview[];
+}
+
+export interface SourceOverview extends SourceAccount {
+  eligibility: PeaEligibilitySummary;
+}
+
+export interface ParseRequest extends ParseOptions {
+  /** Of the file, only what concerns this account at the broker. */
+  sourceId?: string | undefined;
 }
 
 function overviewOf(file: ImportedFile): FileOverview {
@@ -22,21 +46,46 @@ function overviewOf(file: ImportedFile): FileOverview {
     const sample = cellText(row?.get(column));
     if (sample !== undefined) samples.set(column, sample);
   }
-  return { importerId: detectImporter(file)?.id, columns, samples, rowCount: rows.length };
+  const importerId = detectImporter(file)?.id;
+  const sources = importerId ? sourcesOf(file) : [];
+  return { importerId, columns, samples, rowCount: rows.length, sources };
+}
+
+function sourcesOf(file: ImportedFile): SourceOverview[] {
+  const accounts = listSourceAccounts(file);
+  if (accounts.length < 2) return [];
+  return accounts.map((account) => {
+    const { transactions } = parsePart(file, PREVIEW_ACCOUNT, { sourceId: account.id });
+    return { ...account, eligibility: summarizePeaEligibility(transactions) };
+  });
+}
+
+function parsePart(
+  file: ImportedFile,
+  accountId: string,
+  { sourceId, ...options }: ParseRequest,
+): ParseResult {
+  const part = sourceId === undefined ? file : filterFileBySourceAccount(file, sourceId);
+  return refuseRowsWithoutAccount(part, runImport(part, accountId, options));
 }
 
 /** All that takes long with a large file. The file stays here: only results go to the page. */
 export function createImportTasks() {
   let opened: ImportedFile = { sheets: [], fileFormat: "csv" };
+  let isDistributed = false;
   return {
     /** Raises a text to show when the file can't be read. */
     async open(file: File): Promise<FileOverview> {
       opened = await readImportFile(file);
-      return overviewOf(opened);
+      const overview = overviewOf(opened);
+      isDistributed = overview.sources.length > 0;
+      return overview;
     },
 
-    async parse(accountId: string, options?: ParseOptions): Promise<ParseResult> {
-      return runImport(opened, accountId, options);
+    async parse(accountId: string, request: ParseRequest = {}): Promise<ParseResult> {
+      return isDistributed
+        ? parsePart(opened, accountId, request)
+        : runImport(opened, accountId, request);
     },
   };
 }

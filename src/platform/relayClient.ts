@@ -31,6 +31,11 @@ interface RequestOptions {
   signal?: AbortSignal;
 }
 
+const LONG_TEXT = 1_000_000;
+
+/** The page stands still for seconds while the browser takes a very long text, but not a blob. */
+const bodyOf = (json: string) => (json.length > LONG_TEXT ? new Blob([json]) : json);
+
 async function request<Answer>(
   method: string,
   path: string,
@@ -50,7 +55,7 @@ async function request<Answer>(
         ...(jsonBody !== undefined && { "content-type": "application/json" }),
         ...documentRights(path),
       },
-      ...(jsonBody !== undefined && { body: jsonBody }),
+      ...(jsonBody !== undefined && { body: bodyOf(jsonBody) }),
     });
     text = await response.text();
   } catch {

@@ -42,6 +42,11 @@ export interface DocumentHandle<Data extends object> {
    * nothing would keep the change. An update that returns null changes and writes nothing.
    */
   change: (update: (data: Data) => Partial<Data> | null) => Promise<void>;
+  /**
+   * The same for what can't be had again, as an answer that was paid for: when it can't be
+   * written it stays in memory, for the next write to take along, and this raises all the same.
+   */
+  keep: (update: (data: Data) => Partial<Data> | null) => Promise<void>;
 }
 
 export type DocumentStore<Data extends object, Actions extends object> = StoreApi<
@@ -68,7 +73,7 @@ export function createDocumentStore<Data extends object, Actions extends object>
 
   const store = createStore<Data & Actions & DocumentState>()(() => ({
     ...options.empty(),
-    ...options.actions({ get: currentData, change }),
+    ...options.actions({ get: currentData, change, keep }),
     hydrated: false,
     saveError: null,
     init: life.init,
@@ -98,6 +103,17 @@ export function createDocumentStore<Data extends object, Actions extends object>
       console.error(`[${name}] saveData failed:`, error);
       if (options.whenWriteFails === "raise") throw error;
       setState({ ...(refused as Partial<Data>), saveError: messageOf(error) });
+    }
+  }
+
+  async function keep(update: (data: Data) => Partial<Data> | null): Promise<void> {
+    try {
+      await life.change(update);
+    } catch (error) {
+      console.error(`[${name}] saveData failed:`, error);
+      const kept = update(currentData()) as Partial<Data>;
+      setState({ ...kept, saveError: messageOf(error) });
+      throw error;
     }
   }
 

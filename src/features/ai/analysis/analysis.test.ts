@@ -13,6 +13,7 @@ const platform = vi.hoisted(() => ({
   post: vi.fn(),
   get: vi.fn(),
   whenWritable: vi.fn(async () => {}),
+  isFull: false,
 }));
 vi.mock("../../../core/storage/storage", () => ({
   storage: {
@@ -24,6 +25,7 @@ vi.mock("../../../core/storage/storage", () => ({
       written: () => void,
     ) => {
       const changed = prepare();
+      if (platform.isFull) throw new DOMException("", "QuotaExceededError");
       for (const [key, value] of changed ?? []) platform.documents.set(key, value);
       if (changed) written();
     },
@@ -119,6 +121,24 @@ describe("a run", () => {
     const { error } = await store().runAnalyseStock(stock, "key");
     expect(error).toContain("AI.PA");
     expect(store()).toMatchObject({ error, loadingTicker: null });
+  });
+
+  it("shows a paid answer that couldn't be written, and writes it with the next", async () => {
+    const answerOf = (provider: string) => ({
+      success: true,
+      analyse: { synthese: "Paid", provider },
+      usage,
+    });
+    platform.isFull = true;
+    platform.post.mockResolvedValueOnce(answerOf("groq"));
+    const outcome = await store().runAnalyseStock(stock, "key");
+    expect(outcome).toEqual({ error: expect.stringMatching(/affiché.*plein/), isUnsaved: true });
+    expect(store().analysesParTicker["PEA-AI.PA"]).toHaveProperty("groq");
+    platform.isFull = false;
+    platform.post.mockResolvedValueOnce(answerOf("gemini"));
+    await store().runAnalyseStock(stock, "key");
+    const stored = platform.documents.get("stock_analyses") as Record<string, object>;
+    expect(Object.keys(stored["PEA-AI.PA"] ?? {})).toHaveLength(2);
   });
 
   it("keeps a paid answer that comes while the vault is locked", async () => {

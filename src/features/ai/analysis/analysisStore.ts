@@ -42,6 +42,18 @@ export type StockToAnalyze = AnalyzedSecurity &
 /** The error text that the user sees, or null when the run succeeded. */
 export interface RunOutcome {
   error: string | null;
+  /** The answer is there, but couldn't be written: another run would be paid for in vain. */
+  isUnsaved?: boolean;
+}
+
+class UnsavedAnswer extends Error {}
+
+async function keepingAnswer(writing: Promise<void>): Promise<void> {
+  try {
+    await writing;
+  } catch (failure) {
+    throw new UnsavedAnswer(i18n.t("analysisStore.unsaved", { message: messageOf(failure) }));
+  }
 }
 
 export type NewFavorite = Pick<Pepite, "ticker" | "nom" | "secteur"> & { cours_estime?: string };
@@ -132,7 +144,7 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
     const error = translateAiError(message);
     console.error(`[${tag}]`, error);
     set({ error });
-    return { error };
+    return { error, ...(failure instanceof UnsavedAnswer && { isUnsaved: true }) };
   }
 
   function refuseWithoutKey(key: string): string | null {
@@ -194,7 +206,9 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
         });
         if (!success || !analyse) throw new Error(error || "Échec analyse de l'action");
         const analysis = { news, ...readStockAnalysis(analyse, ticker) };
-        await stockAnalyses.getState().update((map) => fileUnderProvider(map, stockKey, analysis));
+        await keepingAnswer(
+          stockAnalyses.getState().keep((map) => fileUnderProvider(map, stockKey, analysis)),
+        );
         return { error: null };
       } catch (failure) {
         return fail("runAnalyseStock", failure, "Erreur analyse action");
@@ -221,7 +235,9 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
         });
         if (!success || !analyse) throw new Error(error || "Échec analyse");
         const analysis = { source_news: news, ...readSectorAnalysis(analyse, sectorId) };
-        await sectorAnalyses.getState().update((map) => fileUnderProvider(map, sectorId, analysis));
+        await keepingAnswer(
+          sectorAnalyses.getState().keep((map) => fileUnderProvider(map, sectorId, analysis)),
+        );
         return { error: null };
       } catch (failure) {
         return fail("runAnalyseSecteur", failure, "Erreur analyse");
@@ -346,7 +362,7 @@ async function keepFinds(
     console.info("[runThematique] écartées :", droppedNonQuotable, "doublons :", dedupedTickers);
   }
   let added = 0;
-  await pepiteList.getState().update((pepites) => {
+  const writing = pepiteList.getState().keep((pepites) => {
     const tickers = new Set(pepites.map(({ ticker }) => ticker));
     const finds = kept
       .filter(({ ticker }) => !tickers.has(ticker))
@@ -367,6 +383,7 @@ async function keepFinds(
     added = finds.length;
     return [...pepites, ...finds];
   });
+  await keepingAnswer(writing);
   return added;
 }
 

@@ -13,6 +13,8 @@ const MAX_THEMES = 10;
 
 interface MapActions<Analysis> {
   update: (change: (map: AnalysisMap<Analysis>) => AnalysisMap<Analysis> | null) => Promise<void>;
+  /** Takes in an answer, which stays in memory when it can't be written. */
+  keep: (change: (map: AnalysisMap<Analysis>) => AnalysisMap<Analysis>) => Promise<void>;
 }
 
 function createAnalysisMap<Analysis>(
@@ -33,12 +35,13 @@ function createAnalysisMap<Analysis>(
       return { data: { map }, rewrite: dropped > 0 };
     },
     write: ({ map }) => map,
-    actions: ({ change }) => ({
+    actions: ({ change, keep }) => ({
       update: (update) =>
         change(({ map }) => {
           const next = update(map);
           return next && { map: next };
         }),
+      keep: (update) => keep(({ map }) => ({ map: update(map) })),
     }),
   });
 }
@@ -57,6 +60,8 @@ export const stockAnalyses = createAnalysisMap<StockAnalysis>(
 
 interface PepiteActions {
   update: (change: (pepites: Pepite[]) => Pepite[]) => Promise<void>;
+  /** Takes in what a search has found, which stays in memory when it can't be written. */
+  keep: (change: (pepites: Pepite[]) => Pepite[]) => Promise<void>;
 }
 
 const isPepite = hasFields<Pepite>({ ticker: "text", nom: "text" });
@@ -71,8 +76,9 @@ export const pepiteList = createDocumentStore<{ pepites: Pepite[] }, PepiteActio
     data: { pepites: readRecords(stored, isPepite, "analysisStore").records },
   }),
   write: ({ pepites }) => pepites,
-  actions: ({ change }) => ({
+  actions: ({ change, keep }) => ({
     update: (update) => change(({ pepites }) => ({ pepites: update(pepites) })),
+    keep: (update) => keep(({ pepites }) => ({ pepites: update(pepites) })),
   }),
 });
 

@@ -15,6 +15,9 @@ function control(): BatchControl & { results: { ok: boolean; error?: string }[] 
     stopForToday: () => {
       isAborted = true;
     },
+    stopForStorage: () => {
+      isAborted = true;
+    },
     onCurrent: () => {},
     onResult: (result) => results.push(result),
     unknownError: "?",
@@ -67,6 +70,16 @@ describe("a batch", () => {
       expect(seen.results).toEqual([expect.objectContaining({ ok: false, error })]);
     },
   );
+
+  it("stops when an answer can't be kept, and doesn't pay for it again", async () => {
+    const seen = control();
+    const run = vi.fn(async () => ({ error: "QuotaExceededError", isUnsaved: true }));
+    const running = runQueue([item(run), item(run)], pacingOf("ollama"), seen);
+    await vi.runAllTimersAsync();
+    await running;
+    expect(run).toHaveBeenCalledTimes(1);
+    expect(seen.results).toMatchObject([{ ok: false }]);
+  });
 
   it("folds failures of one message into one line", () => {
     const failure = { kind: "deep", key: "a", label: "A", ok: false, error: "Panne" } as const;

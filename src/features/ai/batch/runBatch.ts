@@ -1,4 +1,5 @@
 import { messageOf } from "../../../core/format/messageOf";
+import type { RunOutcome } from "../analysis/analysisStore";
 import { isDailyQuotaError, isRateLimitError, sleepCancellable } from "./limits";
 import type { Pacing } from "./pacing";
 
@@ -15,7 +16,7 @@ export interface BatchItem {
   /** While it runs. */
   shortLabel: string;
   /** Gives the error of this very run, or null. */
-  run: () => Promise<{ error: string | null }>;
+  run: () => Promise<RunOutcome>;
 }
 
 export interface BatchResult {
@@ -30,6 +31,8 @@ export interface BatchControl {
   isAborted: () => boolean;
   /** The provider's quota of the day is spent: nothing more is started. */
   stopForToday: () => void;
+  /** What comes next couldn't be kept: nothing more is started. */
+  stopForStorage: () => void;
   onCurrent: (kind: BatchKind, label: string | null, retryInSeconds?: number) => void;
   onResult: (result: BatchResult) => void;
   /** For an error without a message. */
@@ -66,10 +69,15 @@ export async function runQueue(
 async function attempt(item: BatchItem, control: BatchControl): Promise<BatchResult> {
   const { kind, key, label, shortLabel } = item;
   let error: string | null = null;
+  let isUnsaved: boolean | undefined;
   for (let tries = 0; tries <= MAX_RETRIES; tries += 1) {
     control.onCurrent(kind, shortLabel);
-    error = await outcomeOf(item, control.unknownError);
+    ({ error, isUnsaved } = await outcomeOf(item, control.unknownError));
     if (error === null) return { kind, key, label, ok: true };
+    if (isUnsaved) {
+      control.stopForStorage();
+      break;
+    }
     if (isDailyQuotaError(error)) {
       control.stopForToday();
       break;
@@ -82,11 +90,11 @@ async function attempt(item: BatchItem, control: BatchControl): Promise<BatchRes
   return { kind, key, label, ok: false, error: error ?? control.unknownError };
 }
 
-async function outcomeOf(item: BatchItem, unknownError: string): Promise<string | null> {
+async function outcomeOf(item: BatchItem, unknownError: string): Promise<RunOutcome> {
   try {
-    return (await item.run()).error;
+    return await item.run();
   } catch (failure) {
-    return messageOf(failure, "") || unknownError;
+    return { error: messageOf(failure, "") || unknownError };
   }
 }
 

@@ -77,6 +77,9 @@ export function useBatch(
         isAborted.current = true;
         update(() => ({ isQuotaSpent: true }));
       },
+      stopForStorage: () => {
+        isAborted.current = true;
+      },
       onCurrent: (kind, label, seconds) => {
         const shown = label && seconds ? t("batchAnalysis.retryIn", { label, seconds }) : label;
         update(({ current }) => ({ current: { ...current, [kind]: shown } }));

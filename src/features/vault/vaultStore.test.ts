@@ -219,7 +219,7 @@ describe("another window", () => {
     await store.getState().enableVault("1234");
     local.removeItem("kvn:vault");
     await hearOf("vault");
-    expect(store.getState().status).toBe("no-vault");
+    await vi.waitFor(() => expect(store.getState().status).toBe("no-vault"));
     expect(sealedKeys()).toEqual([]);
   });
 

@@ -34,6 +34,12 @@ export interface DialogFrameProps {
   submitDisabled?: boolean | undefined;
   /** The action runs: the button turns its ring and the dialog can't be closed. */
   busy?: boolean | undefined;
+  /** A dialog to read keeps the focus to itself, wherever its first field stands. */
+  focusField?: boolean | undefined;
+  /** Stands in the header, beside the closing button. */
+  headerEnd?: ReactNode;
+  /** Of the line along the upper edge. */
+  accentColor?: string | undefined;
   /** Null leaves the cancelling button out. */
   cancelLabel?: ReactNode | null;
   /** Stands at the left of the footer, away from the primary action. */
@@ -57,6 +63,9 @@ export function DialogFrame({
   submitVariant = "primary",
   submitDisabled = false,
   busy = false,
+  focusField = true,
+  headerEnd,
+  accentColor,
   cancelLabel,
   footerStart,
   footer,
@@ -79,10 +88,13 @@ export function DialogFrame({
   const focusFirstField = (event: Event) => {
     event.preventDefault();
     const find = (selector: string) => body.current?.querySelector<HTMLElement>(selector);
-    const field = hasFinePointer()
-      ? (find("[data-autofocus]") ??
-        find("input:not([type=hidden],:disabled), select:not(:disabled), textarea:not(:disabled)"))
-      : null;
+    const field =
+      focusField && hasFinePointer()
+        ? (find("[data-autofocus]") ??
+          find(
+            "input:not([type=hidden],:disabled), select:not(:disabled), textarea:not(:disabled)",
+          ))
+        : null;
     (field ?? panel.current)?.focus();
   };
 
@@ -110,6 +122,7 @@ export function DialogFrame({
           ref={panel}
           onOpenAutoFocus={focusFirstField}
           data-testid={testId}
+          style={accentColor ? { borderTop: `4px solid ${accentColor}` } : undefined}
           className={mergeClassNames(
             "fixed inset-x-0 bottom-[var(--keyboard-inset,0px)] max-h-[calc(100dvh-var(--keyboard-inset,0px)-2rem)] rounded-t-2xl border border-border bg-card shadow-2xl max-sm:data-[state=closed]:animate-sheet-out max-sm:data-[state=open]:animate-sheet-in sm:inset-0 sm:m-auto sm:h-fit sm:max-h-[calc(100dvh-4rem)] sm:w-[calc(100%-3rem)] sm:rounded-2xl sm:data-[state=closed]:animate-fade-out sm:data-[state=open]:animate-pop-in",
             WIDTHS[size],
@@ -125,6 +138,7 @@ export function DialogFrame({
                   <DialogDescription className="mt-1">{description}</DialogDescription>
                 )}
               </div>
+              {headerEnd}
               {onClose && (
                 <IconButton label={t("dialogs.common.close")} onClick={askToClose} disabled={busy}>
                   <X aria-hidden size={20} />

@@ -82,7 +82,7 @@ interface FundamentalsState {
 export function useFundamentals(tickers: readonly string[]): FundamentalsState {
   const [state, setState] = useState<FundamentalsState>(() => ({
     data: freshRecords(tickers),
-    loading: false,
+    loading: tickers.length > 0,
     error: null,
   }));
   const key = tickers.toSorted().join(",");

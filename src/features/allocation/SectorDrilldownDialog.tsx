@@ -2,19 +2,12 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { positionAccountId } from "../../core/accounts/rules";
 import { formatNumber, formatPercent, withSign } from "../../core/format/numbers";
-import { changeLine } from "../../core/portfolio/changeLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import {
-  BUILTIN_SECTOR_IDS,
-  sectorLabel,
-  UNCATEGORIZED_SECTOR_ID,
-} from "../../core/reference/sectors";
-import { alertSaveFailure } from "../../core/requests/saveFailure";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { DialogFrame } from "../../ui/DialogFrame";
-import { Select } from "../../ui/Select";
 import { positionCaption } from "../positions/accountTag";
+import { LineSectorSelect } from "../positions/LineSectorSelect";
 import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
 
 const TEXTS = "sectorDrilldown";
@@ -103,7 +96,13 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
                   <span className="block text-sm">{withSign(line.plusValueEUR, format)}</span>
                 </span>
               </button>
-              {!isMetalKey(sectorKey) && <SectorChoice line={line} />}
+              {!isMetalKey(sectorKey) && (
+                <LineSectorSelect
+                  line={line}
+                  aria-label={t(`${TEXTS}.colRecategorize`)}
+                  className="w-48"
+                />
+              )}
             </li>
           ))}
         </ul>
@@ -124,31 +123,5 @@ function SectorShareBar({ pct, color }: { pct: number; color: string }) {
         />
       </span>
     </span>
-  );
-}
-
-function SectorChoice({ line }: { line: ValuedPosition }) {
-  const { t } = useTranslation();
-  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
-  const current = line.secteur || UNCATEGORIZED_SECTOR_ID;
-  const move = async (secteur: string) => {
-    if (secteur === current) return;
-    await changeLine(line, { secteur }).catch(alertSaveFailure);
-  };
-  // A sector that the quotes brought may be none of the usual ones.
-  const choices = new Set([...BUILTIN_SECTOR_IDS, ...customSectors.map(({ id }) => id), current]);
-  return (
-    <Select
-      aria-label={t(`${TEXTS}.colRecategorize`)}
-      value={current}
-      onChange={(event) => void move(event.target.value)}
-      className="w-48"
-    >
-      {[...choices].map((id) => (
-        <option key={id} value={id}>
-          {sectorLabel(id, customSectors)}
-        </option>
-      ))}
-    </Select>
   );
 }

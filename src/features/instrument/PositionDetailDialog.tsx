@@ -1,220 +1,146 @@
-import { Star, Trash2 } from "lucide-react";
-import { useEffect, useState } from "react";
+import { Pencil, Star } from "lucide-react";
+import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { positionAccountId } from "../../core/accounts/rules";
-import { formatDate, formatDateTime } from "../../core/format/dates";
-import { formatCurrencyNarrow, formatPercent } from "../../core/format/numbers";
-import type { Transaction } from "../../core/journal/records";
-import { changeLine } from "../../core/portfolio/changeLine";
-import { findLine } from "../../core/portfolio/lines";
+import { findAccount, positionAccountId } from "../../core/accounts/rules";
+import { toDataServiceTicker } from "../../core/market/symbols";
+import { canNameSymbol } from "../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { isManualTicker, parseManualValuation } from "../../core/reference/manualHoldings";
-import { openConfirm } from "../../core/requests/dialogs";
-import { closePositionDetail, type PositionKey } from "../../core/requests/openers";
-import { useDisplayCurrency, usePositionsWithQuotes } from "../../core/valuation/hooks";
+import { isManualTicker, isQuotableTicker } from "../../core/reference/tickerKinds";
+import { closeInstrumentResearch, openAddToPortfolio } from "../../core/requests/openers";
 import type { ValuedPosition } from "../../core/valuation/valuation";
-import { Button } from "../../ui/Button";
-import { CollapsibleSection } from "../../ui/CollapsibleSection";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { IconButton } from "../../ui/IconButton";
+import { MarketFlag } from "../../ui/search/MarketFlag";
 import { toggleFavorite, useIsFavorite } from "../ai/analysis/favorites";
-import { UpdateManualValueDialog } from "../contributions/ValueDialogs";
-import { AddTransactionDialog } from "../journal/dialog/AddTransactionDialog";
-import { PositionTxHistory, usePositionTransactions } from "../journal/history/PositionTxHistory";
-import { confirmDeletePosition } from "../positions/deletePosition";
-import { knownPrice, useClosingText } from "../positions/lineParts";
-import { DeepAnalysisSection } from "./DeepAnalysisSection";
-import { Fact, PositionSection } from "./PositionSection";
-import { PriceChart } from "./PriceChart";
-import { proposedPrice } from "./proposedPrice";
-import { ShareAssessmentSections } from "./ShareAssessmentSections";
+import { positionAccountTag } from "../positions/accountTag";
+import { sectorOfLine } from "../positions/SectorPill";
+import { TickerCorrection } from "./header/TickerCorrection";
+import { InstrumentSections } from "./InstrumentSections";
 
 const TEXTS = "positionDetail";
 
-/** One held line: what it is worth, how it came about, and everything that can be done with it. */
-export function PositionDetailDialog({ shown }: { shown: PositionKey }) {
-  const lines = usePositionsWithQuotes({ includeClosed: true });
-  const line = findLine(lines, shown);
-  // Deleted, here or elsewhere: no other line opens in its place.
-  useEffect(() => {
-    if (!line) closePositionDetail();
-  }, [line]);
-  return line ? <LineDialog line={line} /> : null;
+interface PositionDetailDialogProps {
+  position: ValuedPosition;
+  onClose: () => void;
+  /** The instrument isn't held: it is shown with all that doesn't depend on holding it. */
+  researchMode?: boolean;
+  /** Told when a line is about to get another ticker, or isn't after all. */
+  onCorrecting?: (ticker: string | undefined) => void;
 }
 
-function LineDialog({ line }: { line: ValuedPosition }) {
+/** One instrument from top to bottom: what it is worth, how it came about, what is known of it. */
+export function PositionDetailDialog(props: PositionDetailDialogProps) {
+  const { position: line, onClose, researchMode = false, onCorrecting } = props;
   const { t } = useTranslation();
-  const { count } = usePositionTransactions(line);
-  const [editedEntry, setEditedEntry] = useState<Transaction>();
-  const account = useStore(portfolioStore, ({ accounts }) =>
-    accounts.find(({ id }) => id === positionAccountId(line)),
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  // The store holds what the user or an import found under which symbol it is quoted.
+  const symbol = useStore(portfolioStore, () => toDataServiceTicker(line.ticker));
+  const isFollowed = !line.valorisationManuelle && !line.isClosed && line.type !== "METAL";
+  const canCorrect = useStore(
+    portfolioStore,
+    (state) => !researchMode && isFollowed && canNameSymbol(state, line.ticker),
   );
-  const isHandMade = isManualTicker(line.ticker);
-  const identity = [!isHandMade && line.ticker, line.bourse, account?.label].filter(Boolean);
+  // Without a symbol there is no price at all: finding one is the first thing to do.
+  const [isCorrecting, setIsCorrecting] = useState(
+    canCorrect && !isQuotableTicker(symbol, line.type),
+  );
+  const addToPortfolio = () => {
+    closeInstrumentResearch();
+    openAddToPortfolio(line);
+  };
   return (
     <DialogFrame
       open
-      onClose={closePositionDetail}
+      onClose={onClose}
       size="lg"
       title={line.libelle || line.nom}
-      description={identity.join(" · ")}
-      cancelLabel={t(`${TEXTS}.actions.close`)}
-      footerStart={
-        !line.isClosed && (
-          <Button variant="ghost" className="text-loss" onClick={() => confirmDeletePosition(line)}>
-            <Trash2 aria-hidden size={16} />
-            {t(`${TEXTS}.actions.delete`)}
-          </Button>
-        )
+      description={
+        <Identity line={line} symbol={symbol} isHeld={!researchMode}>
+          {canCorrect && (
+            <IconButton
+              label={t(`${TEXTS}.header.fixTickerAria`)}
+              title={t(`${TEXTS}.header.fixTickerTooltip`)}
+              aria-expanded={isCorrecting}
+              className="-my-2.5"
+              onClick={() => setIsCorrecting(!isCorrecting)}
+            >
+              <Pencil aria-hidden size={14} />
+            </IconButton>
+          )}
+        </Identity>
       }
+      headerEnd={<FavoriteButton line={line} />}
+      accentColor={sectorOfLine(line, customSectors)?.color}
+      focusField={false}
+      cancelLabel={null}
+      {...(researchMode && {
+        submitLabel: t(`${TEXTS}.actions.addToPortfolio`),
+        onSubmit: addToPortfolio,
+      })}
       data-testid="position-detail"
     >
-      <div className="space-y-6">
-        <Figures line={line} />
-        {!line.valorisationManuelle && !isHandMade && (
-          <PriceChart ticker={line.ticker} currency={line.coursActuelDevise} />
+      <div className="space-y-4">
+        {isCorrecting && (
+          <TickerCorrection
+            line={line}
+            onCorrecting={onCorrecting}
+            onClose={() => setIsCorrecting(false)}
+          />
         )}
-        <PositionSection line={line} hasHistory={count > 0} />
-        {count > 0 && (
-          <CollapsibleSection
-            emoji="📒"
-            title={t(`${TEXTS}.txHistory.title`)}
-            defaultExpanded={false}
-            collapsedSummary={t(`${TEXTS}.txHistory.count`, { count })}
-          >
-            <PositionTxHistory position={line} onEditTransaction={setEditedEntry} embedded />
-          </CollapsibleSection>
-        )}
-        {line.type === "ACTION" && !isHandMade && !line.valorisationManuelle && (
-          <ShareAssessmentSections line={line} />
-        )}
-        {!isHandMade && line.type !== "METAL" && <DeepAnalysisSection line={line} />}
+        <InstrumentSections
+          key={`${line.id} ${line.ticker} ${symbol}`}
+          line={line}
+          symbol={symbol}
+          isHeld={!researchMode}
+        />
       </div>
-      <AddTransactionDialog
-        open={editedEntry !== undefined}
-        onClose={() => setEditedEntry(undefined)}
-        editingTransaction={editedEntry}
-      />
     </DialogFrame>
   );
 }
 
-function Figures({ line }: { line: ValuedPosition }) {
-  const { t } = useTranslation();
-  const { format } = useDisplayCurrency();
-  const isFavorite = useIsFavorite(line);
-  const closingText = useClosingText(line);
-  const { plusValueEUR, plusValuePct, variationPct24h } = line;
-  const favoriteLabel = t(`${TEXTS}.header.${isFavorite ? "removeFavorite" : "addFavorite"}`);
+interface IdentityProps {
+  line: ValuedPosition;
+  symbol: string;
+  isHeld: boolean;
+  children: React.ReactNode;
+}
+
+/** Under which names the instrument goes, and where it lies. */
+function Identity({ line, symbol, isHeld, children }: IdentityProps) {
+  const accountLabel = useStore(
+    portfolioStore,
+    ({ accounts }) => findAccount(accounts, positionAccountId(line))?.label,
+  );
+  const { ticker, isin, devise } = line;
+  const hasTicker = !isManualTicker(ticker);
+  const facts = [
+    symbol !== ticker && symbol,
+    isin && isin !== ticker && `ISIN ${isin}`,
+    devise,
+    isHeld && (accountLabel ?? positionAccountTag(line)),
+  ].filter(Boolean);
   return (
-    <section className="space-y-4">
-      <div className="flex items-start justify-between gap-4">
-        <div>
-          <p className="text-2xl font-semibold tabular-nums">{format(line.valeurTotaleEUR)}</p>
-          {line.isClosed ? (
-            <p className="text-muted">{closingText}</p>
-          ) : (
-            <p className={`tabular-nums ${plusValueEUR >= 0 ? "text-gain" : "text-loss"}`}>
-              {plusValueEUR > 0 && "+"}
-              {format(plusValueEUR)} ({formatPercent(plusValuePct)})
-            </p>
-          )}
-        </div>
-        <IconButton
-          label={favoriteLabel}
-          aria-pressed={isFavorite}
-          onClick={() => void toggleFavorite(line)}
-        >
-          <Star aria-hidden size={20} className={isFavorite ? "fill-warning text-warning" : ""} />
-        </IconButton>
-      </div>
-      <dl className="grid grid-cols-2 gap-3">
-        <Fact
-          label={t(`${TEXTS}.stats.currentPrice`)}
-          value={formatCurrencyNarrow(knownPrice(line), line.coursActuelDevise)}
-        />
-        {variationPct24h !== undefined && (
-          <Fact
-            label={t(`${TEXTS}.marketData.change24h`)}
-            value={
-              <span className={variationPct24h >= 0 ? "text-gain" : "text-loss"}>
-                {formatPercent(variationPct24h)}
-              </span>
-            }
-          />
-        )}
-      </dl>
-      {!line.isClosed && <Valuation line={line} />}
-    </section>
+    <span className="flex flex-wrap items-center gap-x-2 gap-y-1 text-sm">
+      {hasTicker && <span className="font-mono text-text">{ticker}</span>}
+      {hasTicker && <MarketFlag ticker={symbol} />}
+      {children}
+      <span>{facts.join(" · ")}</span>
+    </span>
   );
 }
 
-/** Whether the price comes from the market or from the user's own statement. */
-function Valuation({ line }: { line: ValuedPosition }) {
+function FavoriteButton({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
-  const [proposal, setProposal] = useState<{ price: number | undefined }>();
-  const { valorisationManuelle: isByHand, coursManuelDate } = line;
-  const isMetal = line.type === "METAL";
-  const hasMarket = isMetal || (!isManualTicker(line.ticker) && line.ticker !== line.isin);
-
-  const startTyping = async () => {
-    const mustAsk = !isByHand && !isMetal && line.quoteDisponible;
-    const isWanted =
-      !mustAsk ||
-      (await openConfirm({
-        title: t(`${TEXTS}.header.manualQuotedWarnTitle`),
-        message: t(`${TEXTS}.header.manualQuotedWarnMessage`),
-        confirmLabel: t(`${TEXTS}.header.manualQuotedWarnConfirm`),
-      }));
-    if (isWanted) setProposal({ price: proposedPrice(line) });
-  };
-  const submit = async (value: string, day: string) => {
-    const valuation = parseManualValuation(value, day);
-    if (!valuation.ok) return valuation.error;
-    await changeLine(line, { valorisationManuelle: true, ...valuation.updates });
-    return undefined;
-  };
-  const backToMarket = () =>
-    changeLine(line, {
-      valorisationManuelle: false,
-      coursManuel: undefined,
-      coursManuelDate: undefined,
-    });
-  const valuateKey = isMetal ? "fixManualPrice" : "valuateManually";
+  const isFavorite = useIsFavorite(line);
   return (
-    <div className="flex flex-wrap items-center gap-2 text-sm text-muted">
-      <span className="min-w-0 flex-1 basis-40">
-        {isByHand && coursManuelDate
-          ? t(`${TEXTS}.header.manualValueOnDate`, {
-              date: formatDate(coursManuelDate.slice(0, 10)),
-            })
-          : t(`${TEXTS}.position.lastUpdate`, {
-              date: line.quoteDisponible ? formatDateTime(line.lastUpdate) : "—",
-            })}
-      </span>
-      <Button size="sm" data-testid="metal-fix-manual" onClick={startTyping}>
-        {t(`${TEXTS}.header.${isByHand ? "updateValue" : valuateKey}`)}
-      </Button>
-      {isByHand && hasMarket && (
-        <Button
-          size="sm"
-          data-testid="metal-back-to-spot"
-          title={t(`${TEXTS}.header.backToSpotTooltip`)}
-          onClick={backToMarket}
-        >
-          {t(`${TEXTS}.header.backToSpot`)}
-        </Button>
-      )}
-      <UpdateManualValueDialog
-        open={proposal !== undefined}
-        onClose={() => setProposal(undefined)}
-        nom={line.libelle || line.nom}
-        devise={line.devise}
-        initialValeur={proposal?.price}
-        initialDate={isByHand ? coursManuelDate : undefined}
-        onSubmit={submit}
-      />
-    </div>
+    <IconButton
+      label={t(`${TEXTS}.header.${isFavorite ? "removeFavorite" : "addFavorite"}`)}
+      title={t(`${TEXTS}.header.${isFavorite ? "removeFavorite" : "addFavoriteTooltip"}`)}
+      aria-pressed={isFavorite}
+      onClick={() => void toggleFavorite(line)}
+    >
+      <Star aria-hidden size={20} className={isFavorite ? "fill-warning text-warning" : ""} />
+    </IconButton>
   );
 }

@@ -1,23 +1,49 @@
-import { lazy, Suspense } from "react";
+import { lazy, Suspense, useEffect } from "react";
+import { useLocation } from "react-router";
 import { useStore } from "zustand";
-import { instrumentResearchStore, positionDetailStore } from "../../core/requests/openers";
+import {
+  closeInstrumentResearch,
+  closePositionDetail,
+  instrumentResearchStore,
+  positionDetailStore,
+} from "../../core/requests/openers";
 
+const HeldPositionDialog = lazy(() =>
+  import("./HeldPositionDialog").then((module) => ({ default: module.HeldPositionDialog })),
+);
 const PositionDetailDialog = lazy(() =>
   import("./PositionDetailDialog").then((module) => ({ default: module.PositionDetailDialog })),
 );
 
-const ResearchDialog = lazy(() =>
-  import("./ResearchDialog").then((module) => ({ default: module.ResearchDialog })),
-);
-
-/** Draws the line or the instrument that some list has opened, over whatever page. */
+/** Draws the instrument that some list has opened, over whatever page. */
 export function PositionDetailHost() {
-  const shown = useStore(positionDetailStore, (state) => state.shown);
+  const held = useStore(positionDetailStore, (state) => state.shown);
   const researched = useStore(instrumentResearchStore, (state) => state.shown);
+  useCloseOnLeave();
   return (
     <Suspense>
-      {shown && <PositionDetailDialog shown={shown} />}
-      {researched && <ResearchDialog line={researched} />}
+      {held && <HeldPositionDialog shown={held} />}
+      {researched && (
+        <PositionDetailDialog
+          key={researched.ticker}
+          position={researched}
+          researchMode
+          onClose={closeInstrumentResearch}
+        />
+      )}
     </Suspense>
+  );
+}
+
+/** A link of the detail leads to another page, which mustn't open behind it. */
+function useCloseOnLeave(): void {
+  const { pathname, search } = useLocation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each address is a page of its own
+  useEffect(
+    () => () => {
+      closePositionDetail();
+      closeInstrumentResearch();
+    },
+    [pathname, search],
   );
 }

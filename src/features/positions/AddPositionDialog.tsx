@@ -7,12 +7,7 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchTickerInfo } from "../../core/market/marketData";
 import type { SearchResult } from "../../core/market/records";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import {
-  BUILTIN_SECTORS,
-  EXTRA_SECTORS,
-  getSectorInfo,
-  type Sector,
-} from "../../core/reference/sectors";
+import { getSectorInfo } from "../../core/reference/sectors";
 import { Checkbox } from "../../ui/Checkbox";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Notice } from "../../ui/Notice";
@@ -38,6 +33,7 @@ import {
 } from "./InstrumentStep";
 import { JournalNotice } from "./JournalNotice";
 import { PurchaseFields } from "./PurchaseFields";
+import { useSectors } from "./useSectors";
 
 const TEXTS = "addPosition";
 
@@ -56,16 +52,6 @@ export interface AddPositionDialogProps {
 export function AddPositionDialog({ open, ...props }: AddPositionDialogProps) {
   const key = `${props.compteId} ${props.defaultType}`;
   return open ? <AddPositionPanel key={key} {...props} /> : null;
-}
-
-/** Built-in sectors, the user's own, then those that only the search gives. */
-function useSectors(): Sector[] {
-  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
-  return useMemo(() => {
-    const known = [...BUILTIN_SECTORS, ...customSectors, ...EXTRA_SECTORS];
-    const ids = new Set(known.map(({ id }) => id));
-    return [...ids].map((id) => getSectorInfo(id, customSectors));
-  }, [customSectors]);
 }
 
 type PanelProps = Omit<AddPositionDialogProps, "open">;

@@ -1,17 +1,14 @@
 import type { Dispatch, SetStateAction } from "react";
 import { useTranslation } from "react-i18next";
 import type { Envelope } from "../../core/accounts/records";
-import {
-  listMetalPresets,
-  type MetalPreset,
-  metalPresetLabel,
-} from "../../core/reference/metalPresets";
+import { listMetalPresets } from "../../core/reference/metalPresets";
 import { getMetal } from "../../core/reference/metals";
 import { AmountInput } from "../../ui/AmountInput";
 import { Field, TextInput } from "../../ui/Field";
 import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
 import { Select } from "../../ui/Select";
 import { type AddPositionForm, type MetalUnitForm, withMetalUnit } from "./addPositionForm";
+import { PresetOptions } from "./PresetOptions";
 
 const TEXTS = "addPosition";
 
@@ -60,8 +57,7 @@ export function PurchaseFields({ form, change, setForm, compte }: PurchaseFields
               value={metalUnit.presetId}
               onChange={(event) => changeUnit({ presetId: event.target.value })}
             >
-              <PresetGroup kind="coin" presets={presets} />
-              <PresetGroup kind="bar" presets={presets} />
+              <PresetOptions presets={presets} />
             </Select>
           </Field>
           <div className="grid items-end gap-4 sm:grid-cols-2">
@@ -116,25 +112,5 @@ export function PurchaseFields({ form, change, setForm, compte }: PurchaseFields
         </Field>
       )}
     </fieldset>
-  );
-}
-
-interface PresetGroupProps {
-  kind: MetalPreset["kind"];
-  presets: readonly MetalPreset[];
-}
-
-function PresetGroup({ kind, presets }: PresetGroupProps) {
-  const { t } = useTranslation();
-  return (
-    <optgroup label={t(`${TEXTS}.metalUnit.${kind === "coin" ? "coins" : "bars"}`)}>
-      {presets
-        .filter((preset) => preset.kind === kind)
-        .map((preset) => (
-          <option key={preset.id} value={preset.id}>
-            {metalPresetLabel(preset, t(`${TEXTS}.metalUnit.bar`))}
-          </option>
-        ))}
-    </optgroup>
   );
 }

@@ -84,11 +84,23 @@ export function keepNewestProviders<Analysis extends Dated>(
 ): ByProvider<Analysis> {
   const entries = Object.entries(byProvider);
   if (!Number.isFinite(depth) || depth < 1 || entries.length <= depth) return byProvider;
-  const newestFirst = entries.sort(([, a], [, b]) => {
+  return Object.fromEntries(newestFirst(byProvider).slice(0, depth));
+}
+
+function newestFirst<Analysis extends Dated>(byProvider: ByProvider<Analysis>) {
+  return Object.entries(byProvider).sort(([, a], [, b]) => {
     const [dateA, dateB] = [a.date ?? "", b.date ?? ""];
     return dateA > dateB ? -1 : Number(dateA < dateB);
   });
-  return Object.fromEntries(newestFirst.slice(0, depth));
+}
+
+export function newestProviderIds<Analysis extends Dated>(
+  byProvider: ByProvider<Analysis>,
+  count = 3,
+): string[] {
+  return newestFirst(byProvider)
+    .slice(0, count)
+    .map(([providerId]) => providerId);
 }
 
 export function latestAnalysisOf<Analysis extends Dated>(

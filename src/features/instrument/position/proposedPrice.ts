@@ -1,5 +1,5 @@
-import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { priceInLineCurrency, type ValuedPosition } from "../../core/valuation/valuation";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { priceInLineCurrency, type ValuedPosition } from "../../../core/valuation/valuation";
 
 /**
  * What a form proposes as the line's price. It is asked once, when the form opens: new quotes

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { isAdviceSentence, recommendedActionItems, stripAdviceSentences } from "./advice";
+
+test.each([
+  ["Réduisez la ligne avant les résultats", true],
+  ["Le titre est cher : évitez de le renforcer", true],
+  ["Les marges tiennent, hold until the results", true],
+  ["Un objectif de cours de 80 € circule", true],
+  ["Une hausse est à envisager", true],
+  ["Garder une exposition de 5 à 10 % au secteur", true],
+  ["Viser 3-5 % en position", true],
+  ["L'entreprise limitera ses investissements", false],
+  ["Le chiffre d'affaires progresse de 12 %", false],
+  ["Sa position dominante. Marge de 12 %", false],
+  ["", false],
+])("%j advises: %s", (sentence, isAdvice) => {
+  expect(isAdviceSentence(sentence)).toBe(isAdvice);
+});
+
+test("a text keeps its other sentences, a list its other points", () => {
+  expect(stripAdviceSentences("La dette baisse. Vendez ! Les ventes montent.")).toBe(
+    "La dette baisse. Les ventes montent.",
+  );
+  expect(recommendedActionItems("- Résultats le 12 mars ; achetez\n• Dette à refinancer")).toEqual([
+    "Résultats le 12 mars",
+    "Dette à refinancer",
+  ]);
+});

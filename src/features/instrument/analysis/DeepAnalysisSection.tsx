@@ -1,0 +1,246 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { confirmDemoRun } from "../../../core/demo/demoRuns";
+import { formatDateTime } from "../../../core/format/dates";
+import { openConfirm } from "../../../core/requests/dialogs";
+import { alertSaveFailure } from "../../../core/requests/saveFailure";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Badge, type BadgeVariant } from "../../../ui/Badge";
+import { CollapsibleSection } from "../../../ui/CollapsibleSection";
+import { Notice } from "../../../ui/Notice";
+import { RichText } from "../../../ui/RichText";
+import { AiDisclaimer } from "../../ai/AiDisclaimer";
+import { AiProviderSwitch } from "../../ai/AiProviderSwitch";
+import {
+  recommendedActionItems,
+  stripAdviceSentences,
+  withoutAdvice,
+} from "../../ai/analysis/advice";
+import { analysisStore, stockAnalysisKey } from "../../ai/analysis/analysisStore";
+import type { StockAnalysis } from "../../ai/analysis/records";
+import { useAiConfig } from "../../ai/config";
+import { findProvider } from "../../ai/providers";
+import type { Verdict } from "../../scoring/verdicts";
+import { AnalyseButton, MissingApiKeyHint, NewSourcesPill } from "./AnalysisPills";
+import { AnalysisTile, Points } from "./AnalysisTile";
+import { NewSourcesNotice } from "./NewSourcesNotice";
+import { NewsList } from "./NewsList";
+import { type InstrumentNews, newSourcesSince } from "./news";
+import { AnalysisOrigin, ProviderChips } from "./ProviderChips";
+import { useProviderChoice } from "./useProviderChoice";
+
+const TEXTS = "positionDetail";
+
+interface DeepAnalysisSectionProps {
+  line: ValuedPosition;
+  news: InstrumentNews;
+  isFund: boolean;
+}
+
+/** What the AI says of the instrument, on which news it rests, and the way to ask it. */
+export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionProps) {
+  const { t } = useTranslation();
+  const [isExpanded, setIsExpanded] = useState(false);
+  const [failure, setFailure] = useState<{ error: string; shownAt: string | undefined }>();
+  const { apiKey } = useAiConfig();
+  const stockKey = stockAnalysisKey(line);
+  const analyses = useStore(analysisStore, (state) => state.analysesParTicker);
+  const isRunning = useStore(analysisStore, (state) => state.loadingTicker === stockKey);
+  const { byProvider, shown, choose } = useProviderChoice(analyses, stockKey);
+  const newSources = newSourcesSince(shown, shown?.news, news);
+  // Another analysis on show makes the last failure a thing of the past.
+  const error = failure?.shownAt === shown?.date ? failure?.error : undefined;
+
+  const run = async () => {
+    setIsExpanded(true);
+    if (!apiKey) return;
+    if (!(await confirmDemoRun(t("demoGuard.op.deep", { name: line.nom })))) return;
+    setFailure(undefined);
+    const { ticker, nom, coursActuel, coursActuelDevise, compte, type, secteur } = line;
+    const stock = { ticker, nom, cours: coursActuel, devise: coursActuelDevise, compte, type };
+    const outcome = await analysisStore
+      .getState()
+      .runAnalyseStock({ ...stock, secteur }, apiKey, [...news.articles]);
+    if (outcome.error) setFailure({ error: outcome.error, shownAt: shown?.date });
+  };
+  const remove = async (providerId: string) => {
+    const provider = findProvider(providerId)?.label ?? providerId;
+    const date = formatDateTime(byProvider[providerId]?.date);
+    const isConfirmed = await openConfirm({
+      title: t(`${TEXTS}.deleteAnalysis.stockTitle`, { provider, date, ticker: line.ticker }),
+      message: t(`${TEXTS}.deleteAnalysis.stockMessage`),
+      warning: t(`${TEXTS}.deleteAnalysis.irreversible`),
+      tone: "danger",
+      confirmLabel: t(`${TEXTS}.actions.delete`),
+    });
+    if (!isConfirmed) return;
+    const { deleteStockAnalysis } = analysisStore.getState();
+    await deleteStockAnalysis(stockKey, providerId).catch(alertSaveFailure);
+  };
+
+  const titleKey = isFund ? "titleEtf" : line.type === "ACTION" ? "titleStock" : "titleOther";
+  return (
+    <CollapsibleSection
+      emoji="🔍"
+      title={t(`${TEXTS}.deepAnalysis.${titleKey}`)}
+      expanded={isExpanded}
+      onExpandedChange={setIsExpanded}
+      collapsedSummary={shown && <VerdictBadge verdict={shown.verdict} />}
+      rightSlot={
+        <>
+          <NewSourcesPill count={newSources} kind="deep" />
+          <AnalyseButton
+            kind="deep"
+            hasAnalysis={shown !== undefined}
+            running={isRunning}
+            hasApiKey={apiKey !== ""}
+            onClick={() => void run()}
+          />
+        </>
+      }
+    >
+      <div className="space-y-4">
+        {!apiKey && <MissingApiKeyHint />}
+        {error && (
+          <Notice tone="error">
+            {error}
+            <AiProviderSwitch error={error} className="mt-2" />
+          </Notice>
+        )}
+        {isRunning && (
+          <p role="status" className="text-muted">
+            {t(`${TEXTS}.deepAnalysis.analyzingHint`)}
+          </p>
+        )}
+        {shown && !isRunning && (
+          <NewSourcesNotice kind="deep" count={newSources} shown={shown} byProvider={byProvider} />
+        )}
+        {!shown && apiKey && !isRunning && <NotYetAnalysed news={news} />}
+        {shown && (
+          <>
+            <ProviderChips
+              kind="deep"
+              byProvider={byProvider}
+              shown={shown.provider}
+              onSelect={choose}
+              onDelete={(providerId) => void remove(providerId)}
+            />
+            <Analysis analysis={shown} isFund={isFund} />
+          </>
+        )}
+      </div>
+    </CollapsibleSection>
+  );
+}
+
+function NotYetAnalysed({ news }: { news: InstrumentNews }) {
+  const { t } = useTranslation();
+  const { articles, loading, fetchedAt, refresh } = news;
+  return (
+    <>
+      <p className="text-muted">
+        <RichText
+          i18nKey={`${TEXTS}.deepAnalysis.emptyState`}
+          tags={{ 0: (text) => <strong className="font-semibold text-text">{text}</strong> }}
+        />
+      </p>
+      {articles.length > 0 && (
+        <NewsList
+          news={articles}
+          label={t(`${TEXTS}.deepAnalysis.availableNewsLabel`)}
+          refresh={{ run: refresh, isRunning: loading, lastAt: fetchedAt }}
+        />
+      )}
+    </>
+  );
+}
+
+const AXES = ["cost", "exposure", "ai_etf"] as const;
+
+/** The application gives no advice: what the AI says beyond information is left out. */
+function Analysis({ analysis, isFund }: { analysis: StockAnalysis; isFund: boolean }) {
+  const { t } = useTranslation();
+  const text = (key: string) => t(`${TEXTS}.deepAnalysis.${key}`);
+  const { axes, news = [], catalyseur_court_terme: soon, catalyseur_long_terme: later } = analysis;
+  const keyPoints = withoutAdvice(analysis.points_cles);
+  const risks = withoutAdvice(analysis.risques);
+  const attention = recommendedActionItems(analysis.recommandation_action);
+  return (
+    <article key={`${analysis.provider} ${analysis.date}`} className="animate-fade-in space-y-4">
+      <div className="flex flex-wrap items-center gap-2">
+        <VerdictBadge verdict={analysis.verdict} />
+        <AnalysisOrigin kind="deep" analysis={analysis} />
+      </div>
+      <p className="whitespace-pre-line">{stripAdviceSentences(analysis.synthese)}</p>
+      {isFund && axes && (
+        <div className="grid gap-3 sm:grid-cols-3">
+          {AXES.map((axis) => {
+            const said = axes[axis];
+            return (
+              said && (
+                <AnalysisTile
+                  key={axis}
+                  title={t(`verdictAggregation.criterion.${axis}`)}
+                  tooltip={said.rationale}
+                >
+                  {said.tagline}
+                </AnalysisTile>
+              )
+            );
+          })}
+        </div>
+      )}
+      {keyPoints.length > 0 && (
+        <section>
+          <h4 className="mb-1 font-semibold">{text("keyPoints")}</h4>
+          <Points points={keyPoints} />
+        </section>
+      )}
+      <div className="grid gap-3 empty:hidden sm:grid-cols-2">
+        {soon && (
+          <AnalysisTile title={text("catalystShort")} tone="yellow">
+            {soon}
+          </AnalysisTile>
+        )}
+        {later && (
+          <AnalysisTile title={text("catalystLong")} tone="blue">
+            {later}
+          </AnalysisTile>
+        )}
+        {risks.length > 0 && (
+          <AnalysisTile title={text("mainRisks")} tone="orange" className="sm:col-span-2">
+            <Points points={risks} />
+          </AnalysisTile>
+        )}
+      </div>
+      {attention.length > 0 && (
+        <section>
+          <h4 className="mb-1 font-semibold">{text("recommendedAction")}</h4>
+          <Points points={attention} />
+        </section>
+      )}
+      <AiDisclaimer />
+      {news.length > 0 && (
+        <NewsList
+          news={news}
+          label={t(`${TEXTS}.deepAnalysis.sourcesAnalyzedLabel`, { count: news.length })}
+        />
+      )}
+    </article>
+  );
+}
+
+const VERDICT_LOOKS: Record<Verdict, BadgeVariant> = {
+  renforcer: "green",
+  conserver: "blue",
+  alleger: "orange",
+  vendre: "red",
+};
+
+function VerdictBadge({ verdict }: { verdict: Verdict }) {
+  const { t } = useTranslation();
+  return (
+    <Badge variant={VERDICT_LOOKS[verdict]}>{t(`${TEXTS}.deepAnalysis.verdict.${verdict}`)}</Badge>
+  );
+}

@@ -1,0 +1,30 @@
+import { useState } from "react";
+import { useStore } from "zustand";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { analysisStore, stockAnalysisKey } from "../../ai/analysis/analysisStore";
+import type { AnalysisMap, StockAnalysis } from "../../ai/analysis/records";
+import { latestAnalysisOf } from "../../ai/analysis/stored";
+
+const NONE = {};
+
+/** The analyses of one thing, and the one on show: the chosen provider's, else the newest. */
+export function useProviderChoice<Analysis extends { date: string }>(
+  analyses: AnalysisMap<Analysis>,
+  key: string,
+) {
+  const [chosen, setChosen] = useState<string>();
+  const byProvider: Readonly<Record<string, Analysis>> = analyses[key] ?? NONE;
+  const shown = (chosen && byProvider[chosen]) || latestAnalysisOf(analyses, key);
+  return { byProvider, shown, choose: setChosen };
+}
+
+/** An AI that was asked of a share may have found a fund. */
+export function useAnalysedClass(
+  line: Pick<ValuedPosition, "compte" | "ticker">,
+): StockAnalysis["assetClass"] {
+  const key = stockAnalysisKey(line);
+  return useStore(
+    analysisStore,
+    ({ analysesParTicker }) => latestAnalysisOf(analysesParTicker, key)?.assetClass,
+  );
+}

@@ -1,0 +1,209 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Bar, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
+import { formatNumber } from "../../../core/format/numbers";
+import type { FinancialsAnswer } from "../../../core/market/records";
+import { axisStyle, cursorOnly, gridStyle, usePointedAt } from "../../../ui/charts/chartParts";
+import { SizedChart } from "../../../ui/charts/SizedChart";
+import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
+import { Spinner } from "../../../ui/Spinner";
+import { type AmountScale, scaleOf } from "./amountScale";
+import { type StatementsPeriod, useFinancials } from "./useFinancials";
+
+const TEXTS = "financials";
+
+const PRIMARY = "#3b82f6";
+const SECONDARY = "#8b5cf6";
+const TERTIARY = "#6b7280";
+const LINE = "#f59e0b";
+
+/** What a listed company has published of its accounts, year by year or quarter by quarter. */
+export function FinancialStatementsPanel({ ticker }: { ticker: string }) {
+  const { t } = useTranslation();
+  const [period, setPeriod] = useState<StatementsPeriod>("annual");
+  const [source, setSource] = useState("auto");
+  const { data, loading, error } = useFinancials(ticker, period, source);
+  if (error) return <p className="text-warning">{t(`${TEXTS}.error`)}</p>;
+  if (!data) {
+    return loading ? (
+      <p role="status" className="flex items-center gap-2 text-muted">
+        <Spinner size="sm" />
+        {t(`${TEXTS}.loading`)}
+      </p>
+    ) : null;
+  }
+  const { resultat, bilan, tresorerie } = data;
+  const rowCount = resultat.length + bilan.length + tresorerie.length;
+  if (rowCount === 0) return <p className="text-muted">{t(`${TEXTS}.unavailable`)}</p>;
+  const scale = scaleOf(data);
+  const chart = { scale, period };
+  return (
+    <div className="space-y-6">
+      <div className="flex flex-wrap items-center justify-between gap-3">
+        <SegmentedSwitch
+          label={t("positionDetail.financials.title")}
+          size="sm"
+          value={period}
+          onChange={setPeriod}
+          options={(["annual", "quarterly"] as const).map((value) => ({
+            ...{ value, label: t(`${TEXTS}.period.${value}`) },
+          }))}
+        />
+        <p className="text-sm text-muted">{t(`${TEXTS}.unitNote`, { unit: scale.unit || "—" })}</p>
+      </div>
+      <SourceChoice data={data} onChange={setSource} />
+      {rowCount < 2 && <p className="text-muted">{t(`${TEXTS}.shallow`)}</p>}
+      <StatementChart
+        {...chart}
+        statement="income"
+        rows={resultat}
+        series={[
+          { key: "revenue", text: "revenue", color: PRIMARY },
+          { key: "operatingIncome", text: "operating", color: SECONDARY },
+          { key: "netIncome", text: "net", color: LINE, isLine: true },
+        ]}
+      />
+      <StatementChart
+        {...chart}
+        statement="balance"
+        rows={bilan}
+        series={[
+          { key: "totalAssets", text: "assets", color: PRIMARY },
+          { key: "totalLiabilities", text: "liabilities", color: TERTIARY },
+          { key: "equity", text: "equity", color: SECONDARY },
+        ]}
+      />
+      <StatementChart
+        {...chart}
+        statement="cashflow"
+        rows={tresorerie}
+        series={[
+          { key: "operatingCashFlow", text: "operating", color: PRIMARY },
+          { key: "freeCashFlow", text: "free", color: SECONDARY },
+        ]}
+      />
+      <p className="text-xs text-muted">
+        {t(`${TEXTS}.${data.source === "edgar" ? "provenanceEdgar" : "provenanceYahoo"}`)}
+      </p>
+    </div>
+  );
+}
+
+interface SourceChoiceProps {
+  data: FinancialsAnswer;
+  onChange: (source: string) => void;
+}
+
+function SourceChoice({ data, onChange }: SourceChoiceProps) {
+  const { t } = useTranslation();
+  const { source, sourcesDisponibles, resultat } = data;
+  if (sourcesDisponibles.length < 2) return null;
+  return (
+    <div className="flex flex-wrap items-center gap-3 text-sm text-muted">
+      <SegmentedSwitch
+        label={t(`${TEXTS}.sourceLabel`)}
+        size="sm"
+        value={source}
+        onChange={onChange}
+        options={sourcesDisponibles.map((value) => ({
+          value,
+          label: t(`${TEXTS}.source.${value}`),
+          title: t(`${TEXTS}.source.${value}Tip`),
+          "data-testid": `financials-source-${value}`,
+        }))}
+      />
+      {t(`${TEXTS}.depth`, { count: resultat.length })}
+    </div>
+  );
+}
+
+interface Series<Key> {
+  key: Key;
+  /** Names its text within the statement's. */
+  text: string;
+  color: string;
+  isLine?: true;
+}
+
+interface StatementChartProps<Row extends { date: string }> {
+  statement: "income" | "balance" | "cashflow";
+  rows: readonly Row[];
+  series: readonly Series<Exclude<keyof Row & string, "date">>[];
+  scale: AmountScale;
+  period: StatementsPeriod;
+}
+
+const HEIGHT = 200;
+
+function StatementChart<Row extends { date: string }>(props: StatementChartProps<Row>) {
+  const { statement, rows, series, scale, period } = props;
+  const { t } = useTranslation();
+  const { point, events } = usePointedAt(rows);
+  if (!point) return null;
+  const dateText = (day: string) => (period === "annual" ? day.slice(0, 4) : day.slice(2, 7));
+  const scaled = (amount: unknown) =>
+    typeof amount === "number" ? amount / scale.divisor : Number.NaN;
+  return (
+    <section className="space-y-2">
+      <h4 className="font-semibold">{t(`${TEXTS}.${statement}.title`)}</h4>
+      <dl className="flex flex-wrap gap-x-4 gap-y-1 text-sm">
+        <dd className="font-medium">{dateText(point.date)}</dd>
+        {series.map(({ key, text, color }) => (
+          <div key={key} className="flex items-center gap-1.5">
+            <span
+              aria-hidden
+              style={{ backgroundColor: color }}
+              className="size-2 shrink-0 rounded-full"
+            />
+            <dt className="text-muted">{t(`${TEXTS}.${statement}.${text}`)}</dt>
+            <dd className="tabular-nums">{formatNumber(scaled(point[key]))}</dd>
+          </div>
+        ))}
+      </dl>
+      <SizedChart
+        height={HEIGHT}
+        render={(width) => (
+          <ComposedChart
+            width={width}
+            height={HEIGHT}
+            data={[...rows]}
+            margin={{ top: 8, right: 8 }}
+            {...events}
+          >
+            <CartesianGrid {...gridStyle} />
+            <XAxis {...axisStyle} dataKey="date" tickFormatter={dateText} />
+            <YAxis
+              {...axisStyle}
+              width="auto"
+              tickFormatter={(amount: number) => {
+                const value = scaled(amount);
+                return formatNumber(value, Math.abs(value) < 10 && value !== 0 ? 1 : 0);
+              }}
+            />
+            <Tooltip {...cursorOnly} />
+            {series.map(({ key, color, isLine }) =>
+              isLine ? (
+                <Line
+                  key={key}
+                  dataKey={(row: Row) => row[key]}
+                  type="monotone"
+                  stroke={color}
+                  strokeWidth={2}
+                  dot={{ r: 2 }}
+                  isAnimationActive={false}
+                />
+              ) : (
+                <Bar
+                  key={key}
+                  dataKey={(row: Row) => row[key]}
+                  fill={color}
+                  isAnimationActive={false}
+                />
+              ),
+            )}
+          </ComposedChart>
+        )}
+      />
+    </section>
+  );
+}

@@ -1,0 +1,48 @@
+import { useTranslation } from "react-i18next";
+import { formatPercent } from "../../../core/format/numbers";
+import type { LatentTax } from "../../../core/tax/latentTax";
+import { useFiscalRates } from "../../../core/tax/useFiscalRates";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { InfoPopover } from "../../../ui/InfoPopover";
+import { KpiCard } from "../../../ui/KpiCard";
+
+const TEXTS = "positionDetail.stats";
+
+export function LatentTaxCard({ tax }: { tax: LatentTax }) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const rates = useFiscalRates();
+  const percent = (fraction: number) => formatPercent(fraction * 100, false, 1);
+  const rate = percent(tax.taux);
+  const splitKey = tax.isManualRate
+    ? tax.taxOnGross
+      ? "splitManualGross"
+      : "splitManual"
+    : tax.regime === "pea"
+      ? "splitPea"
+      : "splitCto";
+  return (
+    <KpiCard
+      label={
+        <span>
+          {t(`${TEXTS}.latentTax`)}
+          <InfoPopover label={t(`${TEXTS}.latentTaxPopover.title`)} className="normal-case">
+            <p>
+              {t(`${TEXTS}.latentTaxPopover.${splitKey}`, {
+                rate,
+                ir: percent(rates.irPfu),
+                ps: percent(rates.prelevementsSociaux),
+              })}
+            </p>
+            <p className="mt-2 text-muted">{t(`${TEXTS}.latentTaxPopover.disclaimer`)}</p>
+          </InfoPopover>
+        </span>
+      }
+      value={format(tax.impotLatent)}
+      trend="down"
+      hint={t(`${TEXTS}.latentTaxHint`, {
+        ...{ regime: tax.regimeLabel, rate, net: format(tax.netApresImpot) },
+      })}
+    />
+  );
+}

@@ -1,0 +1,130 @@
+import { Pencil } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import type { Account } from "../../../core/accounts/records";
+import { formatCurrencyNarrow, formatNumber, formatQuantity } from "../../../core/format/numbers";
+import type { Transaction } from "../../../core/journal/records";
+import type { LatentTax } from "../../../core/tax/latentTax";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Badge } from "../../../ui/Badge";
+import { Button } from "../../../ui/Button";
+import { CollapsibleSection } from "../../../ui/CollapsibleSection";
+import { AddTransactionDialog } from "../../journal/dialog/AddTransactionDialog";
+import {
+  PositionTxHistory,
+  usePositionTransactions,
+} from "../../journal/history/PositionTxHistory";
+import { ContributionButtons } from "./ContributionButtons";
+import { LatentTaxCard } from "./LatentTaxCard";
+import { PositionForm } from "./PositionForm";
+
+const TEXTS = "positionDetail";
+
+interface PositionSectionProps {
+  line: ValuedPosition;
+  account: Account | undefined;
+  latentTax: LatentTax | undefined;
+  /** The journal holds the line: its quantity and cost come from there. */
+  isInJournal: boolean;
+}
+
+/** How much is held, at what cost and how it came about; what the journal doesn't know can be changed here. */
+export function PositionSection({ line, account, latentTax, isInJournal }: PositionSectionProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const [isEditing, setIsEditing] = useState(false);
+  const isContract = account?.type === "av" || account?.type === "per";
+  const canContribute =
+    isContract && !account.archivedAt && line.type !== "METAL" && !line.isClosed;
+  const summary = t(`${TEXTS}.position.collapsedSummary`, {
+    qty: formatQuantity(line.quantite),
+    pr: formatNumber(line.prixRevient),
+    devise: line.devise,
+  });
+  const taxSummary = latentTax
+    ? t(`${TEXTS}.position.collapsedSummaryLatentTax`, { tax: format(latentTax.impotLatent) })
+    : "";
+  return (
+    <CollapsibleSection
+      emoji="💼"
+      title={t(`${TEXTS}.position.title`)}
+      defaultExpanded={false}
+      collapsedSummary={!line.isClosed && summary + taxSummary}
+    >
+      <div className="space-y-4">
+        {isEditing ? (
+          <PositionForm line={line} onClose={() => setIsEditing(false)} />
+        ) : (
+          <>
+            <Facts line={line} />
+            <div className="flex flex-wrap gap-2 empty:hidden">
+              {!isInJournal && (
+                <Button onClick={() => setIsEditing(true)}>
+                  <Pencil aria-hidden size={16} />
+                  {t(`${TEXTS}.position.editPosition`)}
+                </Button>
+              )}
+              {canContribute && <ContributionButtons line={line} account={account} />}
+            </div>
+          </>
+        )}
+        {latentTax && <LatentTaxCard tax={latentTax} />}
+        <History line={line} />
+      </div>
+    </CollapsibleSection>
+  );
+}
+
+function Facts({ line }: { line: ValuedPosition }) {
+  const { t } = useTranslation();
+  const facts = [
+    ["quantity", formatQuantity(line.quantite)],
+    ["costPrice", !line.isClosed && formatCurrencyNarrow(line.prixRevient, line.devise)],
+    ["metalLabel", line.libelle],
+  ].filter(([, value]) => value);
+  return (
+    <dl className="grid grid-cols-2 gap-4">
+      {facts.map(([key, value]) => (
+        <div key={String(key)} className="min-w-0">
+          <dt className="text-sm text-muted">{t(`${TEXTS}.position.${key}`)}</dt>
+          <dd className="font-semibold tabular-nums">{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+function History({ line }: { line: ValuedPosition }) {
+  const { t } = useTranslation();
+  const { count, missingDataCount: missing } = usePositionTransactions(line);
+  const [editedEntry, setEditedEntry] = useState<Transaction>();
+  if (count === 0) return null;
+  return (
+    <>
+      <CollapsibleSection
+        emoji="📒"
+        title={t(`${TEXTS}.txHistory.title`)}
+        defaultExpanded={false}
+        subtitle={t(`${TEXTS}.txHistory.count`, { count })}
+        rightSlot={
+          missing > 0 && (
+            <Badge
+              variant="orange"
+              title={t(`${TEXTS}.txHistory.missingTooltip`, { count: missing })}
+            >
+              {t(`${TEXTS}.txHistory.missingLabel`, { count: missing })}
+            </Badge>
+          )
+        }
+      >
+        <PositionTxHistory position={line} onEditTransaction={setEditedEntry} embedded />
+      </CollapsibleSection>
+      <AddTransactionDialog
+        open={editedEntry !== undefined}
+        onClose={() => setEditedEntry(undefined)}
+        editingTransaction={editedEntry}
+      />
+    </>
+  );
+}

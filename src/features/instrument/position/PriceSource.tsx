@@ -1,0 +1,105 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { formatDate, formatDateTime } from "../../../core/format/dates";
+import { changeLine } from "../../../core/portfolio/changeLine";
+import { parseManualValuation } from "../../../core/reference/manualHoldings";
+import { openConfirm } from "../../../core/requests/dialogs";
+import { alertSaveFailure } from "../../../core/requests/saveFailure";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { Button } from "../../../ui/Button";
+import { UpdateManualValueDialog } from "../../contributions/ValueDialogs";
+import { proposedPrice } from "./proposedPrice";
+
+const TEXTS = "positionDetail.header";
+
+interface PriceSourceProps {
+  line: ValuedPosition;
+  /** The market has a price for it. */
+  hasMarket: boolean;
+  canChange: boolean;
+}
+
+/** Whether the price comes from the market or from the user's own statement, and of which day. */
+export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
+  const { t } = useTranslation();
+  const [proposal, setProposal] = useState<{ price: number | undefined }>();
+  const isByHand = line.valorisationManuelle === true;
+  const isMetal = line.type === "METAL";
+
+  const startTyping = async () => {
+    const mustAsk = !isByHand && !isMetal && line.quoteDisponible;
+    const isWanted =
+      !mustAsk ||
+      (await openConfirm({
+        title: t(`${TEXTS}.manualQuotedWarnTitle`),
+        message: t(`${TEXTS}.manualQuotedWarnMessage`),
+        confirmLabel: t(`${TEXTS}.manualQuotedWarnConfirm`),
+      }));
+    if (isWanted) setProposal({ price: proposedPrice(line) });
+  };
+  const submit = async (value: string, day: string) => {
+    const valuation = parseManualValuation(value, day);
+    if (!valuation.ok) return valuation.error;
+    await changeLine(line, { valorisationManuelle: true, ...valuation.updates });
+    return undefined;
+  };
+  const backToMarket = () =>
+    changeLine(line, {
+      valorisationManuelle: false,
+      coursManuel: undefined,
+      coursManuelDate: undefined,
+    }).catch(alertSaveFailure);
+
+  const valuateKey = isMetal ? "fixManualPrice" : "valuateManually";
+  return (
+    <div className="flex flex-wrap items-center gap-x-2 text-sm text-muted">
+      <span className="min-w-0 flex-1 basis-56">
+        <SourceText line={line} />
+      </span>
+      {canChange && (
+        <>
+          <Button
+            size="sm"
+            variant="ghost"
+            data-testid="metal-fix-manual"
+            title={isByHand ? undefined : t(`${TEXTS}.${valuateKey}Tooltip`)}
+            onClick={startTyping}
+          >
+            {t(`${TEXTS}.${isByHand ? "updateValue" : valuateKey}`)}
+          </Button>
+          {isByHand && hasMarket && (
+            <Button
+              size="sm"
+              variant="ghost"
+              data-testid="metal-back-to-spot"
+              title={t(`${TEXTS}.backToSpotTooltip`)}
+              onClick={backToMarket}
+            >
+              {t(`${TEXTS}.backToSpot`)}
+            </Button>
+          )}
+        </>
+      )}
+      <UpdateManualValueDialog
+        open={proposal !== undefined}
+        onClose={() => setProposal(undefined)}
+        nom={line.libelle || line.nom}
+        devise={line.devise}
+        initialValeur={proposal?.price}
+        initialDate={isByHand ? line.coursManuelDate : undefined}
+        onSubmit={submit}
+      />
+    </div>
+  );
+}
+
+function SourceText({ line }: { line: ValuedPosition }): string {
+  const { t } = useTranslation();
+  const { valorisationManuelle, coursManuelDate, quoteDisponible, lastUpdate } = line;
+  if (!valorisationManuelle) {
+    const date = quoteDisponible ? formatDateTime(lastUpdate) : "—";
+    return t("positionDetail.position.lastUpdate", { date });
+  }
+  if (!coursManuelDate) return t(`${TEXTS}.manualValueGeneric`);
+  return t(`${TEXTS}.manualValueOnDate`, { date: formatDate(coursManuelDate.slice(0, 10)) });
+}

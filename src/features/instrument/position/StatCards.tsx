@@ -1,0 +1,101 @@
+import type { ReactNode } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import {
+  formatCurrency,
+  formatCurrencyNarrow,
+  formatNumber,
+  formatPercent,
+  withSign,
+} from "../../../core/format/numbers";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { KpiCard, trendOf } from "../../../ui/KpiCard";
+import { useClosingText } from "../../positions/lineParts";
+
+const TEXTS = "positionDetail.stats";
+
+interface StatCardsProps {
+  line: ValuedPosition;
+  /** In `coursActuelDevise`; null when no price is known. */
+  price: number | null;
+  isHeld: boolean;
+}
+
+/** What one wants to know first, from what is known already. */
+export function StatCards({ line, price, isHeld }: StatCardsProps) {
+  const { t } = useTranslation();
+  const { variationPct24h: dayChange, coursActuelDevise: currency } = line;
+  const priceCard = (
+    <KpiCard
+      label={t(`${TEXTS}.currentPrice`)}
+      value={formatCurrencyNarrow(price, currency, price && price < 10 ? 4 : 2)}
+      hint={
+        dayChange !== undefined && (
+          <span className={dayChange >= 0 ? "text-gain" : "text-loss"}>
+            {dayChange >= 0 ? "↗" : "↘"} {formatPercent(dayChange)}
+          </span>
+        )
+      }
+    />
+  );
+  return (
+    <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
+      {isHeld ? <HeldCards line={line} priceCard={priceCard} /> : priceCard}
+      {!isHeld && <DayCards line={line} />}
+    </div>
+  );
+}
+
+function HeldCards({ line, priceCard }: { line: ValuedPosition; priceCard: ReactNode }) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const shownCurrency = useStore(portfolioStore, (state) => state.settings.deviseAffichage);
+  const closingText = useClosingText(line);
+  const { valeurTotaleEUR, valeurTotale, coursActuelDevise, plusValueEUR, plusValuePct } = line;
+  if (line.isClosed) {
+    return (
+      <>
+        {priceCard}
+        <p className="flex items-center text-muted lg:col-span-3">{closingText}</p>
+      </>
+    );
+  }
+  const trend = trendOf(plusValueEUR);
+  const isForeign = coursActuelDevise !== shownCurrency;
+  return (
+    <>
+      <KpiCard
+        label={t(`${TEXTS}.totalValue`)}
+        value={format(valeurTotaleEUR)}
+        hint={isForeign && formatCurrency(valeurTotale, coursActuelDevise)}
+      />
+      <KpiCard
+        label={t(`${TEXTS}.gainLoss`)}
+        value={withSign(plusValueEUR, format)}
+        trend={trend}
+      />
+      <KpiCard
+        label={t(`${TEXTS}.performance`)}
+        value={formatPercent(plusValuePct)}
+        trend={trend}
+      />
+      {priceCard}
+    </>
+  );
+}
+
+function DayCards({ line }: { line: ValuedPosition }) {
+  const { t } = useTranslation();
+  const price = (value: number | undefined) =>
+    value && formatCurrencyNarrow(value, line.coursActuelDevise);
+  const cards = [
+    { key: "high24h", value: price(line.prixHaut) },
+    { key: "low24h", value: price(line.prixBas) },
+    { key: "volume", value: line.volume && formatNumber(line.volume, 0) },
+  ];
+  return cards.map(
+    ({ key, value }) => value && <KpiCard key={key} label={t(`${TEXTS}.${key}`)} value={value} />,
+  );
+}

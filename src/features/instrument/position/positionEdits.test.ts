@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import type { Position } from "../../../core/portfolio/records";
+import { changesOfDraft, draftOf, type PositionDraft } from "./positionEdits";
+
+const share: Position = {
+  ...{ ticker: "TTE.PA", nom: "TotalEnergies", type: "ACTION", devise: "EUR", compte: "PEA" },
+  ...{ quantite: 10, prixRevient: 50, stopLoss: null },
+};
+const gold: Position = { ...share, ticker: "XAU.GRAM", type: "METAL", quantite: 62.2 };
+const bars: Position = {
+  ...gold,
+  quantite: 200,
+  libelle: "2 × Lingot 100 g",
+  metalUnit: { presetId: "or-lingot-100", count: 2 },
+};
+
+test.each<[string, Position, Partial<PositionDraft>, object | undefined]>([
+  ["nothing changed", share, {}, {}],
+  ["a decimal comma", share, { quantity: "1 234,5" }, { quantite: 1234.5 }],
+  ["an emptied field", share, { cost: "" }, undefined],
+  ["a negative amount", share, { quantity: "-2", cost: "51" }, undefined],
+  [
+    "grams become coins",
+    gold,
+    { presetId: "or-krugerrand-1oz", count: 2 },
+    {
+      quantite: 62.207,
+      metalUnit: { presetId: "or-krugerrand-1oz", count: 2 },
+      libelle: "2 × Krugerrand 1 oz",
+    },
+  ],
+  [
+    "one more bar",
+    bars,
+    { count: 3 },
+    {
+      quantite: 300,
+      metalUnit: { presetId: "or-lingot-100", count: 3 },
+      libelle: "3 × Lingot 100 g",
+    },
+  ],
+  ["a name of the user's own", bars, { label: "Coffre" }, { libelle: "Coffre" }],
+  ["a name taken away", { ...gold, libelle: "Coffre" }, { label: " " }, { libelle: undefined }],
+])("%s", (_name, line, typed, changes) => {
+  expect(changesOfDraft(line, { ...draftOf(line), ...typed }, "Lingot")).toEqual(changes);
+});

@@ -1,0 +1,170 @@
+import { useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { formatCurrencyNarrow, formatNumber } from "../../../core/format/numbers";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { CollapsibleSection } from "../../../ui/CollapsibleSection";
+import { ChartLoading } from "../../../ui/charts/SizedChart";
+import { TotalEvolutionChart } from "../../../ui/charts/TotalEvolutionChart";
+import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
+import { type AveragedPoint, maTrend } from "../../scoring/movingAverages";
+import { type PriceHistory, usePriceHistory } from "../useInstrumentData";
+import { MarketData } from "./MarketData";
+import { lastAverages, MaTrendPanel, TrendArrow } from "./MaTrendPanel";
+import { TechnicalIndicatorsPanel } from "./TechnicalIndicatorsPanel";
+
+const TEXTS = "positionDetail";
+
+/** Each period as the number of trading days that it shows. */
+export const CHART_PERIODS = {
+  "5d": 5,
+  "1mo": 22,
+  "3mo": 63,
+  "6mo": 126,
+  "1y": 252,
+  "2y": 504,
+  "5y": 1260,
+  "10y": 2520,
+} as const;
+
+type ChartPeriod = keyof typeof CHART_PERIODS;
+const PERIODS = Object.keys(CHART_PERIODS) as ChartPeriod[];
+
+const CHART_HEIGHT = 240;
+/** Below that no average says anything. */
+const MIN_AVERAGED_DAYS = 50;
+
+interface QuotationSectionProps {
+  line: ValuedPosition;
+  history: PriceHistory;
+  /** The price shown for the line, in its `coursActuelDevise`. */
+  price: number;
+  color: string | undefined;
+}
+
+/** The price: its course, where it stands in it, and the figures of the day. */
+export function QuotationSection({ line, history, price, color }: QuotationSectionProps) {
+  const { t } = useTranslation();
+  const showsIndicators = useStore(
+    portfolioStore,
+    (state) => state.settings.showTechnicalIndicators !== false,
+  );
+  const points = history.status === "loaded" ? history.points : undefined;
+  const closes = useMemo(() => points?.map(({ prix }) => prix), [points]);
+  const currency = line.coursActuelDevise;
+  // Their place is kept while the history is on its way.
+  const isAveraged = !points || points.length >= MIN_AVERAGED_DAYS;
+  return (
+    <CollapsibleSection
+      emoji="📈"
+      title={t(`${TEXTS}.quotation.title`)}
+      rightSlot={points && <AverageTrends price={price} points={points} />}
+    >
+      <div className="space-y-4">
+        <PriceChart history={history} line={line} color={color} />
+        {history.status !== "failed" && isAveraged && (
+          <MaTrendPanel price={price} points={points} currency={currency} />
+        )}
+        {history.status !== "failed" && showsIndicators && isAveraged && (
+          <TechnicalIndicatorsPanel closes={closes} devise={currency} />
+        )}
+        <MarketData line={line} />
+      </div>
+    </CollapsibleSection>
+  );
+}
+
+interface PriceChartProps {
+  history: PriceHistory;
+  line: ValuedPosition;
+  color: string | undefined;
+}
+
+function PriceChart({ history: recent, line, color }: PriceChartProps) {
+  const { t } = useTranslation();
+  const [period, setPeriod] = useState<ChartPeriod>("6mo");
+  // The long history is asked for once someone wants to see it.
+  const isLong = CHART_PERIODS[period] > CHART_PERIODS["2y"];
+  const [isLongAsked, setIsLongAsked] = useState(false);
+  const longHistory = usePriceHistory(line.ticker, isLongAsked, "10y");
+  const history = isLong ? longHistory : recent;
+  const choose = (chosen: ChartPeriod) => {
+    setPeriod(chosen);
+    if (CHART_PERIODS[chosen] > CHART_PERIODS["2y"]) setIsLongAsked(true);
+  };
+  const currency = line.coursActuelDevise;
+  const text = (content: string) => (
+    <p
+      className="flex items-center justify-center text-center text-muted"
+      style={{ height: CHART_HEIGHT }}
+    >
+      {content}
+    </p>
+  );
+  if (history.status === "failed" || (history.status === "loaded" && !history.points.length)) {
+    if (line.valorisationManuelle) return text(t(`${TEXTS}.quotation.managedFundNoQuote`));
+    return text(
+      history.status === "failed"
+        ? t(`${TEXTS}.quotation.dataUnavailable`, { error: history.error })
+        : t(`${TEXTS}.quotation.noHistory`),
+    );
+  }
+  return (
+    <div className="space-y-3">
+      <SegmentedSwitch
+        label={t(`${TEXTS}.quotation.title`)}
+        size="sm"
+        className="max-sm:grid max-sm:grid-cols-4"
+        value={period}
+        onChange={choose}
+        options={PERIODS.map((value) => ({
+          value,
+          label: t(`${TEXTS}.chart.periods.${value}`),
+        }))}
+      />
+      {history.status === "loading" ? (
+        // As high as the chart with the line of its values.
+        <ChartLoading
+          height={CHART_HEIGHT + 28}
+          label={t("evolutionCard.loadingTotal", { count: 1 })}
+        />
+      ) : (
+        <TotalEvolutionChart
+          data={history.points.slice(-CHART_PERIODS[period])}
+          label={t(`${TEXTS}.stats.currentPrice`)}
+          formatValue={(value) => formatCurrencyNarrow(value, currency)}
+          formatTick={(value) => formatNumber(value, value < 10 ? 2 : 0)}
+          formatDay={(day) => (CHART_PERIODS[period] > 126 ? day.slice(0, 7) : day.slice(5))}
+          height={CHART_HEIGHT}
+          {...(color && { color })}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Beside the title, where the price stands can be seen at a glance. */
+function AverageTrends({ price, points }: { price: number; points: readonly AveragedPoint[] }) {
+  const { t } = useTranslation();
+  const { ma50, ma200 } = lastAverages(points);
+  const averages = [
+    { ma: "MA50", average: ma50 },
+    { ma: "MA200", average: ma200 },
+  ].filter(({ average }) => average !== null);
+  return (
+    <span className="flex gap-3 text-sm text-muted max-sm:hidden">
+      {averages.map(({ ma, average }) => (
+        <span
+          key={ma}
+          className="whitespace-nowrap"
+          title={t(`${TEXTS}.quotation.maTooltip`, {
+            ...{ ma, cours: formatNumber(price), maValue: formatNumber(average) },
+          })}
+        >
+          {ma} <TrendArrow trend={maTrend(price, average)} />
+        </span>
+      ))}
+    </span>
+  );
+}

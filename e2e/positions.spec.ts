@@ -26,6 +26,7 @@ test("a share is added, corrected and deleted", async ({ page }) => {
   await expect(row).toContainText("1 120,50 €");
   await row.getByRole("button", { name: /^Airbus/ }).click();
   const detail = page.getByTestId("position-detail");
+  await detail.getByRole("button", { name: "Position", exact: true }).click();
   await detail.getByRole("button", { name: "Modifier la position" }).click();
   await detail.getByLabel("Quantité").fill("5,5");
   await detail.getByRole("button", { name: "Enregistrer" }).click();

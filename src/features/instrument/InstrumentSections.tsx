@@ -12,7 +12,6 @@ import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { confirmDeletePosition } from "../positions/deletePosition";
-import { sectorOfLine } from "../positions/SectorPill";
 import { AnalysisSections } from "./analysis/AnalysisSections";
 import { useAnalysedClass } from "./analysis/useProviderChoice";
 import { CompanySections } from "./company/CompanySections";
@@ -40,7 +39,6 @@ interface InstrumentSectionsProps {
 
 /** Opens with what is known; each section fills when its answer comes. */
 export function InstrumentSections({ line, symbol, isHeld }: InstrumentSectionsProps) {
-  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const concerns = concernsOf(line, symbol, useAnalysedClass(line));
   const history = usePriceHistory(line.ticker, concerns.quotation);
   const fundamentals = useFundamentalsOf(line.ticker, concerns.company || concerns.fundProfile);
@@ -64,14 +62,7 @@ export function InstrumentSections({ line, symbol, isHeld }: InstrumentSectionsP
       />
       <WhatItIs line={line} />
       {isHeld && <Holding line={line} />}
-      {concerns.quotation && (
-        <QuotationSection
-          line={line}
-          history={history}
-          price={price ?? 0}
-          color={sectorOfLine(line, customSectors)?.color}
-        />
-      )}
+      {concerns.quotation && <QuotationSection line={line} history={history} price={price ?? 0} />}
       <CompanySections
         line={line}
         price={price ?? 0}
@@ -85,9 +76,9 @@ export function InstrumentSections({ line, symbol, isHeld }: InstrumentSectionsP
   );
 }
 
-/** A line sold long ago has no quote any more, but its price is still in the history. */
+/** Without a quote the line is valued at its cost, which is no price; the history may have one. */
 function knownPrice(line: ValuedPosition, lastClose: number | undefined): number | null {
-  const isKnown = line.coursActuel > 0 && (line.quoteDisponible || !line.isClosed);
+  const isKnown = line.quoteDisponible && line.coursActuel > 0;
   return isKnown ? line.coursActuel : (lastClose ?? null);
 }
 
@@ -109,7 +100,6 @@ function WhatItIs({ line }: { line: ValuedPosition }) {
   if (!key) return null;
   return (
     <p className="text-sm text-muted">
-      <span aria-hidden>{key === "metal" ? "🪙" : "💼"}</span>{" "}
       <RichText
         i18nKey={`${TEXTS}.${key}.verdictNote`}
         tags={{ label: (text) => <strong className="font-semibold text-text">{text}</strong> }}

@@ -62,7 +62,7 @@ export function PositionDetailDialog(props: PositionDetailDialogProps) {
               label={t(`${TEXTS}.header.fixTickerAria`)}
               title={t(`${TEXTS}.header.fixTickerTooltip`)}
               aria-expanded={isCorrecting}
-              className="-my-2.5"
+              className="-mx-2 -my-2.5"
               onClick={() => setIsCorrecting(!isCorrecting)}
             >
               <Pencil aria-hidden size={14} />

@@ -26,12 +26,13 @@ export function concernsOf(
   symbol: string,
   analysedClass?: "etf" | "action",
 ): Concerns {
+  const hasPrice = isQuotableTicker(symbol, instrument.type);
   const isFund = assetClassOf(instrument) === "etf" || analysedClass === "etf";
   const isFollowed = instrument.valorisationManuelle !== true;
   return {
-    quotation: isQuotableTicker(symbol, instrument.type),
-    company: isFollowed && !isFund && instrument.type === "ACTION",
-    fundProfile: isFollowed && isFund,
+    quotation: hasPrice,
+    company: isFollowed && hasPrice && !isFund && instrument.type === "ACTION",
+    fundProfile: isFollowed && hasPrice && isFund,
     analysis: isFollowed,
     sectorAnalysis: isFollowed && !isFund,
   };

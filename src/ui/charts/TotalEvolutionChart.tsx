@@ -1,3 +1,4 @@
+import { useId } from "react";
 import { useTranslation } from "react-i18next";
 import { Area, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
 import { axisStyle, cursorOnly, gridStyle, ReadOut, usePointedAt, withoutYear } from "./chartParts";
@@ -32,6 +33,7 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
   const { data, label, formatValue, formatTick, formatDay = withoutYear } = props;
   const { height = 200, color = "var(--color-brand-vane)" } = props;
   const { t } = useTranslation();
+  const fillId = useId(); // a dialog may show one chart over another
   const { point, isHovered, events } = usePointedAt(data);
   if (!point) {
     return (
@@ -65,7 +67,7 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
             {...events}
           >
             <defs>
-              <linearGradient id="evolution-fill" x1="0" y1="0" x2="0" y2="1">
+              <linearGradient id={fillId} x1="0" y1="0" x2="0" y2="1">
                 <stop offset="0" stopColor={color} stopOpacity={0.3} />
                 <stop offset="1" stopColor={color} stopOpacity={0} />
               </linearGradient>
@@ -84,7 +86,7 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
               type="monotone"
               stroke={color}
               strokeWidth={2}
-              fill="url(#evolution-fill)"
+              fill={`url(#${fillId})`}
               isAnimationActive={false}
             />
             {averages.map(({ column, label, color }) => (

@@ -26,14 +26,22 @@ interface AnalystConsensusPanelProps {
   isJunior: boolean;
 }
 
+/** The service counts those with a price target and those with a rating apart. */
+export function analystCountOf({ numberOfAnalysts, distribution }: AnalystConsensus): number {
+  return Math.max(numberOfAnalysts ?? 0, ratedCountOf(distribution));
+}
+
+function ratedCountOf(distribution: AnalystConsensus["distribution"]): number {
+  return RATING_STYLES.reduce((sum, [rating]) => sum + distribution[rating], 0);
+}
+
 /** What the analysts who follow a company expect, and what their opinion is worth. */
 export function AnalystConsensusPanel(props: AnalystConsensusPanelProps) {
   const { consensus, price, devise, isJunior } = props;
   const { t } = useTranslation();
-  const { distribution, numberOfAnalysts, recommendationMean, recommendationKey, period } =
-    consensus;
-  const rated = RATING_STYLES.reduce((sum, [rating]) => sum + distribution[rating], 0);
-  const count = Math.max(numberOfAnalysts ?? 0, rated);
+  const { distribution, recommendationMean, recommendationKey, period } = consensus;
+  const rated = ratedCountOf(distribution);
+  const count = analystCountOf(consensus);
   const coverage = count > 0 ? analystCoverageBucket(count, isJunior) : null;
   const rating = mapAnalystRecommendation(recommendationMean, recommendationKey);
   const isAdvisedAgainst = rating === "sell" || rating === "strongSell";

@@ -12,7 +12,7 @@ import {
   type PriceHistory,
   useShareAssessment,
 } from "../useInstrumentData";
-import { AnalystConsensusPanel } from "./AnalystConsensusPanel";
+import { AnalystConsensusPanel, analystCountOf } from "./AnalystConsensusPanel";
 import { type CalendarEntry, calendarEntries } from "./calendarEntries";
 import { EtfProfilePanel } from "./EtfProfilePanel";
 import { FinancialStatementsPanel } from "./FinancialStatementsPanel";
@@ -64,6 +64,7 @@ export function CompanySections(props: CompanySectionsProps) {
   }
   if (!concerns.company) return null;
   const { analystConsensus: consensus } = record ?? {};
+  const count = consensus ? analystCountOf(consensus) : 0;
   const isJunior = assessment?.isJunior ?? false;
   return (
     <>
@@ -93,12 +94,7 @@ export function CompanySections(props: CompanySectionsProps) {
         <CollapsibleSection
           emoji="👥"
           title={t(`${TEXTS}.consensus.title`)}
-          subtitle={
-            consensus
-              ? consensus.numberOfAnalysts &&
-                t(`${TEXTS}.consensus.analystCount`, { count: consensus.numberOfAnalysts })
-              : "…"
-          }
+          subtitle={loading ? "…" : count > 0 && t(`${TEXTS}.consensus.analystCount`, { count })}
           defaultExpanded={false}
         >
           {consensus ? (

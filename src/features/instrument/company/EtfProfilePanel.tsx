@@ -111,12 +111,12 @@ function SectorWeights({ weights }: { weights: EtfProfile["sectorWeightings"] })
             className="grid grid-cols-[minmax(0,10rem)_1fr_3rem] items-center gap-3 py-1.5"
           >
             <dt className="truncate text-muted">{etfSectorLabel(sector)}</dt>
-            <span aria-hidden className="h-2 overflow-hidden rounded-full bg-raised">
+            <dd aria-hidden className="h-2 overflow-hidden rounded-full bg-raised">
               <span
                 className="block h-full rounded-full bg-brand-vane"
                 style={{ width: `${Math.min((weight / largest) * 100, 100)}%` }}
               />
-            </span>
+            </dd>
             <dd className="text-right tabular-nums">{fractionText(weight, 0)}</dd>
           </div>
         ))}

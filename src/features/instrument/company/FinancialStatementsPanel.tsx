@@ -3,7 +3,13 @@ import { useTranslation } from "react-i18next";
 import { Bar, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
 import { formatNumber } from "../../../core/format/numbers";
 import type { FinancialsAnswer } from "../../../core/market/records";
-import { axisStyle, cursorOnly, gridStyle, usePointedAt } from "../../../ui/charts/chartParts";
+import {
+  axisStyle,
+  cursorOnly,
+  gridStyle,
+  ReadOut,
+  usePointedAt,
+} from "../../../ui/charts/chartParts";
 import { SizedChart } from "../../../ui/charts/SizedChart";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { Spinner } from "../../../ui/Spinner";
@@ -138,7 +144,7 @@ const HEIGHT = 200;
 function StatementChart<Row extends { date: string }>(props: StatementChartProps<Row>) {
   const { statement, rows, series, scale, period } = props;
   const { t } = useTranslation();
-  const { point, events } = usePointedAt(rows);
+  const { point, isHovered, events } = usePointedAt(rows);
   if (!point) return null;
   const dateText = (day: string) => (period === "annual" ? day.slice(0, 4) : day.slice(2, 7));
   const scaled = (amount: unknown) =>
@@ -146,20 +152,15 @@ function StatementChart<Row extends { date: string }>(props: StatementChartProps
   return (
     <section className="space-y-2">
       <h4 className="font-semibold">{t(`${TEXTS}.${statement}.title`)}</h4>
-      <dl className="flex flex-wrap gap-x-4 gap-y-1 text-sm">
-        <dd className="font-medium">{dateText(point.date)}</dd>
-        {series.map(({ key, text, color }) => (
-          <div key={key} className="flex items-center gap-1.5">
-            <span
-              aria-hidden
-              style={{ backgroundColor: color }}
-              className="size-2 shrink-0 rounded-full"
-            />
-            <dt className="text-muted">{t(`${TEXTS}.${statement}.${text}`)}</dt>
-            <dd className="tabular-nums">{formatNumber(scaled(point[key]))}</dd>
-          </div>
-        ))}
-      </dl>
+      <ReadOut
+        date={point.date}
+        isHovered={isHovered}
+        values={series.map(({ key, text, color }) => ({
+          label: t(`${TEXTS}.${statement}.${text}`),
+          color,
+          value: formatNumber(scaled(point[key])),
+        }))}
+      />
       <SizedChart
         height={HEIGHT}
         render={(width) => (

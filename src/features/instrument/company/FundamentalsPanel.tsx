@@ -50,19 +50,17 @@ interface RowProps {
 
 function FundamentalRow({ label, value, color, badge, hint }: RowProps) {
   return (
-    <div className="border-b border-border py-2">
-      <div className="flex flex-wrap items-baseline justify-between gap-x-4 gap-y-1">
-        <dt className="text-muted">{label}</dt>
-        <dd className={mergeClassNames("ml-auto font-medium tabular-nums", color)}>
-          {badge && (
-            <Badge variant={badge.isBad ? "red" : "gray"} className="mr-2">
-              {badge.text}
-            </Badge>
-          )}
-          {value ?? "—"}
-        </dd>
-      </div>
-      {hint && <p className="text-right text-xs text-muted">{hint}</p>}
+    <div className="flex flex-wrap items-baseline justify-between gap-x-4 gap-y-1 border-b border-border py-2">
+      <dt className="text-muted">{label}</dt>
+      <dd className={mergeClassNames("ml-auto font-medium tabular-nums", color)}>
+        {badge && (
+          <Badge variant={badge.isBad ? "red" : "gray"} className="mr-2">
+            {badge.text}
+          </Badge>
+        )}
+        {value ?? "—"}
+      </dd>
+      {hint && <dd className="w-full text-right text-xs text-muted">{hint}</dd>}
     </div>
   );
 }

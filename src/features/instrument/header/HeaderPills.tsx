@@ -1,3 +1,4 @@
+import { ChevronDown } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
@@ -84,6 +85,7 @@ function SectorChoice({ line, canChange }: { line: ValuedPosition; canChange: bo
     >
       <span aria-hidden>{sector.emoji}</span>
       {stripLeadingEmoji(sector.label)}
+      {canChange && <ChevronDown aria-hidden size={14} className="text-muted" />}
     </span>
   );
   if (!canChange) return pill;

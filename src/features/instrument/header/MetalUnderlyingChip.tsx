@@ -63,10 +63,12 @@ export function MetalUnderlyingChip({ info }: { info: MetalUnderlying }) {
       <Popover.Trigger
         data-testid="metal-underlying-chip"
         aria-label={name.filter(Boolean).join("")}
-        className="inline-flex min-h-10 items-center gap-1.5 rounded-full border border-border px-3 text-sm text-muted tabular-nums hover:bg-raised max-sm:min-h-11"
+        className="group flex min-h-10 items-center max-sm:min-h-11"
       >
-        <span aria-hidden>{info.emoji}</span>
-        <strong className="font-semibold">{change}</strong>
+        <span className="flex items-center gap-1.5 rounded-full border border-border px-2.5 py-0.5 text-sm text-muted tabular-nums group-hover:bg-raised">
+          <span aria-hidden>{info.emoji}</span>
+          <strong className="font-semibold">{change}</strong>
+        </span>
       </Popover.Trigger>
       <Popover.Portal container={container}>
         <Popover.Content

@@ -38,7 +38,7 @@ export function PositionSection({ line, account, latentTax, isInJournal }: Posit
   const canContribute =
     isContract && !account.archivedAt && line.type !== "METAL" && !line.isClosed;
   const summary = t(`${TEXTS}.position.collapsedSummary`, {
-    qty: formatQuantity(line.quantite),
+    qty: heldText(line),
     pr: formatNumber(line.prixRevient),
     devise: line.devise,
   });
@@ -76,10 +76,15 @@ export function PositionSection({ line, account, latentTax, isInJournal }: Posit
   );
 }
 
+/** A metal is held in grams, whatever its pieces. */
+function heldText({ quantite, type }: ValuedPosition): string {
+  return formatQuantity(quantite) + (type === "METAL" ? " g" : "");
+}
+
 function Facts({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const facts = [
-    ["quantity", formatQuantity(line.quantite)],
+    ["quantity", heldText(line)],
     ["costPrice", !line.isClosed && formatCurrencyNarrow(line.prixRevient, line.devise)],
     ["metalLabel", line.libelle],
   ].filter(([, value]) => value);

@@ -52,8 +52,8 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
 
   const valuateKey = isMetal ? "fixManualPrice" : "valuateManually";
   return (
-    <div className="flex flex-wrap items-center gap-x-2 text-sm text-muted">
-      <span className="min-w-0 flex-1 basis-56">
+    <div className="flex flex-wrap items-center gap-x-2 text-sm text-muted max-sm:*:[button]:-ml-3">
+      <span className="min-w-0 flex-1 basis-56 empty:hidden">
         <SourceText line={line} />
       </span>
       {canChange && (
@@ -97,8 +97,8 @@ function SourceText({ line }: { line: ValuedPosition }): string {
   const { t } = useTranslation();
   const { valorisationManuelle, coursManuelDate, quoteDisponible, lastUpdate } = line;
   if (!valorisationManuelle) {
-    const date = quoteDisponible ? formatDateTime(lastUpdate) : "—";
-    return t("positionDetail.position.lastUpdate", { date });
+    const date = formatDateTime(lastUpdate);
+    return quoteDisponible ? t("positionDetail.position.lastUpdate", { date }) : "";
   }
   if (!coursManuelDate) return t(`${TEXTS}.manualValueGeneric`);
   return t(`${TEXTS}.manualValueOnDate`, { date: formatDate(coursManuelDate.slice(0, 10)) });

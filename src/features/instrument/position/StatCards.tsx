@@ -27,10 +27,10 @@ interface StatCardsProps {
 export function StatCards({ line, price, isHeld }: StatCardsProps) {
   const { t } = useTranslation();
   const { variationPct24h: dayChange, coursActuelDevise: currency } = line;
-  const priceCard = (
+  const priceCard = price !== null && (
     <KpiCard
       label={t(`${TEXTS}.currentPrice`)}
-      value={formatCurrencyNarrow(price, currency, price && price < 10 ? 4 : 2)}
+      value={formatCurrencyNarrow(price, currency, price < 10 ? 4 : 2)}
       hint={
         dayChange !== undefined && (
           <span className={dayChange >= 0 ? "text-gain" : "text-loss"}>
@@ -42,18 +42,30 @@ export function StatCards({ line, price, isHeld }: StatCardsProps) {
   );
   return (
     <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
-      {isHeld ? <HeldCards line={line} priceCard={priceCard} /> : priceCard}
-      {!isHeld && <DayCards line={line} />}
+      {isHeld ? (
+        <HeldCards line={line} priceCard={priceCard} />
+      ) : (
+        <>
+          {priceCard}
+          <DayCards line={line} />
+        </>
+      )}
     </div>
   );
 }
 
-function HeldCards({ line, priceCard }: { line: ValuedPosition; priceCard: ReactNode }) {
+interface HeldCardsProps {
+  line: ValuedPosition;
+  priceCard: ReactNode;
+}
+
+function HeldCards({ line, priceCard }: HeldCardsProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const shownCurrency = useStore(portfolioStore, (state) => state.settings.deviseAffichage);
   const closingText = useClosingText(line);
-  const { valeurTotaleEUR, valeurTotale, coursActuelDevise, plusValueEUR, plusValuePct } = line;
+  const { valeurTotaleEUR, valeurTotale, coursActuelDevise } = line;
+  const { plusValueEUR, plusValuePct, quoteDisponible } = line;
   if (line.isClosed) {
     return (
       <>
@@ -62,15 +74,27 @@ function HeldCards({ line, priceCard }: { line: ValuedPosition; priceCard: React
       </>
     );
   }
-  const trend = trendOf(plusValueEUR);
   const isForeign = coursActuelDevise !== shownCurrency;
+  const totalCard = (
+    <KpiCard
+      label={t(`${TEXTS}.totalValue`)}
+      value={format(valeurTotaleEUR)}
+      hint={isForeign && formatCurrency(valeurTotale, coursActuelDevise)}
+    />
+  );
+  // A line without a price stands at its cost, which tells neither gain nor loss.
+  if (!quoteDisponible) {
+    return (
+      <>
+        {totalCard}
+        {priceCard}
+      </>
+    );
+  }
+  const trend = trendOf(plusValueEUR);
   return (
     <>
-      <KpiCard
-        label={t(`${TEXTS}.totalValue`)}
-        value={format(valeurTotaleEUR)}
-        hint={isForeign && formatCurrency(valeurTotale, coursActuelDevise)}
-      />
+      {totalCard}
       <KpiCard
         label={t(`${TEXTS}.gainLoss`)}
         value={withSign(plusValueEUR, format)}

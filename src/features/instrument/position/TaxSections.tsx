@@ -23,7 +23,7 @@ export function TaxSections({ tax: { timing, lifeInsurance } }: { tax: HoldingTa
     <>
       {timing && <SaleTiming timing={timing} />}
       {lifeInsurance && <LifeInsurance holding={lifeInsurance} />}
-      <Button variant="ghost" className="text-brand" onClick={compareWithdrawals}>
+      <Button variant="ghost" className="-ml-3 text-brand" onClick={compareWithdrawals}>
         <span aria-hidden>🧭</span> {t(`${TEXTS}.optimalStrategy.title`)} <span aria-hidden>→</span>
       </Button>
     </>

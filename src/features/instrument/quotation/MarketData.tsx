@@ -11,7 +11,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 export function MarketData({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const price = (value: number | undefined) =>
-    value && formatCurrencyNarrow(value, line.coursActuelDevise, value < 10 ? 4 : 2);
+    value && formatCurrencyNarrow(value, line.coursActuelDevise, line.coursActuel < 10 ? 4 : 2);
   const change = line.variation24h;
   const rows: [key: string, value: string | 0 | false | undefined][] = [
     ["open", price(line.prixOuverture)],

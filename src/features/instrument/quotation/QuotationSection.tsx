@@ -40,11 +40,10 @@ interface QuotationSectionProps {
   history: PriceHistory;
   /** The price shown for the line, in its `coursActuelDevise`. */
   price: number;
-  color: string | undefined;
 }
 
 /** The price: its course, where it stands in it, and the figures of the day. */
-export function QuotationSection({ line, history, price, color }: QuotationSectionProps) {
+export function QuotationSection({ line, history, price }: QuotationSectionProps) {
   const { t } = useTranslation();
   const showsIndicators = useStore(
     portfolioStore,
@@ -62,7 +61,7 @@ export function QuotationSection({ line, history, price, color }: QuotationSecti
       rightSlot={points && <AverageTrends price={price} points={points} />}
     >
       <div className="space-y-4">
-        <PriceChart history={history} line={line} color={color} />
+        <PriceChart history={history} line={line} />
         {history.status !== "failed" && isAveraged && (
           <MaTrendPanel price={price} points={points} currency={currency} />
         )}
@@ -78,10 +77,9 @@ export function QuotationSection({ line, history, price, color }: QuotationSecti
 interface PriceChartProps {
   history: PriceHistory;
   line: ValuedPosition;
-  color: string | undefined;
 }
 
-function PriceChart({ history: recent, line, color }: PriceChartProps) {
+function PriceChart({ history: recent, line }: PriceChartProps) {
   const { t } = useTranslation();
   const [period, setPeriod] = useState<ChartPeriod>("6mo");
   // The long history is asked for once someone wants to see it.
@@ -137,7 +135,6 @@ function PriceChart({ history: recent, line, color }: PriceChartProps) {
           formatTick={(value) => formatNumber(value, value < 10 ? 2 : 0)}
           formatDay={(day) => (CHART_PERIODS[period] > 126 ? day.slice(0, 7) : day.slice(5))}
           height={CHART_HEIGHT}
-          {...(color && { color })}
         />
       )}
     </div>

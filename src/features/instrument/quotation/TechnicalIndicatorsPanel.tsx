@@ -65,23 +65,23 @@ function TechnicalIndicatorRow({ id, label, value }: TechnicalIndicatorRowProps)
   const [isExpanded, setIsExpanded] = useState(false);
   const Chevron = isExpanded ? ChevronUp : ChevronDown;
   return (
-    <div>
-      <div className="flex min-h-10 flex-wrap items-center justify-between gap-x-4 max-sm:min-h-11">
-        <dt>
-          <button
-            type="button"
-            aria-expanded={isExpanded}
-            title={t("technical.indicatorTitle")}
-            onClick={() => setIsExpanded(!isExpanded)}
-            className="flex min-h-10 items-center gap-1 text-muted hover:text-text max-sm:min-h-11"
-          >
-            {label}
-            <Chevron aria-hidden size={16} />
-          </button>
-        </dt>
-        <dd className="tabular-nums">{value}</dd>
-      </div>
-      {isExpanded && <p className="pb-3 text-sm text-muted">{t(`technical.expl.${id}`)}</p>}
+    <div className="flex flex-wrap items-center justify-between gap-x-4">
+      <dt>
+        <button
+          type="button"
+          aria-expanded={isExpanded}
+          title={t("technical.indicatorTitle")}
+          onClick={() => setIsExpanded(!isExpanded)}
+          className="flex min-h-10 items-center gap-1 text-muted hover:text-text max-sm:min-h-11"
+        >
+          {label}
+          <Chevron aria-hidden size={16} />
+        </button>
+      </dt>
+      <dd className="tabular-nums">{value}</dd>
+      {isExpanded && (
+        <dd className="w-full pb-3 text-sm text-muted">{t(`technical.expl.${id}`)}</dd>
+      )}
     </div>
   );
 }

@@ -3,6 +3,8 @@ import type { Cell, ImportSheet } from "../records";
 import { cellText } from "../toolbox/cells";
 
 const HEADER_SEARCH = 15;
+/** A file of noise may have a million of them. */
+const MAX_COLUMNS = 200;
 
 /** Quotes and blanks as a keyboard has them, so that a header is found however it was written. */
 export function cleanHeaderName(name: string): string {
@@ -62,17 +64,17 @@ export function tokenizeCsv(text: string, delimiter: string): string[][] {
   return records;
 }
 
+type CellRecord = readonly Cell[];
+
 /** The header may stand below a preamble; 0 when no record looks like one. */
-export function detectHeaderRow(records: readonly (readonly Cell[])[], limit = HEADER_SEARCH) {
+export function detectHeaderRow(records: readonly CellRecord[], limit = HEADER_SEARCH) {
   const found = records.slice(0, limit).findIndex((record) => {
-    const names = Array.from(record, (cell) => cellText(cell) ?? "");
+    const names = Array.from(record.slice(0, MAX_COLUMNS), (cell) => cellText(cell) ?? "");
     const named = names.filter(Boolean);
     return named.length >= 2 && hasTransactionsMinimum(matchColumns(names));
   });
   return Math.max(0, found);
 }
-
-type CellRecord = readonly Cell[];
 
 const isFilled = (record: CellRecord) => record.some((cell) => cellText(cell) !== undefined);
 
@@ -83,7 +85,7 @@ export function sheetFromHeaderRow(
   isRow: (record: CellRecord) => boolean = isFilled,
 ): Pick<ImportSheet, "columns" | "rows"> {
   const columns = Array.from(
-    records[headerIndex] ?? [],
+    records[headerIndex]?.slice(0, MAX_COLUMNS) ?? [],
     (cell, place) => cleanHeaderName(cellText(cell) ?? "") || `Colonne ${place + 1}`,
   );
   const rows = records

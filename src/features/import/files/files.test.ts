@@ -84,3 +84,9 @@ describe("an archive", () => {
     await expect(inflateRawEntry(endless, 100_000)).rejects.toThrow("trop volumineuse");
   });
 });
+
+it("a file of nothing but columns and lines is soon done with", async () => {
+  const noise = `${",".repeat(500_000)}\n`.repeat(2) + "1\n".repeat(100_000);
+  const { sheets } = await open(noise, "a.csv");
+  expect(sheets[0]?.columns.length).toBeLessThan(1_000);
+});

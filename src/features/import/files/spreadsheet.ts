@@ -2,10 +2,11 @@ import type { Cell, ImportSheet } from "../records";
 import { EMPTY_FILE } from "../toolbox/rowImporter";
 import { cleanHeaderName, detectHeaderRow, sheetFromHeaderRow } from "./csv";
 
-/** A date cell is the day that it shows, in every time zone. */
+/** A date cell is the day that it shows, in every time zone; its time is stored as a fraction. */
 function readCell(value: unknown): Cell {
   if (!(value instanceof Date)) return value as Cell;
-  const text = value.toISOString();
+  if (Number.isNaN(value.getTime())) return undefined;
+  const text = new Date(Math.round(value.getTime() / 1000) * 1000).toISOString();
   return text.endsWith("T00:00:00.000Z") ? text.slice(0, 10) : text;
 }
 

@@ -19,8 +19,7 @@ const MATCHING_ORDER: readonly ColumnRole[] = [
 ];
 
 const SIMILAR_ENOUGH = 0.72;
-/** Every name is compared with every alias: a file of noise may have a million "columns". */
-const MAX_COLUMNS = 200;
+/** Every name is compared with every alias, and one of a file of noise may be very long. */
 const MAX_NAME_LENGTH = 100;
 export const SAMPLE_ROWS = 20;
 
@@ -41,7 +40,7 @@ export function matchColumns(
   columns: readonly string[],
   samples: readonly ReadonlyMap<string, Cell>[] = [],
 ): MatchedColumns {
-  const headers = columns.slice(0, MAX_COLUMNS).map((column) => {
+  const headers = columns.map((column) => {
     return { column, key: normalizeHeader(column.slice(0, MAX_NAME_LENGTH)) };
   });
   const byRole = new Map<ColumnRole, string>();

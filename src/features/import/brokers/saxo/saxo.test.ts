@@ -88,7 +88,7 @@ test("cash, dividends, corrections and what can't be read", async () => {
     row("Montant de liquidités", "Intérêts débiteurs", booked(-1)),
     row("Correction de l'opération", "Cancel -3 @ 5 EUR", booked(15)),
     action("Inconnue", booked(1)),
-    trade("Acheter 10 @ 5 PLN"),
+    trade("Acheter 10 @ 5 BRL"),
     trade(`Acheter ${" ".repeat(30_000)}@`),
     row("Opération", "Acheter 1 @ 5", { "Date d’opération": "32/13/2024" }),
   ]);

@@ -100,7 +100,7 @@ function ProjectionTab({ projection }: { projection: Projection }) {
             </CardContent>
           </Card>
         </div>
-        <div className="space-y-6 xl:sticky xl:top-6">
+        <div className="space-y-6 max-xl:order-first xl:sticky xl:top-6">
           <Results projection={projection} />
         </div>
       </div>

@@ -178,17 +178,13 @@ describe("the net worth", () => {
 
   test("money that can't reach the other account comes back to the first", async () => {
     const month = currentMonth();
-    const savings = await add("Livret", 50);
+    await add("Livret", 50);
     const checking = await add("Courant", 100, { category: "checking" });
     await reconciliationStore.getState().ensureMonth(checking.id, month);
-    const { updateWealthItem } = wealthStore.getState();
-    onTestFinished(() => wealthStore.setState({ updateWealthItem }));
-    wealthStore.setState({
-      updateWealthItem: async (id, patch) => {
-        if (id === savings.id) throw new Error("Stockage plein");
-        await updateWealthItem(id, patch);
-      },
+    const refusal = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+      throw new Error("Stockage plein");
     });
+    onTestFinished(() => refusal.mockRestore());
     const user = open();
     await user.click(await prepareTransfer(user, "30"));
     expect(await screen.findByText("Stockage plein")).toBeVisible();

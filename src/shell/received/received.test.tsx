@@ -2,6 +2,7 @@ import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { encryptBackup } from "../../core/crypto/pinContainer";
+import { brokerImportStore } from "../../core/requests/openers";
 import { restoreWithSafety } from "../../features/backup/restoreFlow";
 import { vaultStore } from "../../features/vault/vaultStore";
 import type { DesktopBridge } from "../../platform/desktopBridge";
@@ -78,15 +79,14 @@ test("an encrypted backup asks for its code; a wrong one and a failed restore ar
   expect(restoreWithSafety).toHaveBeenCalledOnce();
 });
 
-test("a newer file takes the place of one that is being handled", async () => {
+test("a broker's file goes to the import, and a newer one takes its place there", async () => {
   renderHandler();
-  act(() => setPendingFile(new File(["date;montant"], "releve.csv")));
-  expect(await screen.findByText("releve.csv")).toBeVisible();
-  const newer = new File(["date;montant"], "autre.csv");
-  act(() => setPendingFile(newer));
-  await userEvent.click(screen.getByRole("button", { name: "OK" }));
-  expect(await screen.findByText("autre.csv")).toBeVisible();
-  expect(pendingFile()).toBe(newer);
+  for (const name of ["releve.csv", "autre.csv"]) {
+    const file = new File(["date;montant"], name);
+    act(() => setPendingFile(file));
+    await waitFor(() => expect(brokerImportStore.getState().shown).toEqual({ file }));
+    await waitFor(() => expect(pendingFile()).toBeNull());
+  }
 });
 
 test("on the desktop an opened file is received, and an unreadable one only noted", async () => {

@@ -54,7 +54,8 @@ export function AnalyseButton(props: AnalyseButtonProps) {
       onClick={onClick}
     >
       {!running && <Sparkles aria-hidden size={14} />}
-      {t(`${TEXTS}.pills.${labelKey}`)}
+      {/* On a phone the section's title needs the room. */}
+      <span className="max-sm:sr-only">{t(`${TEXTS}.pills.${labelKey}`)}</span>
     </Button>
   );
 }

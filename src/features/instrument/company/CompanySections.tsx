@@ -146,9 +146,9 @@ function Assessment({ assessment }: { assessment: ShareAssessment | null }) {
 function Coming({ entry: { key, days } }: { entry: CalendarEntry }) {
   const { t } = useTranslation();
   return (
-    <>
+    <span className="line-clamp-1">
       {t(`${TEXTS}.calendar.${key}`)} {relativeDayText(days)}
-    </>
+    </span>
   );
 }
 

@@ -113,11 +113,11 @@ function HeldCards({ line, priceCard }: HeldCardsProps) {
 function DayCards({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const price = (value: number | undefined) =>
-    value && formatCurrencyNarrow(value, line.coursActuelDevise);
+    value ? formatCurrencyNarrow(value, line.coursActuelDevise) : undefined;
   const cards = [
     { key: "high24h", value: price(line.prixHaut) },
     { key: "low24h", value: price(line.prixBas) },
-    { key: "volume", value: line.volume && formatNumber(line.volume, 0) },
+    { key: "volume", value: line.volume ? formatNumber(line.volume, 0) : undefined },
   ];
   return cards.map(
     ({ key, value }) => value && <KpiCard key={key} label={t(`${TEXTS}.${key}`)} value={value} />,

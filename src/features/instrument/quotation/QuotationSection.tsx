@@ -122,11 +122,13 @@ function PriceChart({ history: recent, line }: PriceChartProps) {
         }))}
       />
       {history.status === "loading" ? (
-        // As high as the chart with the line of its values.
-        <ChartLoading
-          height={CHART_HEIGHT + 28}
-          label={t("evolutionCard.loadingTotal", { count: 1 })}
-        />
+        // As high as the chart with its values, which take two lines on a phone.
+        <div className="max-sm:pb-6">
+          <ChartLoading
+            height={CHART_HEIGHT + 28}
+            label={t("evolutionCard.loadingTotal", { count: 1 })}
+          />
+        </div>
       ) : (
         <TotalEvolutionChart
           data={history.points.slice(-CHART_PERIODS[period])}

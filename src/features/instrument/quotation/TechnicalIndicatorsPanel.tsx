@@ -78,7 +78,7 @@ function TechnicalIndicatorRow({ id, label, value }: TechnicalIndicatorRowProps)
           <Chevron aria-hidden size={16} />
         </button>
       </dt>
-      <dd className="tabular-nums">{value}</dd>
+      <dd className="ml-auto tabular-nums">{value}</dd>
       {isExpanded && (
         <dd className="w-full pb-3 text-sm text-muted">{t(`technical.expl.${id}`)}</dd>
       )}

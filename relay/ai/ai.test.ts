@@ -64,6 +64,18 @@ describe("an analysis", () => {
   });
 });
 
+it("reads positions off pictures, and sends nothing that isn't one", async () => {
+  const picture = "data:image/jpeg;base64,AA";
+  replies.push(reply('{"positions":[{"ticker":"TTE.PA"}],"notes":"flou"}'));
+  const body = { images: [picture, "https://a.example/x.png"], defaultCompte: "PEA" };
+  expect(await call("POST /analyze/portfolio-from-images", body)).toMatchObject({
+    ...{ success: true, positions: [{ ticker: "TTE.PA" }], notes: "flou" },
+    usage: { operation: "portfolio-import" },
+  });
+  const content = [expect.anything(), { type: "image_url", image_url: { url: picture } }];
+  expect(asked.at(-1)).toMatchObject({ body: { messages: [{ content }] } });
+});
+
 it.each([
   [401, {}, "invalid_key", /invalide/],
   [429, { error: "limit per day" }, "rate_limit", /journalier/],

@@ -54,16 +54,31 @@ export function chatAddress({ provider, ollamaUrl }: ChatSettings): string {
 export type Ask = (
   settings: ChatSettings,
   prompt: string,
-  options?: { maxTokens?: number; signal?: AbortSignal },
+  options?: { maxTokens?: number; signal?: AbortSignal; images?: readonly string[] },
 ) => Promise<ChatAnswer>;
 
+/** The provider's usual model may be blind. */
+const VISION_MODELS: Record<string, string> = { mistral: "mistral-large-latest" };
+
+/** Pictures are data URLs. */
+function contentOf(prompt: string, images: readonly string[]) {
+  if (images.length === 0) return prompt;
+  const pictures = images.map((url) => ({ type: "image_url", image_url: { url } }));
+  return [{ type: "text", text: prompt }, ...pictures];
+}
+
 /** One question through the chat interface that all providers share. */
-export const askProvider: Ask = async (settings, prompt, { maxTokens, signal } = {}) => {
+export const askProvider: Ask = async (
+  settings,
+  prompt,
+  { maxTokens, signal, images = [] } = {},
+) => {
   const info = findProvider(settings.provider);
   const label = info?.label ?? settings.provider;
   const address = chatAddress(settings);
   if (!address) throw new ProviderError(`Fournisseur d'IA inconnu : ${label}.`, "unknown");
-  const model = settings.model || info?.defaultModel || "";
+  const visionModel = images.length > 0 ? VISION_MODELS[settings.provider] : undefined;
+  const model = visionModel || settings.model || info?.defaultModel || "";
 
   const response = await fetch(address, {
     method: "POST",
@@ -76,7 +91,7 @@ export const askProvider: Ask = async (settings, prompt, { maxTokens, signal } =
     },
     body: JSON.stringify({
       model,
-      messages: [{ role: "user", content: prompt }],
+      messages: [{ role: "user", content: contentOf(prompt, images) }],
       ...(maxTokens && { max_tokens: maxTokens }),
     }),
     ...(signal && { signal }),

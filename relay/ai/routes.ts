@@ -1,9 +1,22 @@
 import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
 import { findProvider } from "../../src/features/ai/providers";
-import { FROM_RELAY, isRecord, type RelayRequest, type Routes, textField } from "../router";
+import {
+  FROM_RELAY,
+  isRecord,
+  type RelayRequest,
+  type Routes,
+  textField,
+  textList,
+} from "../router";
 import { type Ask, askProvider, type ChatSettings, LOCAL_SERVER, ProviderError } from "./chat";
 import { gatherNews } from "./news";
-import { type Question, sectorQuestion, stockQuestion, themeQuestion } from "./prompts";
+import {
+  portfolioQuestion,
+  type Question,
+  sectorQuestion,
+  stockQuestion,
+  themeQuestion,
+} from "./prompts";
 
 interface AiSources {
   ask: Ask;
@@ -58,7 +71,8 @@ function newsOf(body: unknown): NewsArticle[] {
 
 export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIVE_SOURCES): Routes {
   /** Asks once more when the answer doesn't fit; both answers were paid for and are counted. */
-  async function answer({ body, signal }: RelayRequest, { operation, prompt, fits }: Question) {
+  async function answer({ body, signal }: RelayRequest, question: Question) {
+    const { operation, prompt, fits, images = [] } = question;
     const settings = chatSettings(body);
     const usage = {
       model: settings.model,
@@ -69,7 +83,7 @@ export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIV
     };
     try {
       for (let tries = 0; tries < 2; tries += 1) {
-        const reply = await ask(settings, prompt, { signal });
+        const reply = await ask(settings, prompt, { signal, images });
         usage.model = reply.model;
         usage.input_tokens += reply.inputTokens;
         usage.output_tokens += reply.outputTokens;
@@ -91,7 +105,27 @@ export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIV
     return found ? { ...outcome, analyse: { ...(found as object), ...made } } : outcome;
   };
 
+  const portfolio = async (
+    request: RelayRequest,
+    source: Parameters<typeof portfolioQuestion>[2],
+  ) => {
+    const { body } = request;
+    const question = portfolioQuestion(
+      textField(body, "langue"),
+      textField(body, "defaultCompte"),
+      source,
+    );
+    const { found, ...outcome } = { found: undefined, ...(await answer(request, question)) };
+    return found ? { ...outcome, ...(found as object) } : outcome;
+  };
+
   return {
+    "POST /analyze/portfolio-from-images": (request) => {
+      const images = textList(request.body, "images");
+      return portfolio(request, { images: images.filter((url) => url.startsWith("data:image/")) });
+    },
+    "POST /analyze/portfolio-from-text": (request) =>
+      portfolio(request, { text: textField(request.body, "text") }),
     "POST /analyze/stock": (request) => {
       const { body } = request;
       const assetClass = textField(body, "assetClass");

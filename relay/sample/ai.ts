@@ -8,6 +8,7 @@ const WORDS = {
     point: "Exemple de point clé, sans valeur",
     risque: "Exemple de risque, sans valeur",
     titre: "Exemple d'actualité fictive",
+    portfolio: "Exemple fictif : ces positions ne viennent pas de vos fichiers.",
   },
   en: {
     synthese:
@@ -15,6 +16,7 @@ const WORDS = {
     point: "Sample key point, without value",
     risque: "Sample risk, without value",
     titre: "Made-up sample news",
+    portfolio: "Made-up sample: these positions don't come from your files.",
   },
 };
 
@@ -45,6 +47,14 @@ function sampleAnswer(prompt: string): string {
       justification: words.synthese,
       risque_principal: words.risque,
     })),
+    positions: [
+      ["TTE.PA", "TotalEnergies", 12, 52.4, "EUR", "ACTION", "energie", "PEA"],
+      ["CW8.PA", "Amundi MSCI World", 3, 480, "EUR", "ETF", "etf_diversifie", "PEA"],
+      ["AAPL", "Apple", 4, 171.25, "USD", "ACTION", "autre", "CTO"],
+    ].map(([ticker, nom, quantite, prixRevient, devise, type, secteur, compte]) => {
+      return { ticker, nom, quantite, prixRevient, devise, type, secteur, compte };
+    }),
+    notes: words.portfolio,
     pepites: [
       ["ASML.AS", "ASML Holding"],
       ["SU.PA", "Schneider Electric"],

@@ -1,3 +1,4 @@
+import type { Envelope } from "../../core/accounts/records";
 import { messageOf } from "../../core/format/messageOf";
 import { toDataServiceTicker } from "../../core/market/symbols";
 import { isRecord } from "../../core/settings/storedValues";
@@ -134,6 +135,29 @@ export function requestThematicSearch(request: ThematicSearchRequest) {
     { ...request },
     120_000,
   );
+}
+
+export interface PortfolioAnswer extends AiAnswer {
+  /** As the model gave them: read them with care. */
+  positions?: unknown;
+  notes?: unknown;
+}
+
+const PORTFOLIO_TIMEOUT_MS = 180_000;
+
+/** Pictures are data URLs; `defaultCompte` is the envelope of lines that name none. */
+export function analyzePortfolioFromImages(body: {
+  images: string[];
+  defaultCompte: Envelope;
+}): Promise<PortfolioAnswer> {
+  return askAi("/analyze/portfolio-from-images", body, PORTFOLIO_TIMEOUT_MS);
+}
+
+export function analyzePortfolioFromText(body: {
+  text: string;
+  defaultCompte: Envelope;
+}): Promise<PortfolioAnswer> {
+  return askAi("/analyze/portfolio-from-text", body, PORTFOLIO_TIMEOUT_MS);
 }
 
 export interface KeyTestOptions {

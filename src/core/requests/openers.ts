@@ -1,10 +1,8 @@
 import { createStore } from "zustand/vanilla";
-import { i18n } from "../../i18n/i18n";
 import type { Envelope } from "../accounts/records";
 import { positionAccountId } from "../accounts/rules";
 import type { ValuedPosition } from "../valuation/valuation";
 import type { Liability, WealthItem } from "../wealth/records";
-import { openAlert } from "./dialogs";
 
 /*
  * "Please show this": any room may ask, and the feature that owns the dialog draws it.
@@ -97,16 +95,11 @@ export function openBrokerImport(request: BrokerImportRequest = {}): void {
   brokerImport.open(request);
 }
 
-/* The reading of screenshots isn't built yet: this is the place where it will open. */
+const screenshotImport = createRequest<true>();
+export const screenshotImportStore = screenshotImport.store;
+export const closeScreenshotImport = screenshotImport.close;
 
 /** Reads positions off the screenshots of any broker. */
 export function openScreenshotImport(): void {
-  sayNotBuilt();
-}
-
-function sayNotBuilt(): void {
-  void openAlert({
-    title: i18n.t("common.notBuiltTitle"),
-    message: i18n.t("common.notBuiltMessage"),
-  });
+  screenshotImport.open(true);
 }

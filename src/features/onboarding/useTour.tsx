@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { openScreenshotImport } from "../../core/requests/openers";
 import { useReading } from "../../core/storage/useReading";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { wealthStore } from "../../core/wealth/wealthStore";
@@ -59,6 +60,7 @@ export function useTour(accountCount: number): Tour {
         <OnboardingWizard
           open
           onClose={() => setIsOpen(false)}
+          onOpenAIImport={openScreenshotImport}
           onLaunchDemo={() => void portfolioStore.getState().enterDemoMode()}
         />
       </Suspense>

@@ -1,4 +1,5 @@
 import { AddDiscoveryHost } from "../../features/decisions/discovery/AddDiscoveryHost";
+import { ImageImportHost } from "../../features/import/ai/ImageImportHost";
 import { ImportBrokerHost } from "../../features/import/dialog/ImportBrokerHost";
 import { PositionDetailHost } from "../../features/instrument/PositionDetailHost";
 import { WealthDialogsHost } from "../../features/networth/WealthDialogsHost";
@@ -12,6 +13,7 @@ export function FeatureDialogs() {
       <AddDiscoveryHost />
       <TaxSummaryHost />
       <ImportBrokerHost />
+      <ImageImportHost />
       <WealthDialogsHost />
     </>
   );

@@ -5,6 +5,7 @@ import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
 import { Spinner } from "../../../ui/Spinner";
+import { DemoLockedDialog } from "../DemoLockedDialog";
 import { ColumnMappingEditor } from "./ColumnMappingEditor";
 import { FileStep } from "./FileStep";
 import { ImportPreview } from "./ImportPreview";
@@ -35,13 +36,7 @@ export function ImportBrokerDialog({ onClose, ...options }: ImportBrokerDialogPr
     "data-testid": "import-broker",
   };
 
-  if (isDemo) {
-    return (
-      <DialogFrame {...frame} title={t(`${TEXTS}.demoLockedTitle`)}>
-        {t(`${TEXTS}.demoLockedBody`)}
-      </DialogFrame>
-    );
-  }
+  if (isDemo) return <DemoLockedDialog onClose={onClose} />;
   const isPreview = step === "preview" && opened !== null;
   return (
     <DialogFrame

@@ -1,7 +1,4 @@
-import * as pdf from "pdfjs-dist";
-import workerAddress from "pdfjs-dist/build/pdf.worker.min.mjs?url";
-
-pdf.GlobalWorkerOptions.workerSrc = workerAddress;
+import { withPdf } from "./openPdf";
 
 export interface PdfTextResult {
   /** The text lines of each page read. */
@@ -53,10 +50,8 @@ export function rebuildPageLines(items: readonly TextItem[]): string[] {
 }
 
 /** The document's text layer, line by line as it is printed. */
-export async function pdfToText(file: Blob, maxPages = MAX_PAGES): Promise<PdfTextResult> {
-  const loading = pdf.getDocument({ data: new Uint8Array(await file.arrayBuffer()) });
-  const document = await loading.promise;
-  try {
+export function pdfToText(file: Blob, maxPages = MAX_PAGES): Promise<PdfTextResult> {
+  return withPdf(file, async (document) => {
     const pages: string[][] = [];
     for (let number = 1; number <= Math.min(document.numPages, maxPages); number += 1) {
       const { items } = await (await document.getPage(number)).getTextContent();
@@ -77,7 +72,5 @@ export async function pdfToText(file: Blob, maxPages = MAX_PAGES): Promise<PdfTe
     const characters = pages.flat().join("").replace(/\s/g, "").length;
     const coucheTexte = characters >= TEXT_LAYER_CHARACTERS;
     return { pages, nbPages: document.numPages, coucheTexte };
-  } finally {
-    void loading.destroy();
-  }
+  });
 }

@@ -1,0 +1,157 @@
+import type { ReactNode } from "react";
+import { useTranslation } from "react-i18next";
+import type { Account } from "../../../core/accounts/records";
+import { mergeClassNames } from "../../../core/format/classNames";
+import { CURRENCY_CODES } from "../../../core/reference/currencies";
+import { AmountInput } from "../../../ui/AmountInput";
+import { Checkbox } from "../../../ui/Checkbox";
+import { Field, TextInput } from "../../../ui/Field";
+import { Notice } from "../../../ui/Notice";
+import { Select } from "../../../ui/Select";
+import { accountChoiceLabel } from "./FilesView";
+import { type AiImportRow, isIncomplete } from "./proposedRows";
+import type { ImageImport } from "./useImageImport";
+
+const TEXTS = "imageImport";
+const COLUMNS = ["thTicker", "thNom", "thQty", "thPr", "thDev", "thCompte", "thType"] as const;
+const GRID = "md:grid-cols-[2rem_7rem_minmax(8rem,1fr)_6rem_6.5rem_5.5rem_minmax(8rem,1fr)_6.5rem]";
+
+interface ReviewViewProps {
+  run: ImageImport;
+  proposal: NonNullable<ImageImport["proposal"]>;
+}
+
+/** The user checks every line: a model misreads figures and takes one listing for another. */
+export function ReviewView({ run, proposal }: ReviewViewProps) {
+  const { t } = useTranslation();
+  const { rows, notes } = proposal;
+  const selected = rows.filter((row) => row.selected).length;
+  return (
+    <>
+      <p>
+        <strong className="font-semibold">
+          {rows.length} {t(`${TEXTS}.resultsDetected`, { count: rows.length })}
+        </strong>
+        {" · "}
+        {t(`${TEXTS}.resultsSelected`, { count: selected })}
+      </p>
+      {notes && <Notice>{notes}</Notice>}
+      <Notice tone="warning" withoutIcon title={t(`${TEXTS}.reviewWarnTitle`)}>
+        {t(`${TEXTS}.reviewWarnDesc`)}
+      </Notice>
+      <div>
+        <div aria-hidden className={`hidden gap-2 px-2 pb-1 text-sm text-muted md:grid ${GRID}`}>
+          <span />
+          {COLUMNS.map((name) => (
+            <span key={name}>{t(`${TEXTS}.${name}`)}</span>
+          ))}
+        </div>
+        <ul className="space-y-3 md:space-y-1">
+          {rows.map((row) => (
+            <ImageImportReviewRow
+              key={row.id}
+              row={row}
+              accounts={run.active}
+              onChange={(change) => run.changeRow(row.id, change)}
+            />
+          ))}
+        </ul>
+      </div>
+      <p className="text-sm text-muted">{t(`${TEXTS}.reviewHint`)}</p>
+    </>
+  );
+}
+
+interface ReviewRowProps {
+  row: AiImportRow;
+  accounts: readonly Account[];
+  onChange: (change: Partial<AiImportRow>) => void;
+}
+
+/** A line of the table; on a phone a card whose fields have their names. */
+function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
+  const { t } = useTranslation();
+  const isKnownCurrency = CURRENCY_CODES.includes(row.devise);
+  const field = (name: (typeof COLUMNS)[number], control: ReactNode, className?: string) => (
+    <Field
+      label={<span className="md:sr-only">{t(`${TEXTS}.${name}`)}</span>}
+      className={mergeClassNames("min-w-0 md:[&>label]:mb-0", className)}
+    >
+      {control}
+    </Field>
+  );
+  return (
+    <li
+      className={mergeClassNames(
+        "grid grid-cols-2 items-center gap-2 rounded-lg border border-border p-2",
+        GRID,
+        !row.selected && "opacity-50",
+        isIncomplete(row) && "border-orange/40 bg-orange-tint",
+      )}
+    >
+      <Checkbox
+        label={<span className="md:sr-only">{row.nom || row.ticker || "—"}</span>}
+        checked={row.selected}
+        onChange={(selected) => onChange({ selected })}
+        className="max-md:col-span-2"
+      />
+      {field(
+        "thTicker",
+        <TextInput
+          value={row.ticker}
+          onChange={(event) => onChange({ ticker: event.target.value })}
+        />,
+      )}
+      {field(
+        "thNom",
+        <TextInput value={row.nom} onChange={(event) => onChange({ nom: event.target.value })} />,
+      )}
+      {field(
+        "thQty",
+        <AmountInput value={row.quantite} onChange={(quantite) => onChange({ quantite })} />,
+      )}
+      {field(
+        "thPr",
+        <AmountInput
+          value={row.prixRevient}
+          onChange={(prixRevient) => onChange({ prixRevient })}
+        />,
+      )}
+      {field(
+        "thDev",
+        <Select
+          value={isKnownCurrency ? row.devise : ""}
+          onChange={({ target }) => onChange({ devise: target.value })}
+        >
+          {!isKnownCurrency && <option value="">{row.devise || "—"}</option>}
+          {CURRENCY_CODES.map((code) => (
+            <option key={code}>{code}</option>
+          ))}
+        </Select>,
+      )}
+      {field(
+        "thCompte",
+        <Select
+          value={row.accountId}
+          onChange={({ target }) => onChange({ accountId: target.value })}
+        >
+          {accounts.map((account) => (
+            <option key={account.id} value={account.id}>
+              {accountChoiceLabel(account)}
+            </option>
+          ))}
+        </Select>,
+      )}
+      {field(
+        "thType",
+        <Select
+          value={row.type}
+          onChange={({ target }) => onChange({ type: target.value === "ETF" ? "ETF" : "ACTION" })}
+        >
+          <option value="ACTION">{t(`${TEXTS}.typeStock`)}</option>
+          <option value="ETF">ETF</option>
+        </Select>,
+      )}
+    </li>
+  );
+}

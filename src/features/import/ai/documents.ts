@@ -1,0 +1,59 @@
+const TEXT_TYPES = ["text/plain", "text/csv", "text/tab-separated-values", "application/csv"];
+const SPREADSHEET_TYPES = [
+  "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet",
+  "application/vnd.ms-excel",
+  "application/vnd.oasis.opendocument.spreadsheet",
+  "application/vnd.ms-excel.sheet.macroEnabled.12",
+];
+
+type NamedFile = Pick<File, "name" | "type">;
+
+export function isAiTextFile({ name, type }: NamedFile): boolean {
+  return TEXT_TYPES.includes(type) || /\.(txt|csv|tsv)$/i.test(name);
+}
+
+export function isAiSpreadsheetFile({ name, type }: NamedFile): boolean {
+  return SPREADSHEET_TYPES.includes(type) || /\.(xlsx|xls|xlsm|ods)$/i.test(name);
+}
+
+export const isAiTextInput = (file: NamedFile) => isAiTextFile(file) || isAiSpreadsheetFile(file);
+
+export async function spreadsheetToCsvText(file: File): Promise<string> {
+  const { read, utils } = await import("@e965/xlsx");
+  const book = read(new Uint8Array(await file.arrayBuffer()), { dense: true });
+  const texts = book.SheetNames.flatMap((name) => {
+    const sheet = book.Sheets[name];
+    const csv = sheet ? utils.sheet_to_csv(sheet, { FS: "," }) : "";
+    if (!csv.trim()) return [];
+    return [book.SheetNames.length > 1 ? `--- Feuille: ${name} ---\n${csv}` : csv];
+  });
+  return texts.join("\n\n");
+}
+
+async function textOf(file: File): Promise<string> {
+  // The platform often takes a ".csv" file for a spreadsheet.
+  if (isAiTextFile(file)) {
+    return file.text().catch(() => {
+      throw new Error(`Lecture impossible : ${file.name}`);
+    });
+  }
+  if (isAiSpreadsheetFile(file)) return spreadsheetToCsvText(file);
+  throw new Error(
+    `Format non supporté : ${file.name}. Formats acceptés : TXT, CSV, TSV, Excel (.xlsx/.xls).`,
+  );
+}
+
+/** What the files say, in one text. Among several, one that can't be read is left out. */
+export async function extractPortfolioText(files: readonly File[]): Promise<string> {
+  const [only, ...others] = files;
+  if (only && others.length === 0) return textOf(only);
+  const texts: string[] = [];
+  for (const file of files) {
+    try {
+      texts.push(`--- Fichier: ${file.name} ---\n${await textOf(file)}`);
+    } catch (error) {
+      console.warn(`[extractPortfolioText] ${file.name} ignoré:`, error);
+    }
+  }
+  return texts.join("\n\n");
+}

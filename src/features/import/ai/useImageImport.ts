@@ -1,0 +1,137 @@
+import { useState } from "react";
+import { useStore } from "zustand";
+import { envelopeOfAccountType } from "../../../core/accounts/rules";
+import { messageOf } from "../../../core/format/messageOf";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { i18n } from "../../../i18n/i18n";
+import { useLatestRun } from "../../../ui/useLatestRun";
+import { useSubmitOnce } from "../../../ui/useSubmitOnce";
+import {
+  analyzePortfolioFromImages,
+  analyzePortfolioFromText,
+  type PortfolioAnswer,
+} from "../../ai/client";
+import { missingKeyMessage, useAiConfig } from "../../ai/config";
+import { translateAiError } from "../../ai/errors";
+import { extractPortfolioText } from "./documents";
+import { type BrokerFileHint, findBrokerFile, type ImageItem, prepareFiles } from "./intake";
+import { AI_IMPORT_MAX_IMAGES } from "./pictures";
+import { type AiImportRow, linesOf, notesOf, proposeRows } from "./proposedRows";
+
+const TEXTS = "imageImport";
+
+interface Proposal {
+  rows: AiImportRow[];
+  notes: string;
+}
+
+/** From pictures and documents to the positions that the user has checked. */
+export function useImageImport() {
+  const { apiKey } = useAiConfig();
+  const accounts = useStore(portfolioStore, (state) => state.accounts);
+  const active = accounts.filter(({ archivedAt }) => !archivedAt);
+  const [images, setImages] = useState<readonly ImageItem[]>([]);
+  const [documents, setDocuments] = useState<readonly File[]>([]);
+  const [chosenAccountId, setAccountId] = useState<string>();
+  const [hint, setHint] = useState<BrokerFileHint | null>(null);
+  const [proposal, setProposal] = useState<Proposal | null>(null);
+  const [importedCount, setImportedCount] = useState<number | null>(null);
+  const [error, setError] = useState("");
+  const startRun = useLatestRun();
+
+  const standard =
+    active.find(({ id }) => id === chosenAccountId) ??
+    active.find(({ type }) => type === "cto") ??
+    active[0];
+
+  async function addFiles(files: readonly File[]): Promise<void> {
+    setError("");
+    try {
+      const prepared = await prepareFiles(files, images.length);
+      setError(prepared.complaint);
+      setImages((held) => [...held, ...prepared.images].slice(0, AI_IMPORT_MAX_IMAGES));
+      setDocuments((held) => [...held, ...prepared.documents]);
+      const found = await findBrokerFile(prepared.documents);
+      if (found) setHint(found);
+    } catch (failure) {
+      setError(messageOf(failure, "") || "Erreur lors du chargement des fichiers");
+    }
+  }
+
+  const analysis = useSubmitOnce(async () => {
+    if (images.length + documents.length === 0) return;
+    if (!apiKey) return setError(missingKeyMessage());
+    if (!standard) return setError(i18n.t(`${TEXTS}.errNoDefaultAccount`));
+    const isLatest = startRun();
+    setError("");
+    const defaultCompte = envelopeOfAccountType(standard.type);
+    try {
+      const text = documents.length > 0 ? await extractPortfolioText(documents) : "";
+      const requests: Promise<PortfolioAnswer>[] = [];
+      if (documents.length > 0) requests.push(analyzePortfolioFromText({ text, defaultCompte }));
+      if (images.length > 0) {
+        const pictures = images.map(({ result }) => result.dataUrl);
+        requests.push(analyzePortfolioFromImages({ images: pictures, defaultCompte }));
+      }
+      const answers = await Promise.all(requests);
+      if (!isLatest()) return;
+      if (answers.every(({ success }) => !success)) {
+        const reason = translateAiError(answers[0]?.error);
+        setError(reason || i18n.t(`${TEXTS}.errAnalysisFailed`));
+        return;
+      }
+      const rows = proposeRows(answers, active, standard);
+      const notes = notesOf(answers);
+      if (rows.length > 0) setProposal({ rows, notes });
+      else setError([i18n.t(`${TEXTS}.errNothingFound`), notes].filter(Boolean).join(" "));
+    } catch (failure) {
+      if (isLatest()) setError(messageOf(failure, "") || "Erreur d'analyse");
+    }
+  });
+
+  /** All of them or, when the write fails, none: nothing is doubled by trying again. */
+  const saving = useSubmitOnce(async () => {
+    if (!proposal?.rows.some(({ selected }) => selected)) {
+      return setError(i18n.t(`${TEXTS}.errSelectAtLeastOne`));
+    }
+    setError("");
+    const { customSectors, bulkAddPositions } = portfolioStore.getState();
+    const lines = linesOf(proposal.rows, { accounts: active, customSectors });
+    try {
+      await bulkAddPositions(lines);
+      setImportedCount(lines.length);
+    } catch (failure) {
+      setError(messageOf(failure, "") || "Erreur d'import");
+    }
+  });
+
+  return {
+    ...{ images, documents, hint, proposal, importedCount, error, active, standard },
+    ...{ hasKey: apiKey !== "", addFiles, setAccountId },
+    ...{ analyse: analysis.submit, isAnalysing: analysis.busy },
+    ...{ save: saving.submit, isSaving: saving.busy },
+    removeImage: (id: string) => setImages((held) => held.filter((image) => image.id !== id)),
+    clearImages: () => setImages([]),
+    removeDocument: (file: File) => {
+      const left = documents.filter((held) => held !== file);
+      setDocuments(left);
+      if (left.length === 0) setHint(null);
+    },
+    clearDocuments: () => {
+      setDocuments([]);
+      setHint(null);
+    },
+    dropHint: () => setHint(null),
+    backToFiles: () => setProposal(null),
+    changeRow: (id: string, change: Partial<AiImportRow>) =>
+      setProposal(
+        (current) =>
+          current && {
+            ...current,
+            rows: current.rows.map((row) => (row.id === id ? { ...row, ...change } : row)),
+          },
+      ),
+  };
+}
+
+export type ImageImport = ReturnType<typeof useImageImport>;

@@ -1,4 +1,4 @@
-import { csvLine } from "../format/csv";
+import { csvHeader, csvLine } from "../format/csv";
 import type { ValuedPosition } from "../valuation/valuation";
 import { type SaveFileResult, saveFile } from "./saveFile";
 
@@ -38,7 +38,7 @@ export function portfolioCsv(positions: readonly ValuedPosition[]): string {
     position.secteur ?? "",
     position.type,
   ]);
-  return BYTE_ORDER_MARK + [HEADERS, ...rows].map((cells) => csvLine(cells)).join("\n");
+  return BYTE_ORDER_MARK + [csvHeader(HEADERS), ...rows.map((cells) => csvLine(cells))].join("\n");
 }
 
 export function exportPortfolioCsv(

@@ -83,7 +83,7 @@ export function MarketStatusBadge({
         >
           <p className={mergeClassNames("flex items-center gap-2 font-semibold", color)}>
             {dot}
-            {t("marketStatus.badgeTitle", { status: label.toLowerCase() })}
+            {label}
           </p>
           <p>{description}</p>
           <p className="text-xs text-muted">{t("marketStatus.badgeFooter")}</p>

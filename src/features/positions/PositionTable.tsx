@@ -1,5 +1,5 @@
 import { PencilLine, Shapes, Trash2 } from "lucide-react";
-import { type ReactNode, type Ref, useMemo } from "react";
+import { memo, type ReactNode, type Ref, useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { positionAccountId } from "../../core/accounts/rules";
@@ -52,6 +52,7 @@ export function PositionTable({
   const { list, rows, before, after, measure } = useVirtualRows<HTMLTableSectionElement>({
     count: positions.length,
     estimate: 61,
+    spare: 4,
   });
   const header = (key: PositionSortKey, label: ReactNode, options: HeaderOptions = {}) => (
     <SortableHeader
@@ -121,7 +122,13 @@ interface PositionRowProps {
   "data-index": number;
 }
 
-function PositionRow({ line, showSecteur, hasHistory, ...place }: PositionRowProps) {
+/** Scrolling draws the table again, and leaves the rows alone. */
+const PositionRow = memo(function PositionRow({
+  line,
+  showSecteur,
+  hasHistory,
+  ...place
+}: PositionRowProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
@@ -189,7 +196,7 @@ function PositionRow({ line, showSecteur, hasHistory, ...place }: PositionRowPro
       </Cell>
     </TableRow>
   );
-}
+});
 
 /** Stays out of the way until the pointer or the keyboard is in its row. */
 function DeleteButton({ line }: { line: ValuedPosition }) {

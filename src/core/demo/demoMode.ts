@@ -5,7 +5,8 @@ import { ACCOUNT_TYPE_I18N_KEYS, defaultTitulaires } from "../accounts/rules";
 import { recordError } from "../errors/journal";
 import { newId } from "../format/newId";
 import type { FxRates, Quote } from "../market/records";
-import type { Position } from "../portfolio/records";
+import { readPortfolio, storedPortfolio } from "../portfolio/readDocument";
+import type { Position, UnreadableRecords } from "../portfolio/records";
 import type { Sector } from "../reference/sectors";
 import { openAlert } from "../requests/dialogs";
 import { isRecord } from "../settings/storedValues";
@@ -41,6 +42,7 @@ export interface DemoState {
   quotes: Record<string, Quote>;
   fxRates: FxRates | null;
   isDemoMode: boolean;
+  unreadable: UnreadableRecords;
   error: string | null;
 }
 
@@ -207,13 +209,13 @@ function partsOf(documents: ReadonlyMap<DataKey, unknown>): Record<string, unkno
 }
 
 function snapshotOf(state: DemoState, parts: Record<string, unknown>): PreDemoSnapshot {
-  const { positions, liquidites, apportsNets, accounts, customSectors, tickerSectors } = state;
-  const { marketSymbols, quotes, fxRates, titulaires } = state;
+  const { quotes, fxRates } = state;
+  const { isDemoMode: _, ...portfolio } = storedPortfolio(state);
   return {
     version: 2,
     createdAt: new Date().toISOString(),
-    ...{ positions, liquidites, apportsNets, accounts, customSectors, tickerSectors },
-    ...{ marketSymbols, quotes, fxRates, titulaires },
+    ...portfolio,
+    ...{ quotes, fxRates },
     ...parts,
   };
 }
@@ -231,6 +233,7 @@ function demoPortfolio(): Partial<DemoState> {
     titulaires: defaultTitulaires(),
     activeTitulaireId: ALL_TITULAIRES,
     isDemoMode: true,
+    unreadable: {},
     error: null,
   };
 }
@@ -291,16 +294,9 @@ async function withoutDemoAnalyses(copy: PreDemoSnapshot): Promise<DocumentChang
 
 function portfolioOf(copy: PreDemoSnapshot, current: DemoState): Partial<DemoState> {
   return {
-    positions: copy.positions,
-    liquidites: copy.liquidites,
-    apportsNets: copy.apportsNets,
-    accounts: copy.accounts,
-    customSectors: copy.customSectors,
-    tickerSectors: copy.tickerSectors ?? {},
-    marketSymbols: copy.marketSymbols ?? {},
+    ...readPortfolio(copy).document,
     quotes: copy.quotes ?? current.quotes,
     fxRates: copy.fxRates ?? current.fxRates,
-    titulaires: copy.titulaires ?? defaultTitulaires(),
     activeTitulaireId: ALL_TITULAIRES,
     isDemoMode: false,
     error: null,

@@ -1,23 +1,21 @@
-import type { Account, CashByEnvelope, Titulaire } from "../accounts/records";
+import type { CashByEnvelope } from "../accounts/records";
 import type { FxRates, Quote } from "../market/records";
-import type { Position } from "../portfolio/records";
-import type { Sector } from "../reference/sectors";
 import { storage } from "../storage/storage";
 
-/** The user's own documents while the demonstration is in their place. */
+/** The user's own documents, as they are stored, while the demonstration is in their place. */
 export interface PreDemoSnapshot {
   version: 2;
   createdAt: string;
-  positions: Position[];
+  positions: unknown[];
   liquidites: CashByEnvelope;
   apportsNets: CashByEnvelope;
-  accounts: Account[];
-  customSectors: Sector[];
+  accounts: unknown[];
+  customSectors: unknown[];
   tickerSectors?: Record<string, string>;
   marketSymbols?: Record<string, string>;
   quotes?: Record<string, Quote>;
   fxRates?: FxRates | null;
-  titulaires?: Titulaire[];
+  titulaires?: unknown[];
   transactions?: unknown;
   liabilities?: unknown;
   wealthItems?: unknown;

@@ -66,7 +66,6 @@ export function compareNewestFirst(a: Transaction, b: Transaction): number {
 export const transactionStore = createDocumentStore<JournalData, JournalActions>({
   key: "transactions",
   name: "transactionStore",
-  whenWriteFails: "raise",
   preserved: "les transactions sur disque",
   empty: () => ({ transactions: new Map(), unreadable: [] }),
   read: (stored) => {

@@ -5,8 +5,7 @@ import { storage } from "../storage/storage";
 import type { QuoteActions } from "./quoteActions";
 import { areQuotesFresh, quotesAtStart } from "./quotesCache";
 import { createQuotesDocument } from "./quotesDocument";
-import { readPortfolio } from "./readDocument";
-import type { PortfolioDocument } from "./records";
+import { readPortfolio, storedPortfolio } from "./readDocument";
 import type { SectorActions } from "./sectorActions";
 import { createSettingsDocument } from "./settingsDocument";
 import type { PortfolioState, StoreAccess } from "./state";
@@ -99,16 +98,6 @@ export function createDocumentsLife({ get, set }: StartAccess) {
     saveSettings: () => settings.change(() => ({})),
     saveQuotes: quotes.save,
     clearQuotes: quotes.clear,
-  };
-}
-
-/** What of the store's state belongs to the stored document. */
-function storedPortfolio(state: PortfolioState): PortfolioDocument {
-  const { positions, liquidites, apportsNets, accounts, titulaires } = state;
-  const { customSectors, tickerSectors, marketSymbols, isDemoMode } = state;
-  return {
-    ...{ positions, liquidites, apportsNets, accounts, titulaires },
-    ...{ customSectors, tickerSectors, marketSymbols, isDemoMode },
   };
 }
 

@@ -1,6 +1,6 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import type { Account } from "../accounts/records";
-import { readPortfolio } from "./readDocument";
+import { readPortfolio, storedPortfolio } from "./readDocument";
 import type { Position } from "./records";
 
 const createdAt = "2024-01-01T00:00:00.000Z";
@@ -94,7 +94,7 @@ describe("stored lines of earlier versions", () => {
 
   test("a tidy document is read as it is", () => {
     const { document: read, isRepaired } = readPortfolio(document());
-    expect(read).toEqual(document());
+    expect(storedPortfolio(read)).toEqual(document());
     expect(isRepaired).toBe(false);
   });
 });
@@ -131,6 +131,14 @@ describe("documents that lack something", () => {
     const { document: read, ...found } = readPortfolio(document({ tickerSectors }));
     expect(read.tickerSectors).toEqual({ B: "energie" });
     expect(found).toEqual({ isRepaired: true, isMissingSectors: true });
+  });
+
+  test("a line without a readable quantity counts nowhere, and isn't lost", () => {
+    vi.spyOn(console, "error").mockReturnValueOnce();
+    const broken = { ...line(), quantite: null };
+    const { document: read } = readPortfolio(document({ positions: [broken, line()] }));
+    expect(read.positions).toEqual([line()]);
+    expect(storedPortfolio(read).positions).toEqual([line(), broken]);
   });
 
   test("nothing stored is an empty portfolio that isn't written back", () => {

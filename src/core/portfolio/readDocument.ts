@@ -1,10 +1,11 @@
-import { type Account, type CashByEnvelope, EMPTY_CASH, type Titulaire } from "../accounts/records";
+import type { Account, CashByEnvelope, Titulaire } from "../accounts/records";
 import {
   assignDefaultOwner,
   buildDefaultAccounts,
   ensureDefaultTitulaire,
 } from "../accounts/rules";
 import type { Sector } from "../reference/sectors";
+import { hasFields, readRecords } from "../settings/storedRecords";
 import { isRecord } from "../settings/storedValues";
 import {
   dropAutreSectorOverrides,
@@ -24,21 +25,52 @@ interface ReadPortfolio {
   isMissingSectors: boolean;
 }
 
-function recordsOf<Item>(value: unknown): Item[] {
-  return Array.isArray(value) ? value.filter(isRecord).map((item) => item as Item) : [];
-}
+const isPosition = hasFields<Position>({
+  ticker: "text",
+  quantite: "amount",
+  prixRevient: "amount",
+  devise: "text",
+});
+const isAccount = hasFields<Account>({ id: "text", type: "text", label: "text" });
+const isHolder = hasFields<Titulaire>({ id: "text", nom: "text" });
+const isSector = hasFields<Sector>({ id: "text", label: "text" });
+
+const recordsOf = <Item>(value: unknown, isUsable: (record: unknown) => record is Item) =>
+  readRecords(value, isUsable, "portfolioStore");
 
 function textsOf(value: unknown): Record<string, string> {
-  return isRecord(value) ? (value as Record<string, string>) : {};
+  if (!isRecord(value)) return {};
+  const texts = Object.entries(value).filter(
+    (entry): entry is [string, string] => typeof entry[1] === "string",
+  );
+  return Object.fromEntries(texts);
 }
+
+/** An amount that isn't known counts as none, as in a new account. */
+const amountOf = (eur: unknown) => (typeof eur === "number" && Number.isFinite(eur) ? eur : 0);
 
 function cashOf(value: unknown): CashByEnvelope {
   const stored = isRecord(value) ? value : {};
-  const amount = (envelope: "PEA" | "CTO") => {
-    const eur = stored[envelope];
-    return typeof eur === "number" && Number.isFinite(eur) ? eur : EMPTY_CASH[envelope];
+  return { PEA: amountOf(stored.PEA), CTO: amountOf(stored.CTO) };
+}
+
+function withKnownAmounts(account: Account): Account {
+  const liquidites = amountOf(account.liquidites);
+  const apportsNets = amountOf(account.apportsNets);
+  const isComplete = account.liquidites === liquidites && account.apportsNets === apportsNets;
+  return isComplete ? account : { ...account, liquidites, apportsNets };
+}
+
+/** What of the store's state belongs to the stored document. */
+export function storedPortfolio(state: PortfolioDocument) {
+  const { liquidites, apportsNets, tickerSectors, marketSymbols, isDemoMode, unreadable } = state;
+  return {
+    ...{ liquidites, apportsNets, tickerSectors, marketSymbols, isDemoMode },
+    positions: [...state.positions, ...(unreadable.positions ?? [])],
+    accounts: [...state.accounts, ...(unreadable.accounts ?? [])],
+    titulaires: [...state.titulaires, ...(unreadable.titulaires ?? [])],
+    customSectors: [...state.customSectors, ...(unreadable.customSectors ?? [])],
   };
-  return { PEA: amount("PEA"), CTO: amount("CTO") };
 }
 
 /** Completes documents of earlier versions and of restored backups, which lack some fields. */
@@ -46,9 +78,8 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
   if (!isRecord(stored)) {
     return { document: emptyPortfolio(), isRepaired: false, isMissingSectors: false };
   }
-  const storedLines = recordsOf<Position>(stored.positions).filter(
-    (line) => typeof line.ticker === "string",
-  );
+  const lines = recordsOf(stored.positions, isPosition);
+  const storedLines = lines.records;
   const positions = migrateMetalIds(
     migrateEtfType(migratePenceToGbp(migrateCompteId(storedLines))),
   );
@@ -56,7 +87,8 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
   const tickerSectors = dropAutreSectorOverrides(storedSectors);
   const liquidites = cashOf(stored.liquidites);
   const apportsNets = cashOf(stored.apportsNets);
-  const storedAccounts = recordsOf<Account>(stored.accounts);
+  const knownAccounts = recordsOf(stored.accounts, isAccount);
+  const storedAccounts = knownAccounts.records.map(withKnownAmounts);
   const builtAccounts = buildDefaultAccounts(
     liquidites,
     apportsNets,
@@ -65,8 +97,10 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
     positions.some((line) => line.compteId === "cto-default" || line.compte === "CTO"),
   );
   const accounts = assignDefaultOwner(builtAccounts);
-  const storedHolders = recordsOf<Titulaire>(stored.titulaires);
+  const holders = recordsOf(stored.titulaires, isHolder);
+  const storedHolders = holders.records;
   const titulaires = ensureDefaultTitulaire(storedHolders, new Date().toISOString());
+  const sectors = recordsOf(stored.customSectors, isSector);
   const isMissingSectors = tickerSectors !== storedSectors;
   return {
     document: {
@@ -75,10 +109,16 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
       apportsNets,
       accounts,
       titulaires,
-      customSectors: recordsOf<Sector>(stored.customSectors),
+      customSectors: sectors.records,
       tickerSectors,
       marketSymbols: textsOf(stored.marketSymbols),
       isDemoMode: stored.isDemoMode === true,
+      unreadable: {
+        positions: lines.unreadable,
+        accounts: knownAccounts.unreadable,
+        titulaires: holders.unreadable,
+        customSectors: sectors.unreadable,
+      },
     },
     isRepaired:
       isMissingSectors ||

@@ -47,4 +47,10 @@ export interface PortfolioDocument {
   /** What to ask the market for, by a ticker of the journal that is an ISIN or a name. */
   marketSymbols: Record<string, string>;
   isDemoMode: boolean;
+  /** Stored records that this version can't read: they go back into their lists. */
+  unreadable: UnreadableRecords;
 }
+
+export type UnreadableRecords = Partial<
+  Record<"positions" | "accounts" | "titulaires" | "customSectors", readonly unknown[]>
+>;

@@ -45,6 +45,7 @@ export function emptyPortfolio(): PortfolioDocument {
     tickerSectors: {},
     marketSymbols: {},
     isDemoMode: false,
+    unreadable: {},
   };
 }
 

@@ -16,14 +16,13 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-function notesStore(whenWriteFails: "raise" | "notice" = "raise") {
+function notesStore() {
   return createDocumentStore({
     key: "wealth_items",
     name: "notesStore",
     empty: () => ({ notes: [] as string[] }),
     read: (stored) => ({ data: { notes: Array.isArray(stored) ? stored : [] } }),
     write: ({ notes }) => notes,
-    whenWriteFails,
     actions: ({ change }) => ({
       add: (note: string) => change(({ notes }) => ({ notes: [...notes, note] })),
     }),
@@ -61,17 +60,6 @@ test("a change that couldn't be written isn't made, so that a second try doesn't
   local.isFull = false;
   await store.getState().add("a");
   expect(stored()).toEqual(["a"]);
-});
-
-test("or stays in memory with a notice, where the document prefers that", async () => {
-  const store = notesStore("notice");
-  local.isFull = true;
-  await store.getState().add("a");
-  expect(store.getState()).toMatchObject({ notes: ["a"], saveError: "QuotaExceededError" });
-  local.isFull = false;
-  await store.getState().add("b");
-  expect(store.getState().saveError).toBeNull();
-  expect(stored()).toEqual(["a", "b"]);
 });
 
 test("a load that answers late never wins over a replacement", async () => {

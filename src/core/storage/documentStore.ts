@@ -1,5 +1,4 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { messageOf } from "../format/messageOf";
 import { changeTogether, type DocumentChange } from "./changeTogether";
 import { createDocumentLife, type DocumentLife, type ReadResult } from "./documentLife";
 import { registerKeeper } from "./keepers";
@@ -8,8 +7,6 @@ import type { DataKey } from "./keys";
 export interface DocumentState {
   /** False until the stored document was read, or replaced as a whole. */
   hydrated: boolean;
-  /** The message of the last write that failed, until one succeeds. */
-  saveError: string | null;
   /** Loads the document once. A failure is logged and leaves the store as it was; the next call tries again. */
   init: () => Promise<void>;
   replaceAll: (stored: unknown) => Promise<void>;
@@ -25,11 +22,6 @@ interface DocumentOptions<Data extends object, Actions extends object> {
   read: (stored: unknown) => ReadResult<Data>;
   write: (data: Data) => unknown;
   actions: (document: DocumentHandle<Data>) => Actions;
-  /**
-   * "raise": the caller learns of a failed write and nothing has changed.
-   * "notice": the change is made in memory and `saveError` tells the user.
-   */
-  whenWriteFails: "raise" | "notice";
   /** What a failed load leaves alone, as its log line says it. */
   preserved?: string;
 }
@@ -38,8 +30,8 @@ export interface DocumentHandle<Data extends object> {
   get: () => Data;
   /**
    * Waits for the load and for earlier changes, and builds on the data as they are then.
-   * Memory changes once the document is written. Raises when the document can't be loaded:
-   * nothing would keep the change. An update that returns null changes and writes nothing.
+   * Memory changes once the document is written. Raises when it can't be loaded or written.
+   * An update that returns null changes and writes nothing.
    */
   change: (update: (data: Data) => Partial<Data> | null) => Promise<void>;
   /**
@@ -66,7 +58,7 @@ export function createDocumentStore<Data extends object, Actions extends object>
     ...options,
     memory: {
       current: currentData,
-      take: (change) => setState({ ...change, hydrated: true, saveError: null }),
+      take: (change) => setState({ ...change, hydrated: true }),
       wasRead: () => store.getState().hydrated,
     },
   });
@@ -75,7 +67,6 @@ export function createDocumentStore<Data extends object, Actions extends object>
     ...options.empty(),
     ...options.actions({ get: currentData, change, keep }),
     hydrated: false,
-    saveError: null,
     init: life.init,
     replaceAll: (stored) => changeTogether([life.replacing(stored)]),
     clearAll: () => changeTogether([emptying()]),
@@ -91,18 +82,17 @@ export function createDocumentStore<Data extends object, Actions extends object>
   }
 
   async function change(update: (data: Data) => Partial<Data> | null): Promise<void> {
-    let refused: Partial<Data> | null = null;
+    let isDecided = false;
     try {
       await life.change((data) => {
-        refused = update(data);
-        return refused;
+        const decided = update(data);
+        isDecided = true;
+        return decided;
       });
     } catch (error) {
-      // Without it the change itself was refused, and not its writing.
-      if (refused === null) throw error;
-      console.error(`[${name}] saveData failed:`, error);
-      if (options.whenWriteFails === "raise") throw error;
-      setState({ ...(refused as Partial<Data>), saveError: messageOf(error) });
+      // Else the change itself was refused, and not its writing.
+      if (isDecided) console.error(`[${name}] saveData failed:`, error);
+      throw error;
     }
   }
 

@@ -30,7 +30,6 @@ export const liabilitiesStore = createDocumentStore<
 >({
   key: "liabilities",
   name: "liabilitiesStore",
-  whenWriteFails: "raise",
   empty: () => ({ liabilities: [], unreadable: [] }),
   read: (stored) => {
     const { records, unreadable } = readRecords(stored, isLiability, "liabilitiesStore");

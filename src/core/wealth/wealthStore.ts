@@ -33,7 +33,6 @@ export const wealthStore = createDocumentStore<
 >({
   key: "wealth_items",
   name: "wealthStore",
-  whenWriteFails: "raise",
   empty: () => ({ items: [], unreadable: [] }),
   read: (stored) => {
     const { records, unreadable } = readRecords(stored, isWealthItem, "wealthStore");

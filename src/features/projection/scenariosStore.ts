@@ -60,7 +60,6 @@ export const projectionScenariosStore = createDocumentStore<
 >({
   key: "projection_scenarios",
   name: "projectionScenariosStore",
-  whenWriteFails: "raise",
   empty: () => ({ scenarios: [], unreadable: [] }),
   read: (stored) => {
     const { records, unreadable } = readRecords(stored, isScenario, "projectionScenariosStore");

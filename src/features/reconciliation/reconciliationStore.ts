@@ -107,7 +107,6 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
   createDocumentStore<ReconciliationData, ReconciliationActions>({
     key: "reconciliation",
     name: "reconciliationStore",
-    whenWriteFails: "raise",
     empty: () => ({ templates: [], months: [], unreadable: { templates: [], months: [] } }),
     read: (stored) => {
       const document = isRecord(stored) ? stored : {};

@@ -25,7 +25,6 @@ function createAnalysisMap<Analysis>(
   return createDocumentStore<{ map: AnalysisMap<Analysis> }, MapActions<Analysis>>({
     key,
     name: "analysisStore",
-    whenWriteFails: "raise",
     empty: () => ({ map: {} }),
     read: (stored) => {
       const { map, dropped } = migrate(stored);
@@ -70,7 +69,6 @@ const isPepite = hasFields<Pepite>({ ticker: "text", nom: "text" });
 export const pepiteList = createDocumentStore<{ pepites: Pepite[] }, PepiteActions>({
   key: "pepites",
   name: "analysisStore",
-  whenWriteFails: "raise",
   empty: () => ({ pepites: [] }),
   read: (stored) => ({
     data: { pepites: readRecords(stored, isPepite, "analysisStore").records },
@@ -89,7 +87,6 @@ interface ThemeActions {
 export const themeHistory = createDocumentStore<{ themes: string[] }, ThemeActions>({
   key: "thematic_history",
   name: "analysisStore",
-  whenWriteFails: "raise",
   empty: () => ({ themes: [] }),
   read: (stored) => ({
     data: {

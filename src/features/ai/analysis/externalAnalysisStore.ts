@@ -22,7 +22,6 @@ export const externalAnalysisStore = createDocumentStore<
 >({
   key: "external_analyses",
   name: "externalAnalysisStore",
-  whenWriteFails: "raise",
   empty: () => ({ analyses: [] }),
   read: (stored) => ({ data: { analyses: Array.isArray(stored) ? stored : [] } }),
   write: ({ analyses }) => analyses,

@@ -26,7 +26,6 @@ export const methodologyStore = createDocumentStore<
 >({
   key: "custom_methodologies",
   name: "methodologyStore",
-  whenWriteFails: "raise",
   empty: () => ({ customByKey: {} }),
   read: (stored) => {
     const texts = Object.entries(isRecord(stored) ? stored : {}).filter(

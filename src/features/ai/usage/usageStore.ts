@@ -46,7 +46,6 @@ export const usageStore = createDocumentStore<UsageData, UsageActions>({
     };
   },
   write: (data) => data,
-  whenWriteFails: "raise",
   actions: ({ change }) => ({
     trackUsage: async (model, inputTokens, outputTokens, operation, provider) => {
       if (inputTokens === 0 && outputTokens === 0) return;

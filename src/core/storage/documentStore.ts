@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
+import { messageOf } from "../format/messageOf";
 import { changeTogether, type DocumentChange } from "./changeTogether";
 import { createDocumentLife, type DocumentLife, type ReadResult } from "./documentLife";
 import { registerKeeper } from "./keepers";
@@ -7,6 +8,8 @@ import type { DataKey } from "./keys";
 export interface DocumentState {
   /** False until the stored document was read, or replaced as a whole. */
   hydrated: boolean;
+  /** The message of the last write that failed, until one succeeds. */
+  saveError: string | null;
   /** Loads the document once. A failure is logged and leaves the store as it was; the next call tries again. */
   init: () => Promise<void>;
   replaceAll: (stored: unknown) => Promise<void>;
@@ -58,7 +61,7 @@ export function createDocumentStore<Data extends object, Actions extends object>
     ...options,
     memory: {
       current: currentData,
-      take: (change) => setState({ ...change, hydrated: true }),
+      take: (change) => setState({ ...change, hydrated: true, saveError: null }),
       wasRead: () => store.getState().hydrated,
     },
   });
@@ -67,6 +70,7 @@ export function createDocumentStore<Data extends object, Actions extends object>
     ...options.empty(),
     ...options.actions({ get: currentData, change, keep }),
     hydrated: false,
+    saveError: null,
     init: life.init,
     replaceAll: (stored) => changeTogether([life.replacing(stored)]),
     clearAll: () => changeTogether([emptying()]),

@@ -18,7 +18,7 @@ import {
   findSpinoffTransaction,
   withStoredDesignations,
 } from "./spinoffs";
-import { enrichSplitRatios } from "./splitRatios";
+import { enrichSplitRatios, keepSharesOfBonusIssues } from "./splitRatios";
 
 export interface ImportChoices {
   designations: Designations;
@@ -84,6 +84,7 @@ async function addTransactions(
   );
   entries = withStoredDesignations(entries, undesignated, journal);
   ({ transactions: entries } = await enrichSplitRatios(entries));
+  entries = keepSharesOfBonusIssues(entries, journal);
   const preservedCount = await transactionStore.getState().bulkAddFromImport(entries);
   return { count: entries.length, preservedCount, knownByIsin: knownByIsin(entries) };
 }

@@ -52,3 +52,21 @@ export async function enrichSplitRatios(
     failedTickers: [...new Set(failed.map(({ ticker }) => ticker))],
   };
 }
+
+const isBonusIssue = ({ id }: Transaction) => id.startsWith("saxo:bonus-shares:");
+
+/**
+ * A split without ratio leaves no share in the journal. Bonus shares only add to those held: while
+ * nobody knows how many were given, the holding stays as it is.
+ */
+export function keepSharesOfBonusIssues(
+  transactions: readonly ImportedTransaction[],
+  journal: ReadonlyMap<string, Transaction>,
+): ImportedTransaction[] {
+  return transactions.map((entry) => {
+    if (!needsSplitRatio(entry) || !isBonusIssue(entry)) return entry;
+    const stored = journal.get(entry.id);
+    const known = stored && isSplit(stored) ? stored.ratio : undefined;
+    return { ...entry, ratio: known ?? { from: 1, to: 1 } };
+  });
+}

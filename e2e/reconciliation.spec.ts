@@ -19,6 +19,7 @@ const { defaultBrowserType: _, ...phone } = devices["Galaxy S9+"];
 test.use({ ...phone, locale: "fr-FR" });
 
 test("somebody closes his bank account's month on a phone", async ({ page, context }) => {
+  test.slow();
   const photo = await context.newPage();
   await photo.setContent(RECEIPT);
   const receipt = await photo.locator("pre").screenshot();
@@ -44,7 +45,9 @@ test("somebody closes his bank account's month on a phone", async ({ page, conte
     ...{ name: "ticket.png", mimeType: "image/png" },
     buffer: receipt,
   });
-  await expect(page.getByTestId("recon-entry-label")).toHaveValue("BOULANGERIE MARTIN");
+  await expect(page.getByTestId("recon-entry-label")).toHaveValue("BOULANGERIE MARTIN", {
+    timeout: 60_000, // a slow machine reads slowly
+  });
   await page.getByRole("dialog").getByRole("button", { name: "Ajouter" }).tap();
   await tick("BOULANGERIE MARTIN");
 

@@ -40,9 +40,9 @@ export function TickerCorrection({ line, onCorrecting, onClose }: TickerCorrecti
       await remapPositionTicker(line.ticker, ticker, line.compte, positionAccountId(line));
       onClose();
     } catch (failure) {
-      onCorrecting?.(undefined);
       setError(messageOf(failure));
     }
+    onCorrecting?.(undefined);
     setIsValidating(false);
   };
   return (

@@ -32,3 +32,25 @@ test("a broker's files become the journal, and the next one adds only what is ne
   await open(page, "/comptes/cto-default");
   await expect(page.getByRole("row", { name: /TotalEnergies/ })).toContainText("12");
 });
+
+test("a newcomer drops his first file on the empty overview and finds his portfolio with quotes", async ({
+  page,
+}) => {
+  await store(page, { settings: { wizardSeen: true } });
+  await open(page);
+  const text = [HEADER, DEPOSIT, PURCHASE].join("\n");
+  const dataTransfer = await page.evaluateHandle((content) => {
+    const dropped = new DataTransfer();
+    dropped.items.add(new File([content], "export.csv", { type: "text/csv" }));
+    return dropped;
+  }, text);
+  await page.getByText("Bienvenue sur Kestrovane").dispatchEvent("drop", { dataTransfer });
+  const dialog = page.getByTestId("import-broker");
+  await dialog.getByRole("button", { name: /Créer un compte/ }).click();
+  await page.getByRole("radio", { name: "Compte-Titres" }).check();
+  await page.getByRole("button", { name: "Ouvrir le compte" }).click();
+  await dialog.getByRole("button", { name: "Importer 2 transactions" }).click();
+  await expect(page.getByText("2 entrées au total")).toBeVisible();
+  await page.getByRole("link", { name: "Synthèse" }).click();
+  await expect(page.getByText(/%\s24h/).first()).toBeVisible(); // only a quote tells the day's change
+});

@@ -1,5 +1,5 @@
 import { FileDown, House, type LucideIcon, PencilLine, ScanText, Sparkles } from "lucide-react";
-import { useState } from "react";
+import { type DragEvent, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link, useNavigate } from "react-router";
 import { useStore } from "zustand";
@@ -32,6 +32,7 @@ export function Welcome({ accounts, financialAssetsEur, onTour }: WelcomeProps) 
   const { t } = useTranslation();
   const readings = [useReading(wealthStore), useReading(liabilitiesStore)];
   const hasWealth = useScopedWealthItems().length + useScopedLiabilities().length > 0;
+  const title = t(hasWealth ? `${TEXTS}.addPositionsTitle` : "synthese.welcome");
   const hasMoney = financialAssetsEur !== 0;
   const netWorth = <NetWorthSection financialAssetsEur={financialAssetsEur} />;
   const { submit: enterDemo, busy } = useSubmitOnce(() =>
@@ -42,12 +43,15 @@ export function Welcome({ accounts, financialAssetsEur, onTour }: WelcomeProps) 
     <>
       {hasMoney && <AccountCardsGrid positions={[]} accounts={accounts} />}
       {hasWealth && netWorth}
-      <section className="space-y-6 rounded-xl border border-border bg-card p-4 sm:p-8">
+      <section
+        aria-label={title}
+        className="space-y-6 rounded-xl border border-border bg-card p-4 sm:p-8"
+        onDragOver={(event) => event.preventDefault()}
+        onDrop={importDropped}
+      >
         <header className="flex flex-col items-center gap-3 text-center">
           {!hasWealth && <BrandLogo size="lg" />}
-          <h2 className="text-xl font-semibold">
-            {t(hasWealth ? `${TEXTS}.addPositionsTitle` : "synthese.welcome")}
-          </h2>
+          <h2 className="text-xl font-semibold">{title}</h2>
           <p className="max-w-prose text-muted">
             {t(`${TEXTS}.${hasWealth ? "addPositionsIntro" : "intro"}`)}
           </p>
@@ -76,6 +80,13 @@ export function Welcome({ accounts, financialAssetsEur, onTour }: WelcomeProps) 
       {!hasWealth && netWorth}
     </>
   );
+}
+
+/** Without this the browser would leave the application to show the file. */
+function importDropped(event: DragEvent): void {
+  event.preventDefault();
+  const [file] = event.dataTransfer.files;
+  if (file) openBrokerImport({ file, thenShowJournal: true });
 }
 
 function StartCards() {

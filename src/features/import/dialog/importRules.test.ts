@@ -64,6 +64,7 @@ describe("a file of several accounts", () => {
       const part = filterFileBySourceAccount(file, source);
       const result = refuseRowsWithoutAccount(part, runImport(part, "a"));
       expect(result.errors).toHaveLength(1);
+      expect(result.summary.types).toEqual({ BUY: result.transactions.length });
       return result.transactions.map(({ date }) => date.slice(0, 10));
     };
     expect(datesOf("456")).toEqual(["2024-01-03", "2024-01-04"]);

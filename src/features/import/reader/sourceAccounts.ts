@@ -1,6 +1,7 @@
 import { i18n } from "../../../i18n/i18n";
 import type { Cell, ImportedFile, ParseResult } from "../records";
 import { cellText } from "../toolbox/cells";
+import { typesAndDates } from "../toolbox/collector";
 
 const SOURCE_ACCOUNT_COLUMNS = ["Compte ID", "ID client"];
 
@@ -51,9 +52,11 @@ export function refuseRowsWithoutAccount(file: ImportedFile, result: ParseResult
   if (belongs.every(Boolean)) return result;
   const reason = i18n.t("brokerImport.lineWithoutAccount");
   const refused = result.entryRows.filter((_, index) => !belongs[index]);
+  const transactions = result.transactions.filter((_, index) => belongs[index]);
   return {
     ...result,
-    transactions: result.transactions.filter((_, index) => belongs[index]),
+    transactions,
+    summary: { ...result.summary, parsed: transactions.length, ...typesAndDates(transactions) },
     entryRows: result.entryRows.filter((_, index) => belongs[index]),
     errors: [...result.errors, ...refused.map((row) => ({ row, reason }))],
   };

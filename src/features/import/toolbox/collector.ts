@@ -52,7 +52,7 @@ interface Target {
   accountId: string;
 }
 
-function typesAndDates(
+export function typesAndDates(
   transactions: readonly ImportedTransaction[],
 ): Pick<ImportSummary, "types" | "dateRange"> {
   const types: ImportSummary["types"] = {};

@@ -13,6 +13,7 @@ import { transactionStore } from "../core/journal/transactionStore";
 import { enteringInJournal } from "../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import type { Position } from "../core/portfolio/records";
+import { dialogStore } from "../core/requests/dialogs";
 import { changeTogether } from "../core/storage/changeTogether";
 import type { StorageKey } from "../core/storage/keys";
 import { DATA_KEYS } from "../core/storage/register";
@@ -23,6 +24,7 @@ import { wealthStore } from "../core/wealth/wealthStore";
 import { analysisStore } from "../features/ai/analysis/analysisStore";
 import { restoreBackup } from "../features/backup/restoreBackup";
 import { recordVersements } from "../features/contributions/recordVersements";
+import { purgeWholeJournal } from "../features/journal/page/purge";
 import { moveMoney } from "../features/networth/moveMoney";
 import { addBoughtLine } from "../features/positions/enterPurchase";
 import { deleteBankAccount } from "../features/reconciliation/deleteBankAccount";
@@ -81,6 +83,15 @@ const portfolio = () => portfolioStore.getState();
 const OPERATIONS: Operation[] = [
   { name: "deleting an account", run: () => portfolio().deleteAccount("second", true) },
   { name: "purging an account", run: () => portfolio().purgeAccount("second") },
+  {
+    name: "purging the whole journal",
+    run: () => {
+      const answer = dialogStore.subscribe(({ current, _resolveConfirm }) => {
+        if (current) _resolveConfirm(current.id, true);
+      });
+      return purgeWholeJournal().finally(answer);
+    },
+  },
   { name: "a reset of everything", run: () => portfolio().resetPortfolio({ toutEffacer: true }) },
   { name: "clearing the analyses", run: () => analysisStore.getState().clearAnalyses() },
   { name: "entering the demonstration", run: () => portfolio().enterDemoMode() },

@@ -62,6 +62,10 @@ const ProjectionPage = lazy(() =>
   })),
 );
 
+const MarketsPage = lazy(() =>
+  import("../features/markets/MarketsPage").then((module) => ({ default: module.MarketsPage })),
+);
+
 const ParametresPage = lazy(() =>
   import("./settings/ParametresPage").then((module) => ({ default: module.ParametresPage })),
 );
@@ -92,7 +96,7 @@ export function App() {
             <Route path="/decisions" element={<DecisionsPage />} />
             <Route path="/transactions" element={<TransactionsPage />} />
             <Route path="/projection" element={<ProjectionPage />} />
-            <Route path="/marches" element={<TitlePage titleKey="nav.marches" />} />
+            <Route path="/marches" element={<MarketsPage />} />
             <Route path="/parametres" element={<ParametresPage />} />
             <Route path="/aide" element={<TitlePage titleKey="aide.titleDoc" />} />
             {FORMER_PATHS.map(([path, target]) => (

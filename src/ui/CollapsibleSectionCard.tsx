@@ -1,6 +1,6 @@
 import { ChevronDown, ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
-import { Card, CardContent } from "../../ui/Card";
+import { Card, CardContent } from "./Card";
 
 export interface CollapsibleSectionCardProps {
   title: ReactNode;

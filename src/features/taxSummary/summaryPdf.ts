@@ -441,7 +441,7 @@ function writeBoxes({ document, summary, table }: Sheet, y: number): void {
   const footnotes = [
     "• 3VG = plus-values nettes positives ; 3VH = moins-values (en valeur absolue),",
     "  reportables sur les 10 années suivantes.",
-    "• Si retrait sur PEA avant 5 ans : reporter aussi en 2BB (PEA) ou 2BG (PEA-PME).",
+    "• Retrait d'un PEA ou PEA-PME avant 5 ans : le gain se déclare d'après l'IFU de votre courtier.",
     "• Option fiscale : PFU 30 % (par défaut) ou option globale pour le barème IR (case 2OP).",
   ];
   small(document, footnotes, roomFor(document, end + 6, 25), 7, 120);

@@ -13,6 +13,7 @@ const account = (type: Account["type"], createdAt: string, tauxImpositionMoyenPc
 test.each([
   { name: "a young PEA", of: account("pea", "2022-03-05"), gain: 1000, tax: 300, saves: 128 },
   { name: "an old PEA", of: account("pea", "2020-03-05"), gain: 1000, tax: 172 },
+  { name: "a young company savings plan", of: account("pee", "2022-03-05"), gain: 1000, tax: 172 },
   { name: "a PEA of one's own rate", of: account("pea", "2022-03-05", 10), gain: 1000, tax: 100 },
   { name: "a loss", of: account("pea", "2022-03-05"), gain: -200 },
   { name: "an account that isn't found", of: undefined, gain: 1000, tax: 172 },

@@ -32,7 +32,8 @@ export function taxOfHolding(
     {
       plusValueEUR,
       accountType,
-      accountCreatedAt: account?.createdAt ?? null,
+      // Money leaves a company savings plan without closing it.
+      accountCreatedAt: (accountType !== "pee" && account?.createdAt) || null,
       overrideRatePct,
       now,
     },

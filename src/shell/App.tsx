@@ -70,6 +70,10 @@ const ParametresPage = lazy(() =>
   import("./settings/ParametresPage").then((module) => ({ default: module.ParametresPage })),
 );
 
+const UserDocsPage = lazy(() =>
+  import("../features/docs/UserDocsPage").then((module) => ({ default: module.UserDocsPage })),
+);
+
 // A key that stands in an error text never reaches the journal of errors.
 registerSecretsReader(() => {
   const { apiKeys, apiKeyAnthropic = "" } = portfolioStore.getState().settings;
@@ -98,7 +102,7 @@ export function App() {
             <Route path="/projection" element={<ProjectionPage />} />
             <Route path="/marches" element={<MarketsPage />} />
             <Route path="/parametres" element={<ParametresPage />} />
-            <Route path="/aide" element={<TitlePage titleKey="aide.titleDoc" />} />
+            <Route path="/aide" element={<UserDocsPage />} />
             {FORMER_PATHS.map(([path, target]) => (
               <Route key={path} path={path} element={<Navigate to={target} replace />} />
             ))}

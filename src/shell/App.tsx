@@ -14,7 +14,6 @@ import { DialogHost } from "../ui/dialogs/DialogHost";
 import { ToastHost } from "../ui/Toast";
 import { ErrorBoundary } from "./ErrorBoundary";
 import { AppLayout } from "./layout/AppLayout";
-import { TitlePage } from "./pages/TitlePage";
 import { InstallPrompt } from "./pwa/InstallPrompt";
 import { PwaUpdateToast } from "./pwa/PwaUpdateToast";
 import { PendingFileHandler } from "./received/PendingFileHandler";

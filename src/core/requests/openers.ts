@@ -36,12 +36,23 @@ export function openPositionDetail({ id, ticker, compteId, compte }: PositionKey
   positionDetail.open({ id, ticker, compteId: accountId });
 }
 
-const instrumentResearch = createRequest<ValuedPosition>();
+interface ResearchRequest {
+  instrument: ValuedPosition;
+  /** To read only: neither a purchase nor a favourite starts from there. */
+  isReadOnly: boolean;
+}
+
+const instrumentResearch = createRequest<ResearchRequest>();
 export const instrumentResearchStore = instrumentResearch.store;
 export const closeInstrumentResearch = instrumentResearch.close;
 
 /** The same detail of an instrument that isn't held: `valuation/researchPositions` makes its record. */
-export const openInstrumentResearch = instrumentResearch.open;
+export function openInstrumentResearch(
+  instrument: ValuedPosition,
+  { isReadOnly = false } = {},
+): void {
+  instrumentResearch.open({ instrument, isReadOnly });
+}
 
 const addToPortfolio = createRequest<ValuedPosition>();
 export const addToPortfolioStore = addToPortfolio.store;

@@ -53,6 +53,6 @@ export async function researchInstrument(instrument: ResearchedInstrument): Prom
   openInstrumentResearch(known);
   const priced = await lookUpInstrument(instrument).catch(() => undefined);
   // Closed meanwhile, or another one was opened: a late answer changes nothing.
-  const isStillShown = instrumentResearchStore.getState().shown === known;
+  const isStillShown = instrumentResearchStore.getState().shown?.instrument === known;
   if (priced && isStillShown) openInstrumentResearch(priced);
 }

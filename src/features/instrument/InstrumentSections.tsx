@@ -35,10 +35,12 @@ interface InstrumentSectionsProps {
   /** What the market is asked for. */
   symbol: string;
   isHeld: boolean;
+  /** Researched without a way to add it. */
+  isReadOnly: boolean;
 }
 
 /** Opens with what is known; each section fills when its answer comes. */
-export function InstrumentSections({ line, symbol, isHeld }: InstrumentSectionsProps) {
+export function InstrumentSections({ line, symbol, isHeld, isReadOnly }: InstrumentSectionsProps) {
   const concerns = concernsOf(line, symbol, useAnalysedClass(line));
   const history = usePriceHistory(line.ticker, concerns.quotation);
   const fundamentals = useFundamentalsOf(line.ticker, concerns.company || concerns.fundProfile);
@@ -53,7 +55,7 @@ export function InstrumentSections({ line, symbol, isHeld }: InstrumentSectionsP
         earnings={nextEarnings(fundamentals.record?.calendarEvents)}
         metal={metal}
       />
-      {!isHeld && <ResearchBanner />}
+      {!isHeld && <ResearchBanner isReadOnly={isReadOnly} />}
       <StatCards line={line} price={price} isHeld={isHeld} />
       <PriceSource
         line={line}
@@ -82,7 +84,9 @@ function knownPrice(line: ValuedPosition, lastClose: number | undefined): number
   return isKnown ? line.coursActuel : (lastClose ?? null);
 }
 
-function ResearchBanner() {
+function ResearchBanner({ isReadOnly }: { isReadOnly: boolean }) {
+  const { t } = useTranslation();
+  if (isReadOnly) return <Notice>{t("investors.detail.sheetNotHeld")}</Notice>;
   return (
     <Notice>
       <RichText

@@ -25,13 +25,15 @@ interface PositionDetailDialogProps {
   onClose: () => void;
   /** The instrument isn't held: it is shown with all that doesn't depend on holding it. */
   researchMode?: boolean;
+  /** Of a researched instrument: it can neither be added nor marked as a favourite. */
+  readOnly?: boolean;
   /** Told when a line is about to get another ticker, or isn't after all. */
   onCorrecting?: (ticker: string | undefined) => void;
 }
 
 /** One instrument from top to bottom: what it is worth, how it came about, what is known of it. */
 export function PositionDetailDialog(props: PositionDetailDialogProps) {
-  const { position: line, onClose, researchMode = false, onCorrecting } = props;
+  const { position: line, onClose, researchMode = false, readOnly = false, onCorrecting } = props;
   const { t } = useTranslation();
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   // The store holds what the user or an import found under which symbol it is quoted.
@@ -45,6 +47,7 @@ export function PositionDetailDialog(props: PositionDetailDialogProps) {
   const [isCorrecting, setIsCorrecting] = useState(
     canCorrect && !isQuotableTicker(symbol, line.type),
   );
+  const canAdd = researchMode && !readOnly;
   const addToPortfolio = () => {
     closeInstrumentResearch();
     openAddToPortfolio(line);
@@ -70,11 +73,11 @@ export function PositionDetailDialog(props: PositionDetailDialogProps) {
           )}
         </Identity>
       }
-      headerEnd={<FavoriteButton line={line} />}
+      headerEnd={!readOnly && <FavoriteButton line={line} />}
       accentColor={sectorOfLine(line, customSectors)?.color}
       focusField={false}
       cancelLabel={null}
-      {...(researchMode && {
+      {...(canAdd && {
         submitLabel: t(`${TEXTS}.actions.addToPortfolio`),
         onSubmit: addToPortfolio,
       })}
@@ -93,6 +96,7 @@ export function PositionDetailDialog(props: PositionDetailDialogProps) {
           line={line}
           symbol={symbol}
           isHeld={!researchMode}
+          isReadOnly={readOnly}
         />
       </div>
     </DialogFrame>

@@ -25,9 +25,10 @@ export function PositionDetailHost() {
       {held && <HeldPositionDialog shown={held} />}
       {researched && (
         <PositionDetailDialog
-          key={researched.ticker}
-          position={researched}
+          key={researched.instrument.ticker}
+          position={researched.instrument}
           researchMode
+          readOnly={researched.isReadOnly}
           onClose={closeInstrumentResearch}
         />
       )}

@@ -105,7 +105,7 @@ describe("the search", () => {
     market.fetchQuotes.mockResolvedValue(answering("SAN.MC"));
     await choose(/SAN\.MC/);
     await waitFor(() =>
-      expect(instrumentResearchStore.getState().shown).toMatchObject({
+      expect(instrumentResearchStore.getState().shown?.instrument).toMatchObject({
         ticker: "SAN.MC",
         coursActuel: 10,
       }),
@@ -129,7 +129,7 @@ test("a favourite opens at once, and a price that comes too late doesn't open it
   market.fetchQuotes.mockReturnValue(new Promise((resolve) => (answer = resolve)));
   const airbus: ResearchedInstrument = { ticker: "AIR.PA", nom: "Airbus" };
   const isDone = researchInstrument(airbus);
-  expect(instrumentResearchStore.getState().shown).toMatchObject({ quoteDisponible: false });
+  expect(instrumentResearchStore.getState().shown?.instrument.quoteDisponible).toBe(false);
   closeInstrumentResearch();
   answer(answering("AIR.PA"));
   await isDone;

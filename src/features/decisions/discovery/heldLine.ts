@@ -2,10 +2,10 @@ import type { SearchResult } from "../../../core/market/records";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { isSameCompany } from "../sameCompany";
 
-/** The line that holds what a search has found, on whatever exchange it was bought. */
+/** The line that holds what was found elsewhere, on whatever exchange it was bought. */
 export function findHeldLine(
   lines: readonly ValuedPosition[],
-  found: SearchResult,
+  found: Pick<SearchResult, "ticker" | "nom">,
 ): ValuedPosition | undefined {
   const ticker = found.ticker.toLowerCase();
   return (

@@ -9,6 +9,7 @@ import { PRECIOUS_METALS, TROY_OUNCE_GRAMS } from "../../src/core/reference/meta
 import { HttpError, type Routes, textList } from "../router";
 import { readSectorMetal } from "../sectorMetals";
 import { splitsAround } from "../splitWindow";
+import { sampleFilingRoutes } from "./filings";
 import { sampleFinancials, sampleFundamentals } from "./fundamentals";
 import { findInstrument, INSTRUMENTS, type SampleInstrument } from "./instruments";
 import {
@@ -33,6 +34,7 @@ export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
   };
 
   return {
+    ...sampleFilingRoutes(clock),
     "GET /releases/latest": () => null,
     "GET /quotes": ({ query }) => {
       const now = clock();

@@ -3,8 +3,10 @@ import { getFormatLocale, MISSING } from "./locale";
 const formatters = new Map<string, Intl.NumberFormat>();
 
 /** Making a formatter costs far more than using it, and a table shows thousands of figures. */
-function formatterOf(options: Intl.NumberFormatOptions): Intl.NumberFormat {
-  const locale = getFormatLocale();
+function formatterOf(
+  options: Intl.NumberFormatOptions,
+  locale = getFormatLocale(),
+): Intl.NumberFormat {
   const key = `${locale}|${Object.values(options).join("|")}`;
   let formatter = formatters.get(key);
   if (!formatter) {
@@ -68,8 +70,9 @@ export function formatNumber(value: Value, digits = 2): string {
 }
 
 /** With no more decimals than the number has. */
-export function formatShortNumber(value: Value, maxDigits: number): string {
-  return isShown(value) ? formatterOf({ maximumFractionDigits: maxDigits }).format(value) : MISSING;
+export function formatShortNumber(value: Value, maxDigits: number, locale?: string): string {
+  const options = { maximumFractionDigits: maxDigits };
+  return isShown(value) ? formatterOf(options, locale).format(value) : MISSING;
 }
 
 export function formatQuantity(value: Value): string {

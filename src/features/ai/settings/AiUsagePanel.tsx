@@ -7,6 +7,7 @@ import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { Button } from "../../../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
 import { RichText } from "../../../ui/RichText";
+import { StatTile } from "../../../ui/StatTile";
 import { formatTokenCount, splitUsage, USAGE_OPERATIONS, type UsageGroup } from "../usage/usage";
 import { usageStore } from "../usage/usageStore";
 
@@ -46,13 +47,13 @@ export function AiUsagePanel() {
         ) : (
           <>
             <dl className="grid grid-cols-2 gap-3 lg:grid-cols-4">
-              <UsageStatTile label={t(`${TEXTS}.estimatedCost`)} value={dollars(sum("costUSD"))} />
-              <UsageStatTile label={t(`${TEXTS}.apiCalls`)} value={String(records.length)} />
-              <UsageStatTile
+              <StatTile label={t(`${TEXTS}.estimatedCost`)} value={dollars(sum("costUSD"))} />
+              <StatTile label={t(`${TEXTS}.apiCalls`)} value={String(records.length)} />
+              <StatTile
                 label={t(`${TEXTS}.tokensIn`)}
                 value={formatTokenCount(sum("inputTokens"))}
               />
-              <UsageStatTile
+              <StatTile
                 label={t(`${TEXTS}.tokensOut`)}
                 value={formatTokenCount(sum("outputTokens"))}
               />
@@ -98,15 +99,6 @@ export function AiUsagePanel() {
         </div>
       </CardContent>
     </Card>
-  );
-}
-
-function UsageStatTile({ label, value }: { label: string; value: string }) {
-  return (
-    <div className="rounded-lg border border-border p-3">
-      <dt className="text-xs text-muted">{label}</dt>
-      <dd className="text-lg font-semibold tabular-nums">{value}</dd>
-    </div>
   );
 }
 

@@ -12,7 +12,21 @@ import { ensureChromium } from "./chromium.mjs";
  * needed, `steps` (what is clicked before), `of` (the part to show; else the page beside the
  * navigation) and `height`. Steps run in both languages: find things by test id or position.
  */
-const SHOTS = [{ name: "02-comptes", address: "/comptes", height: 640 }];
+const SHOTS = [
+  { name: "02-comptes", address: "/comptes", height: 640 },
+  { name: "03-cles-api", address: "/parametres?tab=api", height: 700 },
+  { name: "04-synthese", address: "/synthese", height: 620 },
+  {
+    name: "05-analyse",
+    address: "/decisions",
+    height: 1168,
+    steps: async (page) => {
+      const boxes = page.locator("tbody").getByRole("checkbox");
+      await boxes.nth(0).click();
+      await boxes.nth(2).click();
+    },
+  },
+];
 
 const LANGUAGES = { fr: "fr-FR", en: "en-GB" };
 /** Leaves 860 px beside the navigation: about the width that the help page gives a picture. */

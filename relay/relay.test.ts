@@ -80,6 +80,8 @@ test("a document comes back as it was sent, and leaves no draft behind", async (
   await call("/api/storage/settings", { method: "POST", body: '"kvnv1:aa:bb"' });
   expect((await call("/api/storage/settings")).text).toBe('"kvnv1:aa:bb"');
   expect(readdirSync(documents).sort()).toEqual(["portfolio.json", "settings.json"]);
+  writeFileSync(join(documents, "settings.json"), '{"langue":');
+  expect((await call("/api/storage/settings")).text).toBe(JSON.stringify('{"langue":'));
   await call("/api/storage/portfolio", { method: "DELETE" });
   expect((await call("/api/storage/portfolio")).text).toBe("null");
 });

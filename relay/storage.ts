@@ -85,7 +85,7 @@ export function storageRoutes(folder: string): Routes {
   return {
     "GET /storage/:key": ({ params }) => {
       const file = fileOf(params.key);
-      return inTurn(() => readJson(file));
+      return inTurn(() => readDocument(file));
     },
     "POST /storage/:key": async ({ params, body }) => {
       const file = fileOf(params.key);
@@ -105,6 +105,16 @@ export function storageRoutes(folder: string): Routes {
       return { ok: true };
     },
   };
+}
+
+/** A damaged file goes out as the text that it is: the page keeps it aside. */
+async function readDocument(file: string): Promise<unknown> {
+  try {
+    return await readJson(file);
+  } catch (error) {
+    if (error instanceof SyntaxError) return readFile(file, "utf8");
+    throw error;
+  }
 }
 
 async function readJson(file: string): Promise<unknown> {

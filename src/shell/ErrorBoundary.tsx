@@ -22,6 +22,12 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState
 
   handleReset = () => this.setState(RUNNING);
 
+  /** Where a backup can be saved or restored, in case the data are what can't be drawn. */
+  handleOpenBackups = () => {
+    window.location.hash = "#/parametres?tab=data";
+    this.handleReset();
+  };
+
   handleReload = () => window.location.reload();
 
   handleCopyReport = async () => {
@@ -92,6 +98,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState
               {t("errorBoundary.retry")}
             </Button>
             <Button onClick={this.handleReload}>{t("errorBoundary.reload")}</Button>
+            <Button onClick={this.handleOpenBackups}>{t("damagedData.openBackups")}</Button>
             <a
               href={buildBugReportMailto(error, { componentStack })}
               className="inline-flex min-h-10 items-center rounded-lg border border-border bg-raised px-4 font-medium hover:border-field"

@@ -29,7 +29,7 @@ export interface KpiCardProps {
 export function KpiCard({ label, value, hint, trend, icon, className }: KpiCardProps) {
   return (
     <Card className={mergeClassNames("min-w-0 p-4", className)}>
-      <div className="flex items-center justify-between gap-2 text-xs font-medium tracking-wide text-muted uppercase">
+      <div className="flex items-center justify-between gap-2 text-xs font-medium tracking-wide text-muted uppercase wrap-anywhere">
         {label}
         {icon && (
           <span aria-hidden className="shrink-0">

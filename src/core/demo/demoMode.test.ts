@@ -119,3 +119,13 @@ test("a return that an earlier version left half-way is finished, and only that"
   await portfolio().exitDemoMode();
   expect([tickers(), entryIds()]).toEqual([[], ["own"]]);
 });
+
+test("a damaged copy from before never replaces the portfolio, and isn't lost", async () => {
+  const damaged = '{"version":2,"positions":[],"transactions":{"a":1}}';
+  local.setItem("kvn:pre_demo_backup", damaged);
+  await portfolio().bootExitDemoIfPersisted();
+  expect(tickers()).toEqual(["MC.PA"]);
+  expect(entryIds()).toEqual(["own"]);
+  expect(isCopyKept()).toBe(false);
+  expect(local.getItem("kvn:illisible:pre_demo_backup")).toBe(damaged);
+});

@@ -1,5 +1,7 @@
 import type { CashByEnvelope } from "../accounts/records";
 import type { FxRates, Quote } from "../market/records";
+import { isRecord } from "../settings/storedValues";
+import { DATA_KEYS, DOCUMENTS, hasItsForm } from "../storage/register";
 import { storage } from "../storage/storage";
 
 /** The user's own documents, as they are stored, while the demonstration is in their place. */
@@ -30,8 +32,24 @@ export interface PreDemoSnapshot {
   done?: true;
 }
 
-/** The copy that still has something to give back, or nothing. */
+/**
+ * The copy that still has something to give back, or nothing. One that was damaged as a whole is
+ * no copy: what it lacks would empty the documents that it is given back to.
+ */
 export async function loadKeptAside(): Promise<PreDemoSnapshot | null> {
-  const copy = (await storage.load("pre_demo_backup")) as PreDemoSnapshot | null;
-  return copy && copy.version === 2 && !copy.done ? copy : null;
+  const copy = await storage.load("pre_demo_backup");
+  if (!isRecord(copy) || copy.version !== 2 || copy.done) return null;
+  if (isWhole(copy)) return copy as unknown as PreDemoSnapshot;
+  await storage.putAside("pre_demo_backup");
+  return null;
 }
+
+function isWhole(copy: Record<string, unknown>): boolean {
+  return (
+    Array.isArray(copy.positions) &&
+    [copy.accounts, copy.titulaires, copy.customSectors].every(isListOrMissing) &&
+    DATA_KEYS.every((key) => hasItsForm(key, copy[DOCUMENTS[key].demo?.part ?? ""] ?? null))
+  );
+}
+
+const isListOrMissing = (value: unknown) => value === undefined || Array.isArray(value);

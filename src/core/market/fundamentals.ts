@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { messageOf } from "../format/messageOf";
+import { ownValue } from "../format/ownValue";
 import type { Fundamentals } from "./fundamentalsRecord";
 import { fetchFundamentals } from "./marketData";
 import { toDataServiceTicker } from "./symbols";
@@ -34,7 +35,7 @@ export async function getFundamentalsCached(
   tickers: readonly string[],
 ): Promise<FundamentalsByTicker> {
   const found = freshRecords(tickers);
-  const missing = [...new Set(tickers)].filter((ticker) => !found[ticker]);
+  const missing = [...new Set(tickers)].filter((ticker) => !ownValue(found, ticker));
   const awaited = missing.flatMap((ticker) => {
     const outcome = requested.get(ticker);
     return outcome ? [{ ticker, outcome }] : [];
@@ -60,7 +61,7 @@ export async function getFundamentalsCached(
 async function requestFundamentals(tickers: readonly string[]): Promise<FundamentalsByTicker> {
   const request = fetchFundamentals(tickers);
   for (const ticker of tickers) {
-    const outcome = request.then((records) => records[ticker]);
+    const outcome = request.then((records) => ownValue(records, ticker));
     requested.set(ticker, outcome);
     const forget = () => requested.delete(ticker);
     outcome.then(forget, forget);

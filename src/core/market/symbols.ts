@@ -1,3 +1,4 @@
+import { ownValue } from "../format/ownValue";
 import { TICKER_ALIASES } from "../reference/exchanges";
 
 type Symbols = Readonly<Record<string, string>>;
@@ -10,7 +11,7 @@ export function readMarketSymbolsFrom(read: () => Symbols): void {
 }
 
 function symbolIn(symbols: Symbols, ticker: string): string | undefined {
-  return Object.hasOwn(symbols, ticker) ? symbols[ticker] : undefined;
+  return ownValue(symbols, ticker);
 }
 
 /** The symbol under which the finance data service knows one of our tickers. */

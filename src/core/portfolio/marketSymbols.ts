@@ -1,4 +1,5 @@
 import { runPool } from "../format/async";
+import { ownValue } from "../format/ownValue";
 import { isIsin } from "../reference/tickerKinds";
 import type { PortfolioActionContext } from "./actionContext";
 import { findListingPatiently, SEARCHES_AT_ONCE } from "./snapshotImport";
@@ -27,7 +28,7 @@ export function canNameSymbol(
   { quotes, marketSymbols }: Pick<PortfolioState, "quotes" | "marketSymbols">,
   ticker: string,
 ): boolean {
-  const hasPrice = (quotes[ticker]?.prix ?? 0) > 0;
+  const hasPrice = (ownValue(quotes, ticker)?.prix ?? 0) > 0;
   return isIsin(ticker) || Object.hasOwn(marketSymbols, ticker) || !hasPrice;
 }
 

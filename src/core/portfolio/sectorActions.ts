@@ -1,3 +1,4 @@
+import { ownValue } from "../format/ownValue";
 import { fetchTickerInfoBatch } from "../market/marketData";
 import { KNOWN_SECTOR_IDS, type Sector, UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import type { PortfolioActionContext } from "./actionContext";
@@ -17,7 +18,9 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
     changePortfolio(({ customSectors }) => ({ customSectors: change(customSectors) }));
 
   function isUnknown(ticker: string): boolean {
-    return (get().tickerSectors[ticker] ?? UNCATEGORIZED_SECTOR_ID) === UNCATEGORIZED_SECTOR_ID;
+    return (
+      (ownValue(get().tickerSectors, ticker) ?? UNCATEGORIZED_SECTOR_ID) === UNCATEGORIZED_SECTOR_ID
+    );
   }
 
   async function discover(tickers: readonly string[]): Promise<void> {
@@ -32,9 +35,9 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
       let isChanged = false;
       for (const [ticker, { secteur }] of Object.entries(answer)) {
         if (secteur !== UNCATEGORIZED_SECTOR_ID && KNOWN_SECTOR_IDS.has(secteur)) {
-          isChanged ||= tickerSectors[ticker] !== secteur;
+          isChanged ||= ownValue(tickerSectors, ticker) !== secteur;
           tickerSectors[ticker] = secteur;
-        } else if (tickerSectors[ticker] === UNCATEGORIZED_SECTOR_ID) {
+        } else if (ownValue(tickerSectors, ticker) === UNCATEGORIZED_SECTOR_ID) {
           isChanged = true;
           delete tickerSectors[ticker];
         }

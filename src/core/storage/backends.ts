@@ -35,9 +35,8 @@ const relayBackend: Backend = {
   read: async (key) => {
     const stored = await withStorageRetries(() => relay.get<unknown>(`/storage/${key}`));
     if (stored === null || stored === undefined) return null;
-    return typeof stored === "string" && isAtRestEncrypted(stored)
-      ? stored
-      : JSON.stringify(stored);
+    // A text is a sealed document, or a damaged one as it was found.
+    return typeof stored === "string" ? stored : JSON.stringify(stored);
   },
   write: async (texts) => {
     const [only] = texts;
@@ -108,16 +107,4 @@ function removeLocally(key: StorageKey): void {
 
 export function backend(): Backend {
   return isDesktopShell() ? relayBackend : browserBackend;
-}
-
-/**
- * Keeps a text that can't be read where no later save reaches it. Raises when there
- * is no room: the caller must then not take the document for an empty one.
- */
-export function setUnreadableAside(key: StorageKey, text: string): void {
-  const name = `${LOCAL_STORAGE_PREFIX}illisible:${key}`;
-  const earlier = localStorage.getItem(name);
-  if (earlier === text) return;
-  // Two accidents with one document leave two copies.
-  localStorage.setItem(earlier === null ? name : `${name}:${Date.now()}`, text);
 }

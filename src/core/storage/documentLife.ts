@@ -6,6 +6,7 @@ import {
   type DocumentChange,
   replacing,
 } from "./changeTogether";
+import { noteUnusable } from "./damage";
 import type { DataKey } from "./keys";
 import { storage } from "./storage";
 
@@ -81,6 +82,7 @@ export function createDocumentLife<Data extends object>(
     generation += 1;
     if (isWhole) isOutdated = false;
     memory.take(change);
+    if ("unreadable" in change) noteUnusable(key, change.unreadable);
   }
 
   async function load(): Promise<void> {

@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { messageOf } from "../format/messageOf";
 import { changeTogether, type DocumentChange } from "./changeTogether";
+import { countUnusable } from "./damage";
 import { createDocumentLife, type DocumentLife, type ReadResult } from "./documentLife";
 import { registerKeeper } from "./keepers";
 import type { DataKey } from "./keys";
@@ -113,7 +114,15 @@ export function createDocumentStore<Data extends object, Actions extends object>
 
   const emptying = () => life.replacing(options.write(options.empty()));
 
-  registerKeeper({ key, replacing: life.replacing, emptying });
+  registerKeeper({
+    key,
+    replacing: life.replacing,
+    emptying,
+    countUnusable: (stored) => {
+      const { unreadable }: { unreadable?: unknown } = options.read(stored).data;
+      return countUnusable(unreadable);
+    },
+  });
 
   return Object.assign(store, { changing: life.changing });
 }

@@ -10,6 +10,8 @@ export interface DocumentKeeper {
   /** Puts a whole stored document in place, as a part of a change: see `changeTogether`. */
   replacing: (stored: unknown) => DocumentChange;
   emptying: () => DocumentChange;
+  /** How many records of a stored document would be left out of the figures. */
+  countUnusable: (stored: unknown) => number;
 }
 
 const keepers = new Map<DataKey, DocumentKeeper>();
@@ -23,6 +25,11 @@ export function replacingDocument(key: DataKey, stored: unknown): DocumentChange
   const keeper = keepers.get(key);
   if (!keeper) return replacing(documentOnDisk(key), { stored });
   return stored === null ? keeper.emptying() : keeper.replacing(stored);
+}
+
+/** None for a document whose feature isn't loaded. */
+export function countUnusableIn(key: DataKey, stored: unknown): number {
+  return keepers.get(key)?.countUnusable(stored) ?? 0;
 }
 
 /** Nothing in memory follows it: its feature will read it when it is loaded. */

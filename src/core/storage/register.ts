@@ -1,6 +1,9 @@
-import type { DataKey } from "./keys";
+import { isRecord } from "../settings/storedValues";
+import type { DataKey, StorageKey } from "./keys";
 
 interface DocumentRecord {
+  /** Anything else under its name was damaged. None where this version reads nothing of it. */
+  form?: "list" | "record";
   /** The smallest backup that carries the document; none for what belongs to this device and moment. */
   backup: "portfolio" | "portfolio-plus-ai" | "full" | null;
   /**
@@ -17,43 +20,49 @@ interface DocumentRecord {
  * all, in this order.
  */
 export const DOCUMENTS: Readonly<Record<DataKey, DocumentRecord>> = {
-  portfolio: { backup: "portfolio", reset: "portfolio" },
-  history: { backup: "full", reset: "portfolio" },
-  analyses: { backup: "portfolio-plus-ai" },
-  stock_analyses: { backup: "portfolio-plus-ai" },
+  portfolio: { form: "record", backup: "portfolio", reset: "portfolio" },
+  history: { form: "record", backup: "full", reset: "portfolio" },
+  analyses: { form: "record", backup: "portfolio-plus-ai" },
+  stock_analyses: { form: "record", backup: "portfolio-plus-ai" },
   chart_analyses: { backup: "portfolio-plus-ai" },
-  pepites: { backup: "portfolio-plus-ai" },
-  settings: { backup: "full" },
-  usage: { backup: "full" },
-  external_analyses: { backup: "portfolio-plus-ai" },
-  thematic_history: { backup: "portfolio-plus-ai" },
+  pepites: { form: "list", backup: "portfolio-plus-ai" },
+  settings: { form: "record", backup: "full" },
+  usage: { form: "record", backup: "full" },
+  external_analyses: { form: "list", backup: "portfolio-plus-ai" },
+  thematic_history: { form: "list", backup: "portfolio-plus-ai" },
   custom_methodologies: {
+    form: "record",
     backup: "portfolio-plus-ai",
     demo: { part: "customMethodologies", step: "méthodologies" },
   },
   comparisons: { backup: "portfolio-plus-ai" },
   arbitrages: { backup: "portfolio-plus-ai" },
-  pre_demo_backup: { backup: null, reset: "portfolio" },
+  pre_demo_backup: { form: "record", backup: null, reset: "portfolio" },
   transactions: {
+    form: "list",
     backup: "portfolio",
     demo: { part: "transactions", step: "transactions" },
     reset: "portfolio",
   },
   projection_scenarios: {
+    form: "list",
     backup: "portfolio",
     demo: { part: "projectionScenarios", step: "scénarios de projection" },
   },
   liabilities: {
+    form: "list",
     backup: "portfolio",
     demo: { part: "liabilities", step: "crédits" },
     reset: "everything",
   },
   wealth_items: {
+    form: "list",
     backup: "portfolio",
     demo: { part: "wealthItems", step: "biens hors-portefeuille" },
     reset: "everything",
   },
   reconciliation: {
+    form: "record",
     backup: "portfolio",
     demo: { part: "reconciliation", step: "pointage mensuel" },
     reset: "everything",
@@ -61,3 +70,9 @@ export const DOCUMENTS: Readonly<Record<DataKey, DocumentRecord>> = {
 };
 
 export const DATA_KEYS = Object.keys(DOCUMENTS) as DataKey[];
+
+export function hasItsForm(key: StorageKey, document: unknown): boolean {
+  const form = key === "vault" ? undefined : DOCUMENTS[key].form;
+  if (document === null || !form) return true;
+  return form === "list" ? Array.isArray(document) : isRecord(document);
+}

@@ -12,6 +12,7 @@ import {
   type VaultHeader,
 } from "../crypto/vaultKeys";
 import { isAtRestEncrypted } from "./atRest";
+import { damageStore, documentOfCopy, removeCopy } from "./damage";
 import { storage } from "./storage";
 import { setUnlockedVault, setVaultMeta } from "./vaultHolders";
 
@@ -45,11 +46,20 @@ test("a document comes back as it was saved, and one never saved is null", async
   expect(await storage.load("portfolio")).toBeNull();
 });
 
-test("a text that can't be read is kept aside before anything replaces it", async () => {
-  local.setItem("kvn:transactions", '[{"id":');
-  expect(await storage.load("transactions")).toBeNull();
-  await storage.save("transactions", []);
-  expect(local.getItem("kvn:illisible:transactions")).toBe('[{"id":');
+test.each([
+  ["half a text", "transactions", '[{"id":'],
+  ["a list in place of a record", "portfolio", "[1]"],
+  ["a record in place of a list", "transactions", '{"a":1}'],
+  ["a lone value", "settings", '"x"'],
+] as const)("%s is kept aside before anything replaces it", async (_, key, text) => {
+  local.setItem(`kvn:${key}`, text);
+  expect(await storage.load(key)).toBeNull();
+  await storage.save(key, null);
+  const { copies } = damageStore.getState();
+  expect(copies.map(documentOfCopy)).toEqual([key]);
+  expect(await storage.readCopy(copies[0] ?? "")).toBe(text);
+  removeCopy(copies[0] ?? "");
+  expect(damageStore.getState().copies).toEqual([]);
 });
 
 test("without room for that copy the document doesn't pass for an empty one", async () => {
@@ -98,13 +108,13 @@ describe("with a vault", () => {
   });
 
   test("while locked nothing is written, and only clear documents are read", async () => {
-    local.setItem("kvn:usage", "[1]");
+    local.setItem("kvn:usage", '{"records":[]}');
     await openVault();
     await storage.save("settings", {});
     setUnlockedVault(null);
-    await expect(storage.save("usage", [2])).rejects.toThrow("écriture impossible");
+    await expect(storage.save("usage", {})).rejects.toThrow("écriture impossible");
     await expect(storage.load("settings")).rejects.toThrow("impossible de lire");
-    expect(await storage.load("usage")).toEqual([1]);
+    expect(await storage.load("usage")).toEqual({ records: [] });
   });
 
   test("a slow sealing never lets an older save win, and a lock doesn't stop one under way", async () => {
@@ -194,14 +204,14 @@ describe("on the desktop", () => {
 });
 
 test("while a backup is restored all other writes wait", async () => {
-  void storage.save("portfolio", "before");
+  void storage.save("transactions", ["before"]);
   const pass = await storage.holdWrites();
-  expect(await storage.load("portfolio")).toBe("before");
-  void storage.clear("portfolio");
-  const late = storage.save("portfolio", "late");
-  await pass.save(new Map([["portfolio", "restored"]]));
-  expect(local.getItem("kvn:portfolio")).toBe('"restored"');
+  expect(await storage.load("transactions")).toEqual(["before"]);
+  void storage.clear("transactions");
+  const late = storage.save("transactions", ["late"]);
+  await pass.save(new Map([["transactions", ["restored"]]]));
+  expect(local.getItem("kvn:transactions")).toBe('["restored"]');
   pass.release();
   await late;
-  expect(await storage.load("portfolio")).toBe("late");
+  expect(await storage.load("transactions")).toEqual(["late"]);
 });

@@ -1,7 +1,9 @@
 import type { UnlockedVault } from "../crypto/vaultKeys";
 import { decryptAtRest, encryptAtRest, isAtRestEncrypted } from "./atRest";
-import { backend, localStorageKey, setUnreadableAside } from "./backends";
+import { backend, localStorageKey } from "./backends";
+import { readCopy, setUnreadableAside } from "./damage";
 import type { StorageKey } from "./keys";
+import { hasItsForm } from "./register";
 import { getUnlockedVault, isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
 
 /** New documents by key; null removes one. */
@@ -82,17 +84,27 @@ async function read(key: StorageKey): Promise<unknown> {
 
 async function open(key: StorageKey, stored: string | null): Promise<unknown> {
   if (stored === null) return null;
-  if (isAtRestEncrypted(stored)) {
-    const vault = getUnlockedVault();
-    if (!vault) throw new Error("Coffre verrouillé : impossible de lire les données chiffrées.");
-    return JSON.parse(await decryptAtRest(vault, stored));
-  }
+  const json = isAtRestEncrypted(stored) ? await openSealed(stored) : stored;
+  const document = parse(json);
+  if (document !== undefined && hasItsForm(key, document)) return document;
+  console.warn(`[storage.load] « ${key} » illisible`);
+  // Not an empty document: nothing is written in its place before a copy is safe.
+  if (stored.trim() !== "") setUnreadableAside(key, stored);
+  return null;
+}
+
+function openSealed(stored: string): Promise<string> {
+  const vault = getUnlockedVault();
+  if (!vault) throw new Error("Coffre verrouillé : impossible de lire les données chiffrées.");
+  return decryptAtRest(vault, stored);
+}
+
+/** Undefined when it can't be read. The parser's own message would quote the text. */
+function parse(json: string): unknown {
   try {
-    return JSON.parse(stored);
-  } catch (error) {
-    console.warn("[storage.load] parse", key, error);
-    if (stored.trim() !== "") setUnreadableAside(key, stored);
-    return null;
+    return JSON.parse(json);
+  } catch {
+    return undefined;
   }
 }
 
@@ -100,6 +112,18 @@ async function open(key: StorageKey, stored: string | null): Promise<unknown> {
 export const storage = {
   /** The document, or null when there is none. Raises when it can't be reached or opened. */
   load: (key: StorageKey): Promise<unknown> => inTurn([key], () => read(key)),
+
+  /** Takes a damaged document out of use: it stays as it was stored, where no save reaches it. */
+  putAside: (key: StorageKey): Promise<void> =>
+    writeInTurn([key], async () => {
+      const stored = await backend().read(key);
+      if (stored === null) return;
+      setUnreadableAside(key, stored);
+      await write(new Map([[key, null]]), null);
+    }),
+
+  /** The text of a copy kept aside, opened when this vault can. */
+  readCopy: (name: string): Promise<string> => readCopy(name, openSealed),
 
   /** Writes the value as it is now, with the vault's key of now, however long the writing takes. */
   save: async (key: StorageKey, value: unknown): Promise<void> => {

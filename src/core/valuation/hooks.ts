@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { useStore } from "zustand";
 import type { Account, Envelope } from "../accounts/records";
 import { formatCurrency, formatCurrencyCompact } from "../format/numbers";
+import { ownValue } from "../format/ownValue";
 import { entriesOf } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
@@ -55,7 +56,10 @@ function positionsSource(includeClosed: boolean) {
         positions: readonly EffectivePosition[],
         quotes: Readonly<Record<string, Quote>>,
         fxRates: FxRates | null,
-      ) => positions.map((position) => valuePosition(position, quotes[position.ticker], fxRates)),
+      ) =>
+        positions.map((position) =>
+          valuePosition(position, ownValue(quotes, position.ticker), fxRates),
+        ),
     ),
   };
 }

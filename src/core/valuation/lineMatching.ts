@@ -1,5 +1,6 @@
 import { type Account, DEFAULT_TITULAIRE_ID, PEA_DEFAULT_ACCOUNT_ID } from "../accounts/records";
 import { findAccount, positionAccountId } from "../accounts/rules";
+import { ownValue } from "../format/ownValue";
 import { normalizeTicker } from "../format/text";
 import type { JournalPosition } from "../journal/engine";
 import { securityKey } from "../journal/securityKey";
@@ -85,10 +86,10 @@ function matchesOf(
   securities: Securities,
   marketSymbols: MarketSymbols,
 ): MatchedLine[] {
-  const onMarket = ({ ticker, devise }: JournalSecurity): NamedSecurity | undefined =>
-    Object.hasOwn(marketSymbols, ticker)
-      ? { ticker: marketSymbols[ticker] ?? ticker, devise }
-      : undefined;
+  const onMarket = ({ ticker, devise }: JournalSecurity): NamedSecurity | undefined => {
+    const symbol = ownValue(marketSymbols, ticker);
+    return symbol === undefined ? undefined : { ticker: symbol, devise };
+  };
   const securitiesByName = new Map<string, Set<JournalSecurity>>();
   for (const security of securities.values()) {
     const listing = onMarket(security);

@@ -1,3 +1,4 @@
+import { ownValue } from "../format/ownValue";
 import { normalizeTicker } from "../format/text";
 import type { InstrumentType, Position } from "../portfolio/records";
 import { findSecurity } from "../reference/sameSecurity";
@@ -33,7 +34,7 @@ export function sectorFinder(
   return ({ ticker, devise, type, secteur }) =>
     realSector(secteur) ??
     findSecurity(linesByRoot.get(normalizeTicker(ticker)) ?? [], { ticker, devise })?.secteur ??
-    realSector(tickerSectors[ticker]) ??
+    realSector(ownValue(tickerSectors, ticker)) ??
     builtinSectorOf(ticker) ??
     SECTORS_BY_TYPE[type] ??
     UNCATEGORIZED_SECTOR_ID;

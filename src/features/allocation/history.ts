@@ -1,4 +1,5 @@
 import { roundCents } from "../../core/format/numbers";
+import { ownValue } from "../../core/format/ownValue";
 import type { FxRates, PriceHistoryPoint } from "../../core/market/records";
 import { getSectorInfo, type Sector, UNCATEGORIZED_SECTOR_ID } from "../../core/reference/sectors";
 import { convertToEur, type ValuedPosition } from "../../core/valuation/valuation";
@@ -44,7 +45,7 @@ function valuesByDay<Key extends string>(
   const cursors = positions.map((line) => ({
     line,
     key: keyOf(line),
-    history: histories[line.ticker] ?? [],
+    history: ownValue(histories, line.ticker) ?? [],
     next: 0,
     price: 0,
   }));

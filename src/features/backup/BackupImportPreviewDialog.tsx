@@ -63,6 +63,11 @@ export function BackupImportPreviewDialog({
           />
         </Notice>
         {preview && <BackupContent summary={preview.summary} />}
+        {preview && preview.summary.unusable > 0 && (
+          <Notice tone="warning">
+            {t("damagedData.inBackup", { count: preview.summary.unusable })}
+          </Notice>
+        )}
         <Checkbox
           label={t("parametres.importDialog.autoBackupLabel")}
           hint={t("parametres.importDialog.autoBackupDesc")}

@@ -70,8 +70,13 @@ test("a backup brings back what was stored, on a device of its own keys", async 
   expect(await storage.load("history")).toEqual({ quotes: {} });
 });
 
-test("what a file says of keys and of the tax notice never counts", async () => {
-  const settings = { langue: "en", apiKeys: { groq: "theirs" }, fiscalDisclaimerAck: true };
+test("what a file says of keys, the local model server and the tax notice never counts", async () => {
+  const settings = {
+    langue: "en",
+    apiKeys: { groq: "theirs" },
+    ollamaUrl: "http://elsewhere.example",
+    fiscalDisclaimerAck: true,
+  };
   await restore(backupOf({ settings }));
   expect(await storage.load("settings")).toEqual({ langue: "en" });
   await restore(backupOf({ settings: "abc" }));
@@ -95,15 +100,15 @@ test("made-up data of the demonstration never replace real ones", async () => {
 });
 
 test("a restore that can't be finished leaves every document as it was", async () => {
-  await storage.save("portfolio", "old");
+  await storage.save("portfolio", { rank: 1 });
   const { setItem } = local;
   vi.spyOn(local, "setItem").mockImplementation((name, value) => {
     if (name === "kvn:liabilities") throw new Error("plein");
     setItem.call(local, name, value);
   });
-  const backup = backupOf({ portfolio: "new", transactions: ["new"], liabilities: ["new"] });
+  const backup = backupOf({ portfolio: { rank: 2 }, transactions: ["new"], liabilities: ["new"] });
   await expect(restore(backup)).rejects.toThrow("plein");
-  expect(await storage.load("portfolio")).toBe("old");
+  expect(await storage.load("portfolio")).toEqual({ rank: 1 });
   expect(await storage.load("transactions")).toBeNull();
 });
 
@@ -116,7 +121,10 @@ test("a lock in the middle doesn't stop a restore half-way", async () => {
     setUnlockedVault(null);
     return pass.save(...args);
   };
-  await restoreBackup(backupOf({ portfolio: "new", transactions: ["new"] }), { ...pass, save });
+  await restoreBackup(backupOf({ portfolio: { rank: 2 }, transactions: ["new"] }), {
+    ...pass,
+    save,
+  });
   pass.release();
   setUnlockedVault(vault);
   expect(await storage.load("transactions")).toEqual(["new"]);

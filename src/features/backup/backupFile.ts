@@ -1,7 +1,7 @@
 import { isDemoActive } from "../../core/demo/demoGuards";
 import { isRecord } from "../../core/settings/storedValues";
 import type { DataKey } from "../../core/storage/keys";
-import { DATA_KEYS, DOCUMENTS } from "../../core/storage/register";
+import { DATA_KEYS, DOCUMENTS, hasItsForm } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
 import { APP_VERSION } from "../../platform/product";
 
@@ -107,4 +107,14 @@ export function validateBackup(value: unknown): AnyBackup {
     throw new Error(`Format v3 corrompu — "scope" invalide : "${scope}"`);
   }
   return value as BackupFile;
+}
+
+/**
+ * Half a portfolio is none: without its journal it would be joined to the one of this device.
+ * Other documents can be left out.
+ */
+export function requireWholePortfolio(backup: AnyBackup): void {
+  if (backup.version === 2) return;
+  const damaged = scopeKeys("portfolio").find((key) => !hasItsForm(key, backup[key] ?? null));
+  if (damaged) throw new Error(`Format v3 corrompu — "${damaged}" invalide`);
 }

@@ -1,7 +1,17 @@
+import { readPortfolio } from "../../core/portfolio/readDocument";
 import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
 import { isRecord } from "../../core/settings/storedValues";
+import { countUnusable } from "../../core/storage/damage";
+import { countUnusableIn } from "../../core/storage/keepers";
 import type { DataKey } from "../../core/storage/keys";
+import { DATA_KEYS, hasItsForm } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
+// Only a loaded store can say which of its records it reads.
+import "../../core/journal/transactionStore";
+import "../../core/wealth/liabilitiesStore";
+import "../../core/wealth/wealthStore";
+import "../projection/scenariosStore";
+import "../reconciliation/reconciliationStore";
 import type { AnyBackup, BackupScope } from "./backupFile";
 
 /** What a backup holds, as the previews and questions show it. */
@@ -23,6 +33,8 @@ export interface BackupSummary {
   has_settings: boolean;
   has_usage: boolean;
   has_history: boolean;
+  /** Records that this version can't read: restored, but left out of the figures. */
+  unusable: number;
 }
 
 export function summarizeBackup(backup: AnyBackup): BackupSummary {
@@ -55,7 +67,17 @@ function summarizeDocuments(documents: Partial<Record<DataKey, unknown>>) {
     has_settings: isPresent("settings"),
     has_usage: isPresent("usage"),
     has_history: isPresent("history"),
+    unusable: countUnusableRecords(documents),
   };
+}
+
+function countUnusableRecords(documents: Partial<Record<DataKey, unknown>>): number {
+  const inPortfolio = countUnusable(readPortfolio(documents.portfolio).document.unreadable);
+  return DATA_KEYS.reduce((sum, key) => {
+    const stored = documents[key] ?? null;
+    if (stored === null) return sum;
+    return sum + (hasItsForm(key, stored) ? countUnusableIn(key, stored) : 1);
+  }, inPortfolio);
 }
 
 const lengthOf = (value: unknown) => (Array.isArray(value) ? value.length : 0);

@@ -1,6 +1,7 @@
 import { isDemoActive } from "../../core/demo/demoGuards";
 import { isRecord } from "../../core/settings/storedValues";
 import type { DataKey } from "../../core/storage/keys";
+import { hasItsForm } from "../../core/storage/register";
 import { storage, type WritePass } from "../../core/storage/storage";
 import { i18n } from "../../i18n/i18n";
 import { type AnyBackup, type BackupFile, type BackupFileV2, scopeKeys } from "./backupFile";
@@ -28,7 +29,7 @@ async function documentsOf(backup: BackupFile): Promise<NewDocument[]> {
   const documents: NewDocument[] = [];
   for (const key of scopeKeys(backup.scope)) {
     const document = backup[key];
-    if (document === undefined || document === null) continue;
+    if (document === undefined || document === null || !hasItsForm(key, document)) continue;
     if (key !== "settings") documents.push([key, document]);
     else if (isRecord(document)) documents.push([key, await keepingOwn(document)]);
   }
@@ -47,7 +48,7 @@ async function documentsOfV2(backup: BackupFileV2): Promise<NewDocument[]> {
 }
 
 /** These belong to the device and its user, whatever a file says. */
-const OWN_SETTINGS = ["apiKeyAnthropic", "apiKeys", "fiscalDisclaimerAck"];
+const OWN_SETTINGS = ["apiKeyAnthropic", "apiKeys", "ollamaUrl", "fiscalDisclaimerAck"];
 
 async function keepingOwn(settings: Record<string, unknown>): Promise<Record<string, unknown>> {
   const own = await ownSettings();

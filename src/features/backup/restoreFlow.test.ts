@@ -72,6 +72,25 @@ test("without the copy that it requires, a restore fails and asks nothing", asyn
   expect(storedTickers()).toEqual(["OWN"]);
 });
 
+test("half a portfolio is refused, and unreadable records are told before", async () => {
+  const damaged = { ...backup, transactions: { id: "1" } };
+  const confirm = vi.fn(async () => false);
+  expect(await restoreWithSafety(damaged, { confirm })).toMatchObject({
+    status: "failed",
+    message: expect.stringContaining('"transactions" invalide'),
+  });
+  expect(confirm).not.toHaveBeenCalled();
+  const records = {
+    portfolio: { positions: [{ ticker: "A", nom: "A", quantite: null }] },
+    transactions: [{ id: "without a date" }],
+    liabilities: [3],
+    reconciliation: { months: ["x"] },
+    usage: "x",
+  };
+  await restoreWithSafety({ ...backup, scope: "full", ...records }, { confirm });
+  expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ unusable: 5 }));
+});
+
 test("a failed restore lets the other writes go on", async () => {
   vi.mocked(saveFile).mockImplementation(async () => {
     local.isFull = true;
@@ -81,8 +100,8 @@ test("a failed restore lets the other writes go on", async () => {
   const outcome = await restoreWithSafety(backup, { confirm });
   expect(outcome).toEqual({ status: "failed", message: "QuotaExceededError" });
   local.isFull = false;
-  await storage.save("usage", [1]);
-  expect(await storage.load("usage")).toEqual([1]);
+  await storage.save("thematic_history", [1]);
+  expect(await storage.load("thematic_history")).toEqual([1]);
 });
 
 test("in the demonstration the copy holds the user's own data, and the backup survives the next start", async () => {

@@ -5,7 +5,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../core/requests/dialogs";
 import { storage } from "../../core/storage/storage";
 import { i18n } from "../../i18n/i18n";
-import { buildBackup, validateBackup } from "./backupFile";
+import { buildBackup, requireWholePortfolio, validateBackup } from "./backupFile";
 import { type BackupSummary, summarizeBackup } from "./backupSummary";
 import { downloadBackup } from "./backupTransport";
 import { restoreBackup } from "./restoreBackup";
@@ -39,6 +39,7 @@ export async function restoreWithSafety(
 ): Promise<RestoreOutcome> {
   try {
     const backup = validateBackup(content);
+    requireWholePortfolio(backup);
     if (backup.version === 3 && backup.fromDemo) {
       throw new Error(i18n.t("parametres.data.importDemoRefused"));
     }
@@ -62,11 +63,17 @@ export async function restoreWithSafety(
   }
 }
 
-function askToRestore({ positions, transactions, exported }: BackupSummary): Promise<boolean> {
+function askToRestore(summary: BackupSummary): Promise<boolean> {
+  const { positions, transactions, exported, unusable } = summary;
   const date = formatDate(exported);
   return openConfirm({
     title: i18n.t("openedBackup.restoreTitle"),
-    message: i18n.t("openedBackup.restoreMessage", { positions, transactions, date }),
+    message: [
+      i18n.t("openedBackup.restoreMessage", { positions, transactions, date }),
+      unusable > 0 && i18n.t("damagedData.inBackup", { count: unusable }),
+    ]
+      .filter(Boolean)
+      .join("\n\n"),
     warning: i18n.t("openedBackup.restoreWarning"),
     confirmLabel: i18n.t("openedBackup.restoreConfirm"),
     tone: "danger",

@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
 import { positionsOfAccount } from "../../core/accounts/rules";
 import { formatCurrency, formatQuantity } from "../../core/format/numbers";
+import { ownValue } from "../../core/format/ownValue";
 import { amountToText } from "../../core/format/parseAmount";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { findSecurity } from "../../core/reference/sameSecurity";
@@ -101,7 +102,7 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
   const isLineMissing = toPay.some(({ line }) => !line);
   const total = shares.reduce((sum, { montant }) => sum + montant, 0);
   const money = (amount: number) => formatCurrency(amount, account.currency);
-  const priceOf = ({ ticker }: ShareToPay) => prices[ticker] ?? "";
+  const priceOf = ({ ticker }: ShareToPay) => ownValue(prices, ticker) ?? "";
 
   const findFault = (): string | undefined => {
     for (const share of toPay) {

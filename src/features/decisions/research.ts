@@ -1,3 +1,4 @@
+import { ownValue } from "../../core/format/ownValue";
 import { fetchQuotes, fetchTickerInfo } from "../../core/market/marketData";
 import type { InstrumentType } from "../../core/portfolio/records";
 import { CRYPTO_SECTOR_ID } from "../../core/reference/cryptos";
@@ -39,7 +40,7 @@ export async function lookUpInstrument(
     fetchQuotes([ticker]),
     fetchTickerInfo(ticker).catch(() => undefined),
   ]);
-  const quote = quotes[ticker];
+  const quote = ownValue(quotes, ticker);
   if (!quote) return undefined;
   const secteur = sectorOrUndefined(info?.secteur) ?? sectorOrUndefined(instrument.secteur);
   const named = info?.type === "ETF" ? "ETF" : instrument.type;

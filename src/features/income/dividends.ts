@@ -1,4 +1,5 @@
 import { dayKey } from "../../core/format/calendar";
+import { ownValue } from "../../core/format/ownValue";
 import { isDividend } from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
 import type { Fundamentals } from "../../core/market/fundamentals";
@@ -61,7 +62,8 @@ export function computePadi(
   const breakdown = positions
     .flatMap((position): PadiLine[] => {
       const { ticker, nom } = position;
-      const amountEur = yearlyDividend(position, fundamentals[ticker], fxRates).amountEur ?? 0;
+      const amountEur =
+        yearlyDividend(position, ownValue(fundamentals, ticker), fxRates).amountEur ?? 0;
       return amountEur > 0 ? [{ position, ticker, nom, amountEur }] : [];
     })
     .sort((a, b) => b.amountEur - a.amountEur);
@@ -233,7 +235,9 @@ export function listUpcomingExDividends(
   now = new Date(),
 ): DividendStatusEntry[] {
   return firstOfEachTicker(positions)
-    .map((position) => computeDividendStatus(position, fundamentals[position.ticker], fxRates, now))
+    .map((position) =>
+      computeDividendStatus(position, ownValue(fundamentals, position.ticker), fxRates, now),
+    )
     .filter(
       ({ status, daysToKeyEvent }) =>
         (status === "imminent" || status === "upcoming") && (daysToKeyEvent ?? 0) <= windowDays,
@@ -255,7 +259,8 @@ export function yieldVsFiveYearAvg(
   fundamentals: FundamentalsByTicker,
 ): YieldComparison[] {
   return firstOfEachTicker(positions).map(({ ticker, nom }) => {
-    const { dividendYield = null, fiveYearAvgDividendYield = null } = fundamentals[ticker] ?? {};
+    const { dividendYield = null, fiveYearAvgDividendYield = null } =
+      ownValue(fundamentals, ticker) ?? {};
     const fiveYearAvgYield =
       fiveYearAvgDividendYield === null ? null : fiveYearAvgDividendYield / 100;
     const compared = { ticker, nom, currentYield: dividendYield, fiveYearAvgYield };

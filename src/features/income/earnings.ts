@@ -1,3 +1,4 @@
+import { ownValue } from "../../core/format/ownValue";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { daysUntil } from "./days";
 import { type FundamentalsByTicker, firstOfEachTicker } from "./dividends";
@@ -21,7 +22,7 @@ export function listUpcomingEarnings(
 ): UpcomingEarning[] {
   return firstOfEachTicker(positions)
     .flatMap(({ ticker, nom }): UpcomingEarning[] => {
-      const dates = fundamentals[ticker]?.calendarEvents?.earningsDates.toSorted() ?? [];
+      const dates = ownValue(fundamentals, ticker)?.calendarEvents?.earningsDates.toSorted() ?? [];
       const [date] = dates;
       const days = daysUntil(date, now);
       if (!date || days === null || days < 0) return [];

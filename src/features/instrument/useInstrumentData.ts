@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { messageOf } from "../../core/format/messageOf";
+import { ownValue } from "../../core/format/ownValue";
 import { type Fundamentals, useFundamentals } from "../../core/market/fundamentals";
 import { fetchHistory } from "../../core/market/marketData";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -45,7 +46,7 @@ export interface KnownFundamentals {
 
 export function useFundamentalsOf(ticker: string, isAsked: boolean): KnownFundamentals {
   const { data, loading } = useFundamentals(isAsked ? [ticker] : []);
-  const record = data[ticker];
+  const record = ownValue(data, ticker);
   return { record, loading: loading && !record };
 }
 

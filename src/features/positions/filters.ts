@@ -1,3 +1,4 @@
+import { ownValue } from "../../core/format/ownValue";
 import type { Fundamentals } from "../../core/market/fundamentals";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 
@@ -21,7 +22,8 @@ export function applyPortfolioFilters(
 ): ValuedPosition[] {
   const profileOf = (line: ValuedPosition): CompanyProfile => {
     if (line.type === "ETF") return "etf";
-    const { isJunior } = classifyJuniorFn?.(line, fundamentalsByTicker[line.ticker]) ?? {};
+    const { isJunior } =
+      classifyJuniorFn?.(line, ownValue(fundamentalsByTicker, line.ticker)) ?? {};
     return isJunior ? "junior" : "mature";
   };
   return positions.filter(

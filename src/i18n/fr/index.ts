@@ -27,6 +27,7 @@ import common from "./common.json";
 import compareColumns from "./compareColumns.json";
 import compareTab from "./compareTab.json";
 import comptes from "./comptes.json";
+import damagedData from "./damagedData.json";
 import dataSources from "./dataSources.json";
 import decisions from "./decisions.json";
 import decouverte from "./decouverte.json";
@@ -174,6 +175,7 @@ export const messagesFr = {
   installPrompt,
   expertSettings,
   maturityScore,
+  damagedData,
   dataSources,
   preciousMetals,
   compareColumns,

@@ -4,6 +4,7 @@ import { Spinner } from "../../ui/Spinner";
 import { UpdateBanner } from "../updates/UpdateBanner";
 import { useUpdateCheck } from "../updates/useUpdateCheck";
 import { BottomNav } from "./BottomNav";
+import { DamageNotice } from "./DamageNotice";
 import { FeatureDialogs } from "./FeatureDialogs";
 import { MobileHeader } from "./MobileHeader";
 import { Sidebar } from "./Sidebar";
@@ -24,6 +25,7 @@ export function AppLayout() {
         {update && <UpdateBanner {...update} onDismiss={dismiss} />}
         <main ref={main} className="relative min-h-0 flex-1 overflow-y-auto pb-16 md:pb-0">
           <div className="mx-auto max-w-[1280px] p-4 md:p-6">
+            <DamageNotice />
             <Suspense fallback={<PageLoading />}>
               <Outlet />
             </Suspense>

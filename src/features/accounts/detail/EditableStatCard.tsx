@@ -42,7 +42,7 @@ export function EditableStatCard(props: EditableStatCardProps) {
         className,
       )}
     >
-      <div className="flex items-center justify-between gap-2 text-xs font-medium text-muted uppercase">
+      <div className="flex items-center justify-between gap-2 text-xs font-medium text-muted uppercase wrap-anywhere">
         <span>
           {isToFill && "✎ "}
           {label}

@@ -1,3 +1,4 @@
+import { ownValue } from "../../../core/format/ownValue";
 import type { FxRates, PriceHistoryPoint } from "../../../core/market/records";
 import { convertToEur, type ValuedPosition } from "../../../core/valuation/valuation";
 
@@ -25,7 +26,7 @@ export function computeYtd(
   const newYear = `${year}-01-01`;
   let baselineDate: string | null = null;
   for (const { ticker } of positions) {
-    const first = histories[ticker]?.find((point) => point.date >= newYear);
+    const first = ownValue(histories, ticker)?.find((point) => point.date >= newYear);
     if (first && (!baselineDate || first.date < baselineDate)) baselineDate = first.date;
   }
   if (!baselineDate) return NO_YTD;
@@ -33,7 +34,7 @@ export function computeYtd(
   let startEur = 0;
   let endEur = 0;
   for (const { ticker, quantite, coursActuelDevise } of positions) {
-    const history = histories[ticker] ?? [];
+    const history = ownValue(histories, ticker) ?? [];
     const start = history.findLast((point) => point.date <= (baselineDate ?? ""));
     const end = history.at(-1);
     if (!start || !end) continue;

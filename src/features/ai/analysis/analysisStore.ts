@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import { guardDemoWrite } from "../../../core/demo/demoGuards";
 import { messageOf } from "../../../core/format/messageOf";
+import { ownValue } from "../../../core/format/ownValue";
 import { fetchQuotes } from "../../../core/market/marketData";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
@@ -112,7 +113,7 @@ function fileUnderProvider<Analysis extends { provider: string; date: string }>(
   key: string,
   analysis: Analysis,
 ): AnalysisMap<Analysis> {
-  const byProvider = { ...map[key], [analysis.provider]: analysis };
+  const byProvider = { ...ownValue(map, key), [analysis.provider]: analysis };
   return { ...map, [key]: keepNewestProviders(byProvider, analysisDepth()) };
 }
 
@@ -121,7 +122,7 @@ function withoutProvider<Analysis>(
   key: string,
   providerId: string,
 ): AnalysisMap<Analysis> | null {
-  const { [providerId]: removed, ...others } = map[key] ?? {};
+  const { [providerId]: removed, ...others } = ownValue(map, key) ?? {};
   if (!removed) return null;
   const { [key]: _, ...rest } = map;
   return Object.keys(others).length > 0 ? { ...rest, [key]: others } : rest;

@@ -1,3 +1,4 @@
+import { ownValue } from "../../../core/format/ownValue";
 import { isRecord } from "../../../core/settings/storedValues";
 import { isKnownProvider } from "../providers";
 import type { AnalysisMap, ByProvider, SectorAnalysis, StockAnalysis } from "./records";
@@ -108,7 +109,7 @@ export function latestAnalysisOf<Analysis extends Dated>(
   key: string,
 ): Analysis | undefined {
   const instant = ({ date }: Analysis) => Date.parse(date ?? "");
-  return Object.values(map[key] ?? {})
+  return Object.values(ownValue(map, key) ?? {})
     .filter(Boolean)
     .reduce<Analysis | undefined>(
       (latest, entry) => (latest && !(instant(entry) > instant(latest)) ? latest : entry),

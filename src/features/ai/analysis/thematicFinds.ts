@@ -1,3 +1,4 @@
+import { ownValue } from "../../../core/format/ownValue";
 import type { QuotesAnswer } from "../../../core/market/records";
 import { tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
 import { findSecurity, type NamedSecurity } from "../../../core/reference/sameSecurity";
@@ -41,7 +42,7 @@ export async function filterThematicGems(
   if (candidates.length === 0) return { kept: [], droppedNonQuotable: [], dedupedTickers };
   const answer = await fetchQuotes(candidates.map(({ ticker }) => ticker)).catch(() => null);
   const isQuoted = ({ ticker }: SuggestedInstrument) =>
-    !answer || (answer.quotes[ticker]?.prix ?? 0) > 0;
+    !answer || (ownValue(answer.quotes, ticker)?.prix ?? 0) > 0;
   return {
     kept: candidates.filter(isQuoted),
     droppedNonQuotable: candidates.filter((gem) => !isQuoted(gem)).map(({ ticker }) => ticker),

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { ownValue } from "../../../core/format/ownValue";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { sectorLabel as labelOfSector } from "../../../core/reference/sectors";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -266,7 +267,7 @@ function StalePanel(props: StalePanelProps) {
       </p>
       <p className="flex flex-wrap gap-1.5">
         {found.positions.map(({ ticker, nom }) => {
-          const count = found.counts[ticker] ?? 0;
+          const count = ownValue(found.counts, ticker) ?? 0;
           return (
             <Badge key={ticker} title={t(`${TEXTS}.newSourcesForPosition`, { count, name: nom })}>
               🎯 {ticker} +{count}

@@ -7,6 +7,7 @@ import {
   formatShortNumber,
   withSign,
 } from "../../../core/format/numbers";
+import { ownValue } from "../../../core/format/ownValue";
 import { compareNaturally } from "../../../core/format/text";
 import type { Fundamentals } from "../../../core/market/fundamentals";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -84,16 +85,16 @@ const inLineCurrency = (decimals: number) => (value: number, position: ValuedPos
 function fundamental(
   field: "trailingPE" | "returnOnEquity" | "profitMargins" | "operatingMargins" | "beta",
 ): Accessor<number | undefined> {
-  return ({ ticker }, { fundamentals }) => fundamentals[ticker]?.[field] ?? null;
+  return ({ ticker }, { fundamentals }) => ownValue(fundamentals, ticker)?.[field] ?? null;
 }
 
 const averageYield: Accessor<number> = ({ ticker }, { fundamentals }) => {
-  const percent = finiteOrNull(fundamentals[ticker]?.fiveYearAvgDividendYield);
+  const percent = finiteOrNull(ownValue(fundamentals, ticker)?.fiveYearAvgDividendYield);
   return percent === null ? null : percent / 100;
 };
 
 const currentYield: Accessor<number> = ({ ticker }, { fundamentals }) =>
-  finiteOrNull(fundamentals[ticker]?.dividendYield);
+  finiteOrNull(ownValue(fundamentals, ticker)?.dividendYield);
 
 const yieldSpread: Accessor<number> = (...row) => {
   const [current, average] = [currentYield(...row), averageYield(...row)];
@@ -101,13 +102,13 @@ const yieldSpread: Accessor<number> = (...row) => {
 };
 
 const freeCashFlowYield: Accessor<number> = ({ ticker }, { fundamentals }) => {
-  const cashFlow = finiteOrNull(fundamentals[ticker]?.freeCashFlow);
-  const marketCap = finiteOrNull(fundamentals[ticker]?.marketCap);
+  const cashFlow = finiteOrNull(ownValue(fundamentals, ticker)?.freeCashFlow);
+  const marketCap = finiteOrNull(ownValue(fundamentals, ticker)?.marketCap);
   return cashFlow && marketCap && cashFlow > 0 && marketCap > 0 ? cashFlow / marketCap : null;
 };
 
 const roicOf = ({ ticker }: ValuedPosition, { fundamentals }: CompareContext) =>
-  estimateRoic(fundamentals[ticker]);
+  estimateRoic(ownValue(fundamentals, ticker));
 
 /** In the order of the table, of its chooser and of the side-by-side view. */
 export const COMPARE_COLUMNS: readonly CompareColumn[] = [

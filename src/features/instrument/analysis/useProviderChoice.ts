@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useStore } from "zustand";
+import { ownValue } from "../../../core/format/ownValue";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { analysisStore, stockAnalysisKey } from "../../ai/analysis/analysisStore";
 import type { AnalysisMap, StockAnalysis } from "../../ai/analysis/records";
@@ -13,7 +14,7 @@ export function useProviderChoice<Analysis extends { date: string }>(
   key: string,
 ) {
   const [chosen, setChosen] = useState<string>();
-  const byProvider: Readonly<Record<string, Analysis>> = analyses[key] ?? NONE;
+  const byProvider: Readonly<Record<string, Analysis>> = ownValue(analyses, key) ?? NONE;
   const shown = (chosen && byProvider[chosen]) || latestAnalysisOf(analyses, key);
   return { byProvider, shown, choose: setChosen };
 }

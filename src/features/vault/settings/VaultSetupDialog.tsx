@@ -61,6 +61,7 @@ export function VaultSetupDialog({ enableVault, onDone, onCancel }: VaultSetupDi
           onChange={setRepeated}
           disabled={busy}
         />
+        <p className="text-sm text-muted">{t("dialogs.vaultSettings.setup.longerCode")}</p>
         {error && <Notice tone="error">{error}</Notice>}
       </div>
     </DialogFrame>

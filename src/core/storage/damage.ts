@@ -1,0 +1,72 @@
+import { createStore } from "zustand/vanilla";
+import { isAtRestEncrypted } from "./atRest";
+import type { DataKey, StorageKey } from "./keys";
+
+const COPIES = "kvn:illisible:";
+
+/** What of the user's documents can't be read: the figures are made without it. */
+interface Damage {
+  /** How many records of each document this version can't use. They stay in it. */
+  unusable: Partial<Record<DataKey, number>>;
+  /** Names of the copies of documents that were unreadable as a whole. */
+  copies: readonly string[];
+}
+
+export const damageStore = createStore<Damage>()(() => ({ unusable: {}, copies: listCopies() }));
+
+function listCopies(): string[] {
+  try {
+    const { length } = localStorage;
+    const names = Array.from({ length }, (_, index) => localStorage.key(index) ?? "");
+    return names.filter((name) => name.startsWith(COPIES));
+  } catch {
+    return []; // a browser that refuses its storage has kept nothing there
+  }
+}
+
+/** Takes what a document keeps of unreadable records: a list, or one for each of its lists. */
+export function countUnusable(unreadable: unknown): number {
+  if (Array.isArray(unreadable)) return unreadable.length;
+  const lists = Object.values(unreadable ?? {});
+  return lists.reduce<number>((sum, list) => sum + (Array.isArray(list) ? list.length : 0), 0);
+}
+
+export function noteUnusable(key: DataKey, unreadable: unknown): void {
+  const count = countUnusable(unreadable);
+  const { unusable } = damageStore.getState();
+  if ((unusable[key] ?? 0) !== count) {
+    damageStore.setState({ unusable: { ...unusable, [key]: count } });
+  }
+}
+
+/**
+ * Keeps a text that can't be read where no later save reaches it. Raises when there
+ * is no room: the caller must then not take the document for an empty one.
+ */
+export function setUnreadableAside(key: StorageKey, text: string): void {
+  const name = COPIES + key;
+  const earlier = localStorage.getItem(name);
+  if (earlier === text) return;
+  // Two accidents with one document leave two copies.
+  localStorage.setItem(earlier === null ? name : `${name}:${Date.now()}`, text);
+  damageStore.setState({ copies: listCopies() });
+}
+
+export function documentOfCopy(name: string): DataKey {
+  return name.slice(COPIES.length).split(":")[0] as DataKey;
+}
+
+/** As it was found, or opened when `open` can do so. */
+export async function readCopy(
+  name: string,
+  open: (sealed: string) => Promise<string>,
+): Promise<string> {
+  const text = localStorage.getItem(name) ?? "";
+  if (!isAtRestEncrypted(text)) return text;
+  return open(text).catch(() => text);
+}
+
+export function removeCopy(name: string): void {
+  localStorage.removeItem(name);
+  damageStore.setState({ copies: listCopies() });
+}

@@ -1,0 +1,81 @@
+import { X } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Link, useLocation } from "react-router";
+import { useStore } from "zustand";
+import { saveFile } from "../../core/files/saveFile";
+import { messageOf } from "../../core/format/messageOf";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { damageStore, documentOfCopy, removeCopy } from "../../core/storage/damage";
+import type { DataKey } from "../../core/storage/keys";
+import { storage } from "../../core/storage/storage";
+import { IconButton } from "../../ui/IconButton";
+import { Notice } from "../../ui/Notice";
+import { postNotice } from "../../ui/NoticeLine";
+import { useSubmitOnce } from "../../ui/useSubmitOnce";
+
+/** Nothing on them comes from the user's documents. */
+const PAGES_WITHOUT_FIGURES = ["/marches", "/aide"];
+
+/** Figures made without a part of the data look like any others: this says so above them. */
+export function DamageNotice() {
+  const { t } = useTranslation();
+  const { unusable, copies } = useStore(damageStore);
+  const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
+  const { pathname } = useLocation();
+  const [isHidden, setIsHidden] = useState(false);
+  const damaged = Object.entries(unusable).filter(([, count]) => count > 0);
+  const isWhole = damaged.length === 0 && copies.length === 0;
+  if (isWhole || isHidden || isDemoMode || PAGES_WITHOUT_FIGURES.includes(pathname)) return null;
+
+  const count = damaged.reduce((sum, [, records]) => sum + records, 0);
+  const documents = damaged.map(([key]) => t(`damagedData.documents.${key as DataKey}`)).join(", ");
+  return (
+    <Notice tone="warning" className="relative mb-6 pr-12" title={t("damagedData.title")}>
+      {count > 0 && <p>{t("damagedData.unusable", { count, documents })}</p>}
+      {copies.map((name) => (
+        <KeptCopy key={name} name={name} />
+      ))}
+      <Link to="/parametres?tab=data" className="underline">
+        {t("damagedData.openBackups")}
+      </Link>
+      <IconButton
+        label={t("damagedData.hide")}
+        className="absolute top-1 right-1"
+        onClick={() => setIsHidden(true)}
+      >
+        <X aria-hidden size={16} />
+      </IconButton>
+    </Notice>
+  );
+}
+
+function KeptCopy({ name }: { name: string }) {
+  const { t } = useTranslation();
+  const [isSaved, setIsSaved] = useState(false);
+  const key = documentOfCopy(name);
+  const { submit: save, busy } = useSubmitOnce(async () => {
+    try {
+      await saveFile(await storage.readCopy(name), `kvn-${key}-illisible.json`);
+      setIsSaved(true);
+    } catch (error) {
+      postNotice(messageOf(error), 6000);
+    }
+  });
+  return (
+    <p>
+      {t("damagedData.copy", { document: t(`damagedData.documents.${key}`) })}{" "}
+      <button type="button" className="underline" disabled={busy} onClick={save}>
+        {t("damagedData.saveCopy")}
+      </button>
+      {isSaved && (
+        <>
+          {" · "}
+          <button type="button" className="underline" onClick={() => removeCopy(name)}>
+            {t("damagedData.removeCopy")}
+          </button>
+        </>
+      )}
+    </p>
+  );
+}

@@ -8,6 +8,7 @@ import { sampleRoutes } from "./sample/routes";
 import { withSecret } from "./secret";
 import { createRelay } from "./server";
 import { storageRoutes } from "./storage";
+import { transferRoutes } from "./transfer";
 
 const { values } = parseArgs({
   options: {
@@ -33,6 +34,8 @@ const server = createRelay({
   pages: values.pages,
   routes: {
     "GET /health": () => ({ name: "kestrovane", mode }),
+    // Two windows of one computer can try a transfer with the samples, also without a network.
+    ...transferRoutes(values.sample ? { withoutNetwork: "127.0.0.1" } : {}),
     ...(secret ? withSecret(secret, storageRoutes(documents)) : {}),
     ...(values.sample
       ? { ...sampleRoutes(), ...sampleAiRoutes() }

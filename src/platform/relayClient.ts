@@ -29,6 +29,8 @@ interface RequestOptions {
   query?: Record<string, string | undefined>;
   timeoutMs?: number;
   signal?: AbortSignal;
+  /** Sent to its end also when the page is being left. */
+  keepalive?: boolean;
 }
 
 const LONG_TEXT = 1_000_000;
@@ -40,7 +42,7 @@ async function request<Answer>(
   method: string,
   path: string,
   jsonBody: string | undefined,
-  { query = {}, timeoutMs = DEFAULT_TIMEOUT_MS, signal }: RequestOptions,
+  { query = {}, timeoutMs = DEFAULT_TIMEOUT_MS, signal, keepalive = false }: RequestOptions,
 ): Promise<Answer> {
   const given = Object.entries(query).filter((entry): entry is [string, string] => !!entry[1]);
   const search = given.length > 0 ? `?${new URLSearchParams(given)}` : "";
@@ -50,6 +52,7 @@ async function request<Answer>(
   try {
     response = await fetch(`${RELAY_BASE_PATH}${path}${search}`, {
       method,
+      keepalive,
       signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
       headers: {
         ...(jsonBody !== undefined && { "content-type": "application/json" }),

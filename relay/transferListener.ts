@@ -1,0 +1,122 @@
+import { createServer, type IncomingMessage } from "node:http";
+import type { AddressInfo } from "node:net";
+import { TRANSFER_PATH, TRANSFER_TOKEN_HEADER } from "../src/platform/localNetwork";
+import { isSecret } from "./secret";
+
+export interface TransferOffer {
+  /** Of this computer, on the local network: nobody reaches the listener elsewhere. */
+  address: string;
+  /** Known from the pairing code alone. */
+  token: string;
+  /** What the other device takes; without it that device brings one. */
+  packet: Buffer | null;
+  lifetimeMs: number;
+  maxPacketBytes: number;
+}
+
+export interface TransferListener {
+  port: number;
+  expiresAt: number;
+  /** "moving" while the other device takes or brings the packet. */
+  state: () => "waiting" | "moving" | "done" | "expired";
+  received: () => Buffer | null;
+  close: () => void;
+}
+
+/** A device that left the network says nothing more, and its connection stays open. */
+const SILENCE_MS = 30_000;
+
+const LEAVE_TO_ASK = {
+  "access-control-allow-methods": "GET, POST",
+  "access-control-allow-headers": TRANSFER_TOKEN_HEADER,
+  "access-control-allow-private-network": "true",
+};
+
+/**
+ * The one door that opens to the local network: for a few minutes, for whoever shows the
+ * token, and for one sealed packet.
+ */
+export async function openTransferListener({
+  address,
+  token,
+  packet,
+  lifetimeMs,
+  maxPacketBytes,
+}: TransferOffer): Promise<TransferListener> {
+  const expiresAt = Date.now() + lifetimeMs;
+  let progress: "waiting" | "moving" | "done" = "waiting";
+  let received: Buffer | null = null;
+
+  const state = () => (progress === "waiting" && Date.now() >= expiresAt ? "expired" : progress);
+
+  const statusFor = ({ url, method, headers }: IncomingMessage): number => {
+    if (url !== TRANSFER_PATH) return 404;
+    if (method === "OPTIONS") return 204;
+    if (!isSecret(headers[TRANSFER_TOKEN_HEADER], token)) return 401;
+    if (method !== (packet ? "GET" : "POST")) return 405;
+    if (state() !== "waiting") return 409;
+    return Number(headers["content-length"] ?? 0) > maxPacketBytes ? 413 : 200;
+  };
+
+  const server = createServer(async (request, response) => {
+    // The token is the right to enter, whatever page the other device shows.
+    response.setHeader("access-control-allow-origin", "*");
+    response.setHeader("cache-control", "no-store");
+    const status = statusFor(request);
+    if (status !== 200) {
+      response.writeHead(status, status === 204 ? LEAVE_TO_ASK : {}).end();
+      return;
+    }
+    progress = "moving";
+    response.on("close", () => {
+      // A cut connection has moved nothing: the same code may try again.
+      const isComplete = packet ? response.writableFinished : received !== null;
+      progress = isComplete ? "done" : "waiting";
+      if (isComplete) server.close();
+    });
+    if (packet) {
+      const headers = {
+        "content-type": "application/octet-stream",
+        "content-length": packet.length,
+      };
+      response.writeHead(200, headers).end(packet);
+      return;
+    }
+    try {
+      received = await readPacket(request, maxPacketBytes);
+      response.writeHead(received ? 200 : 413).end();
+    } catch {
+      response.destroy(); // the other device has gone
+    }
+  });
+  server.timeout = SILENCE_MS;
+
+  await new Promise<void>((resolve, reject) => {
+    server.on("error", reject);
+    server.listen(0, address, resolve);
+  });
+  const expiry = setTimeout(() => server.close(), lifetimeMs).unref();
+
+  return {
+    port: (server.address() as AddressInfo).port,
+    expiresAt,
+    state,
+    received: () => received,
+    close: () => {
+      clearTimeout(expiry);
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
+
+/** Null when it is too large. It is read to its end all the same, or no answer would arrive. */
+async function readPacket(request: IncomingMessage, maxBytes: number): Promise<Buffer | null> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += chunk.length;
+    if (size <= maxBytes) chunks.push(chunk);
+  }
+  return size <= maxBytes ? Buffer.concat(chunks) : null;
+}

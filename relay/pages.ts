@@ -65,8 +65,9 @@ function contentSecurityPolicy(nonce: string): string {
     "img-src 'self' data: blob:",
     "font-src 'self'",
     "worker-src 'self' blob:",
-    // The user's own model server is tested from the page.
-    "connect-src 'self' http://localhost:* http://127.0.0.1:*",
+    // The user's own model server is tested from the page. The last one is another device of
+    // his network: no pattern describes those addresses, so `isPrivateHost` refuses the others.
+    "connect-src 'self' http://localhost:* http://127.0.0.1:* http://*:*/transfer",
     "object-src 'none'",
     "base-uri 'none'",
     "form-action 'none'",

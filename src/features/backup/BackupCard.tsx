@@ -16,6 +16,7 @@ import { summarizeBackup } from "./backupSummary";
 import { downloadBackup, readBackupFile } from "./backupTransport";
 import { restoreWithSafety } from "./restoreFlow";
 import { TransferFileSection } from "./TransferFileSection";
+import { NetworkTransferSection } from "./transfer/network/NetworkTransferSection";
 
 interface BackupCardProps {
   /** What else replaces the stored data, under the backups. */
@@ -58,6 +59,7 @@ export function BackupCard({ children }: BackupCardProps) {
           <RichText i18nKey="parametres.data.securityNote" />
         </p>
         <TransferFileSection onReceived={showPreview} />
+        <NetworkTransferSection />
         {children}
         <BackupImportPreviewDialog
           preview={preview}

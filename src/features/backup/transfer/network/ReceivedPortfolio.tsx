@@ -1,0 +1,55 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { formatNumber } from "../../../../core/format/numbers";
+import { Notice } from "../../../../ui/Notice";
+import { useSubmitOnce } from "../../../../ui/useSubmitOnce";
+import type { AnyBackup } from "../../backupFile";
+import { getImportTargetImpact, summarizeBackup } from "../../backupSummary";
+import { restoreWithSafety } from "../../restoreFlow";
+import { lanErrorKey } from "./lanTransferError";
+
+const TEXTS = "parametres.data.lanTransfer";
+
+/** Puts a backup that came from another device in place of the data here, once the user agrees. */
+export function useReceivedRestore() {
+  const { t } = useTranslation();
+  const [error, setError] = useState("");
+  const { submit: restore, busy: isRestoring } = useSubmitOnce(async (backup: AnyBackup) => {
+    setError("");
+    const { hasAnyData } = await getImportTargetImpact();
+    const outcome = await restoreWithSafety(backup, {
+      confirm: async () => true, // the dialog has shown what it holds
+      safetyCopy: hasAnyData ? "wanted" : "none",
+    });
+    if (outcome.status === "failed") setError(outcome.message || t(lanErrorKey("unknown")));
+    // Busy until the page is gone: nothing may start over the restored data.
+    if (outcome.status === "restored") await new Promise(() => {});
+  });
+  return { restore, isRestoring, error };
+}
+
+interface ReceivedPortfolioProps {
+  backup: AnyBackup;
+  /** Why the last attempt to restore it failed. */
+  error: string;
+}
+
+export function ReceivedPortfolio({ backup, error }: ReceivedPortfolioProps) {
+  const { t } = useTranslation();
+  const { positions, transactions } = summarizeBackup(backup);
+  return (
+    <div className="space-y-4">
+      <h3 className="font-semibold">{t(`${TEXTS}.receivedTitle`)}</h3>
+      <dl className="space-y-1">
+        {Object.entries({ positions, transactions }).map(([name, count]) => (
+          <div key={name} className="flex justify-between gap-4">
+            <dt className="text-muted">{t(`parametres.importDialog.stats.${name}`)}</dt>
+            <dd className="font-semibold tabular-nums">{formatNumber(count, 0)}</dd>
+          </div>
+        ))}
+      </dl>
+      <Notice tone="error">{t(`${TEXTS}.overwriteWarning`)}</Notice>
+      {error && <Notice tone="error">{error}</Notice>}
+    </div>
+  );
+}

@@ -1,0 +1,65 @@
+import { useState } from "react";
+import { guardDemoExport } from "../../../../core/demo/demoGuards";
+import type { AnyBackup } from "../../backupFile";
+import { makeQrImage } from "../qrImage";
+import {
+  closeLanSession,
+  fetchReceivedPacket,
+  type LanMode,
+  type LanSession,
+  openReceiveSession,
+  openSendSession,
+  waitForPeer,
+} from "./hostSession";
+import { type LanTransferErrorCode, lanErrorCode } from "./lanTransferError";
+import { useAttempt } from "./useAttempt";
+
+export type HostState =
+  | { kind: "ready" }
+  | { kind: "opening" }
+  | { kind: "waiting"; session: LanSession; codeImage: string }
+  | { kind: "sent" }
+  | { kind: "received"; backup: AnyBackup }
+  | { kind: "failed"; reason: LanTransferErrorCode | "expired" };
+
+export const CODE_IMAGE_PX = 240;
+
+/** The computer's side: it opens the door, shows the code and waits for the other device. */
+export function useHostTransfer(mode: LanMode) {
+  const [state, setState] = useState<HostState>({ kind: "ready" });
+  const { begin, end } = useAttempt();
+
+  const start = async () => {
+    if (mode === "send" && guardDemoExport()) return;
+    const signal = begin();
+    signal.addEventListener("abort", closeLanSession);
+    const show = (next: HostState) => {
+      if (!signal.aborted) setState(next);
+    };
+    show({ kind: "opening" });
+    try {
+      const session = await (mode === "send"
+        ? openSendSession("full", signal)
+        : openReceiveSession(signal));
+      const codeImage = await makeQrImage(session.pairing, {
+        widthPx: CODE_IMAGE_PX,
+        quietZone: 1,
+      });
+      show({ kind: "waiting", session, codeImage });
+      const outcome = await waitForPeer(session, signal);
+      if (outcome === "expired") show({ kind: "failed", reason: "expired" });
+      else if (outcome === "taken") show({ kind: "sent" });
+      else show({ kind: "received", backup: await fetchReceivedPacket(session.key) });
+    } catch (error) {
+      if (!signal.aborted) console.warn("[lanTransfer]", error);
+      show({ kind: "failed", reason: lanErrorCode(error) });
+    }
+  };
+
+  const cancel = () => {
+    end();
+    setState({ kind: "ready" });
+  };
+
+  return { state, start, cancel };
+}

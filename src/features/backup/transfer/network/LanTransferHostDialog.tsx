@@ -127,7 +127,7 @@ function PairingCodeView({ session, codeImage }: PairingCodeViewProps) {
           alt=""
           width={CODE_IMAGE_PX}
           height={CODE_IMAGE_PX}
-          className="mx-auto mt-3 rounded-lg bg-white"
+          className="mx-auto mt-3 box-content rounded-lg bg-white p-2"
         />
         <div className="mt-3">
           <TransferProgress text={t(`${TEXTS}.waitingForPeer`)} />

@@ -30,6 +30,9 @@ const documents =
 const secret = process.env.KVN_DESKTOP_SECRET;
 delete process.env.KVN_DESKTOP_SECRET;
 
+const contact = process.env.KVN_CONTACT;
+const archiveFolder = join(homedir(), ".kestrovane", "filings");
+
 const server = createRelay({
   pages: values.pages,
   routes: {
@@ -39,7 +42,7 @@ const server = createRelay({
     ...(secret ? withSecret(secret, storageRoutes(documents)) : {}),
     ...(values.sample
       ? { ...sampleRoutes(), ...sampleAiRoutes() }
-      : { ...liveRoutes(), ...aiRoutes() }),
+      : { ...liveRoutes({ contact, archiveFolder }), ...aiRoutes() }),
   },
 });
 

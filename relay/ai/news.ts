@@ -1,4 +1,5 @@
 import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
+import { decodeEntities } from "../entities";
 
 const TIMEOUT_MS = 8_000;
 const MAX_AGE_MS = 30 * 24 * 3_600_000;
@@ -48,15 +49,6 @@ interface FoundArticle extends NewsArticle {
   provenance: string;
 }
 
-const ENTITIES = new Map([
-  ["amp", "&"],
-  ["lt", "<"],
-  ["gt", ">"],
-  ["quot", '"'],
-  ["apos", "'"],
-  ["nbsp", " "],
-]);
-
 /** The text between two marks, and where it ends; a feed can be long, and is read once. */
 function between(text: string, open: string, close: string, from = 0) {
   const start = text.indexOf(open, from);
@@ -64,16 +56,8 @@ function between(text: string, open: string, close: string, from = 0) {
   return end < 0 ? null : { text: text.slice(start + open.length, end), end: end + close.length };
 }
 
-function character(code: string): string {
-  const point = Number(code);
-  return point > 0 && point <= 0x10ffff ? String.fromCodePoint(point) : "";
-}
-
 function plainText(markup: string): string {
-  return markup
-    .replace(/<!\[CDATA\[|\]\]>/g, "")
-    .replace(/&#(\d+);/g, (_, code) => character(code))
-    .replace(/&(\w{1,10});/g, (whole, name) => ENTITIES.get(name) ?? whole)
+  return decodeEntities(markup.replace(/<!\[CDATA\[|\]\]>/g, ""))
     .replace(/<[^<>]*>/g, " ")
     .replace(/\s+/g, " ")
     .trim();

@@ -1,9 +1,11 @@
 import { runPool } from "../../src/core/format/async";
 import { createFinanceReader } from "../../src/core/market/financeReader";
 import { SERVICE_HOSTS, type ServiceHosts } from "../../src/core/market/serviceHosts";
+import { SUPPORT_EMAIL } from "../../src/platform/product";
 import { HttpError, type Routes, textField, textList } from "../router";
 import { readSectorMetal } from "../sectorMetals";
 import { splitsAround } from "../splitWindow";
+import { liveFilingRoutes, REGISTER_HOSTS, type RegisterHosts } from "./filings";
 import { createMemoryCache } from "./memoryCache";
 import { symbolsOfIsin } from "./openFigi";
 import { releaseRoutes } from "./releases";
@@ -21,6 +23,12 @@ export interface LiveSettings {
   hosts?: ServiceHosts;
   /** Where an ISIN is looked up that the finance data service doesn't know. */
   isinRegister?: string;
+  /** The register of the filings that large investors owe. */
+  filingRegister?: RegisterHosts;
+  /** Told to that register, which turns away who doesn't say how to reach him. */
+  contact?: string | undefined;
+  /** Keeps what was filed; without it, that is asked again after each start. */
+  archiveFolder?: string;
   timeoutMs?: number;
 }
 
@@ -28,6 +36,9 @@ export interface LiveSettings {
 export function liveRoutes({
   hosts = SERVICE_HOSTS,
   isinRegister = "https://api.openfigi.com/v3/mapping",
+  filingRegister = REGISTER_HOSTS,
+  contact = SUPPORT_EMAIL,
+  archiveFolder,
   timeoutMs,
 }: LiveSettings = {}): Routes {
   const reader = createFinanceReader(createServiceHttp(timeoutMs), hosts);
@@ -54,6 +65,10 @@ export function liveRoutes({
 
   return {
     ...releaseRoutes,
+    ...liveFilingRoutes({
+      ...{ register: filingRegister, identifiers: isinRegister, contact, archiveFolder, remember },
+      readPrices: (ticker) => reader.fetchHistoryNative(ticker, "5y"),
+    }),
     "GET /quotes": async ({ query }) => {
       await requireAccess();
       const symbols = (query.get("tickers") ?? "").split(",").filter(Boolean);

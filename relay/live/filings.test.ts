@@ -1,0 +1,227 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { InvestorFiling, InvestorPerformance } from "../../src/core/market/investorRecords";
+import type { PriceHistoryPoint } from "../../src/core/market/records";
+import { HttpError } from "../router";
+import { liveFilingRoutes } from "./filings";
+import { readFiledForm } from "./filingsForm";
+import { createMemoryCache } from "./memoryCache";
+
+/** A local stand-in for the two registers. */
+const outside = {
+  calls: [] as string[],
+  agents: new Set<string | undefined>(),
+  texts: {} as Record<string, string>,
+  tickers: {} as Record<string, string>,
+  isLimited: false,
+};
+
+let server: Server;
+let address = "";
+let archiveFolder = "";
+
+beforeEach(async () => {
+  Object.assign(outside, {
+    calls: [],
+    agents: new Set(),
+    texts: {},
+    tickers: {},
+    isLimited: false,
+  });
+  archiveFolder = mkdtempSync(join(tmpdir(), "kvn-filings-"));
+  server = createServer(async (request, response) => {
+    const path = request.url ?? "";
+    let body = "";
+    for await (const chunk of request) body += chunk;
+    outside.calls.push(path);
+    if (path === "/identifiers") {
+      const jobs = JSON.parse(body) as { idValue: string }[];
+      const answers = jobs.map(({ idValue }) => {
+        const ticker = outside.tickers[idValue];
+        return ticker ? { data: [{ ticker, marketSector: "Equity" }] } : { warning: "none" };
+      });
+      response.writeHead(outside.isLimited ? 429 : 200).end(JSON.stringify(answers));
+      return;
+    }
+    outside.agents.add(request.headers["user-agent"]);
+    const text = outside.texts[path];
+    response.writeHead(text === undefined ? 404 : 200).end(text);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+
+afterEach(() => {
+  server.close();
+  server.closeAllConnections();
+  rmSync(archiveFolder, { recursive: true, force: true });
+});
+
+/** A relay that has just been started. */
+function startRelay(readPrices = async (): Promise<PriceHistoryPoint[]> => []) {
+  const routes = liveFilingRoutes({
+    ...{ register: { lists: address, texts: address }, identifiers: `${address}/identifiers` },
+    ...{ contact: "me@home.example", archiveFolder, gapMs: 0, remember: createMemoryCache() },
+    readPrices,
+  });
+  const ask = async <Answer>(route: string, query = {}) => {
+    const request = { params: { id: "berkshire" }, query: new URLSearchParams(query) };
+    return (await routes[`GET /investors/:id${route}`]?.(request as never)) as Answer;
+  };
+  return {
+    filing: (query = {}) => ask<InvestorFiling>("", query),
+    performance: () => ask<InvestorPerformance>("/performance", { benchmark: "sp500" }),
+  };
+}
+
+interface Sent {
+  form?: string;
+  filedOn: string;
+  reportDate: string;
+  lines: string;
+  cover?: string;
+}
+
+/** Newest first, as the register lists them. */
+function register(sent: Sent[], name = "BERKSHIRE HATHAWAY INC"): void {
+  const accession = (index: number) => `0000950123-26-${String(100 - index).padStart(6, "0")}`;
+  const recent = {
+    accessionNumber: sent.map((_, index) => accession(index)),
+    filingDate: sent.map(({ filedOn }) => filedOn),
+    reportDate: sent.map(({ reportDate }) => reportDate),
+    form: sent.map(({ form = "13F-HR" }) => form),
+  };
+  outside.texts["/submissions/CIK0001067983.json"] = JSON.stringify({ name, filings: { recent } });
+  sent.forEach(({ lines, cover = "" }, index) => {
+    const number = accession(index);
+    const folder = `/Archives/edgar/data/1067983/${number.replaceAll("-", "")}`;
+    outside.texts[`${folder}/${number}.txt`] = submission(lines, cover);
+  });
+}
+
+const submission = (lines: string, cover = "") => `<SEC-DOCUMENT>
+<DOCUMENT><TYPE>13F-HR<TEXT><XML>
+<edgarSubmission xmlns="http://www.sec.gov/edgar/thirteenffiler">${cover}</edgarSubmission>
+</XML></TEXT></DOCUMENT>
+<DOCUMENT><TYPE>INFORMATION TABLE<TEXT><XML>
+<ns1:informationTable xmlns:ns1="http://www.sec.gov/edgar/document/thirteenf/informationtable">
+${lines}</ns1:informationTable>
+</XML></TEXT></DOCUMENT>`;
+
+const row = (cusip: string, value: number, shares: number, more = "", type = "SH") => `
+<ns1:infoTable>
+  <ns1:nameOfIssuer>AT&amp;T &#38; CO</ns1:nameOfIssuer>
+  <ns1:titleOfClass>COM</ns1:titleOfClass>
+  <ns1:cusip>${cusip}</ns1:cusip>
+  <ns1:value>${value}</ns1:value>
+  <ns1:shrsOrPrnAmt>
+    <ns1:sshPrnamt>${shares}</ns1:sshPrnamt><ns1:sshPrnamtType>${type}</ns1:sshPrnamtType>
+  </ns1:shrsOrPrnAmt>
+  ${more}
+  <ns1:investmentDiscretion>SOLE</ns1:investmentDiscretion>
+</ns1:infoTable>`;
+
+const amendment = (type: string) => `<amendmentType>${type}</amendmentType>`;
+
+test("reads the latest filing beside the one before, with what was added later", async () => {
+  outside.tickers = { "037833100": "AAPL", "084670702": "BRK/B", G1151C101: "ACN" };
+  register([
+    { form: "4", filedOn: "2026-12-01", reportDate: "2026-11-30", lines: "" },
+    {
+      ...{ form: "13F-HR/A", filedOn: "2026-11-20", reportDate: "2026-09-30" },
+      ...{ cover: amendment("NEW HOLDINGS"), lines: row("G1151C101", 100, 1) },
+    },
+    {
+      ...{ filedOn: "2026-11-14", reportDate: "2026-09-30" },
+      lines:
+        row("37833100", 500, 5) +
+        row("084670702", 300, 3, "<ns1:putCall>Put</ns1:putCall>") +
+        row("000000AA0", 200, 150, "", "PRN"),
+    },
+    { filedOn: "2026-08-14", reportDate: "2026-06-30", lines: row("037833100", 400, 4) },
+  ]);
+  const filing = await startRelay().filing();
+  expect(filing).toMatchObject({
+    ...{ periode: "2026-09-30", periodes: ["2026-09-30", "2026-06-30"], deposeLe: "2026-11-14" },
+    ...{ totalActions: 800, nbOptions: 1 },
+  });
+  const rows = filing.positions.map(({ ticker, option, typeQuantite, valeur, statut }) => {
+    return [ticker, option, typeQuantite, valeur, statut];
+  });
+  expect(rows).toEqual([
+    ["AAPL", null, "SH", 500, "renforcee"],
+    ["BRK-B", "Put", "SH", 300, "nouvelle"],
+    [null, null, "PRN", 200, "nouvelle"],
+    ["ACN", null, "SH", 100, "nouvelle"],
+  ]);
+  expect(filing.positions[0]?.nom).toBe("AT&T & CO");
+  expect(filing.codesIncomplets).toBeUndefined();
+  expect([...outside.agents]).toEqual(["Kestrovane me@home.example"]);
+});
+
+test("what was filed is asked once, and shown with its age when the register is down", async () => {
+  const periods = [
+    { filedOn: "2026-11-14", reportDate: "2026-09-30", lines: row("037833100", 500, 5) },
+    { filedOn: "2026-08-14", reportDate: "2026-06-30", lines: row("037833100", 400, 4) },
+  ];
+  outside.tickers = { "037833100": "AAPL" };
+  register(periods);
+  const relay = startRelay();
+  await relay.filing();
+  await relay.filing({ periode: "2026-09-30" });
+  expect(outside.calls).toHaveLength(4);
+
+  outside.calls = [];
+  outside.texts = {};
+  const later = await startRelay().filing();
+  expect(later).toMatchObject({ periode: "2026-09-30", positions: [{ ticker: "AAPL" }] });
+  expect(Date.now() - Date.parse(later.registreVuLe ?? "")).toBeLessThan(60_000);
+  expect(outside.calls).toEqual(["/submissions/CIK0001067983.json"]);
+});
+
+test("says that tickers are missing as long as their register limits the questions", async () => {
+  outside.isLimited = true;
+  register([{ filedOn: "2026-11-14", reportDate: "2026-09-30", lines: row("037833100", 5, 5) }]);
+  const relay = startRelay();
+  expect(await relay.filing()).toMatchObject({ codesIncomplets: true });
+  expect(await relay.performance()).toMatchObject({ raison: "resolution_incomplete" });
+  expect(outside.calls.filter((path) => path === "/identifiers")).toHaveLength(1);
+});
+
+test("compares the filed lines with the closes at the end of each quarter", async () => {
+  outside.tickers = { "037833100": "AAPL" };
+  const ends = ["2025-06-30", "2025-09-30", "2025-12-31", "2026-03-31", "2026-06-30"];
+  const lines = row("037833100", 500, 5);
+  register(ends.toReversed().map((reportDate) => ({ filedOn: reportDate, reportDate, lines })));
+  const prices = [...ends, "2026-09-29", "2026-09-30"].map((date, index) => ({
+    ...{ date, prix: 2 ** index },
+  }));
+  const answer = await startRelay(async () => prices).performance();
+  expect(answer).toMatchObject({ mesurable: true, debut: "2025-06-30" });
+  expect(answer.points?.slice(0, 3).map(({ indice }) => indice)).toEqual([100, 200, 400]);
+});
+
+test("never shows the filings of another firm", async () => {
+  register([{ filedOn: "2026-11-14", reportDate: "2026-09-30", lines: "" }], "SOMEBODY ELSE LLC");
+  await expect(startRelay().filing()).rejects.toBeInstanceOf(HttpError);
+});
+
+test.each([
+  { name: "thousands of dollars until 2022", filedOn: "2022-11-14", lines: [{ valueUsd: 7000 }] },
+  { name: "dollars since", filedOn: "2023-02-14", lines: [{ valueUsd: 7 }] },
+])("values are $name", ({ filedOn, lines }) => {
+  expect(readFiledForm(submission(row("037833100", 7, 1)), filedOn)).toMatchObject({ lines });
+});
+
+test("a text that isn't a filing, or lacks a figure, is never an empty portfolio", () => {
+  const soldEverything = submission("", "<tableEntryTotal>0</tableEntryTotal>");
+  expect(readFiledForm(soldEverything, "2026-11-14")?.lines).toEqual([]);
+  const withoutShares = row("037833100", 7, 1).replace(/<ns1:sshPrnamt>1/, "<ns1:sshPrnamt>");
+  for (const text of ["<html>Undeclared tool</html>", submission(withoutShares)]) {
+    expect(readFiledForm(text, "2026-11-14")).toBeNull();
+  }
+});

@@ -1,0 +1,151 @@
+import { runPool } from "../../src/core/format/async";
+import type { PriceHistoryPoint } from "../../src/core/market/records";
+import { type FiledLine, groupLines } from "../filingHoldings";
+import { type FilingSources, filingRoutes, type KnownQuarters } from "../filingRoutes";
+import { HttpError, type Routes } from "../router";
+import { createArchive } from "./filingsArchive";
+import { type FiledPeriod, type FilerIndex, readFiledForm, readFilerIndex } from "./filingsForm";
+import { FILERS, type Filer } from "./filingsInvestors";
+import { createRegisterReader } from "./filingsRegister";
+import { createTickerLookup } from "./filingsTickers";
+import type { Remember } from "./memoryCache";
+
+const HOUR_MS = 3_600_000;
+const PRICES_AT_ONCE = 5;
+/** The page gives up after thirty seconds; what was asked until then is known the next time. */
+const ANSWER_MS = 25_000;
+
+export interface RegisterHosts {
+  /** Lists what each firm has sent in. */
+  lists: string;
+  /** Keeps the texts. */
+  texts: string;
+}
+
+export const REGISTER_HOSTS: RegisterHosts = {
+  lists: "https://data.sec.gov",
+  texts: "https://www.sec.gov",
+};
+
+export interface LiveFilingSettings {
+  register: RegisterHosts;
+  /** The address by which the register reaches whoever asks. */
+  contact: string;
+  /** Where the open register of financial identifiers answers. */
+  identifiers: string;
+  /** Where filings are kept, which never change. */
+  archiveFolder: string | undefined;
+  gapMs?: number | undefined;
+  remember: Remember;
+  readPrices: (ticker: string) => Promise<PriceHistoryPoint[]>;
+}
+
+interface KeptIndex {
+  /** When the register told this. */
+  seenAt: string;
+  periods: FiledPeriod[];
+}
+
+export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
+  const { register, remember, readPrices } = settings;
+  const readRegister = createRegisterReader(settings.contact, settings.gapMs);
+  const archive = createArchive(settings.archiveFolder);
+
+  async function readIndex({ cik, registeredAs }: Filer) {
+    const number = String(cik).padStart(10, "0");
+    const index = parseIndex(await readRegister(`${register.lists}/submissions/CIK${number}.json`));
+    // Better no filing than that of another firm.
+    if (!index?.name.toUpperCase().includes(registeredAs)) {
+      throw new HttpError(502, "Le registre ne connaît pas cet investisseur sous son numéro.");
+    }
+    const { periods } = index;
+    const kept: KeptIndex = { seenAt: new Date().toISOString(), periods };
+    await archive.write(`filer-${cik}`, kept);
+    return { periods, oldSince: undefined };
+  }
+
+  /** Lines never change once they were filed. */
+  function readLines(filer: Filer, { period, submissions }: FiledPeriod): Promise<FiledLine[]> {
+    const name = `filing-${submissions.at(-1)?.accession}`;
+    return remember(name, 24 * HOUR_MS, async () => {
+      const kept = await archive.read<FiledLine[]>(name);
+      if (kept) return kept;
+      let lines: FiledLine[] = [];
+      for (const { accession, filedOn } of submissions) {
+        const address = `${folderOf(filer, accession)}/${accession}.txt`;
+        const form = readFiledForm(await readRegister(address), filedOn);
+        if (!form) throw new HttpError(502, `La déclaration du ${period} est illisible.`);
+        lines = form.isAddition ? [...lines, ...form.lines] : form.lines;
+      }
+      await archive.write(name, lines);
+      return lines;
+    });
+  }
+
+  const folderOf = ({ cik }: Filer, accession: string) =>
+    `${register.texts}/Archives/edgar/data/${cik}/${accession.replaceAll("-", "")}`;
+
+  async function quartersOf(id: string): Promise<KnownQuarters> {
+    const filer = FILERS.find((known) => known.id === id);
+    if (!filer) return { quarters: [] };
+    const index = remember(`filer ${id}`, 6 * HOUR_MS, () => readIndex(filer));
+    const { periods, oldSince } = await index.catch(async (failure) => {
+      const kept = await archive.read<KeptIndex>(`filer-${filer.cik}`);
+      if (!kept) throw failure;
+      return { periods: kept.periods, oldSince: kept.seenAt };
+    });
+    const quarters = periods.map((filed) => {
+      const [{ accession, filedOn }] = filed.submissions;
+      return {
+        ...{ period: filed.period, filedOn },
+        sourceUrl: `${folderOf(filer, accession)}/${accession}-index.htm`,
+        read: async () => groupLines(await readLines(filer, filed)),
+      };
+    });
+    return { quarters, seenAt: oldSince };
+  }
+
+  /** Of years of prices only the last one of each month is kept. */
+  const monthCloses = (ticker: string) =>
+    remember(`month closes ${ticker}`, 12 * HOUR_MS, async () => {
+      const history = await readPrices(ticker);
+      return history.filter(
+        ({ date }, index) => history[index + 1]?.date.slice(0, 7) !== date.slice(0, 7),
+      );
+    });
+
+  const sources: FilingSources = {
+    investors: FILERS.map(({ id, gerant, structure, site }) => ({ id, gerant, structure, site })),
+    quartersOf,
+    tickersOf: createTickerLookup(settings.identifiers, archive),
+    pricesOf: async (tickers) => {
+      const histories = await runPool(tickers, PRICES_AT_ONCE, monthCloses);
+      return new Map(tickers.map((ticker, index) => [ticker, histories[index] ?? []]));
+    },
+    clock: () => new Date(),
+  };
+  const routes = filingRoutes(sources);
+  const measure = "GET /investors/:id/performance";
+  return {
+    ...routes,
+    [measure]: (request) => withinTime(Promise.resolve(routes[measure]?.(request))),
+  };
+}
+
+function parseIndex(text: string): FilerIndex | null {
+  try {
+    return readFilerIndex(JSON.parse(text));
+  } catch {
+    return null;
+  }
+}
+
+/** The work goes on: asked again a minute later, most of it is done. */
+function withinTime(answer: Promise<unknown>): Promise<unknown> {
+  let timer: NodeJS.Timeout | undefined;
+  const later = new Promise((resolve) => {
+    const incomplete = { mesurable: false, raison: "resolution_incomplete" };
+    timer = setTimeout(() => resolve(incomplete), ANSWER_MS);
+  });
+  return Promise.race([answer, later]).finally(() => clearTimeout(timer));
+}

@@ -63,7 +63,7 @@ async function handle(request: IncomingMessage, response: ServerResponse): Promi
   service.running -= 1;
   const body = await answer[1](url);
   if (body instanceof HttpError) return send(body.status, "", body.headers);
-  send(200, JSON.stringify(body));
+  send(200, typeof body === "string" ? body : JSON.stringify(body));
 }
 
 async function listen(): Promise<string> {
@@ -91,17 +91,24 @@ beforeEach(async () => {
   routes = liveRoutes({
     hosts: { api: site, site, consentHost: new URL(consent).host, domain: "127.0.0.1" },
     isinRegister: `${site}/register`,
+    rateRegisters: { fred: `${site}/fred`, bis: `${site}/bis` },
     timeoutMs: 300,
   });
 });
 
-afterEach(stopServers);
+afterEach(() => {
+  vi.useRealTimers();
+  stopServers();
+});
 
-function ask(route: string, { symbol = "", query = {}, body = {} } = {}): Promise<unknown> {
+function ask(
+  route: string,
+  { symbol = "", type = "", query = {}, body = {} } = {},
+): Promise<unknown> {
   const handler = routes[route];
   if (!handler) throw new Error(`No route ${route}`);
   const request = {
-    ...{ params: { symbol }, query: new URLSearchParams(query), body, headers: {} },
+    ...{ params: { symbol, type }, query: new URLSearchParams(query), body, headers: {} },
     signal: new AbortController().signal,
   };
   return Promise.resolve(handler(request));
@@ -275,4 +282,62 @@ test.each([
   };
   expect(answer.results.map((row) => row.ticker)).toEqual(tickers);
   expect(answer.rewrites).toEqual(rewrite ? [rewrite] : []);
+});
+
+test("the markets page gets what answers, asked once, and keeps it while its source is down", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-21T10:00:00Z") });
+  service.answers = {
+    "/v7/finance/quote": quoteRows({
+      "USDEUR=X": { regularMarketPrice: 0.85, regularMarketChangePercent: -0.2 },
+      "^FCHI": { regularMarketPrice: 8100, marketState: "REGULAR" },
+    }),
+    "/fred": (url) =>
+      url.searchParams.get("id") === "ECBDFR"
+        ? "observation_date,ECBDFR\n2025-06-11,2.00\n2026-12-20,1.75\n2026-12-21,.\n"
+        : new HttpError(500, ""),
+    "/bis/D.GB/": () =>
+      "FREQ,REF_AREA,TIME_PERIOD,OBS_VALUE\nD,GB,2026-12-17,3.5\nD,GB,2026-12-18,NaN",
+  };
+  const quoted = (price: number | null) => expect.objectContaining({ price });
+  const snapshot = {
+    fx: expect.arrayContaining([
+      expect.objectContaining({ code: "USD", price: 0.85, changePercent: -0.2 }),
+      expect.objectContaining({ code: "GBP", price: null }),
+    ]),
+    indices: expect.arrayContaining([
+      expect.objectContaining({ id: "cac40", price: 8100, marketState: "REGULAR" }),
+    ]),
+    yields: [quoted(null), quoted(null)],
+    central_banks: {
+      static_fallback: false,
+      data: {
+        ecb_deposit: { value: 1.75, date: "2026-12-20", partial_fallback: false },
+        boe_bank_rate: { value: 3.5, date: "2026-12-17", partial_fallback: false },
+        fed_funds_upper: { value: 3.75, date: "2025-12-11", partial_fallback: true },
+        bund_10y: { value: null, date: null, partial_fallback: true },
+      },
+    },
+  };
+  expect(await ask("GET /marches/snapshot")).toMatchObject({ ...snapshot, cache_age_seconds: 0 });
+  service.calls = [];
+  await ask("GET /marches/snapshot");
+  expect(service.calls).toEqual([]);
+
+  const rate = { type: "centralbank", symbol: "ecb_deposit" };
+  expect(await ask("GET /marches/history/:type/:symbol", rate)).toEqual({
+    series: [
+      { date: "2025-06-11", close: 2 },
+      { date: "2026-12-20", close: 1.75 },
+    ],
+  });
+
+  vi.setSystemTime(new Date("2026-12-21T18:00:00Z"));
+  stopServers();
+  const kept = await ask("GET /marches/snapshot");
+  expect(kept).toMatchObject({ ...snapshot, cache_age_seconds: 8 * 3600 });
+});
+
+test("the markets page is refused only when no source answers", async () => {
+  stopServers();
+  await expect(ask("GET /marches/snapshot")).rejects.toThrow("injoignables");
 });

@@ -3,9 +3,10 @@ import { createFinanceReader } from "../../src/core/market/financeReader";
 import { SERVICE_HOSTS, type ServiceHosts } from "../../src/core/market/serviceHosts";
 import { SUPPORT_EMAIL } from "../../src/platform/product";
 import { HttpError, type Routes, textField, textList } from "../router";
-import { readSectorMetal } from "../sectorMetals";
 import { splitsAround } from "../splitWindow";
 import { liveFilingRoutes, REGISTER_HOSTS, type RegisterHosts } from "./filings";
+import { RATE_REGISTERS, type RateRegisters } from "./marketRates";
+import { liveMarketRoutes } from "./markets";
 import { createMemoryCache } from "./memoryCache";
 import { symbolsOfIsin } from "./openFigi";
 import { releaseRoutes } from "./releases";
@@ -29,6 +30,8 @@ export interface LiveSettings {
   contact?: string | undefined;
   /** Keeps what was filed; without it, that is asked again after each start. */
   archiveFolder?: string;
+  /** Where the central banks' rates are read. */
+  rateRegisters?: RateRegisters;
   timeoutMs?: number;
 }
 
@@ -39,6 +42,7 @@ export function liveRoutes({
   filingRegister = REGISTER_HOSTS,
   contact = SUPPORT_EMAIL,
   archiveFolder,
+  rateRegisters = RATE_REGISTERS,
   timeoutMs,
 }: LiveSettings = {}): Routes {
   const reader = createFinanceReader(createServiceHttp(timeoutMs), hosts);
@@ -69,6 +73,7 @@ export function liveRoutes({
       ...{ register: filingRegister, identifiers: isinRegister, contact, archiveFolder, remember },
       readPrices: (ticker) => reader.fetchHistoryNative(ticker, "5y"),
     }),
+    ...liveMarketRoutes({ reader, requireAccess, readPrices: history, rateRegisters }),
     "GET /quotes": async ({ query }) => {
       await requireAccess();
       const symbols = (query.get("tickers") ?? "").split(",").filter(Boolean);
@@ -122,13 +127,6 @@ export function liveRoutes({
       return remember(`financials ${period} ${symbol}`, HOUR_MS, () =>
         readStatements(reader, symbol, period),
       );
-    },
-    "GET /marches/metal/:sector": async ({ params: { sector = "" } }) => ({
-      metal: await readSectorMetal(sector, (symbol) => history(symbol, "1y")),
-    }),
-    "GET /marches/history/:type/:symbol": async ({ params: { symbol = "" }, query }) => {
-      const points = await history(symbol, query.get("period") ?? "1mo");
-      return { series: points.map(({ date, prix }) => ({ date, close: prix })) };
     },
     "POST /quotes/fundamentals-batch": async ({ body }) => {
       await requireAccess();

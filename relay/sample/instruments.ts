@@ -1128,7 +1128,7 @@ export const INSTRUMENTS: SampleInstrument[] = [
 
 const { timestamp: _, EUR: __, ...rates } = FX_SNAPSHOT;
 /** EUR value of one unit, with a small yearly movement around it. */
-export const CURRENCIES = rates as Record<string, number>;
+export const CURRENCIES = { ...rates, RUB: 0.0108 } as Record<string, number>;
 
 const bySymbol = new Map(INSTRUMENTS.map((instrument) => [instrument.symbol, instrument]));
 

@@ -79,7 +79,13 @@ function round(value: number): number {
   return Number(value.toFixed(digits));
 }
 
-export function priceHistory(instrument: SampleInstrument, now: Date): PriceHistoryPoint[] {
+/** What the course of a price depends on. */
+export type PriceCourse = Pick<
+  SampleInstrument,
+  "symbol" | "price" | "trend" | "volatility" | "kind" | "sharesM"
+>;
+
+export function priceHistory(instrument: PriceCourse, now: Date): PriceHistoryPoint[] {
   const random = seededRandom(`volume ${instrument.symbol}`);
   const { days, values } = pathUntil(dayOf(now.getTime()), {
     seed: instrument.symbol,
@@ -155,7 +161,7 @@ const PERIOD_DAYS: Record<string, number> = {
 };
 
 export function historyOfPeriod(
-  instrument: SampleInstrument,
+  instrument: PriceCourse,
   period: string,
   now: Date,
 ): PriceHistoryPoint[] {

@@ -1,17 +1,15 @@
 import type {
-  PriceHistoryPoint,
   SearchAnswer,
   SearchResult,
   StockSplit,
   TickerInfo,
 } from "../../src/core/market/records";
-import { PRECIOUS_METALS, TROY_OUNCE_GRAMS } from "../../src/core/reference/metals";
 import { HttpError, type Routes, textList } from "../router";
-import { readSectorMetal } from "../sectorMetals";
 import { splitsAround } from "../splitWindow";
 import { sampleFilingRoutes } from "./filings";
 import { sampleFinancials, sampleFundamentals } from "./fundamentals";
 import { findInstrument, INSTRUMENTS, type SampleInstrument } from "./instruments";
+import { sampleMarketRoutes } from "./markets";
 import {
   historyOfPeriod,
   pointsOfPeriod,
@@ -36,6 +34,7 @@ export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
   return {
     ...sampleFilingRoutes(clock),
     "GET /releases/latest": () => null,
+    ...sampleMarketRoutes(clock),
     "GET /quotes": ({ query }) => {
       const now = clock();
       const symbols = (query.get("tickers") ?? "").split(",");
@@ -81,31 +80,12 @@ export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
     },
     "GET /quotes/financials/:symbol": ({ params, query }) =>
       sampleFinancials(requireInstrument(params.symbol), query.get("period") ?? "annual", clock()),
-    "GET /marches/metal/:sector": async ({ params: { sector = "" } }) => ({
-      metal: await readSectorMetal(sector, async (symbol) => seriesOfSymbol(symbol, "1y", clock())),
-    }),
-    "GET /marches/history/:type/:symbol": ({ params: { symbol = "" }, query }) => {
-      const points = seriesOfSymbol(symbol, query.get("period") ?? "1mo", clock());
-      return { series: points.map(({ date, prix }) => ({ date, close: prix })) };
-    },
     "POST /quotes/fundamentals-batch": ({ body }) => ({
       fundamentals: bySymbol(textList(body, "tickers"), (instrument) =>
         sampleFundamentals(instrument, clock()),
       ),
     }),
   };
-}
-
-/** A future of a precious metal costs what its grams do. */
-function seriesOfSymbol(symbol: string, period: string, now: Date): PriceHistoryPoint[] {
-  const metal = PRECIOUS_METALS.find(({ underlying }) => underlying === symbol);
-  const instrument = findInstrument(metal?.ticker ?? symbol);
-  if (!instrument) throw new HttpError(404, `Série inconnue : ${symbol}`);
-  const unit = metal ? TROY_OUNCE_GRAMS : 1;
-  return historyOfPeriod(instrument, period, now).map(({ date, prix }) => ({
-    date,
-    prix: prix * unit,
-  }));
 }
 
 function tickerInfo(instrument: SampleInstrument): TickerInfo {

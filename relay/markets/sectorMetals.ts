@@ -1,5 +1,5 @@
-import type { MetalUnderlying } from "../src/core/market/marketSeries";
-import type { PriceHistoryPoint } from "../src/core/market/records";
+import type { MetalUnderlying } from "../../src/core/market/marketSeries";
+import type { PriceHistoryPoint } from "../../src/core/market/records";
 
 type Metal = Pick<MetalUnderlying, "type" | "label" | "emoji"> & { ticker: string; unit: string };
 

@@ -1,9 +1,12 @@
+import { RefreshCw } from "lucide-react";
 import { lazy, Suspense, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { EmptyState } from "../../ui/EmptyState";
+import { Button } from "../../ui/Button";
 import { PageHeader } from "../../ui/PageHeader";
 import { Spinner } from "../../ui/Spinner";
 import { Tabs } from "../../ui/Tabs";
+import { MacroTab } from "./MacroTab";
+import { useMarketSnapshot } from "./useMarketSnapshot";
 
 const InvestorsTab = lazy(() =>
   import("./investors/InvestorsTab").then((module) => ({ default: module.InvestorsTab })),
@@ -13,9 +16,40 @@ const InvestorsTab = lazy(() =>
 export function MarketsPage() {
   const { t } = useTranslation();
   const [tab, setTab] = useState<"macro" | "investisseurs">("macro");
+  const { load, ...market } = useMarketSnapshot();
   return (
     <div className="space-y-6">
-      <PageHeader title={t("marches.title")} subtitle={t("marches.subtitle")} />
+      <PageHeader
+        title={t("marches.title")}
+        subtitle={t("marches.subtitle")}
+        actions={
+          tab === "macro" && (
+            <>
+              {market.received && (
+                <span className="text-sm text-muted tabular-nums">
+                  {t("marches.updatedAgo", {
+                    seconds: market.received.snapshot.cache_age_seconds,
+                  })}
+                </span>
+              )}
+              <Button
+                variant="ghost"
+                size="sm"
+                title={t("marches.refreshTooltip")}
+                disabled={market.isLoading}
+                onClick={load}
+              >
+                <RefreshCw
+                  aria-hidden
+                  size={16}
+                  className={market.isLoading ? "animate-spin" : undefined}
+                />
+                {t("marches.refresh")}
+              </Button>
+            </>
+          )
+        }
+      />
       <Tabs
         label={t("marches.title")}
         tabs={[
@@ -34,7 +68,7 @@ export function MarketsPage() {
         onChange={setTab}
       >
         {tab === "macro" ? (
-          <EmptyState title={t("common.notBuiltTitle")}>{t("common.notBuiltMessage")}</EmptyState>
+          <MacroTab {...market} />
         ) : (
           <Suspense fallback={<Spinner />}>
             <InvestorsTab />

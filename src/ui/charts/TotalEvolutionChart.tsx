@@ -21,6 +21,8 @@ export interface TotalEvolutionChartProps {
   formatDay?: (day: string) => string;
   height?: number;
   color?: string;
+  /** Each value holds until the next one, as a bank's rate does. */
+  inSteps?: boolean;
 }
 
 const AVERAGES = [
@@ -31,7 +33,7 @@ const AVERAGES = [
 /** A value from day to day, with its moving averages where the points carry them. */
 export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
   const { data, label, formatValue, formatTick, formatDay = withoutYear } = props;
-  const { height = 200, color = "var(--color-brand-vane)" } = props;
+  const { height = 200, color = "var(--color-brand-vane)", inSteps = false } = props;
   const { t } = useTranslation();
   const fillId = useId(); // a dialog may show one chart over another
   const { point, isHovered, events } = usePointedAt(data);
@@ -73,7 +75,13 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
               </linearGradient>
             </defs>
             <CartesianGrid {...gridStyle} />
-            <XAxis {...axisStyle} dataKey="date" minTickGap={40} tickFormatter={formatDay} />
+            <XAxis
+              {...axisStyle}
+              dataKey="date"
+              ticks={daysWithNewLabel(data, formatDay)}
+              minTickGap={40}
+              tickFormatter={formatDay}
+            />
             <YAxis
               {...axisStyle}
               width="auto"
@@ -83,7 +91,7 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
             <Tooltip {...cursorOnly} />
             <Area
               dataKey="prix"
-              type="monotone"
+              type={inSteps ? "stepAfter" : "monotone"}
               stroke={color}
               strokeWidth={2}
               fill={`url(#${fillId})`}
@@ -106,4 +114,13 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
       />
     </div>
   );
+}
+
+/** A month that is written at one of its days isn't written again at the next. */
+function daysWithNewLabel(
+  data: readonly EvolutionPoint[],
+  formatDay: (day: string) => string,
+): string[] {
+  const labels = data.map(({ date }) => formatDay(date));
+  return data.filter((_, index) => labels[index] !== labels[index - 1]).map(({ date }) => date);
 }

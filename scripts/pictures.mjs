@@ -26,6 +26,25 @@ const SHOTS = [
       await boxes.nth(2).click();
     },
   },
+  { name: "10-projection", address: "/projection", height: 965 },
+  {
+    name: "11-revenus-passifs",
+    address: "/synthese",
+    height: 720,
+    steps: async (page) => {
+      const card = page.locator("section:has(> header .lucide-coins)");
+      await card.locator("h3 button").click();
+      await card.evaluate((section) => {
+        section.style.scrollMargin = "16px";
+        section.scrollIntoView();
+      });
+    },
+  },
+  {
+    name: "15-patrimoine-net",
+    address: "/synthese",
+    of: "section:has([data-testid=net-worth-card])",
+  },
 ];
 
 const LANGUAGES = { fr: "fr-FR", en: "en-GB" };
@@ -79,6 +98,7 @@ async function takeAll(browser, language) {
     await page.goto(`${site}/#${address}`);
     await page.waitForLoadState("networkidle");
     await steps?.(page);
+    await page.mouse.move(0, 0); // no row stands out under the pointer
     await page.waitForTimeout(700); // charts draw themselves
     const png = await page.locator(of).first().screenshot({ animations: "disabled" });
     writeFileSync(`${folder}/${name}.webp`, await toWebp(context, png));

@@ -3,6 +3,7 @@ import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { VitePWA } from "vite-plugin-pwa";
+import { credits } from "./scripts/credits.ts";
 
 const RELAY_PORT = process.env.KVN_PORT ?? "4517";
 
@@ -70,7 +71,7 @@ function installableOffline() {
       globPatterns: ["**/*.{html,js,css,woff2,png,jpeg,webp,wasm}"],
       globIgnores: ["assets/ocr/**"], // many megabytes that few need: kept once they were fetched
       maximumFileSizeToCacheInBytes: 8 * 1024 * 1024,
-      navigateFallbackDenylist: [/^\/api\//],
+      navigateFallbackDenylist: [/^\/api\//, /\.txt$/],
       clientsClaim: true,
       cleanupOutdatedCaches: true,
       inlineWorkboxRuntime: true,
@@ -91,7 +92,7 @@ function installableOffline() {
 
 export default defineConfig({
   base: "./",
-  plugins: [react(), tailwindcss(), preloadFrench(), installableOffline()],
+  plugins: [react(), tailwindcss(), preloadFrench(), credits(), installableOffline()],
   // The relay puts a fresh nonce in this place each time it serves the start page.
   html: { cspNonce: "__CSP_NONCE__" },
   define: {

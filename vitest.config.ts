@@ -1,4 +1,5 @@
 import { defineConfig } from "vitest/config";
+import { credits } from "./scripts/credits.ts";
 
 const define = {
   __BUILD_COMMIT__: '"test"',
@@ -21,6 +22,7 @@ export default defineConfig({
       },
       {
         define,
+        plugins: [credits()],
         test: {
           name: "screens",
           environment: "jsdom",

@@ -70,7 +70,9 @@ const ParametresPage = lazy(() =>
 );
 
 const UserDocsPage = lazy(() =>
-  import("../features/docs/UserDocsPage").then((module) => ({ default: module.UserDocsPage })),
+  import("../features/docs/manual/UserDocsPage").then((module) => ({
+    default: module.UserDocsPage,
+  })),
 );
 
 // A key that stands in an error text never reaches the journal of errors.

@@ -1,5 +1,5 @@
 import { BookOpen, Compass, ShieldCheck } from "lucide-react";
-import { useState } from "react";
+import { type ComponentType, lazy, Suspense, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link } from "react-router";
 import { buildInfoString } from "../../core/errors/bugReport";
@@ -16,45 +16,77 @@ import { RichText } from "../../ui/RichText";
 import { ChangelogDialog } from "../changelog/ChangelogDialog";
 import { DiagnosticJournal, SupportContact } from "./SupportCards";
 
+const PrivacyDialog = lazy(() =>
+  import("../../features/docs/privacy/PrivacyDialog").then((module) => ({
+    default: module.PrivacyDialog,
+  })),
+);
+
+const LicensesDialog = lazy(() =>
+  import("../../features/docs/credits/LicensesDialog").then((module) => ({
+    default: module.LicensesDialog,
+  })),
+);
+
 const TEXTS = "parametres.about";
 
 const bold = (text: React.ReactNode) => <strong className="font-semibold text-text">{text}</strong>;
 const BOLD = { 0: bold, 1: bold };
 
 export function AboutTab() {
-  const { t } = useTranslation();
   return (
     <div className="space-y-6">
       <ProductCard />
       <DataSourcesCard />
-      <Card>
-        <CardHeader>
-          <CardTitle className="flex items-center gap-2">
-            <ShieldCheck aria-hidden size={18} className="text-muted" />
-            {t(`${TEXTS}.privacyTitle`)}
-          </CardTitle>
-        </CardHeader>
-        <CardContent className="space-y-2 text-muted">
-          <p>
-            <RichText i18nKey={`${TEXTS}.privacyIntro`} tags={BOLD} />
-          </p>
-          <ul className="space-y-1">
-            {["LocalStorage", "NoTracking", "Providers", "BugReports"].map((rule) => (
-              <li key={rule} className="flex gap-2">
-                <span aria-hidden className="text-gain">
-                  ✓
-                </span>
-                <span>
-                  <RichText i18nKey={`${TEXTS}.privacy${rule}`} tags={BOLD} />
-                </span>
-              </li>
-            ))}
-          </ul>
-        </CardContent>
-      </Card>
+      <PrivacyCard />
       <DiagnosticJournal />
     </div>
   );
+}
+
+function PrivacyCard() {
+  const { t } = useTranslation();
+  const [policy, openPolicy] = useLateDialog(PrivacyDialog);
+  return (
+    <Card>
+      <CardHeader>
+        <CardTitle className="flex items-center gap-2">
+          <ShieldCheck aria-hidden size={18} className="text-muted" />
+          {t(`${TEXTS}.privacyTitle`)}
+        </CardTitle>
+      </CardHeader>
+      <CardContent className="space-y-2 text-muted">
+        <p>
+          <RichText i18nKey={`${TEXTS}.privacyIntro`} tags={BOLD} />
+        </p>
+        <ul className="space-y-1">
+          {["LocalStorage", "NoTracking", "Providers", "BugReports"].map((rule) => (
+            <li key={rule} className="flex gap-2">
+              <span aria-hidden className="text-gain">
+                ✓
+              </span>
+              <span>
+                <RichText i18nKey={`${TEXTS}.privacy${rule}`} tags={BOLD} />
+              </span>
+            </li>
+          ))}
+        </ul>
+        <Button onClick={openPolicy}>{t(`${TEXTS}.privacyButton`)}</Button>
+      </CardContent>
+      {policy}
+    </Card>
+  );
+}
+
+/** Loaded when it is first asked for, and kept from then on with what was typed in it. */
+function useLateDialog(Dialog: ComponentType<{ open: boolean; onClose: () => void }>) {
+  const [state, setState] = useState<"unused" | "open" | "closed">("unused");
+  const dialog = state !== "unused" && (
+    <Suspense>
+      <Dialog open={state === "open"} onClose={() => setState("closed")} />
+    </Suspense>
+  );
+  return [dialog, () => setState("open")] as const;
 }
 
 function ProductCard() {
@@ -62,6 +94,7 @@ function ProductCard() {
   const hasNews = useHasUnseenChanges();
   const [isChangelogOpen, setIsChangelogOpen] = useState(false);
   const [isTourOpen, setIsTourOpen] = useState(false);
+  const [licenses, openLicenses] = useLateDialog(LicensesDialog);
   const replayTour = async () => {
     await portfolioStore.getState().updateSettings({ wizardSeen: false, wizardSkipped: false });
     setIsTourOpen(true);
@@ -134,10 +167,19 @@ function ProductCard() {
             >
               {t(`${TEXTS}.legalLink`)}
             </a>
+            <span aria-hidden> · </span>
+            <button
+              type="button"
+              onClick={openLicenses}
+              className="inline-flex min-h-10 items-center text-brand hover:underline"
+            >
+              {t(`${TEXTS}.licensesLink`)}
+            </button>
           </p>
         </div>
       </CardContent>
       <ChangelogDialog open={isChangelogOpen} onClose={() => setIsChangelogOpen(false)} />
+      {licenses}
       <OnboardingWizard
         open={isTourOpen}
         onClose={() => setIsTourOpen(false)}

@@ -1,5 +1,5 @@
 import { useTranslation } from "react-i18next";
-import { mergeClassNames } from "../../core/format/classNames";
+import { mergeClassNames } from "../../../core/format/classNames";
 import { DOC_CHAPTERS } from "./chapters";
 
 export interface ChapterListProps {

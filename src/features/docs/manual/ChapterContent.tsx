@@ -111,7 +111,7 @@ function ChapterAnchor({
         <button
           type="button"
           onClick={() => onInternalLink(link.id)}
-          className="inline text-left font-medium text-brand hover:underline"
+          className="inline text-left font-medium text-brand underline decoration-brand/50 underline-offset-2"
         >
           {children}
         </button>
@@ -122,7 +122,7 @@ function ChapterAnchor({
           href={link.address}
           target="_blank"
           rel="noopener noreferrer"
-          className="font-medium text-brand hover:underline"
+          className="font-medium text-brand underline decoration-brand/50 underline-offset-2"
         >
           {children}
           <ExternalLink aria-hidden size={13} className="ml-1 inline align-baseline" />

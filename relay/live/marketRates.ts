@@ -40,7 +40,7 @@ export async function readRateSeries(
       : `${registers.bis}/${id}/all?startPeriod=${firstDay}&detail=dataonly&format=csv`;
   const answer = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) });
   const closes = answer.ok ? readObservations(await answer.text()) : [];
-  if (closes.length === 0) throw new Error(`${series}: no value (status ${answer.status})`);
+  if (closes.length === 0) throw new Error(`no value, status ${answer.status}`);
   return closes;
 }
 

@@ -72,17 +72,24 @@ const LAST_KNOWN: Partial<Record<RateSeries, { value: number; date: string }>> =
 };
 
 async function readCentralBanks(readRates: MarketSource["readRates"]): Promise<CentralBankRates> {
+  const failures: string[] = [];
   const points = await Promise.all(
     RATE_SERIES.map(async (series): Promise<[RateSeries, RatePoint]> => {
-      const last = (await readRates(series).catch(() => [])).at(-1);
-      if (last) return [series, { value: last.close, date: last.date, partial_fallback: false }];
-      const { value = null, date = null } = LAST_KNOWN[series] ?? {};
-      return [series, { value, date, partial_fallback: true }];
+      try {
+        const last = (await readRates(series)).at(-1);
+        if (!last) throw new Error("no value");
+        return [series, { value: last.close, date: last.date, partial_fallback: false }];
+      } catch (error) {
+        failures.push(`${series} (${error instanceof Error ? error.message : error})`);
+        const { value = null, date = null } = LAST_KNOWN[series] ?? {};
+        return [series, { value, date, partial_fallback: true }];
+      }
     }),
   );
+  if (failures.length > 0) console.warn("[marches] rates not read:", failures.join(", "));
   return {
     data: Object.fromEntries(points) as Record<RateSeries, RatePoint>,
-    static_fallback: points.every(([, point]) => point.partial_fallback),
+    static_fallback: failures.length === RATE_SERIES.length,
   };
 }
 

@@ -3,6 +3,7 @@ import { formatDateTime } from "../../core/format/dates";
 import type { MarketSnapshot } from "../../core/market/marketSnapshot";
 import { Tip } from "../../ui/Tip";
 import { commodityName } from "./widgets/commodityName";
+import { withRate } from "./widgets/converter";
 
 /** The relay renews the prices every ten minutes when it can. */
 const OUTDATED_AFTER_S = 15 * 60;
@@ -17,8 +18,10 @@ export function SnapshotGaps({ snapshot, receivedAt }: SnapshotGapsProps) {
   const { t } = useTranslation();
   const { fx, indices, commodities, yields, risk = [] } = snapshot;
   const age = snapshot.cache_age_seconds;
+  const priced = withRate(fx);
+  const currencies = fx.map((row) => (priced.includes(row) ? row : { ...row, price: null }));
   const names = [
-    ...missing(fx, t("marches.fx.title"), ({ code }) => code),
+    ...missing(currencies, t("marches.fx.title"), ({ code }) => code),
     ...missing(indices, t("marches.indices.title"), ({ label }) => label),
     ...missing(commodities, t("marches.commodities.title"), commodityName),
     ...missing(yields, t("marches.banks.sovereignYields"), ({ label }) => label),
@@ -44,6 +47,6 @@ function missing<Row extends { price: number | null }>(
   title: string,
   nameOf: (row: Row) => string,
 ): string[] {
-  const without = rows.filter(({ price }) => !price);
+  const without = rows.filter(({ price }) => price === null);
   return rows.length > 0 && without.length === rows.length ? [title] : without.map(nameOf);
 }

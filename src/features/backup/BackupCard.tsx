@@ -17,6 +17,7 @@ import { downloadBackup, readBackupFile } from "./backupTransport";
 import { restoreWithSafety } from "./restoreFlow";
 import { TransferFileSection } from "./TransferFileSection";
 import { NetworkTransferSection } from "./transfer/network/NetworkTransferSection";
+import { QrTransferSection } from "./transfer/qr/QrTransferSection";
 
 interface BackupCardProps {
   /** What else replaces the stored data, under the backups. */
@@ -60,6 +61,7 @@ export function BackupCard({ children }: BackupCardProps) {
         </p>
         <TransferFileSection onReceived={showPreview} />
         <NetworkTransferSection />
+        <QrTransferSection />
         {children}
         <BackupImportPreviewDialog
           preview={preview}

@@ -6,7 +6,7 @@ import { isCryptoAvailable } from "../../core/crypto/platformCrypto";
 import { guardDemoExport } from "../../core/demo/demoGuards";
 import { messageOf } from "../../core/format/messageOf";
 import { Button } from "../../ui/Button";
-import { Field, TextInput } from "../../ui/Field";
+import { Field } from "../../ui/Field";
 import { IconButton } from "../../ui/IconButton";
 import { Notice } from "../../ui/Notice";
 import { postNotice } from "../../ui/NoticeLine";
@@ -20,9 +20,9 @@ import {
   exportEncryptedBackup,
   readEncryptedTransferFile,
 } from "./backupTransport";
+import { PIN_LENGTH, PinInput } from "./transfer/PinInput";
 
 const TEXTS = "parametres.data.transfer";
-const PIN_LENGTH = 6;
 
 interface TransferFileSectionProps {
   /** Shows what the file holds before anything is replaced. */
@@ -200,14 +200,7 @@ function Decryption({ file, onReceived, onClose }: DecryptionProps) {
         {t("common.labelled", { label: t(`${TEXTS}.fileLabel`), value: file.name })}
       </p>
       <Field label={t(`${TEXTS}.pin6digits`)} className="max-w-60">
-        <TextInput
-          autoFocus
-          inputMode="numeric"
-          autoComplete="off"
-          placeholder="••••••"
-          value={pin}
-          onChange={({ target }) => setPin(target.value.replace(/\D/g, "").slice(0, PIN_LENGTH))}
-        />
+        <PinInput value={pin} onChange={setPin} />
       </Field>
       <div className="flex flex-wrap gap-2">
         <Button type="submit" variant="primary" loading={busy} disabled={!isComplete}>

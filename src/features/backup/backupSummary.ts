@@ -1,3 +1,4 @@
+import { loadKeptAside } from "../../core/demo/keptAside";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
 import { isRecord } from "../../core/settings/storedValues";
@@ -113,14 +114,30 @@ export interface ImportTargetImpact {
 }
 
 export async function getImportTargetImpact(): Promise<ImportTargetImpact> {
-  const stored = await storage.load("portfolio");
-  const portfolio = isRecord(stored) ? stored : {};
-  const accounts: unknown[] = Array.isArray(portfolio.accounts) ? portfolio.accounts : [];
-  const positionsCount = lengthOf(portfolio.positions);
-  const accountsCount = accounts.filter(
-    (account) => isRecord(account) && !account.archivedAt,
-  ).length;
-  const transactionsCount = lengthOf(await storage.load("transactions"));
-  const hasAnyData = positionsCount + accountsCount + transactionsCount > 0;
+  const { positions, accounts, transactions, others } = await ownDocuments();
+  const positionsCount = lengthOf(positions);
+  const accountsCount = Array.isArray(accounts)
+    ? accounts.filter((account) => isRecord(account) && !account.archivedAt).length
+    : 0;
+  const transactionsCount = lengthOf(transactions);
+  const counts = [positionsCount, accountsCount, transactionsCount, ...others.map(lengthOf)];
+  const hasAnyData = counts.some((count) => count > 0);
   return { positionsCount, accountsCount, transactionsCount, hasAnyData };
+}
+
+/** The demonstration ends before an import, which then replaces what was kept aside. */
+async function ownDocuments() {
+  const kept = await loadKeptAside();
+  if (kept) {
+    const { positions, accounts, transactions } = kept;
+    const others = [kept.wealthItems, kept.liabilities, kept.projectionScenarios];
+    return { positions, accounts, transactions, others };
+  }
+  const [portfolio, transactions, ...others] = await Promise.all(
+    (
+      ["portfolio", "transactions", "wealth_items", "liabilities", "projection_scenarios"] as const
+    ).map((key) => storage.load(key)),
+  );
+  const { positions, accounts } = isRecord(portfolio) ? portfolio : {};
+  return { positions, accounts, transactions, others };
 }

@@ -28,6 +28,8 @@ export interface RestoreOptions {
    * same and "required" fails. "none" is for a user who has chosen to do without.
    */
   safetyCopy?: "wanted" | "required" | "none";
+  /** Tells the user that it worked; the page reloads when this has ended. */
+  announce?: () => Promise<void>;
 }
 
 const RELOAD_AFTER_DOWNLOAD_MS = 1_000;
@@ -35,7 +37,7 @@ const RELOAD_AFTER_DOWNLOAD_MS = 1_000;
 /** The one way for a backup into this device, wherever it comes from. */
 export async function restoreWithSafety(
   content: unknown,
-  { confirm = askToRestore, safetyCopy = "wanted" }: RestoreOptions = {},
+  { confirm = askToRestore, safetyCopy = "wanted", announce }: RestoreOptions = {},
 ): Promise<RestoreOutcome> {
   try {
     const backup = validateBackup(content);
@@ -55,6 +57,7 @@ export async function restoreWithSafety(
       pass.release();
       throw error;
     }
+    await announce?.();
     // The held writes are never let go: they would bring the replaced data back.
     location.reload();
     return { status: "restored" };

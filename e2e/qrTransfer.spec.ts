@@ -1,0 +1,81 @@
+import { writeFile } from "node:fs/promises";
+import type { Page } from "@playwright/test";
+import { expect, expectAccessible, open, peaPortfolio, store, test } from "./kit";
+
+const settings = { autoUpdateAuLancement: false, wizardSeen: true };
+
+/** Many lines, so that they don't fit into a single code. */
+const portfolio = {
+  ...peaPortfolio,
+  positions: Array.from({ length: 12 }, (_, index) => ({
+    ...peaPortfolio.positions[0],
+    ticker: `LINE${index}.PA`,
+    nom: `Société ${index} de la place ${(index * 7919) % 101}`,
+    quantite: index + 1,
+  })),
+};
+
+/** Each code in turn, as a camera in front of the screen sees it. */
+async function photographCodes(page: Page): Promise<Buffer[]> {
+  const picture = page.getByRole("img", { name: /^QR code de transfert/ });
+  const photos: Buffer[] = [];
+  for (const dot of await page.getByRole("button", { name: /^Aller au QR/ }).all()) {
+    await dot.click();
+    const photo = await picture.evaluate(async (image: HTMLImageElement) => {
+      await image.decode();
+      const canvas = document.createElement("canvas");
+      canvas.width = canvas.height = 640;
+      canvas.getContext("2d")?.drawImage(image, 60, 80);
+      return canvas.toDataURL("image/jpeg");
+    });
+    photos.push(Buffer.from(photo.split(",")[1] ?? "", "base64"));
+  }
+  return photos;
+}
+
+test("the codes of one device bring its positions to the camera of another", async ({
+  page,
+  playwright,
+  launchOptions,
+  baseURL,
+}, testInfo) => {
+  test.slow(); // two browsers, one after the other
+  await store(page, { portfolio, settings });
+  await open(page, "/parametres?tab=data");
+  await page.getByRole("button", { name: "Émettre via QR" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Générer un PIN" }).click();
+  const pin =
+    (await page
+      .getByRole("dialog")
+      .getByText(/^\d{6}$/)
+      .textContent()) ?? "";
+  await page.getByRole("button", { name: "Générer les QR" }).click();
+  await expect(page.getByText("Contient 12 positions")).toBeVisible();
+  await expectAccessible(page);
+  const film = testInfo.outputPath("codes.mjpeg");
+  await writeFile(film, Buffer.concat(await photographCodes(page)));
+
+  const browser = await playwright.chromium.launch({
+    ...launchOptions,
+    args: [
+      ...(launchOptions.args ?? []),
+      "--use-fake-ui-for-media-stream",
+      "--use-fake-device-for-media-stream",
+      `--use-file-for-fake-video-capture=${film}`,
+    ],
+  });
+  const other = await browser.newPage({ ...(baseURL && { baseURL }), locale: "fr-FR" });
+  await store(other, { settings });
+  await open(other, "/parametres?tab=data");
+  await other.getByRole("button", { name: "Recevoir via QR" }).click();
+  await other.getByRole("button", { name: "Démarrer la caméra" }).click();
+  await other.getByLabel(/saisissez maintenant le PIN/).fill(pin);
+  await other.keyboard.press("Enter");
+  await expect(other.getByRole("dialog")).toContainText("Positions : 12");
+  await other.getByRole("button", { name: "Confirmer l'import" }).click();
+  await expect(other.getByText("Transfert importé")).toBeVisible();
+  await expect(other.getByRole("dialog")).toHaveCount(0);
+  await open(other, "/comptes/pea-default");
+  await expect(other.getByText("Société 11").first()).toBeVisible();
+  await browser.close();
+});

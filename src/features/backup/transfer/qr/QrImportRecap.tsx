@@ -1,0 +1,113 @@
+import type { ReactNode } from "react";
+import { useTranslation } from "react-i18next";
+import { formatDateTime } from "../../../../core/format/dates";
+import { Badge } from "../../../../ui/Badge";
+import { Notice } from "../../../../ui/Notice";
+import { RichText } from "../../../../ui/RichText";
+import type { AnyBackup } from "../../backupFile";
+import type { BackupSummary, ImportTargetImpact } from "../../backupSummary";
+import { isSnapshotBackup } from "./compactSnapshot";
+
+const strong = (text: ReactNode) => <strong className="font-semibold text-text">{text}</strong>;
+const STRONG = { strong1: strong, strong2: strong };
+
+export interface ReceivedBackup {
+  backup: AnyBackup;
+  summary: BackupSummary;
+  targetImpact: ImportTargetImpact;
+}
+
+/** What came, and what it would replace. */
+export function QrImportRecap({ backup, summary, targetImpact }: ReceivedBackup) {
+  const { t } = useTranslation();
+  const isSnapshot = isSnapshotBackup(backup);
+  const { scope, exported, positions, transactions, unusable } = summary;
+  return (
+    <div className="space-y-4">
+      <section className="rounded-lg border border-border p-4">
+        <h3 className="flex flex-wrap items-center gap-2 font-semibold">
+          {t("qrImport.recap.title")}
+          {isSnapshot && <Badge variant="blue">{t("qrImport.recap.snapshotBadge")}</Badge>}
+        </h3>
+        <ul className="mt-2 space-y-1 text-muted">
+          <li>
+            <RichText
+              i18nKey="qrImport.recap.scopeLabel"
+              values={{ scope: isSnapshot ? t("qrImport.recap.scopeSnapshot") : scope }}
+            />
+          </li>
+          <li>
+            <RichText
+              i18nKey="qrImport.recap.exportedLabel"
+              values={{ date: formatDateTime(exported) }}
+            />
+          </li>
+          <li>
+            <RichText i18nKey="qrImport.recap.positionsLabel" values={{ n: positions }} />
+          </li>
+          {transactions > 0 && (
+            <li>
+              <RichText i18nKey="qrImport.recap.transactionsLabel" values={{ n: transactions }} />
+            </li>
+          )}
+        </ul>
+      </section>
+      {unusable > 0 && (
+        <Notice tone="warning">{t("damagedData.inBackup", { count: unusable })}</Notice>
+      )}
+      {targetImpact.hasAnyData ? (
+        <Impact impact={targetImpact} newCount={positions} />
+      ) : (
+        <Notice tone="success">{t("qrImport.deviceEmpty")}</Notice>
+      )}
+      {isSnapshot && (
+        <p className="text-sm text-muted italic">
+          <RichText i18nKey="qrImport.snapshotReminder" />
+        </p>
+      )}
+    </div>
+  );
+}
+
+function Impact({ impact, newCount }: { impact: ImportTargetImpact; newCount: number }) {
+  const { t } = useTranslation();
+  const { positionsCount, accountsCount, transactionsCount } = impact;
+  return (
+    <Notice tone="warning" title={t("qrImport.impact.title")}>
+      <div className="mt-2 space-y-2">
+        {positionsCount > 0 && (
+          <p>
+            <RichText
+              i18nKey="qrImport.impact.positions"
+              count={positionsCount}
+              values={{ newCount }}
+              tags={STRONG}
+            />
+          </p>
+        )}
+        {accountsCount > 0 && (
+          <p>
+            <RichText i18nKey="qrImport.impact.accounts" count={accountsCount} tags={STRONG} />
+          </p>
+        )}
+        {positionsCount + accountsCount + transactionsCount === 0 && (
+          <p>{t("parametres.data.lanTransfer.overwriteWarning")}</p> // assets or loans alone
+        )}
+        {transactionsCount > 0 && (
+          <div className="space-y-2 border-t border-warning/40 pt-2">
+            <p>
+              <RichText
+                i18nKey="qrImport.impact.journalPreserved"
+                count={transactionsCount}
+                tags={STRONG}
+              />
+            </p>
+            <p>
+              <RichText i18nKey="qrImport.impact.journalOrphan" />
+            </p>
+          </div>
+        )}
+      </div>
+    </Notice>
+  );
+}

@@ -5,7 +5,8 @@
 const settings: Record<string, string | undefined> = import.meta.env ?? {};
 
 export const SUPPORT_EMAIL = settings.VITE_SUPPORT_EMAIL ?? "support@kestrovane.example";
-export const WEB_SITE_URL = settings.VITE_WEB_SITE_URL ?? "https://www.kestrovane.example";
+const NEUTRAL_WEB_SITE = "https://www.kestrovane.example";
+export const WEB_SITE_URL = settings.VITE_WEB_SITE_URL ?? NEUTRAL_WEB_SITE;
 const RELEASE_FEED_URL = settings.VITE_RELEASE_FEED_URL ?? "https://releases.kestrovane.example";
 /** Names the latest published version and its notes. */
 export const RELEASE_MANIFEST_URL = `${RELEASE_FEED_URL}/releases/KVN/latest/latest.json`;
@@ -13,6 +14,11 @@ export const DOWNLOAD_PAGES = {
   fr: `${WEB_SITE_URL}/telecharger`,
   en: `${WEB_SITE_URL}/en/download`,
 };
+
+/** For texts that stand in files of their own, and name the neutral address. */
+export function withPublishedAddresses(text: string): string {
+  return text.replaceAll(NEUTRAL_WEB_SITE, WEB_SITE_URL);
+}
 
 export const LEGAL_PAGES = {
   fr: `${WEB_SITE_URL}/mentions-legales`,

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import Markdown, { type Components } from "react-markdown";
 import remarkGfm from "remark-gfm";
+import { withPublishedAddresses } from "../../../platform/product";
 import { readLink, stripEmoji } from "./markdown";
 import { pictureAddress } from "./pictures";
 
@@ -28,7 +29,7 @@ export function ChapterContent({ text, onInternalLink }: ChapterContentProps) {
         ),
       }}
     >
-      {stripEmoji(text)}
+      {withPublishedAddresses(stripEmoji(text))}
     </Markdown>
   );
 }

@@ -1,5 +1,6 @@
 import { runPool } from "../format/async";
 import { ownValue } from "../format/ownValue";
+import { FX_SNAPSHOT } from "../reference/currencies";
 import { isIsin } from "../reference/tickerKinds";
 import type { PortfolioActionContext } from "./actionContext";
 import { findListingPatiently, SEARCHES_AT_ONCE } from "./snapshotImport";
@@ -28,7 +29,9 @@ export function canNameSymbol(
   { quotes, marketSymbols }: Pick<PortfolioState, "quotes" | "marketSymbols">,
   ticker: string,
 ): boolean {
-  const hasPrice = (ownValue(quotes, ticker)?.prix ?? 0) > 0;
+  const quote = ownValue(quotes, ticker);
+  // A cost price that stands in for a quote of the first start came from no market.
+  const hasPrice = quote && quote.prix > 0 && quote.timestamp !== FX_SNAPSHOT.timestamp;
   return isIsin(ticker) || Object.hasOwn(marketSymbols, ticker) || !hasPrice;
 }
 

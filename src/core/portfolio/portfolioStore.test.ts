@@ -569,6 +569,7 @@ describe("correcting a ticker", () => {
   ])("from $ticker to '$to' is refused", async ({ ticker, to, message }) => {
     await transactionStore.getState().addTransaction(buy("AAPL"));
     const store = await openStore([line("AAPL"), line("NVDA")]);
+    await store.getState().refreshQuotes();
     market.fetchTickerInfo.mockRejectedValue(new Error("404"));
     await expect(store.getState().remapPositionTicker(ticker, to, "CTO")).rejects.toThrow(message);
     expect(store.getState().positions).toHaveLength(2);
@@ -592,7 +593,8 @@ describe("a security that the journal knows by its ISIN", () => {
   });
 
   test("gets its symbol after an import, which leaves the user's choice alone", async () => {
-    const store = await openStore();
+    // Before the first quotes a stored line stands at its cost, which is no price of the market.
+    const store = await openStore([line("HERMES INTL")]);
     store.setState({ marketSymbols: { [ISIN]: "TTE.PA" } });
     market.searchTickers.mockImplementation(async (isin: string) => ({
       results: [{ ticker: "RMS.PA" }],

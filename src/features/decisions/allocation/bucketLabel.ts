@@ -9,6 +9,7 @@ const ASSET_CLASS_EMOJIS: Readonly<Record<string, string>> = {
   OBLIGATION: "🏛️",
   CRYPTO: "🪙",
   SCPI: "🏢",
+  METAL: "🥇",
 };
 
 export interface BucketLabel {
@@ -27,5 +28,6 @@ export function allocationBucketLabel(
   }
   const emoji = ASSET_CLASS_EMOJIS[key];
   if (!emoji) return { emoji: "📌", label: key };
-  return { emoji, label: i18n.t(`allocation.classeActif.${key}`) };
+  const text = key === "METAL" ? "accountType.metaux" : `allocation.classeActif.${key}`;
+  return { emoji, label: i18n.t(text) };
 }

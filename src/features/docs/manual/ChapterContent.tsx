@@ -57,7 +57,7 @@ const ELEMENTS: Components = {
       </code>
     ),
   pre: ({ children }) => (
-    <pre className="my-4 overflow-x-auto rounded-lg border border-border bg-background p-4">
+    <pre className="my-4 overflow-x-auto rounded-lg border border-border bg-background p-4 [&>code]:bg-transparent [&>code]:p-0">
       {children}
     </pre>
   ),

@@ -4,9 +4,11 @@ import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { readErrorJournal } from "../../core/errors/journal";
 import { saveFile } from "../../core/files/saveFile";
+import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { dialogStore } from "../../core/requests/dialogs";
 import { storage } from "../../core/storage/storage";
+import { buy } from "../../testing/entries";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { DemoModeBanner } from "../layout/DemoModeBanner";
 import { DataTab } from "./DataTab";
@@ -54,6 +56,13 @@ test("a failed reset says why beside its button, and is noted for a report", asy
   expect(await screen.findByText("Portefeuille réinitialisé ✓")).toBeVisible();
   expect(screen.queryByRole("alert")).toBeNull();
   expect(resetPortfolio).toHaveBeenLastCalledWith({ toutEffacer: true });
+});
+
+test("who holds positions through the journal alone is told that they come back after the demonstration", () => {
+  transactionStore.setState({ transactions: new Map([["a", buy(1, 100, { id: "a" })]]) });
+  showTab();
+  expect(screen.getByText(/Votre portefeuille actuel \(1 position\)/)).toBeVisible();
+  transactionStore.setState({ transactions: new Map() });
 });
 
 test("in the demonstration nothing is erased, saved or said to be", async () => {

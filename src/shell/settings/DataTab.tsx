@@ -8,6 +8,7 @@ import { messageOf } from "../../core/format/messageOf";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
+import { useEnrichedPositions } from "../../core/valuation/hooks";
 import { analysisStore } from "../../features/ai/analysis/analysisStore";
 import { BackupCard } from "../../features/backup/BackupCard";
 import { VaultSettingsCard } from "../../features/vault/settings/VaultSettingsCard";
@@ -39,7 +40,7 @@ export function DataTab() {
 function DemoSection() {
   const { t } = useTranslation();
   const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
-  const count = useStore(portfolioStore, (state) => state.positions.length);
+  const count = useEnrichedPositions().length;
 
   const { submit: enter, busy: isEntering } = useSubmitOnce(async () => {
     const isConfirmed = await openConfirm({

@@ -178,8 +178,13 @@ test("the summary counts what a backup holds", () => {
 
 test("the impact counts what the device holds now", async () => {
   expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 0, hasAnyData: false });
+  await storage.save("wealth_items", [{ id: "house" }]);
+  expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 0, hasAnyData: true });
   await storage.save("portfolio", {
     accounts: [{ id: "a" }, { id: "b", archivedAt: "2026-01-01" }],
   });
   expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 1, hasAnyData: true });
+  // In the demonstration, what was kept aside would be replaced.
+  await storage.save("pre_demo_backup", { version: 2, positions: [1, 2], accounts: [] });
+  expect(await getImportTargetImpact()).toMatchObject({ positionsCount: 2, accountsCount: 0 });
 });

@@ -1,9 +1,11 @@
+const through = (data: BodyInit, packer: CompressionStream | DecompressionStream): Response =>
+  new Response(new Response(data).body?.pipeThrough(packer));
+
 export async function gzipText(text: string): Promise<Uint8Array<ArrayBuffer>> {
-  const packed = new Blob([text]).stream().pipeThrough(new CompressionStream("gzip"));
-  return new Uint8Array(await new Response(packed).arrayBuffer());
+  const packed = through(text, new CompressionStream("gzip"));
+  return new Uint8Array(await packed.arrayBuffer());
 }
 
 export function gunzipText(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  const text = new Blob([bytes]).stream().pipeThrough(new DecompressionStream("gzip"));
-  return new Response(text).text();
+  return through(bytes, new DecompressionStream("gzip")).text();
 }

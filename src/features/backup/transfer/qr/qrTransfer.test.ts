@@ -1,0 +1,158 @@
+import { encodeQR } from "qr";
+import decodeQR from "qr/decode.js";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { bytesToBase64 } from "../../../../core/crypto/base64";
+import { readPortfolio } from "../../../../core/portfolio/readDocument";
+import { storage } from "../../../../core/storage/storage";
+import { installLocalStorage } from "../../../../testing/browserStorage";
+import { buy, cash } from "../../../../testing/entries";
+import { validateBackup } from "../../backupFile";
+import { restoreBackup } from "../../restoreBackup";
+import { exportSnapshot, isSnapshotBackup, slimReconciliationHistory } from "./compactSnapshot";
+import { assembleQrChunks, encryptAndChunk, parseQrChunk, type QrChunk } from "./qrPayload";
+import { isComplete, type ScannedSeries, withScannedText } from "./scannedSeries";
+
+const PIN = "012345";
+
+beforeEach(() => {
+  installLocalStorage();
+  vi.spyOn(console, "info").mockImplementation(() => {});
+});
+
+const account = (id: string, type: string, liquidites: number, fields = {}) => ({
+  ...{ id, type, label: id, currency: "EUR", liquidites, apportsNets: liquidites },
+  ...{ createdAt: "2020-01-01", ownerId: "moi", ...fields },
+});
+const line = (ticker: string, compteId: string, fields = {}) => ({
+  ...{ ticker, nom: `Société ${ticker}`, quantite: 3, prixRevient: 10, stopLoss: 8, devise: "EUR" },
+  ...{ type: "ACTION", compte: "PEA", compteId, ...fields },
+});
+
+/** What a camera makes of the code that carries the text. */
+function throughCamera(text: string): string {
+  const modules = encodeQR(text, "raw", { ecc: "medium", border: 4 });
+  const scale = 4;
+  const side = modules.length * scale;
+  const data = new Uint8Array(side * side * 4).fill(255);
+  for (let pixel = 0; pixel < side * side; pixel += 1) {
+    const row = modules[Math.floor(pixel / side / scale)];
+    if (row?.[Math.floor((pixel % side) / scale)]) data.fill(0, pixel * 4, pixel * 4 + 3);
+  }
+  return decodeQR({ width: side, height: side, data });
+}
+
+const scan = (texts: string[], series?: ScannedSeries) =>
+  texts.reduce<ScannedSeries | undefined>(withScannedText, series);
+
+test("a portfolio goes through the codes to a device that keeps its own journal", async () => {
+  await storage.save("portfolio", {
+    positions: [
+      line("OWN.PA", "pea-default", { coursManuel: 12, id: "x" }),
+      line("TTE.PA", "pea-default", { nom: "TotalEnergies" }),
+      line("GONE.PA", "old"),
+      ...Array.from({ length: 20 }, (_, index) => line(`L${index * 7919}.PA`, "av")),
+    ],
+    accounts: [
+      account("pea-default", "pea", 1),
+      account("av", "av", 2500),
+      account("old", "cto", 70, { archivedAt: "2025-01-01" }),
+    ],
+    liquidites: { PEA: 1, CTO: 0 },
+    marketSymbols: { FR0000120271: "TTE.PA" },
+  });
+  await storage.save("transactions", [cash("CASH_DEPOSIT", 1500), buy(10, 500)]);
+  await storage.save("wealth_items", [{ id: "house" }]);
+
+  const texts = await encryptAndChunk(JSON.stringify(await exportSnapshot()), PIN);
+  const read = texts.map(throughCamera);
+  const [first = "", ...others] = read;
+  const series = scan(["https://example.org", ...others.reverse(), ...others, first]);
+  expect(series && isComplete(series)).toBe(true);
+  const chunks = [...(series?.chunks.values() ?? [])];
+  await expect(assembleQrChunks(chunks, "012346")).rejects.toThrow("PIN incorrect ou QR corrompu.");
+  const backup = validateBackup(JSON.parse(await assembleQrChunks(chunks, PIN)));
+  expect(isSnapshotBackup(backup)).toBe(true);
+
+  installLocalStorage();
+  await storage.save("transactions", ["own"]);
+  const pass = await storage.holdWrites();
+  await restoreBackup(backup, pass);
+  pass.release();
+  const { positions, accounts } = readPortfolio(await storage.load("portfolio")).document;
+  const tickers = positions.map(({ ticker }) => ticker);
+  expect(tickers).toHaveLength(22);
+  expect(tickers).not.toContain("GONE.PA");
+  // The journal of the sender counts its shares and cash, and each account keeps its own.
+  expect(positions.find(({ ticker }) => ticker === "TTE.PA")).toMatchObject({
+    ...{ nom: "TotalEnergies", quantite: 10, prixRevient: 50 },
+  });
+  expect(positions.find(({ ticker }) => ticker === "OWN.PA")).not.toHaveProperty("coursManuel");
+  expect(accounts.map(({ id, liquidites }) => [id, liquidites])).toEqual([
+    ["pea-default", 1000],
+    ["av", 2500],
+  ]);
+  expect(await storage.load("wealth_items")).toEqual([{ id: "house" }]);
+  expect(await storage.load("transactions")).toEqual(["own"]);
+});
+
+test("the latest months of each account go along, and what names no account", () => {
+  const monthsOf = (accountId: string, count: number) =>
+    Array.from({ length: count }, (_, index) => ({
+      accountId,
+      month: new Date(Date.UTC(2020, index)).toISOString().slice(0, 7),
+    }));
+  const months = [...monthsOf("a", 30).reverse(), ...monthsOf("b", 10), { note: "?" }];
+  const { slimmed, droppedMonths } = slimReconciliationHistory({ months, other: 1 });
+  expect(droppedMonths).toBe(6);
+  expect(slimmed).toEqual({ templates: [], months: [...months.slice(0, 24), ...months.slice(30)] });
+});
+
+test("a portfolio too large for the codes is refused with its size", async () => {
+  const noise = bytesToBase64(crypto.getRandomValues(new Uint8Array(7000)));
+  await expect(encryptAndChunk(noise, PIN)).rejects.toMatchObject({
+    name: "QRPayloadTooLargeError",
+    limitChars: 8000,
+    message: expect.stringMatching(/^Payload trop volumineux pour un transfert QR \(9\d{3} > 8000/),
+  });
+});
+
+describe("what the camera reads", () => {
+  test.each([
+    ["OTHER:M:2:00:x", "préfixe KVNv3 manquant"],
+    ["KVNv3:M:2:00", "header incomplet (4 segments"],
+    ["KVNv3:m:2:00:x", 'mode "m" non supporté'],
+    ["KVNv3:M:two:00:x", "non numériques (total=two, index=00)"],
+    ["KVNv3:M:0:00:x", "incohérents (total=0, index=0)"],
+    ["KVNv3:M:2:02:x", "incohérents (total=2, index=2)"],
+  ])("%s is refused by name, and silently while scanning", (text, reason) => {
+    expect(() => parseQrChunk(text)).toThrow(`QR code non reconnu : `);
+    expect(() => parseQrChunk(text)).toThrow(reason);
+    expect(withScannedText(undefined, text)).toBeUndefined();
+  });
+
+  test("a series of another length starts again, one of absurd length is ignored", () => {
+    const three = scan(["KVNv3:M:5:00:a", "KVNv3:M:5:01:b", " KVNv3:M:5:3:c\n"]);
+    expect(three?.chunks.size).toBe(3);
+    expect(withScannedText(three, "KVNv3:M:1000:07:x")).toBe(three);
+    const restarted = withScannedText(three, "KVNv3:M:4:02:d");
+    expect(restarted).toMatchObject({ total: 4, chunks: new Map([[2, { payload: "d" }]]) });
+  });
+});
+
+describe("an unusable series is refused", () => {
+  const chunk = (index: number, payload: string, total = 1): QrChunk => ({ total, index, payload });
+  const record = (version: number, length = 60) =>
+    bytesToBase64(new Uint8Array(length).fill(version, 0, 1));
+  test.each([
+    ["nothing", [], "aucun chunk reçu"],
+    ["two lengths", [chunk(0, "a", 2), chunk(1, "b", 3)], "totaux différents"],
+    ["one missing", [chunk(0, "a", 2)], "chunks manquants (1/2 reçus)"],
+    ["one twice", [0, 2, 0].map((i) => chunk(i, "a", 3)), "(index 1 attendu, reçu 0)"],
+    ["no base64", [chunk(0, "*")], "base64 corrompu"],
+    ["a cut record", [chunk(0, record(1, 20))], "trop court (20 < 29 bytes)"],
+    ["a newer record", [chunk(0, record(2))], "version binaire interne inconnue (2)"],
+    ["noise", [chunk(0, record(1))], "PIN incorrect ou QR corrompu."],
+  ])("%s", async (_, chunks, reason) => {
+    await expect(assembleQrChunks(chunks, PIN)).rejects.toThrow(reason);
+  });
+});

@@ -41,6 +41,12 @@ const SHOTS = [
     },
   },
   {
+    name: "14-marches",
+    address: "/marches",
+    height: 850,
+    steps: (page) => page.getByTestId("marches-toggle-fx").click(),
+  },
+  {
     name: "15-patrimoine-net",
     address: "/synthese",
     of: "section:has([data-testid=net-worth-card])",

@@ -1,15 +1,17 @@
-import { expect, open, peaPortfolio, store, test } from "./kit";
+import { expect, expectAccessible, open, peaPortfolio, store, test } from "./kit";
 
 test("a portfolio goes from one computer to the other over the local network", async ({
   page: host,
   browser,
 }) => {
+  test.slow(); // two browsers start
   await store(host, { portfolio: peaPortfolio });
   await open(host, "/parametres?tab=data");
   await host.getByRole("button", { name: "Envoyer mon portefeuille" }).click();
   const sending = host.getByRole("dialog", { name: "Envoyer mon portefeuille" });
   await sending.getByRole("button", { name: "Envoyer mon portefeuille" }).click();
   const code = await sending.getByRole("textbox", { name: "Ou collez ce code" }).inputValue();
+  await expectAccessible(host);
 
   const guest = await (await browser.newContext()).newPage();
   await open(guest, "/parametres?tab=data");

@@ -7,7 +7,7 @@ import { transferRoutes } from "./transfer";
 import { localAddresses } from "./transferAddresses";
 
 const TOKEN = "AAAAAAAAAAAAAAAAAAAAAA";
-const PACKET = "sealed ".repeat(1000);
+const PACKET = "sealed ".repeat(100_000);
 const base64 = (text: string) => Buffer.from(text).toString("base64");
 
 const here = () => [{ address: "127.0.0.1" }];
@@ -77,6 +77,15 @@ test("a second device is refused while the first one brings its packet, and a cu
   first.destroy();
   await expect.poll(async () => (await peer("POST", { body: "again" })).status).toBe(200);
   expect((await ask("GET /transfer/packet")).packet).toBe(base64("again"));
+});
+
+test("a device that was cut off before it had everything may ask again", async () => {
+  const { address, peer } = await openTransfer("send");
+  const headers = { "x-kvn-transfer-token": TOKEN };
+  const cut = request(address, { headers }).end();
+  const [response] = await once(cut, "response");
+  response.destroy(); // unread
+  await expect.poll(async () => (await peer("GET")).status).toBe(200);
 });
 
 test("nobody comes in after the end, nor through the door of an earlier transfer", async () => {

@@ -1,4 +1,4 @@
-import { createServer, type IncomingMessage } from "node:http";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { TRANSFER_PATH, TRANSFER_TOKEN_HEADER } from "../src/platform/localNetwork";
 import { isSecret } from "./secret";
@@ -58,6 +58,12 @@ export async function openTransferListener({
     return Number(headers["content-length"] ?? 0) > maxPacketBytes ? 413 : 200;
   };
 
+  /** A cut connection has moved nothing: the same code may try again. */
+  const settle = (isComplete: boolean) => {
+    progress = isComplete ? "done" : "waiting";
+    if (isComplete) server.close();
+  };
+
   const server = createServer(async (request, response) => {
     // The token is the right to enter, whatever page the other device shows.
     response.setHeader("access-control-allow-origin", "*");
@@ -68,20 +74,11 @@ export async function openTransferListener({
       return;
     }
     progress = "moving";
-    response.on("close", () => {
-      // A cut connection has moved nothing: the same code may try again.
-      const isComplete = packet ? response.writableFinished : received !== null;
-      progress = isComplete ? "done" : "waiting";
-      if (isComplete) server.close();
-    });
     if (packet) {
-      const headers = {
-        "content-type": "application/octet-stream",
-        "content-length": packet.length,
-      };
-      response.writeHead(200, headers).end(packet);
+      settle(await handOver(packet, response));
       return;
     }
+    response.on("close", () => settle(received !== null));
     try {
       received = await readPacket(request, maxPacketBytes);
       response.writeHead(received ? 200 : 413).end();
@@ -108,6 +105,26 @@ export async function openTransferListener({
       server.closeAllConnections();
     },
   };
+}
+
+/**
+ * Whether the other device has all of it. What was written may still lie in this computer's
+ * buffers when the network fails; only the other side's own goodbye says that it has arrived.
+ */
+function handOver(packet: Buffer, response: ServerResponse): Promise<boolean> {
+  const { socket } = response;
+  if (!socket) return Promise.resolve(false);
+  socket.destroySoon = () => socket.end(); // Node would leave without waiting for the answer
+  return new Promise((resolve) => {
+    socket.once("end", () => resolve(response.writableFinished));
+    socket.once("close", () => resolve(false));
+    const headers = {
+      "content-type": "application/octet-stream",
+      "content-length": packet.length,
+      connection: "close",
+    };
+    response.writeHead(200, headers).end(packet);
+  });
 }
 
 /** Null when it is too large. It is read to its end all the same, or no answer would arrive. */

@@ -352,7 +352,7 @@ function BacktestResults({
       </p>
       <p className="text-sm text-muted">
         <TriangleAlert aria-hidden size={14} className="mr-1.5 inline-block text-warning" />
-        <b>{t(`${TEXTS}.replaySalesBold`)}</b> {t(`${TEXTS}.replayDisclaimerSuffix`)}
+        <b>{t(`${TEXTS}.replaySalesBold`)}.</b> {t(`${TEXTS}.replayDisclaimerSuffix`)}
       </p>
     </>
   );

@@ -107,7 +107,8 @@ function LifecycleNote({ year, name }: { year: number; name: string }) {
   return (
     <p data-testid="fiscalite-cycle-note" className="text-sm text-muted">
       <Info aria-hidden size={14} className="mr-1.5 inline-block align-[-0.125em] text-info" />
-      <b>{t(`${TEXTS}.cycleNoteTitle`)}</b> {t(`${TEXTS}.${name}`, { count: year })}
+      <b>{t(`${TEXTS}.cycleNoteTitle`)}</b>
+      {t(`${TEXTS}.${name}`, { count: year })}
     </p>
   );
 }

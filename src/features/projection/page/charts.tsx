@@ -119,7 +119,7 @@ export function CapitalChart({
           label={{
             ...markLabel,
             value: t("projection.charts.halfInitialCapital"),
-            position: "insideBottomLeft",
+            position: "insideBottomRight",
           }}
         />
       )}

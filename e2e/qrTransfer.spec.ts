@@ -73,8 +73,7 @@ test("the codes of one device bring its positions to the camera of another", asy
   await other.keyboard.press("Enter");
   await expect(other.getByRole("dialog")).toContainText("Positions : 12");
   await other.getByRole("button", { name: "Confirmer l'import" }).click();
-  await expect(other.getByText("Transfert importé")).toBeVisible();
-  await expect(other.getByRole("dialog")).toHaveCount(0);
+  await expect(other.getByRole("dialog")).toHaveCount(0); // the page has started again
   await open(other, "/comptes/pea-default");
   await expect(other.getByText("Société 11").first()).toBeVisible();
   await browser.close();

@@ -86,10 +86,26 @@ async function otherDocuments(): Promise<Partial<BackupFile>> {
 }
 
 const CARRIED_FIELDS = [
-  ...(["ticker", "nom", "quantite", "prixRevient", "stopLoss", "devise", "type"] as const),
-  ...(["compte", "bourse", "secteur", "compteId", "dateAchat", "createdAt", "notes"] as const),
-  ...(["isin", "isWarrant", "isReit", "isAdr", "isPreferred"] as const),
-] satisfies (keyof Position)[];
+  "ticker",
+  "nom",
+  "quantite",
+  "prixRevient",
+  "stopLoss",
+  "devise",
+  "type",
+  "compte",
+  "bourse",
+  "secteur",
+  "compteId",
+  "dateAchat",
+  "createdAt",
+  "notes",
+  "isin",
+  "isWarrant",
+  "isReit",
+  "isAdr",
+  "isPreferred",
+] as const satisfies (keyof Position)[];
 
 /** What the other device can't do without: each field takes its place in the codes. */
 export function slimPosition(position: Position): Position {

@@ -50,6 +50,12 @@ test("after one visit every page opens without a network, and nothing stale is p
   await expect(page.getByRole("heading", { level: 1, name: "Paramètres" })).toBeVisible();
   await page.getByRole("navigation").getByRole("link", { name: "Comptes" }).click();
   await expect(page.getByRole("heading", { level: 1, name: "Comptes" })).toBeVisible();
+
+  await page.goto(`${site.url}/#/aide?chapter=02-saisir-portefeuille`);
+  const picture = page.getByRole("article").getByRole("img").first();
+  await expect
+    .poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth))
+    .toBeGreaterThan(0);
 });
 
 test("a new version waits for the user, and reloads only the window in which he accepts it", async ({

@@ -72,10 +72,14 @@ const ELEMENTS: Components = {
     </div>
   ),
   th: ({ children }) => (
-    <th className="bg-raised px-3 py-2 text-xs font-semibold text-muted uppercase">{children}</th>
+    <th className="bg-raised px-2 py-2 text-xs sm:px-3 font-semibold text-muted uppercase">
+      {children}
+    </th>
   ),
   td: ({ children }) => (
-    <td className="min-w-28 border-t border-border px-3 py-2 align-top wrap-normal">{children}</td>
+    <td className="min-w-20 border-t border-border px-2 py-2 align-top wrap-normal sm:min-w-28 sm:px-3">
+      {children}
+    </td>
   ),
   hr: () => <hr className="my-10 border-border" />,
   img: ({ src, alt = "" }) => {

@@ -1,28 +1,51 @@
 import { expect, test } from "vitest";
-import { CHAPTERS_META, getChapter } from "./chapters";
+import { CHAPTERS_META } from "./chapters";
 import { readLink } from "./markdown";
 import { pictureAddress } from "./pictures";
 
-const IDS = CHAPTERS_META.map(({ id }) => id);
-const CODE = /```[\s\S]*?```/g;
+const FILES = import.meta.glob<string>(["/docs/user/*.md", "/docs/user/en/*.md"], {
+  query: "?raw",
+  import: "default",
+  eager: true,
+});
+const textOf = (language: string, id: string) =>
+  FILES[`/docs/user/${language === "fr" ? "" : "en/"}${id}.md`]?.replace(/```[\s\S]*?```/g, "");
 
-/** The sections by their level, and where the links and pictures lead. */
-async function shapeOf(id: string, language: string) {
-  const text = ((await getChapter(id, language)?.content()) ?? "").replace(CODE, "");
-  const targets = Array.from(text.matchAll(/\]\(([^)]+)\)/g), ([, target = ""]) => target);
-  const pictures = targets.filter((target) => target.includes("img/"));
-  const links = targets.filter((target) => !pictures.includes(target)).map(readLink);
-  return { levels: text.match(/^#+(?= )/gm), pictures, links };
-}
+/** As the reader of the file sees it on a code host, where links lead to headings. */
+const anchorsOf = (text: string) =>
+  [...text.matchAll(/^#+ (.+)$/gm)].map(([, heading = ""]) =>
+    heading
+      .toLowerCase()
+      .replace(/[^\p{L}\p{N} _-]/gu, "")
+      .replaceAll(" ", "-"),
+  );
 
-test.each(IDS)("%s has the same sections in both languages, and dead ends in none", async (id) => {
-  const [french, english] = await Promise.all([shapeOf(id, "fr"), shapeOf(id, "en")]);
-  expect(english.levels).toEqual(french.levels);
-  for (const { links, pictures } of [french, english]) {
-    const lost = links.filter(
-      (link) => link.kind === "unavailable" || (link.kind === "chapter" && !IDS.includes(link.id)),
-    );
-    expect(lost).toEqual([]);
-    expect(pictures.filter((picture) => !pictureAddress(picture))).toEqual([]);
+test.each(["fr", "en"])("every link and picture of the %s chapters leads somewhere", (language) => {
+  const dead: string[] = [];
+  for (const { id } of CHAPTERS_META) {
+    const text = textOf(language, id) ?? "";
+    for (const [, mark, target = ""] of text.matchAll(/(!?)\[[^\]]*\]\(([^)]+)\)/g)) {
+      if (mark) {
+        const isOwn = target.includes(`img/${language}/`);
+        if (!isOwn || !pictureAddress(target)) dead.push(`${id}: ${target}`);
+        continue;
+      }
+      const link = readLink(target);
+      const anchor = target.split("#")[1];
+      const chapter = link.kind === "chapter" ? textOf(language, link.id) : undefined;
+      const isThere =
+        link.kind === "web" ||
+        (chapter !== undefined && (!anchor || anchorsOf(chapter).includes(anchor)));
+      if (!isThere) dead.push(`${id}: ${target}`);
+    }
+  }
+  expect(dead).toEqual([]);
+});
+
+test("every chapter is written in both languages, with the same sections", () => {
+  const outline = (text = "") => [...text.matchAll(/^#+(?= )/gm)].map(([marks]) => marks);
+  for (const { id } of CHAPTERS_META) {
+    expect.soft(outline(textOf("fr", id)), id).not.toEqual([]);
+    expect.soft(outline(textOf("en", id)), id).toEqual(outline(textOf("fr", id)));
   }
 });

@@ -1,13 +1,29 @@
 import { Dialog as Primitive } from "radix-ui";
-import { type ComponentProps, useRef } from "react";
+import { type ComponentProps, type ReactNode, useRef } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 import { LAYERS, useAppContainer } from "./container";
+import { useClosedByLeaving } from "./dialogs/dialogHistory";
+
+interface DialogProps {
+  open: boolean;
+  /** Escape, a click outside, the Back button and a link to another page. */
+  onClose: () => void;
+  children: ReactNode;
+}
 
 /**
  * The parts of a modal dialog, for panels of a shape of their own. Most dialogs
  * want `DialogFrame`, which puts them together.
  */
-export const Dialog = Primitive.Root;
+export function Dialog({ open, onClose, children }: DialogProps) {
+  useClosedByLeaving(open, onClose);
+  return (
+    <Primitive.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+      {children}
+    </Primitive.Root>
+  );
+}
+
 export const DialogClose = Primitive.Close;
 
 export function DialogPortal(props: ComponentProps<typeof Primitive.Portal>) {

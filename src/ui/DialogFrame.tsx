@@ -115,7 +115,7 @@ export function DialogFrame({
   );
 
   return (
-    <Dialog open={open} onOpenChange={(isOpen) => !isOpen && askToClose()}>
+    <Dialog open={open} onClose={askToClose}>
       <DialogPortal>
         <DialogOverlay />
         <DialogContent

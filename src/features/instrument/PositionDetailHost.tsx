@@ -1,9 +1,7 @@
-import { lazy, Suspense, useEffect } from "react";
-import { useLocation } from "react-router";
+import { lazy, Suspense } from "react";
 import { useStore } from "zustand";
 import {
   closeInstrumentResearch,
-  closePositionDetail,
   instrumentResearchStore,
   positionDetailStore,
 } from "../../core/requests/openers";
@@ -19,7 +17,6 @@ const PositionDetailDialog = lazy(() =>
 export function PositionDetailHost() {
   const held = useStore(positionDetailStore, (state) => state.shown);
   const researched = useStore(instrumentResearchStore, (state) => state.shown);
-  useCloseOnLeave();
   return (
     <Suspense>
       {held && <HeldPositionDialog shown={held} />}
@@ -33,18 +30,5 @@ export function PositionDetailHost() {
         />
       )}
     </Suspense>
-  );
-}
-
-/** A link of the detail leads to another page, which mustn't open behind it. */
-function useCloseOnLeave(): void {
-  const { pathname, search } = useLocation();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each address is a page of its own
-  useEffect(
-    () => () => {
-      closePositionDetail();
-      closeInstrumentResearch();
-    },
-    [pathname, search],
   );
 }

@@ -1,5 +1,6 @@
 import { Suspense, useRef } from "react";
 import { Outlet } from "react-router";
+import { useDialogHistory } from "../../ui/dialogs/dialogHistory";
 import { Spinner } from "../../ui/Spinner";
 import { UpdateBanner } from "../updates/UpdateBanner";
 import { useUpdateCheck } from "../updates/useUpdateCheck";
@@ -14,6 +15,7 @@ import { useScrollMemory } from "./useScrollMemory";
 export function AppLayout() {
   const main = useRef<HTMLElement>(null);
   useScrollMemory(main);
+  useDialogHistory();
   useDoubleClickGuard();
   const { update, dismiss } = useUpdateCheck();
 

@@ -35,7 +35,7 @@ export function DialogPanel({
 }: DialogPanelProps) {
   useKeyboardInset(open);
   return (
-    <Dialog open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+    <Dialog open={open} onClose={onClose}>
       <DialogPortal>
         <DialogOverlay className={LAYERS[layer]} />
         <DialogContent

@@ -1,0 +1,42 @@
+import { expect, open, peaPortfolio, store, test } from "./kit";
+
+const purchase = {
+  ...{ id: "b1", type: "BUY", date: "2025-02-03T15:00:00.000Z", accountId: "pea-default" },
+  ...{ source: "manual", ticker: "TTE.PA", instrumentName: "TotalEnergies", quantity: 30 },
+  ...{ priceLocal: 48, deviseInstrument: "EUR", fxRate: 1, amountEur: -1440 },
+};
+
+test("Back closes the open dialogs one by one, and only then leaves the page", async ({ page }) => {
+  await store(page, {
+    ...{ portfolio: peaPortfolio, transactions: [purchase], settings: { wizardSeen: true } },
+  });
+  await open(page, "/comptes");
+  await page.getByRole("link", { name: "PEA Boursorama" }).first().click();
+  const dialogs = page.locator("[role=dialog]");
+  const openDetail = () => page.getByRole("button", { name: "TotalEnergies", exact: true }).click();
+
+  await openDetail();
+  await expect(dialogs).toBeVisible();
+  await page.keyboard.press("Escape");
+  await openDetail();
+  await dialogs.getByRole("button", { name: "Position", exact: true }).click();
+  await dialogs.getByRole("button", { name: "Historique des transactions" }).click();
+  await dialogs.getByRole("button", { name: "3 févr. 2025" }).click();
+  await expect(dialogs).toHaveCount(2);
+  await page.goBack();
+  await expect(dialogs).toHaveCount(1);
+  await page.goBack();
+  await expect(dialogs).toHaveCount(0);
+  await expect(page).toHaveURL(/pea-default$/);
+
+  await openDetail();
+  await dialogs.getByRole("button", { name: "Position", exact: true }).click();
+  await dialogs.getByRole("button", { name: "Historique des transactions" }).click();
+  await dialogs.getByRole("link", { name: "Tout voir" }).click();
+  await expect(page).toHaveURL(/transactions\?ticker=TTE\.PA$/);
+  await expect(dialogs).toHaveCount(0);
+  await page.goBack();
+  await expect(page).toHaveURL(/pea-default$/);
+  await page.goBack();
+  await expect(page).toHaveURL(/comptes$/);
+});

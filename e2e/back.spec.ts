@@ -40,3 +40,13 @@ test("Back closes the open dialogs one by one, and only then leaves the page", a
   await page.goBack();
   await expect(page).toHaveURL(/comptes$/);
 });
+
+test("a share that the journal holds is deleted there", async ({ page }) => {
+  await store(page, { portfolio: peaPortfolio, transactions: [purchase] });
+  await open(page, "/comptes/pea-default");
+  await page.getByRole("button", { name: "TotalEnergies", exact: true }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Supprimer" }).click();
+  await page.getByRole("button", { name: "Voir les transactions" }).click();
+  await expect(page.getByRole("row", { name: /TotalEnergies/ })).toBeVisible();
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+});

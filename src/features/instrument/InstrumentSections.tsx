@@ -11,7 +11,7 @@ import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
-import { confirmDeletePosition } from "../positions/deletePosition";
+import { useDeletePosition } from "../positions/deletePosition";
 import { AnalysisSections } from "./analysis/AnalysisSections";
 import { useAnalysedClass } from "./analysis/useProviderChoice";
 import { CompanySections } from "./company/CompanySections";
@@ -144,6 +144,7 @@ interface FooterProps {
 
 function Footer({ line, symbol, isHeld }: FooterProps) {
   const { t } = useTranslation();
+  const deletePosition = useDeletePosition();
   const pages = symbol
     ? [
         { name: "Yahoo Finance", address: quotePageOf(symbol) },
@@ -171,7 +172,7 @@ function Footer({ line, symbol, isHeld }: FooterProps) {
         <Button
           variant="ghost"
           className="ml-auto text-loss"
-          onClick={() => confirmDeletePosition(line)}
+          onClick={() => void deletePosition(line)}
         >
           <Trash2 aria-hidden size={16} />
           {t(`${TEXTS}.actions.delete`)}

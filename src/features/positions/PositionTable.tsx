@@ -18,7 +18,7 @@ import { IconButton } from "../../ui/IconButton";
 import { SortableHeader } from "../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../ui/Table";
 import { TableGap, useVirtualRows } from "../../ui/VirtualRows";
-import { confirmDeletePosition } from "./deletePosition";
+import { useDeletePosition } from "./deletePosition";
 import { ClosedBadge, DayChange, knownPrice, type SortedLinesProps, trendColor } from "./lineParts";
 import { MarketStatusBadge } from "./MarketStatusBadge";
 import { SectorPill, sectorOfLine } from "./SectorPill";
@@ -201,10 +201,11 @@ const PositionRow = memo(function PositionRow({
 /** Stays out of the way until the pointer or the keyboard is in its row. */
 function DeleteButton({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
+  const deletePosition = useDeletePosition();
   return (
     <IconButton
       label={t(`${TEXTS}.delete`)}
-      onClick={() => void confirmDeletePosition(line)}
+      onClick={() => void deletePosition(line)}
       className="hover:text-loss pointer-fine:opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
     >
       <Trash2 aria-hidden size={16} />

@@ -1,31 +1,51 @@
+import { useNavigate } from "react-router";
 import { positionAccountId } from "../../core/accounts/rules";
+import { entriesOf } from "../../core/journal/engine";
+import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openAlert, openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
+import { entriesOfPosition } from "../journal/history/positionEntries";
 
 type DeletedLine = Pick<
   ValuedPosition,
-  "id" | "ticker" | "nom" | "libelle" | "compte" | "compteId"
+  "id" | "ticker" | "nom" | "libelle" | "devise" | "compte" | "compteId"
 >;
 
-/** Asks, removes the line and tells a refusal. True when the line is gone. */
-export async function confirmDeletePosition(line: DeletedLine): Promise<boolean> {
+/** Asks and removes the line, or leads to the entries of the journal that it is made of. */
+export function useDeletePosition(): (line: DeletedLine) => Promise<void> {
+  const navigate = useNavigate();
+  return async (line) => {
+    const entries = entriesOf(transactionStore.getState().transactions);
+    const count = line.id ? 0 : entriesOfPosition(entries, line).length;
+    if (count === 0) return confirmDeletion(line);
+    const isFollowed = await openConfirm({
+      title: i18n.t("deletePosition.failTitle"),
+      message: i18n.t("accountErrors.positionLinkedTx", { count }),
+      confirmLabel: i18n.t("deletePosition.showEntries"),
+    });
+    const { ticker } = line;
+    const query = new URLSearchParams({ accountId: positionAccountId(line), ticker });
+    if (isFollowed) await navigate(`/transactions?${query}`);
+  };
+}
+
+async function confirmDeletion(line: DeletedLine): Promise<void> {
   const isConfirmed = await openConfirm({
     title: i18n.t("deletePosition.confirmTitle", { name: line.libelle || line.nom }),
     tone: "danger",
     confirmLabel: i18n.t("deletePosition.confirmLabel"),
   });
-  if (!isConfirmed) return false;
+  if (!isConfirmed) return;
   try {
     const error = await removeLine(line);
-    if (error === undefined) return true;
-    await openAlert({ title: i18n.t("deletePosition.failTitle"), message: error });
+    if (error !== undefined)
+      await openAlert({ title: i18n.t("deletePosition.failTitle"), message: error });
   } catch (failure) {
     await alertSaveFailure(failure);
   }
-  return false;
 }
 
 /** Answers with what stands in the way, if anything does. */

@@ -2,7 +2,7 @@
  * The product's own addresses. Whoever publishes a build sets them; these neutral
  * values lead nowhere.
  */
-const settings: Record<string, string | undefined> = import.meta.env ?? {};
+const settings: Record<string, string | undefined> = import.meta.env ?? process.env; // the relay runs without a build and reads them at its start
 
 export const SUPPORT_EMAIL = settings.VITE_SUPPORT_EMAIL ?? "support@kestrovane.example";
 const NEUTRAL_WEB_SITE = "https://www.kestrovane.example";

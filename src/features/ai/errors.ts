@@ -2,6 +2,13 @@ import { i18n } from "../../i18n/i18n";
 
 /** The relay and the providers speak French or English; the first family that fits gives the text. */
 const FAMILIES: [key: string, pattern: RegExp][] = [
+  ["outOfMemory", /mémoire insuffisante/],
+  ["unknownModel", /ne connaît pas le modèle/],
+  ["refused", /a refusé la requête/],
+  [
+    "unreadableAnswer",
+    /illisible|incomplète|^échec (analyse|recherche)|^erreur (analyse|recherche)/,
+  ],
   [
     "quotaDaily",
     /quota.*(journalier|jour)|journali[eè]re?.*([ée]puis|atteint)|daily.*quota|quota.*(exhaust|reached)/s,
@@ -19,7 +26,7 @@ const FAMILIES: [key: string, pattern: RegExp][] = [
     /(clé|key).*(invalide?|incorrect|expirée|expired|refusée)|unauthor|non autorisé|401|403/s,
   ],
   ["serviceUnavailable", /indisponible|unavailable|503|500|surcharg|overload|service.*down/s],
-  ["network", /réseau|network|dns|timeout|délai|connexion.*impossible/s],
+  ["network", /réseau|network|dns|timeout|délai|à temps|joignable|connexion.*impossible/s],
   ["safety", /safety|sécurité|bloqué.*filtre|content.*block|blocked.*safety/s],
 ];
 

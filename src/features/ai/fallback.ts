@@ -3,8 +3,11 @@ import { getApiKey } from "./config";
 import type { NewsArticle } from "./news";
 import { AI_PROVIDERS, type ProviderPricing } from "./providers";
 
+const UNAVAILABLE =
+  /indisponible|quota|limite|rate|connexion|unavailable|trop de requ[êe]tes|too many requests|cr[ée]dit|could not reach/i;
+
 export function isProviderUnavailableError(message: string): boolean {
-  return /indisponible|quota|limite|rate|connexion|unavailable/i.test(message);
+  return UNAVAILABLE.test(message);
 }
 
 /** What costs least first. */

@@ -193,5 +193,8 @@ it("translates errors for an English reader only", async () => {
   await i18n.changeLanguage("en");
   expect(translateAiError(message)).toBe(i18n.t("aiError.quotaDaily"));
   expect(translateAiError("HTTP 403")).toBe(i18n.t("aiError.invalidKey"));
+  expect(translateAiError("Le serveur KVN n'a pas répondu à temps (/x).")).toBe(
+    i18n.t("aiError.network"),
+  );
   expect(translateAiError("Autre chose")).toBe("Autre chose");
 });

@@ -15,18 +15,17 @@ const EMOJI: Record<BatchKind, string> = { deep: "🎯", sector: "🌐" };
 export function BatchRunningView({ run, onStop }: { run: BatchRun; onStop: () => void }) {
   const { t } = useTranslation();
   const { provider } = useAiConfig();
-  const { totals, results, current } = run;
+  const { totals, results, current, isStopping } = run;
   const total = totals.deep + totals.sector;
   const share = total === 0 ? 0 : Math.min(100, Math.round((results.length / total) * 100));
   const doneOf = (kind: BatchKind) => results.filter((result) => result.kind === kind).length;
   return (
     <DialogFrame
       open
-      onClose={() => {}}
       title={t(`${TEXTS}.runningTitle`, { progress: results.length, total })}
       footer={
-        <Button type="button" onClick={onStop}>
-          {t(`${TEXTS}.stopAnalysis`)}
+        <Button type="button" onClick={onStop} disabled={isStopping}>
+          {t(`${TEXTS}.${isStopping ? "stopping" : "stopAnalysis"}`)}
         </Button>
       }
     >
@@ -57,7 +56,9 @@ export function BatchRunningView({ run, onStop }: { run: BatchRun; onStop: () =>
             <RichText i18nKey={`${TEXTS}.dailyQuotaBody`} />
           </Notice>
         )}
-        <p className="text-sm text-muted">{t(`${TEXTS}.canInterrupt`)}</p>
+        <p className="text-sm text-muted">
+          {t(`${TEXTS}.${isStopping ? "aborting" : "canInterrupt"}`)}
+        </p>
         {pacingOf(provider).hasHint && (
           <p className="text-sm text-muted">
             ⏱ {t(`${TEXTS}.pacingAuto`)} — {t(`${TEXTS}.pacingHint.${provider}`)}.{" "}

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { countNewerNews, pickFallbackProvider } from "../fallback";
+import { countNewerNews, isProviderUnavailableError, pickFallbackProvider } from "../fallback";
 import { pacingOf } from "./pacing";
 import { type BatchControl, type BatchItem, mergeBatchErrors, runQueue } from "./runBatch";
 
@@ -95,6 +95,15 @@ it("proposes the cheapest other provider that has a key", () => {
   const settings = { apiKeys: { groq: "k", anthropic: "k" } };
   expect(pickFallbackProvider("gemini", settings)).toBe("ollama");
   expect(pickFallbackProvider("ollama", settings)).toBe("groq");
+});
+
+it.each([
+  ["Trop de requêtes par minute pour Groq.", true],
+  ["Crédit Mistral épuisé.", true],
+  ["Groq est indisponible (HTTP 503).", true],
+  ["Clé API Groq invalide ou refusée.", false],
+])("after « %s » another provider is offered: %s", (message, isOffered) => {
+  expect(isProviderUnavailableError(message)).toBe(isOffered);
 });
 
 it("counts the articles that an analysis didn't know", () => {

@@ -12,6 +12,7 @@ export interface BatchRun {
   totals: { deep: number; sector: number };
   results: BatchResult[];
   current: { deep: string | null; sector: string | null };
+  /** Nothing new starts any more; what was sent comes to its end. */
   isStopping: boolean;
   isQuotaSpent: boolean;
 }
@@ -75,10 +76,11 @@ export function useBatch(
       isAborted: () => isAborted.current,
       stopForToday: () => {
         isAborted.current = true;
-        update(() => ({ isQuotaSpent: true }));
+        update(() => ({ isStopping: true, isQuotaSpent: true }));
       },
       stopForStorage: () => {
         isAborted.current = true;
+        update(() => ({ isStopping: true }));
       },
       onCurrent: (kind, label, seconds) => {
         const shown = label && seconds ? t("batchAnalysis.retryIn", { label, seconds }) : label;
@@ -98,7 +100,7 @@ export function useBatch(
   /** What was sent already comes to its end: it has been paid for. */
   const stop = () => {
     isAborted.current = true;
-    update(() => ({ isStopping: true, view: "done" }));
+    update(() => ({ view: "done" }));
   };
   return { run, launch, stop };
 }

@@ -14,6 +14,7 @@ import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { normalizeOllamaUrl } from "../addresses";
 import { type KeyTestResult, testApiKey } from "../client";
 import { cleanApiKey } from "../config";
+import { translateAiError } from "../errors";
 import { usePickLocalized } from "../localized";
 import { type AiProvider, findProvider } from "../providers";
 import { ModelSelect } from "./ModelSelect";
@@ -175,7 +176,8 @@ function SetupForm(props: SetupFormProps) {
         model: typed.model || undefined,
         ollamaUrl: typed.ollamaUrl.trim() || undefined,
       });
-      if (!answer.ok || isLocal) return answer;
+      if (!answer.ok) return { ...answer, message: translateAiError(answer.message) };
+      if (isLocal) return answer;
       const tested = answer.tested_model || typed.model || defaultModel;
       return { ...answer, message: t("apiKeySetup.testOk", { provider: label, model: tested }) };
     } catch (failure) {
@@ -184,7 +186,9 @@ function SetupForm(props: SetupFormProps) {
       return {
         ok: false,
         status: "unknown",
-        message: isTimeout ? t("apiKeySetup.errTimeout") : reason || t("apiKeySetup.errNetwork"),
+        message: isTimeout
+          ? t("apiKeySetup.errTimeout")
+          : translateAiError(reason) || t("apiKeySetup.errNetwork"),
         suggestion: t(`apiKeySetup.${isTimeout ? "errTimeoutSuggestion" : "errCheckBackend"}`),
         tested_model: typed.model,
       };

@@ -29,13 +29,12 @@ test("the articles gathered since the start are counted for each source, as they
   await user.click(header());
   expect(header()).not.toHaveTextContent("article");
   expect(screen.queryByText(/Stats de session/)).toBeNull();
-  const counts = { "google-news-fr": 3, "reddit-r-Uranium": 2, elsewhere: 1 };
+  const counts = { "google-news-fr": 3, "bing-news": 2, elsewhere: 1 };
   act(() => newsSourceStatsStore.getState().recordFetch(counts));
   expect(header()).toHaveTextContent("6 articles cette session");
   expect(screen.getByText(/Stats de session/).parentElement).toHaveTextContent("1 fetch · 6");
   expect(rowOf("Google News RSS")).toHaveTextContent("3 articles");
-  expect(rowOf("Reddit (JSON public)")).toHaveTextContent("2 articles");
-  expect(rowOf("Bing News RSS")).not.toHaveTextContent("article ·");
+  expect(rowOf("Bing News RSS")).toHaveTextContent("2 articles");
 });
 
 test("an address that names the card opens it, also after the user has closed it", async () => {

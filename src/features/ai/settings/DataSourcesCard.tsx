@@ -27,8 +27,8 @@ import { PRICING_LOOKS } from "./pricing";
 const ANCHOR = "sources-de-donnees";
 
 interface DataSource {
-  /** As the source calls itself; else the catalogue names it. */
-  name?: string;
+  /** As the source calls itself. */
+  name: string;
   /** Texts of the source, under `dataSources.src`. */
   key: string;
   url?: string;
@@ -44,10 +44,10 @@ const MARKET_DATA_SOURCES: readonly DataSource[] = [
     key: "fred",
     url: "https://fred.stlouisfed.org",
   },
+  { name: "BIS (Bank for International Settlements)", key: "bis", url: "https://data.bis.org" },
 ];
 
 const NEWS_SOURCES: readonly DataSource[] = [
-  { name: "Yahoo Finance Search API", key: "yahooSearch", category: "yahoo-search" },
   {
     name: "Google News RSS",
     key: "googleNews",
@@ -60,19 +60,6 @@ const NEWS_SOURCES: readonly DataSource[] = [
     url: "https://www.bing.com/news",
     category: "bing-news",
   },
-  {
-    name: "HackerNews (API Algolia)",
-    key: "hackernews",
-    url: "https://news.ycombinator.com",
-    category: "hackernews",
-  },
-  {
-    name: "Reddit (JSON public)",
-    key: "reddit",
-    url: "https://www.reddit.com",
-    category: "reddit",
-  },
-  { key: "htmlSources", category: "html-source" },
 ];
 
 const CLAUDE_SUBMODEL_ROWS = [
@@ -223,7 +210,7 @@ function DataSourceRow({ source, count = 0 }: { source: DataSource; count?: numb
   return (
     <div className="rounded-lg border border-border p-3">
       <p className="flex flex-wrap items-center gap-x-3 gap-y-1">
-        <strong className="font-medium">{name ?? t(`dataSources.src.${key}.name`)}</strong>
+        <strong className="font-medium">{name}</strong>
         {url && (
           <a
             href={url}

@@ -59,7 +59,7 @@ export function liveRoutes({
   const info = (symbol: string) =>
     remember(`info ${symbol}`, 12 * HOUR_MS, () => reader.fetchTickerInfoNative(symbol));
   const history = (symbol: string, period: string) =>
-    remember(`history ${period} ${symbol}`, 5 * MINUTE_MS, () =>
+    remember(`history ${period} ${symbol}`, HOUR_MS, () =>
       reader.fetchHistoryNative(symbol, period),
     );
   const fundamentals = (symbol: string) =>

@@ -1,8 +1,9 @@
 import { useEffect, useMemo, useState } from "react";
 import { messageOf } from "../../core/format/messageOf";
-import { fetchHistoryBatch } from "../../core/market/marketData";
+
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import type { Histories } from "./history";
+import { readHistories } from "./keptHistories";
 
 interface Fetched {
   request: string;
@@ -23,7 +24,7 @@ export function useHistories(positions: readonly ValuedPosition[], period: strin
   useEffect(() => {
     if (tickers.length === 0) return;
     let isWanted = true;
-    fetchHistoryBatch(tickers, period).then(
+    readHistories(tickers, period).then(
       (histories) => isWanted && setFetched({ request, histories }),
       (failure: unknown) => {
         const error = messageOf(failure);

@@ -2,6 +2,7 @@ import { Minus, TrendingDown, TrendingUp } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { formatNumber } from "../../core/format/numbers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
+import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Panel } from "./DividendsFigures";
 import { formatLongDate, relativeDayText } from "./days";
 import type { DividendContributor, DividendStatusEntry, YieldComparison } from "./dividends";
@@ -9,7 +10,7 @@ import { InstrumentList, InstrumentRow } from "./InstrumentRow";
 import { percentText } from "./percentText";
 
 interface Openable {
-  onOpen: ((ticker: string) => void) | undefined;
+  onOpen: ((position: ValuedPosition) => void) | undefined;
 }
 
 interface TopContributorsPanelProps extends Openable {
@@ -34,11 +35,10 @@ export function TopContributorsPanel({ contributors, onOpen }: TopContributorsPa
       }
     >
       <InstrumentList>
-        {contributors.map(({ position, ticker, nom, amountEur, share, yieldPct }) => (
+        {contributors.map(({ position, ticker, amountEur, share, yieldPct }) => (
           <InstrumentRow
             key={`${position.id} ${position.compteId} ${ticker}`}
-            ticker={ticker}
-            nom={nom}
+            position={position}
             detail={[percentText(share, 0), yieldPct !== null && percentText(yieldPct, 2)]
               .filter(Boolean)
               .join(" • ")}
@@ -67,8 +67,7 @@ export function UpcomingExDividendsPanel({ entries, onOpen }: UpcomingExDividend
         {entries.slice(0, LISTED_EX_DIVIDENDS).map((entry) => (
           <InstrumentRow
             key={entry.ticker}
-            ticker={entry.ticker}
-            nom={entry.nom}
+            position={entry.position}
             detail={
               <>
                 <span className={entry.status === "imminent" ? "font-medium text-orange" : ""}>
@@ -124,14 +123,13 @@ export function YieldVsAveragePanel({ comparisons, onOpen }: YieldVsAveragePanel
   return (
     <Panel title={t("dividends.yieldVs5y")}>
       <InstrumentList>
-        {listed.map(({ ticker, nom, currentYield, fiveYearAvgYield, spread, signal }) => {
+        {listed.map(({ position, ticker, currentYield, fiveYearAvgYield, spread, signal }) => {
           const { Icon, color } = SIGNAL_LOOKS[signal];
           const points = Math.round((spread ?? 0) * 1_000) / 10 || 0; // never "-0"
           return (
             <InstrumentRow
               key={ticker}
-              ticker={ticker}
-              nom={nom}
+              position={position}
               detail={`${shown(fiveYearAvgYield)} → ${shown(currentYield)}`}
               value={
                 <span className={`flex items-center gap-1 ${color}`}>

@@ -20,7 +20,7 @@ import { InstrumentList, InstrumentRow } from "./InstrumentRow";
 export interface IncomeCardProps {
   positions: readonly ValuedPosition[];
   fundamentalsByTicker: FundamentalsByTicker;
-  onOpenPosition?: ((ticker: string) => void) | undefined;
+  onOpenPosition?: ((position: ValuedPosition) => void) | undefined;
 }
 
 const isImminent = ({ daysUntil }: UpcomingEarning) => daysUntil <= 1;
@@ -141,21 +141,20 @@ interface EarningRowProps {
   urgentColor: "text-orange" | "text-purple";
   isTinted?: boolean;
   title: string;
-  onOpen: ((ticker: string) => void) | undefined;
+  onOpen: ((position: ValuedPosition) => void) | undefined;
 }
 
 function EarningRow(props: EarningRowProps) {
   const { earning, dateRangeKey, urgentColor, isTinted = false, title, onOpen } = props;
   const { t } = useTranslation();
-  const { ticker, nom, date, rangeEnd, daysUntil } = earning;
+  const { position, date, rangeEnd, daysUntil } = earning;
   const [start, end] = [formatLongDate(date), formatLongDate(rangeEnd ?? date)];
   const isUrgent = isImminent(earning);
   const color = isUrgent ? urgentColor : "text-muted";
   const Icon = isUrgent && isTinted ? TriangleAlert : CalendarClock;
   return (
     <InstrumentRow
-      ticker={ticker}
-      nom={nom}
+      position={position}
       icon={<Icon aria-hidden size={16} className={`shrink-0 ${color}`} />}
       detail={
         // The two ends may be hours of one day.

@@ -1,13 +1,13 @@
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../../core/format/classNames";
+import type { ValuedPosition } from "../../core/valuation/valuation";
 
 export function InstrumentList({ children }: { children: ReactNode }) {
   return <ul className="-mx-2 divide-y divide-border">{children}</ul>;
 }
 
 interface InstrumentRowProps {
-  ticker: string;
-  nom: string;
+  position: ValuedPosition;
   /** The second line. */
   detail: ReactNode;
   value: ReactNode;
@@ -15,12 +15,12 @@ interface InstrumentRowProps {
   isUrgent?: boolean;
   title?: string | undefined;
   /** Without it the row is only read. */
-  onOpen?: ((ticker: string) => void) | undefined;
+  onOpen?: ((position: ValuedPosition) => void) | undefined;
 }
 
 /** One security of a list: what it is at the left, its figure at the right. */
 export function InstrumentRow(props: InstrumentRowProps) {
-  const { ticker, nom, detail, value, icon, isUrgent, title, onOpen } = props;
+  const { position, detail, value, icon, isUrgent, title, onOpen } = props;
   const className = mergeClassNames(
     "flex min-h-12 w-full items-center gap-3 px-2 py-2 text-left",
     isUrgent && "bg-orange-tint",
@@ -30,7 +30,7 @@ export function InstrumentRow(props: InstrumentRowProps) {
       {icon}
       <span className="min-w-0 flex-1">
         <span className="block truncate">
-          <strong className="font-medium">{ticker}</strong> — {nom}
+          <strong className="font-medium">{position.ticker}</strong> — {position.nom}
         </span>
         <span className="block text-sm text-muted">{detail}</span>
       </span>
@@ -43,7 +43,7 @@ export function InstrumentRow(props: InstrumentRowProps) {
         <button
           type="button"
           title={title}
-          onClick={() => onOpen(ticker)}
+          onClick={() => onOpen(position)}
           className={mergeClassNames(className, "hover:bg-raised")}
         >
           {content}

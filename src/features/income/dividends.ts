@@ -173,6 +173,7 @@ export function topDividendContributors(
 }
 
 export interface DividendStatusEntry {
+  position: ValuedPosition;
   ticker: string;
   nom: string;
   devise: string;
@@ -197,6 +198,7 @@ export function computeDividendStatus(
     daysUntil(dividendDate, now),
   );
   return {
+    position,
     ticker: position.ticker,
     nom: position.nom,
     status,
@@ -246,6 +248,7 @@ export function listUpcomingExDividends(
 }
 
 export interface YieldComparison {
+  position: ValuedPosition;
   ticker: string;
   nom: string;
   currentYield: number | null;
@@ -258,12 +261,13 @@ export function yieldVsFiveYearAvg(
   positions: readonly ValuedPosition[],
   fundamentals: FundamentalsByTicker,
 ): YieldComparison[] {
-  return firstOfEachTicker(positions).map(({ ticker, nom }) => {
+  return firstOfEachTicker(positions).map((position) => {
+    const { ticker, nom } = position;
     const { dividendYield = null, fiveYearAvgDividendYield = null } =
       ownValue(fundamentals, ticker) ?? {};
     const fiveYearAvgYield =
       fiveYearAvgDividendYield === null ? null : fiveYearAvgDividendYield / 100;
-    const compared = { ticker, nom, currentYield: dividendYield, fiveYearAvgYield };
+    const compared = { position, ticker, nom, currentYield: dividendYield, fiveYearAvgYield };
     if (dividendYield === null || fiveYearAvgYield === null) {
       return { ...compared, spread: null, signal: "unknown" };
     }

@@ -6,6 +6,7 @@ import { type FundamentalsByTicker, firstOfEachTicker } from "./dividends";
 export const EARNINGS_ALERT_DAYS = 7;
 
 export interface UpcomingEarning {
+  position: ValuedPosition;
   ticker: string;
   nom: string;
   date: string;
@@ -21,15 +22,15 @@ export function listUpcomingEarnings(
   now = new Date(),
 ): UpcomingEarning[] {
   return firstOfEachTicker(positions)
-    .flatMap(({ ticker, nom }): UpcomingEarning[] => {
+    .flatMap((position): UpcomingEarning[] => {
+      const { ticker, nom } = position;
       const dates = ownValue(fundamentals, ticker)?.calendarEvents?.earningsDates.toSorted() ?? [];
       const [date] = dates;
       const days = daysUntil(date, now);
       if (!date || days === null || days < 0) return [];
       const last = dates.at(-1);
-      return [
-        { ticker, nom, date, daysUntil: days, rangeEnd: last === date ? null : (last ?? null) },
-      ];
+      const rangeEnd = last === date ? null : (last ?? null);
+      return [{ position, ticker, nom, date, daysUntil: days, rangeEnd }];
     })
     .sort((a, b) => a.daysUntil - b.daysUntil)
     .slice(0, limit);

@@ -74,7 +74,7 @@ describe("the dividends card", () => {
     const row = within(contributors.parentElement as HTMLElement).getByRole("button");
     expect(row).toHaveTextContent("A — Société A100 % • 5,00 %25,00 €");
     await user.click(row);
-    expect(onOpenPosition).toHaveBeenCalledWith("A");
+    expect(onOpenPosition).toHaveBeenCalledWith(expect.objectContaining({ ticker: "A" }));
 
     await user.click(screen.getByRole("button", { name: "Exporter l'agenda" }));
     await user.click(screen.getByRole("menuitem", { name: "Agenda (.ics)" }));
@@ -102,6 +102,22 @@ describe("the dividends card", () => {
     );
     expect(container).toBeEmptyDOMElement();
   });
+
+  test("a share of two accounts opens the line that was pressed", async () => {
+    const lines = [held("A", { quantite: 20 }), held("A", { quantite: 10, compteId: "cto-2" })];
+    const onOpenPosition = vi.fn();
+    render(
+      <DividendsCard
+        positions={lines}
+        fundamentalsByTicker={{ A: paying }}
+        transactions={[]}
+        onOpenPosition={onOpenPosition}
+      />,
+    );
+    await userEvent.click(screen.getByRole("button", { name: /Revenus passifs/ }));
+    await userEvent.click(screen.getByRole("button", { name: / — .*33.%/ }));
+    expect(onOpenPosition).toHaveBeenCalledWith(lines[1]);
+  });
 });
 
 describe("the earnings cards", () => {
@@ -123,7 +139,7 @@ describe("the earnings cards", () => {
     const rows = screen.getAllByTitle("Ouvrir la fiche détaillée");
     expect(rows.map((row) => row.querySelector("strong")?.textContent)).toEqual(["A", "B", "C"]);
     await user.click(screen.getByRole("button", { name: /Société B.*demain/ }));
-    expect(onOpenPosition).toHaveBeenCalledWith("B");
+    expect(onOpenPosition).toHaveBeenCalledWith(expect.objectContaining({ ticker: "B" }));
   });
 
   test("the next five are listed, those of thirty days exported", async () => {

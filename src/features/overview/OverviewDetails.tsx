@@ -40,7 +40,7 @@ export function OverviewDetails({ positions, accounts, totalAssetsEur }: Overvie
   const income = {
     positions,
     fundamentalsByTicker: useFundamentals(tickers).data,
-    onOpenPosition: (ticker: string) => openPositionDetail({ ticker }),
+    onOpenPosition: openPositionDetail,
   };
   return (
     <>

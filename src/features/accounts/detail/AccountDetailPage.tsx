@@ -49,7 +49,7 @@ export function AccountDetailPage({ account }: { account: Account }) {
   const journal = useJournalOf(account.id);
   const incomeProps = {
     fundamentalsByTicker,
-    onOpenPosition: (ticker: string) => openPositionDetail({ ticker, compteId: account.id }),
+    onOpenPosition: openPositionDetail,
   };
 
   return (

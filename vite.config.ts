@@ -112,6 +112,9 @@ export default defineConfig({
     assetsInlineLimit: 0, // the page may load fonts from its own server only, not from data: addresses
     // One file for all that every start needs: dozens of small ones would come later than it.
     rolldownOptions: {
+      // Only functions of the PDF library that nobody calls would load them, and the worker would
+      // fetch them for every user.
+      external: ["html2canvas", "dompurify", "canvg"],
       output: {
         codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] },
         assetFileNames: ({ originalFileNames: [file = ""] }) =>

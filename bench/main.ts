@@ -1,8 +1,10 @@
 import { derivePositionsFromJournal } from "../src/core/journal/engine";
 import { computeRealizedGains, type GainMethod } from "../src/core/journal/realizedGains";
+import { transactionStore } from "../src/core/journal/transactionStore";
 import { deriveEffectivePositions } from "../src/core/valuation/effectivePositions";
 import { valuePosition } from "../src/core/valuation/valuation";
 import { simulateMonteCarlo } from "../src/features/projection/engine/monteCarlo";
+import { installLocalStorage } from "../src/testing/browserStorage";
 import { type Household, LAST_YEAR, makeHousehold } from "./household";
 
 /**
@@ -19,7 +21,16 @@ const gainsBy = (method: GainMethod) => (household: Household) =>
     toDate: `${LAST_YEAR}-12-31T23:59:59.999Z`,
   });
 
-const TASKS: Record<string, (household: Household) => unknown[]> = {
+/** As a form does it: the entry changes, the whole journal is written, memory follows. */
+async function saveEntry({ journal }: Household): Promise<unknown[]> {
+  const [entry] = journal.values();
+  if (entry) await transactionStore.getState().editTransaction({ ...entry });
+  return [entry];
+}
+
+type Task = (household: Household) => unknown[] | Promise<unknown[]>;
+
+const TASKS: Record<string, Task> = {
   "all holdings": ({ journal }) => derivePositionsFromJournal(journal.values()),
   "gains of one year, average cost": gainsBy("cmp"),
   "gains of one year, first in first out": gainsBy("fifo"),
@@ -27,37 +38,40 @@ const TASKS: Record<string, (household: Household) => unknown[]> = {
     deriveEffectivePositions(positions, [...journal.values()], accounts).map((position) =>
       valuePosition(position, quotes[position.ticker], fxRates),
     ),
+  "an entry saved": saveEntry,
 };
 
 function median(times: number[]): number {
   return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
 }
 
-function timeOf(run: () => unknown[]): number {
+async function timeOf(run: () => unknown[] | Promise<unknown[]>): Promise<number> {
   const start = performance.now();
-  const answer = run();
+  const answer = await run();
   const time = performance.now() - start;
   if (answer.length === 0) throw new Error("Nothing was computed: the time would mean nothing.");
   return time;
 }
 
 /** Takes turns, so that a machine that slows down slows both. */
-function compare(run: () => unknown[], parse: () => unknown[]): { run: number; parse: number } {
+async function compare(run: () => unknown[] | Promise<unknown[]>, parse: () => unknown[]) {
   const runs: number[] = [];
   const parses: number[] = [];
   const end = performance.now() + MEASURED_MS;
   while (performance.now() < end || runs.length < 10) {
-    runs.push(timeOf(run));
-    parses.push(timeOf(parse));
+    runs.push(await timeOf(run));
+    parses.push(await timeOf(parse));
   }
   return { run: median(runs), parse: median(parses) };
 }
 
+installLocalStorage();
 const rows = [];
 for (const entryCount of ENTRY_COUNTS) {
   const household = makeHousehold(entryCount);
+  await transactionStore.getState().replaceAll(JSON.parse(household.storedJournal));
   for (const [task, run] of Object.entries(TASKS)) {
-    const times = compare(
+    const times = await compare(
       () => run(household),
       () => JSON.parse(household.storedJournal),
     );

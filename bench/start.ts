@@ -38,15 +38,15 @@ async function serve(name: string, plugins: Plugin[]) {
 function storedDocuments(): Record<string, string> {
   const { accounts, positions, quotes, fxRates, storedJournal } = makeHousehold(ENTRY_COUNT);
   return {
-    "kvn:portfolio": JSON.stringify({ accounts, positions, quotes, fxRates }),
+    "kvn:portfolio": JSON.stringify({ accounts, positions }),
+    "kvn:history": JSON.stringify({ quotes, fxRates, lastUpdate: new Date().toISOString() }),
     "kvn:transactions": storedJournal,
     "kvn:settings": JSON.stringify({ wizardSeen: true }),
   };
 }
 
 /** Runs in the page, before anything of its own. */
-function watchForFigures(documents: Record<string, string>): void {
-  for (const [key, text] of Object.entries(documents)) localStorage.setItem(key, text);
+function watchForFigures(): void {
   const observer = new MutationObserver(() => {
     if (!/\d\s*€/.test(document.querySelector("main")?.textContent ?? "")) return;
     observer.disconnect();
@@ -66,8 +66,12 @@ async function timeToFigures(page: Page): Promise<number> {
 /** The first visit, with nothing kept from an earlier one, and the next. */
 async function visit(browser: Browser, url: string): Promise<[first: number, next: number]> {
   const context = await browser.newContext({ locale: "fr-FR" });
-  await context.addInitScript(watchForFigures, documents);
   const page = await context.newPage();
+  await page.goto(`${url}api/health`); // any answer of that address: its storage is what counts
+  await page.evaluate((stored) => {
+    for (const [key, text] of Object.entries(stored)) localStorage.setItem(key, text);
+  }, documents);
+  await page.addInitScript(watchForFigures);
   await page.goto(url);
   const first = await timeToFigures(page);
   await page.waitForTimeout(1_500); // for the worker, which keeps the files for the next visit

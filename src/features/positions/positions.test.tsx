@@ -1,5 +1,6 @@
 import { act, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
+import { MemoryRouter } from "react-router";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { transactionStore } from "../../core/journal/transactionStore";
 import type { SearchAnswer, TickerInfo } from "../../core/market/records";
@@ -78,7 +79,11 @@ const AIRBUS: Position = {
 
 function HeldLines() {
   const positions = usePositionsWithQuotes({ includeClosed: true });
-  return <PortfolioTable positions={positions} tableId="cto-actions" showSecteur />;
+  return (
+    <MemoryRouter>
+      <PortfolioTable positions={positions} tableId="cto-actions" showSecteur />
+    </MemoryRouter>
+  );
 }
 
 describe("the table", () => {
@@ -128,18 +133,15 @@ describe("the table", () => {
   test("a line goes after a question, unless its journal stands in the way", async () => {
     await transactionStore.getState().addTransaction(buy(1, 50, { accountId: "cto-default" }));
     const { user } = showLines(line("TTE.PA"), line("MC.PA"));
-    const remove = async (ticker: string) => {
+    const answer = async (ticker: string, question: RegExp, pressed: string) => {
       const row = screen.getByRole("row", { name: new RegExp(`^${ticker}`) });
       await user.click(within(row).getByRole("button", { name: "Supprimer" }));
-      const question = await screen.findByRole("dialog", { name: /du portefeuille \?$/ });
-      await user.click(within(question).getByRole("button", { name: "Supprimer" }));
+      const dialog = await screen.findByRole("dialog", { name: question });
+      await user.click(within(dialog).getByRole("button", { name: pressed }));
     };
-    await remove("MC.PA");
+    await answer("MC.PA", /du portefeuille \?$/, "Supprimer");
     await waitFor(() => expect(screen.queryByText("MC.PA")).toBeNull());
-    await remove("TTE.PA");
-    const refusal = await screen.findByRole("dialog", { name: "Suppression impossible" });
-    expect(refusal).toHaveTextContent("liée à 1 transaction");
-    await user.click(within(refusal).getByRole("button", { name: "OK" }));
+    await answer("TTE.PA", /^Suppression impossible$/, "Annuler");
     expect(portfolioStore.getState().positions).toHaveLength(1);
     expect(positionDetailStore.getState().shown).toBeNull();
   });

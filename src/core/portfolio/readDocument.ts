@@ -61,6 +61,11 @@ function withKnownAmounts(account: Account): Account {
   return isComplete ? account : { ...account, liquidites, apportsNets };
 }
 
+/** A line that lost its name is still found under its ticker. */
+function withKnownName(line: Position): Position {
+  return typeof line.nom === "string" ? line : { ...line, nom: line.ticker };
+}
+
 /** What of the store's state belongs to the stored document. */
 export function storedPortfolio(state: PortfolioDocument) {
   const { liquidites, apportsNets, tickerSectors, marketSymbols, isDemoMode, unreadable } = state;
@@ -79,7 +84,7 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
     return { document: emptyPortfolio(), isRepaired: false, isMissingSectors: false };
   }
   const lines = recordsOf(stored.positions, isPosition);
-  const storedLines = lines.records;
+  const storedLines = lines.records.map(withKnownName);
   const positions = migrateMetalIds(
     migrateEtfType(migratePenceToGbp(migrateCompteId(storedLines))),
   );

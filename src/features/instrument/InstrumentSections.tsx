@@ -13,7 +13,7 @@ import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { useDeletePosition } from "../positions/deletePosition";
 import { AnalysisSections } from "./analysis/AnalysisSections";
-import { useAnalysedClass } from "./analysis/useProviderChoice";
+import { useLatestAnalysis } from "./analysis/useProviderChoice";
 import { CompanySections } from "./company/CompanySections";
 import { nextEarnings } from "./company/calendarEntries";
 import { concernsOf } from "./concerns";
@@ -41,7 +41,8 @@ interface InstrumentSectionsProps {
 
 /** Opens with what is known; each section fills when its answer comes. */
 export function InstrumentSections({ line, symbol, isHeld, isReadOnly }: InstrumentSectionsProps) {
-  const concerns = concernsOf(line, symbol, useAnalysedClass(line));
+  const analysis = useLatestAnalysis(line);
+  const concerns = concernsOf(line, symbol, analysis?.assetClass);
   const history = usePriceHistory(line.ticker, concerns.quotation);
   const fundamentals = useFundamentalsOf(line.ticker, concerns.company || concerns.fundProfile);
   const metal = useMetalUnderlying(concerns.company ? line.secteur : undefined);
@@ -53,7 +54,7 @@ export function InstrumentSections({ line, symbol, isHeld, isReadOnly }: Instrum
         line={line}
         isHeld={isHeld}
         earnings={nextEarnings(fundamentals.record?.calendarEvents)}
-        metal={metal}
+        metal={metal ?? analysis?.metal_underlying}
       />
       {!isHeld && <ResearchBanner isReadOnly={isReadOnly} />}
       <StatCards line={line} price={price} isHeld={isHeld} />

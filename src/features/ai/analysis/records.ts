@@ -1,3 +1,4 @@
+import type { MetalUnderlying } from "../../../core/market/marketSeries";
 import type { Confidence, Verdict } from "../../scoring/verdicts";
 import type { NewsArticle } from "../news";
 
@@ -22,6 +23,8 @@ export interface StockAnalysis {
   axes?: Partial<Record<"cost" | "exposure" | "ai_etf", FundAxis>>;
   assetClass?: "etf" | "action";
   news?: NewsArticle[];
+  /** The metal behind a mining company, as it stood then. */
+  metal_underlying?: MetalUnderlying;
   provider: string;
   date: string;
 }

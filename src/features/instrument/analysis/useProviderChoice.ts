@@ -19,13 +19,12 @@ export function useProviderChoice<Analysis extends { date: string }>(
   return { byProvider, shown, choose: setChosen };
 }
 
-/** An AI that was asked of a share may have found a fund. */
-export function useAnalysedClass(
+/** Says also what an AI has found: a fund where it was asked of a share, or the metal behind one. */
+export function useLatestAnalysis(
   line: Pick<ValuedPosition, "compte" | "ticker">,
-): StockAnalysis["assetClass"] {
+): StockAnalysis | undefined {
   const key = stockAnalysisKey(line);
-  return useStore(
-    analysisStore,
-    ({ analysesParTicker }) => latestAnalysisOf(analysesParTicker, key)?.assetClass,
+  return useStore(analysisStore, ({ analysesParTicker }) =>
+    latestAnalysisOf(analysesParTicker, key),
   );
 }

@@ -13,8 +13,13 @@ export interface RichTextProps {
   tags?: Record<string | number, TagRenderer> | undefined;
 }
 
+/** For the numbered tags: `tags={{ 0: bold, 3: bold }}`. */
+export const bold: TagRenderer = (text) => (
+  <strong className="font-semibold text-text">{text}</strong>
+);
+
 const DEFAULT_TAGS: Record<string, TagRenderer> = {
-  strong: (text) => <strong className="font-semibold text-text">{text}</strong>,
+  strong: bold,
   b: (text) => <b className="font-semibold">{text}</b>,
   em: (text) => <em>{text}</em>,
   code: (text) => <code>{text}</code>,

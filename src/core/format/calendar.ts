@@ -32,7 +32,7 @@ export function monthsBetween(first: string, second: string): number {
 }
 
 export function monthOfTimestamp(text: string | null | undefined): string {
-  const stored = text ?? "";
+  const stored = typeof text === "string" ? text : ""; // a damaged record may hold anything
   const instant = /\d{2}:\d{2}/.test(stored) ? new Date(stored) : undefined;
   return instant && !Number.isNaN(instant.getTime()) ? monthKey(instant) : stored.slice(0, 7);
 }

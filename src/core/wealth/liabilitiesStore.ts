@@ -2,7 +2,7 @@ import { newId } from "../format/newId";
 import { hasFields, readRecords } from "../settings/storedRecords";
 import { createDocumentStore } from "../storage/documentStore";
 import { newestFirst, withPatch } from "./recordLists";
-import type { Liability } from "./records";
+import type { Liability, LiabilityType } from "./records";
 
 type LiabilityPatch = { [Field in keyof Liability]?: Liability[Field] | undefined };
 
@@ -24,6 +24,11 @@ const isLiability = hasFields<Liability>({
   devise: "text",
 });
 
+const TYPES: readonly LiabilityType[] = ["mortgage", "consumer", "auto", "student", "other"];
+
+const withKnownType = (loan: Liability): Liability =>
+  TYPES.includes(loan.type) ? loan : { ...loan, type: "other" };
+
 export const liabilitiesStore = createDocumentStore<
   { liabilities: Liability[]; unreadable: readonly unknown[] },
   LiabilityActions
@@ -33,7 +38,7 @@ export const liabilitiesStore = createDocumentStore<
   empty: () => ({ liabilities: [], unreadable: [] }),
   read: (stored) => {
     const { records, unreadable } = readRecords(stored, isLiability, "liabilitiesStore");
-    return { data: { liabilities: newestFirst(records), unreadable } };
+    return { data: { liabilities: newestFirst(records.map(withKnownType)), unreadable } };
   },
   write: ({ liabilities, unreadable }) => [...liabilities, ...unreadable],
   actions: ({ get, change }) => ({

@@ -10,7 +10,7 @@ import { useFiscalRates } from "../../core/tax/useFiscalRates";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
-import { RichText } from "../../ui/RichText";
+import { bold, RichText } from "../../ui/RichText";
 import { useDeletePosition } from "../positions/deletePosition";
 import { AnalysisSections } from "./analysis/AnalysisSections";
 import { useLatestAnalysis } from "./analysis/useProviderChoice";
@@ -90,10 +90,7 @@ function ResearchBanner({ isReadOnly }: { isReadOnly: boolean }) {
   if (isReadOnly) return <Notice>{t("investors.detail.sheetNotHeld")}</Notice>;
   return (
     <Notice>
-      <RichText
-        i18nKey={`${TEXTS}.researchMode.banner`}
-        tags={{ 0: (text) => <strong className="font-semibold">{text}</strong> }}
-      />
+      <RichText i18nKey={`${TEXTS}.researchMode.banner`} tags={{ 0: bold }} />
     </Notice>
   );
 }
@@ -105,10 +102,7 @@ function WhatItIs({ line }: { line: ValuedPosition }) {
   if (!key) return null;
   return (
     <p className="text-sm text-muted">
-      <RichText
-        i18nKey={`${TEXTS}.${key}.verdictNote`}
-        tags={{ label: (text) => <strong className="font-semibold text-text">{text}</strong> }}
-      />
+      <RichText i18nKey={`${TEXTS}.${key}.verdictNote`} tags={{ label: bold }} />
     </p>
   );
 }

@@ -12,7 +12,7 @@ import { Badge } from "../../ui/Badge";
 import { BrandLogo } from "../../ui/BrandLogo";
 import { Button } from "../../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
-import { RichText } from "../../ui/RichText";
+import { bold, RichText } from "../../ui/RichText";
 import { ChangelogDialog } from "../changelog/ChangelogDialog";
 import { DiagnosticJournal, SupportContact } from "./SupportCards";
 
@@ -30,7 +30,6 @@ const LicensesDialog = lazy(() =>
 
 const TEXTS = "parametres.about";
 
-const bold = (text: React.ReactNode) => <strong className="font-semibold text-text">{text}</strong>;
 const BOLD = { 0: bold, 1: bold };
 
 export function AboutTab() {

@@ -15,7 +15,7 @@ import { VaultSettingsCard } from "../../features/vault/settings/VaultSettingsCa
 import { Button } from "../../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
 import { postNotice } from "../../ui/NoticeLine";
-import { RichText } from "../../ui/RichText";
+import { bold, RichText } from "../../ui/RichText";
 import { usePassingMessage } from "../../ui/usePassingMessage";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { confirmExitDemo } from "../layout/DemoModeBanner";
@@ -205,5 +205,4 @@ function MaintenanceCard() {
   );
 }
 
-const bold = (text: React.ReactNode) => <strong className="font-semibold text-text">{text}</strong>;
 const BOLD = { span: bold, 1: bold };

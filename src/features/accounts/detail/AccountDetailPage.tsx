@@ -13,7 +13,7 @@ import { useJournalOf } from "../../../core/valuation/useAccountContents";
 import { BackLink } from "../../../ui/BackLink";
 import { CollapsibleSectionCard } from "../../../ui/CollapsibleSectionCard";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { ObsoleteParserBanner } from "../../import/ObsoleteParserBanner";
 import { DividendsCard } from "../../income/DividendsCard";
 import { EarningsAlertCard } from "../../income/EarningsCards";
@@ -116,7 +116,7 @@ function ArchivedNotice({ archivedAt }: { archivedAt: string }) {
       <RichText
         i18nKey="accountDetail.archivedBanner"
         values={{ date: formatDateAs(archivedAt, { dateStyle: "short" }) }}
-        tags={{ label: (text) => <strong>{text}</strong> }}
+        tags={{ label: bold }}
       />
     </Notice>
   );

@@ -11,7 +11,7 @@ import { useJournalOf } from "../../../core/valuation/useAccountContents";
 import { Button } from "../../../ui/Button";
 import { IconButton } from "../../../ui/IconButton";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { findEarlierOpening, formatOpeningDate } from "../openingDay";
 
@@ -69,8 +69,8 @@ export function FirstDepositBanner({ account }: { account: Account }) {
                 gap: earlier.gapDays,
               }}
               tags={{
-                s1: (date) => <strong>{date}</strong>,
-                s2: (date) => <strong>{date}</strong>,
+                s1: bold,
+                s2: bold,
               }}
             />
           </p>

@@ -5,7 +5,7 @@ import { isCashCategory } from "../../../core/wealth/categories";
 import type { WealthCategory } from "../../../core/wealth/records";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Field, TextInput } from "../../../ui/Field";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { CurrencyOptions } from "../../networth/WealthCurrencySelect";
 import { type AccountForm, eurOnlyReason, hasBroker, TYPE_TEXTS } from "./accountForm";
@@ -74,7 +74,7 @@ function InvestmentFields({ type, form, update }: FormProps & { type: AccountTyp
           <RichText
             i18nKey="dialogs.createAccount.eurForced"
             values={{ reason: t(`dialogs.createAccount.eurForcedReason.${reason}`) }}
-            tags={{ 1: (code) => <strong className="text-text">{code}</strong> }}
+            tags={{ 1: bold }}
           />
         </p>
       ) : (

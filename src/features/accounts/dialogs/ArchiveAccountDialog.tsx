@@ -9,7 +9,7 @@ import { usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { useJournalCount } from "../../../core/valuation/useAccountContents";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 
 export interface ArchiveAccountDialogProps {
@@ -84,7 +84,7 @@ function OpenDialog({ account, onClose, onArchived }: Omit<ArchiveAccountDialogP
             <RichText
               i18nKey="dialogs.archiveAccount.archivedOn"
               values={{ date: formatDateAs(account.archivedAt, { dateStyle: "short" }) }}
-              tags={{ 1: (date) => <strong>{date}</strong> }}
+              tags={{ 1: bold }}
             />
           </p>
         ) : (

@@ -6,7 +6,7 @@ import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { Button } from "../../../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { StatTile } from "../../../ui/StatTile";
 import { formatTokenCount, splitUsage, USAGE_OPERATIONS, type UsageGroup } from "../usage/usage";
 import { usageStore } from "../usage/usageStore";
@@ -78,7 +78,7 @@ export function AiUsagePanel() {
               values={{
                 date: formatDateAs(resetDate, { dateStyle: "medium", timeStyle: "short" }),
               }}
-              tags={{ 2: (text) => <strong className="font-medium">{text}</strong> }}
+              tags={{ 2: bold }}
             />
           </p>
         )}

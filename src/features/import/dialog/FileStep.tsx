@@ -5,15 +5,14 @@ import { Link } from "react-router";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { Button } from "../../../ui/Button";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 
 const TEXTS = "txDialogs.importBroker";
 const HINTS = ["saxo", "tradeRepublic", "degiro", "moreBrokers", "otherBroker"];
 const ACCEPTED =
   ".xlsx,.xls,.csv,application/vnd.openxmlformats-officedocument.spreadsheetml.sheet,text/csv";
 
-const strong = (text: React.ReactNode) => <strong className="font-semibold">{text}</strong>;
-const HINT_TAGS = { 0: strong, 3: strong, 6: strong };
+const HINT_TAGS = { 0: bold, 3: bold, 6: bold };
 
 interface FileStepProps {
   error: string | null;

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../../core/format/numbers";
 import { Badge } from "../../../ui/Badge";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import type { BrokerImporter, ImportMessage, ParseResult } from "../records";
 import { importerLabel } from "../registry";
 import { importableCount } from "./useBrokerImport";
@@ -11,8 +11,6 @@ import { importableCount } from "./useBrokerImport";
 const TEXTS = "txDialogs.importBroker";
 const MAX_WARNINGS = 50;
 const MAX_ERRORS = 20;
-
-const strong = (text: React.ReactNode) => <strong className="font-semibold">{text}</strong>;
 
 interface ImportPreviewProps {
   result: ParseResult;
@@ -61,7 +59,7 @@ export function ImportPreview({ result, fileName, importer }: ImportPreviewProps
           <div className="mt-1 space-y-1">
             {["intro", "whatWorks", "whatDoesntWork"].map((name) => (
               <p key={name}>
-                <RichText i18nKey={`${TEXTS}.snapshot.${name}`} tags={{ 0: strong, 1: strong }} />
+                <RichText i18nKey={`${TEXTS}.snapshot.${name}`} tags={{ 0: bold, 1: bold }} />
               </p>
             ))}
             <p className="text-sm text-muted">{t(`${TEXTS}.snapshot.tip`)}</p>

@@ -8,7 +8,7 @@ import { Button } from "../../../ui/Button";
 import { Card } from "../../../ui/Card";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { CreateAccountDialog } from "../../accounts/dialogs/CreateAccountDialog";
 import type { SourceOverview } from "../reader/importTasks";
@@ -19,7 +19,6 @@ import type { BrokerImport } from "./useBrokerImport";
 
 const TEXTS = "txDialogs.importBroker";
 const MAX_TICKERS = 5;
-const strong = (text: React.ReactNode) => <strong className="font-semibold">{text}</strong>;
 
 function NewAccountButton({ onCreated }: { onCreated: (accountId: string) => void }) {
   const { t } = useTranslation();
@@ -103,13 +102,13 @@ function PeaNotice({ run: { accounts, eligibility, targetId } }: { run: BrokerIm
               tickers: tickers.slice(0, MAX_TICKERS).join(", "),
               more: hidden > 0 ? t(`${TEXTS}.peaBanner.euOnlyMore`, { count: hidden }) : "",
             }}
-            tags={{ 4: strong }}
+            tags={{ 4: bold }}
           />
         </p>
         <p>
           <RichText
             i18nKey={`${TEXTS}.peaBanner.${allIneligible ? "adviceAll" : "advicePartial"}`}
-            tags={{ 2: strong }}
+            tags={{ 2: bold }}
           />
         </p>
         <p className="text-sm text-muted">{t(`${TEXTS}.peaBanner.pmeDisclaimer`)}</p>
@@ -135,7 +134,7 @@ function OtherBrokerNotice({ run: { opened, targetId } }: { run: BrokerImport })
           existingBroker: importerLabel(known),
           newBroker: importerLabel(opened.importer),
         }}
-        tags={{ 2: strong, 6: strong }}
+        tags={{ 2: bold, 6: bold }}
       />
     </Notice>
   );

@@ -9,7 +9,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge, type BadgeVariant } from "../../../ui/Badge";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { AiDisclaimer } from "../../ai/AiDisclaimer";
 import { AiProviderSwitch } from "../../ai/AiProviderSwitch";
 import {
@@ -140,10 +140,7 @@ function NotYetAnalysed({ news }: { news: InstrumentNews }) {
   return (
     <>
       <p className="text-muted">
-        <RichText
-          i18nKey={`${TEXTS}.deepAnalysis.emptyState`}
-          tags={{ 0: (text) => <strong className="font-semibold text-text">{text}</strong> }}
-        />
+        <RichText i18nKey={`${TEXTS}.deepAnalysis.emptyState`} tags={{ 0: bold }} />
       </p>
       {articles.length > 0 && (
         <NewsList

@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next";
 import { formatDateTime } from "../../../core/format/dates";
 import { Notice } from "../../../ui/Notice";
 import { RelativeTimeLabel } from "../../../ui/RelativeTimeLabel";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { findProvider, shortLabel } from "../../ai/providers";
 import type { AnalysisKind } from "./AnalysisPills";
 
@@ -34,7 +34,6 @@ export function NewSourcesNotice({ kind, count, shown, byProvider }: NewSourcesN
   if (count === 0) return null;
   const texts = `positionDetail.${kind}Analysis`;
   const newer = newerAnalysisOf(byProvider, shown);
-  const strong = (text: React.ReactNode) => <strong className="font-semibold">{text}</strong>;
   return (
     <Notice tone="warning" className="text-sm">
       <strong className="font-semibold">{t(`${texts}.newSourcesCount`, { count })}</strong>{" "}
@@ -43,10 +42,10 @@ export function NewSourcesNotice({ kind, count, shown, byProvider }: NewSourcesN
         <RichText
           i18nKey={`${texts}.newerFromOtherProvider`}
           values={{ provider: shortLabel(findProvider(newer[0])?.label ?? newer[0]) }}
-          tags={{ 2: strong, 5: () => <RelativeTimeLabel date={newer[1].date} /> }}
+          tags={{ 2: bold, 5: () => <RelativeTimeLabel date={newer[1].date} /> }}
         />
       ) : (
-        <RichText i18nKey={`${texts}.canReanalyze`} tags={{ 2: strong }} />
+        <RichText i18nKey={`${texts}.canReanalyze`} tags={{ 2: bold }} />
       )}
     </Notice>
   );

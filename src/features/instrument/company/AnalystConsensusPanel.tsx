@@ -3,7 +3,7 @@ import { mergeClassNames } from "../../../core/format/classNames";
 import { formatCurrencyNarrow, formatPercent } from "../../../core/format/numbers";
 import type { AnalystConsensus } from "../../../core/market/fundamentalsRecord";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { type AnalystRating, mapAnalystRecommendation } from "../../scoring/analystRating";
 import { analystCoverageBucket } from "../../scoring/coverageBadges";
 
@@ -60,11 +60,7 @@ export function AnalystConsensusPanel(props: AnalystConsensusPanelProps) {
       )}
       {rated === 0 && count > 0 && (
         <p className="text-muted">
-          <RichText
-            i18nKey={`${TEXTS}.noBreakdown`}
-            count={count}
-            tags={{ 0: (text) => <strong className="font-semibold text-text">{text}</strong> }}
-          />
+          <RichText i18nKey={`${TEXTS}.noBreakdown`} count={count} tags={{ 0: bold }} />
         </p>
       )}
       {rated > 0 && <Distribution distribution={distribution} rated={rated} />}

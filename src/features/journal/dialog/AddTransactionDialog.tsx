@@ -18,7 +18,7 @@ import { Checkbox } from "../../../ui/Checkbox";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Field, TextArea, TextInput } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { buildManualTransaction } from "../form/buildManualTransaction";
@@ -275,12 +275,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
 }
 
 function KeptBrokerData() {
-  return (
-    <RichText
-      i18nKey={`${TEXTS}.header.descriptionEditBrokerPreserved`}
-      tags={{ 0: (text) => <strong className="font-medium text-text">{text}</strong> }}
-    />
-  );
+  return <RichText i18nKey={`${TEXTS}.header.descriptionEditBrokerPreserved`} tags={{ 0: bold }} />;
 }
 
 interface TypeSelectProps {

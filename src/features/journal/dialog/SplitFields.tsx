@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../../core/format/numbers";
 import { parseAmount } from "../../../core/format/parseAmount";
@@ -6,7 +6,7 @@ import { fetchSplits } from "../../../core/market/marketData";
 import type { StockSplit } from "../../../core/market/records";
 import { Button } from "../../../ui/Button";
 import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
+import { bold, RichText } from "../../../ui/RichText";
 import { FieldGrid, NumberField, TEXTS, type TxFieldsProps } from "./fields";
 import { type SecurityChoice, TickerPicker } from "./TickerPicker";
 
@@ -56,11 +56,7 @@ function SplitPreview({ from, to }: { from: string; to: string }) {
   return (
     <p className="text-sm text-muted">
       {t(`${TEXTS}.split.previewLabel`)} · {t(`${TEXTS}.split.previewRatio`)} {old}:{fresh} →{" "}
-      <RichText
-        i18nKey={`${TEXTS}.split.previewResult`}
-        values={{ qty }}
-        tags={{ 2: (text) => <strong className="text-text">{text}</strong> }}
-      />
+      <RichText i18nKey={`${TEXTS}.split.previewResult`} values={{ qty }} tags={{ 2: bold }} />
     </p>
   );
 }
@@ -155,7 +151,6 @@ function DetectedSplit({ form, change }: TxFieldsProps) {
 const SOURCES = ["sourceYahoo", "sourceStockSplitHistory", "sourceOfficial", "sourceSaxo"];
 
 function SplitHelp() {
-  const bold = (text: ReactNode) => <strong className="font-medium text-text">{text}</strong>;
   const tags = { 0: bold, 2: bold, 5: bold, 7: bold, 10: bold };
   return (
     <div className="space-y-2 rounded-lg border border-border p-3 text-sm text-muted">

@@ -85,12 +85,7 @@ const ELEMENTS: Components = {
   img: ({ src, alt = "" }) => {
     const address = pictureAddress(src);
     return address ? (
-      <img
-        src={address}
-        alt={alt}
-        loading="lazy"
-        className="mx-auto max-w-full rounded-lg border border-border"
-      />
+      <img src={address} alt={alt} className="mx-auto max-w-full rounded-lg border border-border" />
     ) : (
       <span className="text-muted">{alt}</span>
     );

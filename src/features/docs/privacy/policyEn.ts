@@ -143,15 +143,15 @@ export const PRIVACY_POLICY_EN: PrivacyPolicy = {
           items: [
             "**Yahoo Finance**: quotes, price histories, company data, exchange rates and the search for securities",
             "**OpenFIGI**: finding a security's symbol from its ISIN or CUSIP",
-            "**SEC EDGAR**: accounts of companies listed in the United States, and the quarterly filings of large investors",
-            "**FRED** (Federal Reserve Bank of St. Louis): policy rates and government bond yields",
+            "**SEC EDGAR** (American regulator): quarterly filings of large investors. This service requires a contact address: KVN gives that of its support, or yours if you named one at the start.",
+            "**FRED** (Federal Reserve Bank of St. Louis) and **the Bank for International Settlements**: policy rates and government bond yields",
             "**Google News and Bing News**: recent articles on a security, a sector or a theme",
             "**KVN's download server**: once a day, a public file says whether there is a new version. You can stop this in Settings → Preferences.",
           ],
         },
         {
           kind: "p",
-          text: "These requests hold the name or symbol of the securities looked at, never a quantity, an amount or your identity. Like any web site, each service sees the IP address from which the request comes.",
+          text: "These requests hold the name or symbol of the securities that you follow or look at, never a quantity or an amount. Like any web site, each service sees the IP address from which the request comes. A link that you open, to an article or a chart, takes you to a site with rules of its own.",
         },
       ],
     },

@@ -143,15 +143,15 @@ export const PRIVACY_POLICY_FR: PrivacyPolicy = {
           items: [
             "**Yahoo Finance** : cours, historiques, données des sociétés, taux de change et recherche de titres",
             "**OpenFIGI** : retrouver le code d’un titre à partir de son ISIN ou de son CUSIP",
-            "**SEC EDGAR** : comptes des sociétés cotées aux États-Unis et déclarations trimestrielles des grands investisseurs",
-            "**FRED** (Réserve fédérale de Saint-Louis) : taux directeurs et taux des États",
+            "**SEC EDGAR** (régulateur américain) : déclarations trimestrielles des grands investisseurs. Ce service exige une adresse de contact : KVN donne celle de son support, ou la vôtre si vous l’avez indiquée au lancement.",
+            "**FRED** (Réserve fédérale de Saint-Louis) et **la Banque des règlements internationaux** : taux directeurs et taux des États",
             "**Google News et Bing News** : articles récents sur un titre, un secteur ou un thème",
             "**Le serveur de téléchargement de KVN** : une fois par jour, un fichier public dit s’il existe une nouvelle version. Vous pouvez l’arrêter dans Paramètres → Préférences.",
           ],
         },
         {
           kind: "p",
-          text: "Ces demandes contiennent le nom ou le code des titres consultés, jamais une quantité, un montant ou votre identité. Comme tout site, chaque service voit l’adresse IP d’où vient la demande.",
+          text: "Ces demandes contiennent le nom ou le code des titres que vous suivez ou consultez, jamais une quantité ni un montant. Comme tout site, chaque service voit l’adresse IP d’où vient la demande. Un lien que vous ouvrez, vers un article ou un graphique, vous mène sur un site qui a ses propres règles.",
         },
       ],
     },

@@ -1,19 +1,11 @@
-import { type ReactNode, useId, useState } from "react";
+import { useState } from "react";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { AmountInput } from "../../ui/AmountInput";
 import { clampValue } from "../../ui/ClampedNumberInput";
-import { formLabelClass } from "../../ui/formClasses";
+import { SliderField, type SliderFieldProps } from "../../ui/SliderField";
 
-export interface LoanSliderFieldProps {
-  label: string;
-  /** Not a number while the typed text can't be read. */
-  value: number;
-  min: number;
-  max: number;
-  step: number;
-  onChange: (value: number) => void;
-  /** Stands beside the label, unless the value can be typed there. */
-  displayValue?: ReactNode;
+export interface LoanSliderFieldProps extends Omit<SliderFieldProps, "typedField" | "children"> {
+  /** The value, which isn't a number while the typed text can't be read, can be typed too. */
   editable?: boolean | undefined;
   unit?: string | undefined;
 }
@@ -29,7 +21,6 @@ export function LoanSliderField({
   editable = false,
   unit,
 }: LoanSliderFieldProps) {
-  const id = useId();
   const [typed, setTyped] = useState<string | null>(null);
   const type = (text: string) => {
     const amount = parseAmount(text);
@@ -38,41 +29,27 @@ export function LoanSliderField({
     setTyped(amount === null || kept === amount ? text : amountToText(kept));
     onChange(kept);
   };
-  const slide = (text: string) => {
-    setTyped(null);
-    onChange(Number(text));
-  };
+  const typedField = (id: string) => (
+    <AmountInput
+      id={id}
+      value={typed ?? amountToText(value)}
+      onChange={type}
+      // An unreadable text stays for the user to correct.
+      onBlur={() => Number.isFinite(value) && setTyped(null)}
+      unit={unit}
+      className="w-36"
+    />
+  );
   return (
-    <div>
-      <div className="flex min-h-10 items-center justify-between gap-3">
-        <label htmlFor={id} className={`${formLabelClass} mb-0`}>
-          {label}
-        </label>
-        {editable ? (
-          <AmountInput
-            id={id}
-            value={typed ?? amountToText(value)}
-            onChange={type}
-            // An unreadable text stays for the user to correct.
-            onBlur={() => Number.isFinite(value) && setTyped(null)}
-            unit={unit}
-            className="w-36"
-          />
-        ) : (
-          <output className="font-medium text-text tabular-nums">{displayValue}</output>
-        )}
-      </div>
-      <input
-        type="range"
-        id={editable ? undefined : id}
-        aria-label={label}
-        min={min}
-        max={max}
-        step={step}
-        value={Number.isFinite(value) ? value : min}
-        onChange={({ target }) => slide(target.value)}
-        className="h-10 w-full cursor-pointer accent-brand max-sm:h-11"
-      />
-    </div>
+    <SliderField
+      label={label}
+      value={Number.isFinite(value) ? value : min}
+      {...{ min, max, step, displayValue }}
+      typedField={editable ? typedField : undefined}
+      onChange={(chosen) => {
+        setTyped(null);
+        onChange(chosen);
+      }}
+    />
   );
 }

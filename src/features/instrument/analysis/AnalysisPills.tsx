@@ -4,15 +4,43 @@ import { useNavigate } from "react-router";
 import { Badge } from "../../../ui/Badge";
 import { Button } from "../../../ui/Button";
 import { Notice } from "../../../ui/Notice";
-import { missingKeyTooltip } from "../../ai/config";
+import { AiProviderSwitch } from "../../ai/AiProviderSwitch";
+import { missingKeyTooltip, useAiConfig } from "../../ai/config";
 
 const TEXTS = "positionDetail";
 
 /** The analysis of the instrument itself, or that of its sector. */
 export type AnalysisKind = "deep" | "sector";
 
-/** How many articles appeared since the analysis. */
-export function NewSourcesPill({ count, kind }: { count: number; kind: AnalysisKind }) {
+interface AnalysisActionsProps {
+  kind: AnalysisKind;
+  /** Articles that appeared since the analysis. */
+  newSources: number;
+  hasAnalysis: boolean;
+  running: boolean;
+  onRun: () => void;
+}
+
+/** Beside the title of the section. */
+export function AnalysisActions({ kind, newSources, ...button }: AnalysisActionsProps) {
+  return (
+    <>
+      <NewSourcesPill count={newSources} kind={kind} />
+      <AnalyseButton kind={kind} {...button} />
+    </>
+  );
+}
+
+export function AnalysisFailure({ error }: { error: string }) {
+  return (
+    <Notice tone="error">
+      {error}
+      <AiProviderSwitch error={error} className="mt-2" />
+    </Notice>
+  );
+}
+
+function NewSourcesPill({ count, kind }: { count: number; kind: AnalysisKind }) {
   const { t } = useTranslation();
   if (count === 0) return null;
   return (
@@ -26,18 +54,11 @@ export function NewSourcesPill({ count, kind }: { count: number; kind: AnalysisK
   );
 }
 
-interface AnalyseButtonProps {
-  kind: AnalysisKind;
-  hasAnalysis: boolean;
-  running: boolean;
-  hasApiKey: boolean;
-  onClick: () => void;
-}
-
 /** Without a key it still opens the section, which says what is missing. */
-export function AnalyseButton(props: AnalyseButtonProps) {
-  const { kind, hasAnalysis, running, hasApiKey, onClick } = props;
+function AnalyseButton(props: Omit<AnalysisActionsProps, "newSources">) {
+  const { kind, hasAnalysis, running, onRun } = props;
   const { t } = useTranslation();
+  const { apiKey } = useAiConfig();
   const titleKey = hasAnalysis ? "reanalyzeTooltip" : `notYetAnalyzedTooltip.${kind}`;
   const labelKey = running
     ? "analyzingLabel"
@@ -48,10 +69,10 @@ export function AnalyseButton(props: AnalyseButtonProps) {
     <Button
       size="sm"
       data-testid={`section-analyse-${kind}`}
-      title={t(hasApiKey ? `${TEXTS}.pills.${titleKey}` : `${TEXTS}.deepAnalysis.configureApiKey`)}
+      title={t(apiKey ? `${TEXTS}.pills.${titleKey}` : `${TEXTS}.deepAnalysis.configureApiKey`)}
       className={hasAnalysis ? "" : "text-brand"}
       loading={running}
-      onClick={onClick}
+      onClick={onRun}
     >
       {!running && <Sparkles aria-hidden size={14} />}
       {/* On a phone the section's title needs the room. */}

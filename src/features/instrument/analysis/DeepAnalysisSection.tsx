@@ -8,10 +8,8 @@ import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge, type BadgeVariant } from "../../../ui/Badge";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
-import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
 import { AiDisclaimer } from "../../ai/AiDisclaimer";
-import { AiProviderSwitch } from "../../ai/AiProviderSwitch";
 import {
   recommendedActionItems,
   stripAdviceSentences,
@@ -22,7 +20,7 @@ import type { StockAnalysis } from "../../ai/analysis/records";
 import { useAiConfig } from "../../ai/config";
 import { findProvider } from "../../ai/providers";
 import type { Verdict } from "../../scoring/verdicts";
-import { AnalyseButton, MissingApiKeyHint, NewSourcesPill } from "./AnalysisPills";
+import { AnalysisActions, AnalysisFailure, MissingApiKeyHint } from "./AnalysisPills";
 import { AnalysisTile, Points } from "./AnalysisTile";
 import { NewSourcesNotice } from "./NewSourcesNotice";
 import { NewsList } from "./NewsList";
@@ -88,26 +86,18 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
       onExpandedChange={setIsExpanded}
       collapsedSummary={shown && <VerdictBadge verdict={shown.verdict} />}
       rightSlot={
-        <>
-          <NewSourcesPill count={newSources} kind="deep" />
-          <AnalyseButton
-            kind="deep"
-            hasAnalysis={shown !== undefined}
-            running={isRunning}
-            hasApiKey={apiKey !== ""}
-            onClick={() => void run()}
-          />
-        </>
+        <AnalysisActions
+          kind="deep"
+          newSources={newSources}
+          hasAnalysis={shown !== undefined}
+          running={isRunning}
+          onRun={() => void run()}
+        />
       }
     >
       <div className="space-y-4">
         {!apiKey && <MissingApiKeyHint />}
-        {error && (
-          <Notice tone="error">
-            {error}
-            <AiProviderSwitch error={error} className="mt-2" />
-          </Notice>
-        )}
+        {error && <AnalysisFailure error={error} />}
         {isRunning && (
           <p role="status" className="text-muted">
             {t(`${TEXTS}.deepAnalysis.analyzingHint`)}

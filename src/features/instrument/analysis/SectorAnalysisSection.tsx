@@ -11,15 +11,13 @@ import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
-import { Notice } from "../../../ui/Notice";
-import { RichText } from "../../../ui/RichText";
-import { AiProviderSwitch } from "../../ai/AiProviderSwitch";
+import { bold, RichText } from "../../../ui/RichText";
 import { analysisStore } from "../../ai/analysis/analysisStore";
 import type { SectorAnalysis } from "../../ai/analysis/records";
 import { useAiConfig } from "../../ai/config";
 import { findProvider } from "../../ai/providers";
 import { stripLeadingEmoji } from "../../positions/SectorPill";
-import { AnalyseButton, MissingApiKeyHint, NewSourcesPill } from "./AnalysisPills";
+import { AnalysisActions, AnalysisFailure, MissingApiKeyHint } from "./AnalysisPills";
 import { AnalysisTile } from "./AnalysisTile";
 import { NewSourcesNotice } from "./NewSourcesNotice";
 import { NewsList } from "./NewsList";
@@ -89,25 +87,17 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
       expanded={isExpanded}
       onExpandedChange={setIsExpanded}
       rightSlot={
-        <>
-          <NewSourcesPill count={newSources} kind="sector" />
-          <AnalyseButton
-            kind="sector"
-            hasAnalysis={shown !== undefined}
-            running={isRunning}
-            hasApiKey={apiKey !== ""}
-            onClick={() => void run()}
-          />
-        </>
+        <AnalysisActions
+          kind="sector"
+          newSources={newSources}
+          hasAnalysis={shown !== undefined}
+          running={isRunning}
+          onRun={() => void run()}
+        />
       }
     >
       <div className="space-y-4">
-        {error && !isRunning && (
-          <Notice tone="error">
-            {error}
-            <AiProviderSwitch error={error} className="mt-2" />
-          </Notice>
-        )}
+        {error && !isRunning && <AnalysisFailure error={error} />}
         {shown ? (
           <>
             {!isRunning && (
@@ -132,7 +122,7 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
             <RichText
               i18nKey={`${TEXTS}.sectorAnalysis.cta`}
               values={{ secteur }}
-              tags={{ 0: strong }}
+              tags={{ 0: bold }}
             />
           </p>
         ) : (
@@ -142,10 +132,6 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
     </CollapsibleSection>
   );
 }
-
-const strong = (text: React.ReactNode) => (
-  <strong className="font-semibold text-text">{text}</strong>
-);
 
 function Analysis({ analysis, ticker }: { analysis: SectorAnalysis; ticker: string }) {
   const { t } = useTranslation();
@@ -192,7 +178,7 @@ function NothingSaid({ analysis, ticker }: { analysis: SectorAnalysis; ticker: s
       <RichText
         i18nKey={`${texts}.lead`}
         values={{ date: formatDateTime(date), ticker }}
-        tags={{ 0: strong }}
+        tags={{ 0: bold }}
       />
       {isReconciled && <RichText i18nKey={`${texts}.reconciled`} />}
       {count > 0 && " "}

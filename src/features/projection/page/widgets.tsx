@@ -1,5 +1,5 @@
 import { Info, Plus, Trash2 } from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
@@ -7,50 +7,19 @@ import { AmountInput } from "../../../ui/AmountInput";
 import { Button } from "../../../ui/Button";
 import { ClampedNumberInput } from "../../../ui/ClampedNumberInput";
 import { TextInput } from "../../../ui/Field";
-import { formLabelClass } from "../../../ui/formClasses";
 import { IconButton } from "../../../ui/IconButton";
+import { SliderField, type SliderFieldProps } from "../../../ui/SliderField";
 import type { OneOffEvent } from "../scenariosStore";
 import { PROJECTION_WINDOW_YEARS } from "./state";
 
-export interface AssumptionSliderProps {
-  label: string;
-  displayValue: ReactNode;
-  value: number;
-  min: number;
-  max: number;
-  step: number;
-  onChange: (value: number) => void;
+export interface AssumptionSliderProps extends Omit<SliderFieldProps, "typedField" | "children"> {
   hint?: ReactNode;
   action?: ReactNode;
 }
 
-export function AssumptionSlider({
-  label,
-  displayValue,
-  hint,
-  action,
-  onChange,
-  ...range
-}: AssumptionSliderProps) {
-  const id = useId();
+export function AssumptionSlider({ hint, action, ...slider }: AssumptionSliderProps) {
   return (
-    <div>
-      <div className="flex items-baseline justify-between gap-3">
-        <label htmlFor={id} className={`${formLabelClass} mb-0`}>
-          {label}
-        </label>
-        <output htmlFor={id} className="text-right font-semibold tabular-nums">
-          {displayValue}
-        </output>
-      </div>
-      <input
-        {...range}
-        id={id}
-        type="range"
-        aria-label={label}
-        onChange={({ target }) => onChange(Number(target.value))}
-        className="h-10 w-full cursor-pointer accent-brand max-sm:h-11"
-      />
+    <SliderField {...slider}>
       {(hint || action) && (
         <div className="flex flex-wrap items-start justify-between gap-x-3 gap-y-1 text-sm text-muted">
           {hint && (
@@ -62,7 +31,7 @@ export function AssumptionSlider({
           {action}
         </div>
       )}
-    </div>
+    </SliderField>
   );
 }
 

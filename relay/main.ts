@@ -8,7 +8,7 @@ import { sampleRoutes } from "./sample/routes";
 import { withSecret } from "./secret";
 import { createRelay } from "./server";
 import { storageRoutes } from "./storage";
-import { transferRoutes } from "./transfer";
+import { transferRoutes } from "./transfer/routes";
 
 const { values } = parseArgs({
   options: {

@@ -1,7 +1,7 @@
 import { runPool } from "../../src/core/format/async";
 import type { PriceHistoryPoint } from "../../src/core/market/records";
-import { type FiledLine, groupLines } from "../filingHoldings";
-import { type FilingSources, filingRoutes, type KnownQuarters } from "../filingRoutes";
+import { type FiledLine, groupLines } from "../filings/holdings";
+import { type FilingSources, filingRoutes, type KnownQuarters } from "../filings/routes";
 import { HttpError, type Routes } from "../router";
 import { createArchive } from "./filingsArchive";
 import { type FiledPeriod, type FilerIndex, readFiledForm, readFilerIndex } from "./filingsForm";

@@ -1,6 +1,6 @@
 import { fieldsOf, listOf, textOf } from "../../src/core/market/serviceValues";
 import { decodeEntities } from "../entities";
-import { type FiledLine, quarterEnd } from "../filingHoldings";
+import { type FiledLine, quarterEnd } from "../filings/holdings";
 
 /** Until then the form gave values in thousands of dollars. */
 const WHOLE_DOLLARS_SINCE = "2023-01-03";

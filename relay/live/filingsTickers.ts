@@ -1,5 +1,5 @@
 import { fieldsOf, listOf, textOf } from "../../src/core/market/serviceValues";
-import type { KnownTickers } from "../filingRoutes";
+import type { KnownTickers } from "../filings/routes";
 import type { Archive } from "./filingsArchive";
 
 const TIMEOUT_MS = 8_000;

@@ -1,7 +1,7 @@
 import { addMonths, monthsBetween } from "../../src/core/format/calendar";
 import type { Investor } from "../../src/core/market/investorRecords";
-import { type FiledHolding, groupLines, quarterEnd } from "../filingHoldings";
-import { type FilingSources, filingRoutes, type KnownQuarter } from "../filingRoutes";
+import { type FiledHolding, groupLines, quarterEnd } from "../filings/holdings";
+import { type FilingSources, filingRoutes, type KnownQuarter } from "../filings/routes";
 import type { Routes } from "../router";
 import { findInstrument, INSTRUMENTS } from "./instruments";
 import { dayOf, priceHistory } from "./prices";

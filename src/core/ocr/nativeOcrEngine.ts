@@ -1,7 +1,7 @@
 import { nativeTextRecognition } from "../../platform/nativeBridge";
 import { blobToBase64 } from "../files/saveFile";
 import { withTimeout } from "../format/async";
-import type { OcrEngine } from "./ocrEngine";
+import type { OcrEngine } from "./records";
 
 const TIMEOUT_MS = 30_000;
 

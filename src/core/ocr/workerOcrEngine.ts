@@ -3,7 +3,7 @@ import { createWorker, OEM, type Worker } from "tesseract.js";
 import workerAddress from "tesseract.js/dist/worker.min.js?url";
 import coreAddress from "tesseract.js-core/tesseract-core-simd-lstm.wasm.js?url";
 import { withTimeout } from "../format/async";
-import type { OcrEngine } from "./ocrEngine";
+import type { OcrEngine } from "./records";
 
 const TIMEOUT_MS = 45_000;
 

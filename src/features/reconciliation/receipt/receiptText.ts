@@ -1,4 +1,4 @@
-import type { OcrEngine, OcrOptions } from "../../../core/ocr/ocrEngine";
+import type { OcrEngine, OcrOptions } from "../../../core/ocr/records";
 import { extractPaidAmount } from "./receiptAmounts";
 import { extractReceiptDate } from "./receiptDates";
 import { extractReceiptMerchant } from "./receiptMerchant";

@@ -4,11 +4,11 @@ import type {
   InvestorFiling,
   InvestorPerformance,
   InvestorsAnswer,
-} from "../src/core/market/investorRecords";
-import type { PriceHistoryPoint } from "../src/core/market/records";
-import { compareQuarters, type FiledHolding, quarterEnd } from "./filingHoldings";
-import { measurePerformance, pricedTicker } from "./filingPerformance";
-import { HttpError, type Routes } from "./router";
+} from "../../src/core/market/investorRecords";
+import type { PriceHistoryPoint } from "../../src/core/market/records";
+import { HttpError, type Routes } from "../router";
+import { compareQuarters, type FiledHolding, quarterEnd } from "./holdings";
+import { measurePerformance, pricedTicker } from "./performance";
 
 const QUARTERS_SHOWN = 8;
 const QUARTERS_MEASURED = 13; // three years, and the quarter that is still running

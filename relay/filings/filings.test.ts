@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { compareQuarters, type FiledLine, groupLines, quarterEnd } from "./filingHoldings";
-import { measurePerformance } from "./filingPerformance";
+import { compareQuarters, type FiledLine, groupLines, quarterEnd } from "./holdings";
+import { measurePerformance } from "./performance";
 
 const line = (cusip: string, quantity: number, fields: Partial<FiledLine> = {}): FiledLine => ({
   ...{ cusip, issuer: `${cusip} INC`, titleOfClass: "COM", option: null, quantityType: "SH" },

@@ -1,5 +1,5 @@
 import type { NetworkInterfaceInfo } from "node:os";
-import { isPrivateHost } from "../src/platform/localNetwork";
+import { isPrivateHost } from "../../src/platform/localNetwork";
 
 /** Networks within this computer, and tunnels: another device of the house isn't in them. */
 const VIRTUAL =

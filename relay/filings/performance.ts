@@ -1,6 +1,6 @@
-import type { InvestorPerformance, PerformancePoint } from "../src/core/market/investorRecords";
-import type { PriceHistoryPoint } from "../src/core/market/records";
-import { type FiledHolding, quarterEnd } from "./filingHoldings";
+import type { InvestorPerformance, PerformancePoint } from "../../src/core/market/investorRecords";
+import type { PriceHistoryPoint } from "../../src/core/market/records";
+import { type FiledHolding, quarterEnd } from "./holdings";
 
 /** With less of the filed value priced, a curve would speak of another portfolio. */
 const MIN_COVERAGE = 0.85;

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { TRANSFER_PATH, TRANSFER_TOKEN_HEADER } from "../src/platform/localNetwork";
-import { isSecret } from "./secret";
+import { TRANSFER_PATH, TRANSFER_TOKEN_HEADER } from "../../src/platform/localNetwork";
+import { isSecret } from "../secret";
 
 export interface TransferOffer {
   /** Of this computer, on the local network: nobody reaches the listener elsewhere. */

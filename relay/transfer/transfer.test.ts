@@ -2,9 +2,9 @@ import { once } from "node:events";
 import { request } from "node:http";
 import type { NetworkInterfaceInfo } from "node:os";
 import { afterEach, expect, test } from "vitest";
-import type { RelayRequest, Routes } from "./router";
-import { transferRoutes } from "./transfer";
-import { localAddresses } from "./transferAddresses";
+import type { RelayRequest, Routes } from "../router";
+import { localAddresses } from "./addresses";
+import { transferRoutes } from "./routes";
 
 const TOKEN = "AAAAAAAAAAAAAAAAAAAAAA";
 const PACKET = "sealed ".repeat(100_000);

@@ -1,5 +1,5 @@
-import { addMonths, dateInMonth } from "../src/core/format/calendar";
-import type { FilingHolding, HoldingStatus } from "../src/core/market/investorRecords";
+import { addMonths, dateInMonth } from "../../src/core/format/calendar";
+import type { FilingHolding, HoldingStatus } from "../../src/core/market/investorRecords";
 
 /** One line of the form. */
 export interface FiledLine {

@@ -2,14 +2,18 @@ import type { ComponentProps, MouseEvent, ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
 /**
- * A table whose header stays in sight while the page scrolls. On narrow screens
- * show a `RowList` instead: a page never scrolls sideways.
+ * A table whose header stays in sight while the page scrolls. In a `@container` with little
+ * room its columns draw closer; on narrow screens show a `RowList` instead: a page never
+ * scrolls sideways.
  */
 export function Table({ className, ...native }: ComponentProps<"table">) {
   return (
     <table
       {...native}
-      className={mergeClassNames("w-full border-separate border-spacing-0 text-base", className)}
+      className={mergeClassNames(
+        "w-full border-separate border-spacing-0 text-base @max-4xl:text-sm",
+        className,
+      )}
     />
   );
 }
@@ -44,7 +48,7 @@ export function HeaderCell({
       scope="col"
       {...native}
       className={mergeClassNames(
-        "h-10 px-3 text-left first:pl-4 last:pr-4 text-sm font-medium whitespace-nowrap text-muted",
+        "h-10 px-3 text-left first:pl-4 last:pr-4 @max-4xl:px-1.5 text-sm font-medium whitespace-nowrap text-muted",
         numeric && "text-right",
         className,
       )}
@@ -57,7 +61,7 @@ export function Cell({ numeric = false, className, ...native }: ComponentProps<"
     <td
       {...native}
       className={mergeClassNames(
-        "h-12 border-b border-border px-3 py-2 text-text first:pl-4 last:pr-4 in-[tr:last-child]:border-b-0",
+        "h-12 border-b border-border px-3 py-2 text-text first:pl-4 last:pr-4 @max-4xl:px-1.5 in-[tr:last-child]:border-b-0",
         numeric && "text-right whitespace-nowrap tabular-nums",
         className,
       )}

@@ -15,7 +15,9 @@ export function AccountCardsGrid({ positions, accounts }: AccountCardsGridProps)
   const { active } = orderAccounts(accounts);
   if (active.length === 0) return null;
   return (
-    <div className={`grid grid-cols-1 gap-4 ${active.length > 1 ? "md:grid-cols-2" : ""}`}>
+    <div
+      className={`grid grid-cols-1 gap-4 ${active.length > 1 ? "sm:grid-cols-[repeat(auto-fill,minmax(max(20rem,40%),1fr))]" : ""}`}
+    >
       {active.map((account) => (
         <AccountCard
           key={account.id}

@@ -24,25 +24,27 @@ export function EntryType({ entry, texts = "transactions" }: EntryProps) {
   const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[entry.type];
   const orderType = txOrderType(entry);
   return (
-    <span className="flex items-center gap-2 whitespace-nowrap">
+    <span className="flex items-center gap-2 whitespace-nowrap @max-4xl:whitespace-normal">
       <Icon aria-hidden size={16} className={`shrink-0 ${color}`} />
-      {t(`${texts}.type.${entry.type}`)}
-      {orderType && (
-        <Badge
-          variant={orderType === "Limit" ? "blue" : "gray"}
-          title={t(`${texts}.orderTypeTitle`, { type: orderType })}
-        >
-          {orderType}
-        </Badge>
-      )}
-      {texts === "positionTxHistory" && hasMissingTxData(entry) && (
-        <TriangleAlert
-          role="img"
-          aria-label={t("positionTxHistory.missingDataAria")}
-          size={16}
-          className="text-warning"
-        />
-      )}
+      <span className="flex items-center gap-x-2 @max-4xl:flex-wrap">
+        {t(`${texts}.type.${entry.type}`)}
+        {orderType && (
+          <Badge
+            variant={orderType === "Limit" ? "blue" : "gray"}
+            title={t(`${texts}.orderTypeTitle`, { type: orderType })}
+          >
+            {orderType}
+          </Badge>
+        )}
+        {texts === "positionTxHistory" && hasMissingTxData(entry) && (
+          <TriangleAlert
+            role="img"
+            aria-label={t("positionTxHistory.missingDataAria")}
+            size={16}
+            className="text-warning"
+          />
+        )}
+      </span>
     </span>
   );
 }

@@ -26,6 +26,12 @@ import type { PositionSortKey } from "./tableSort";
 
 const TEXTS = "portfolioTable";
 
+/** Where a figure has no room for a column of its own, it stands under its neighbour. */
+const GAIN_COLUMN = "@max-[44rem]:hidden";
+const UNDER_PERCENT = "hidden @max-[44rem]:block";
+const COST_COLUMN = "@max-[36rem]:hidden";
+const UNDER_QUANTITY = "hidden @max-[36rem]:block";
+
 /** The lines whose security stands in the journal of their account. */
 function useHasHistory(): (line: ValuedPosition) => boolean {
   const journal = useStore(transactionStore, (state) => state.transactions);
@@ -75,15 +81,14 @@ export function PositionTable({
           header("secteur", <SectorIcon label={t(`${TEXTS}.colSector`)} />, {
             isText: true,
             title: t(`${TEXTS}.colSector`),
-            className: "@max-xl:hidden",
           })}
-        {header("quantite", t(`${TEXTS}.colQty`), { className: "@max-2xl:hidden" })}
-        {header("prixRevient", t(`${TEXTS}.colPr`), { className: "@max-4xl:hidden" })}
+        {header("quantite", t(`${TEXTS}.colQty`))}
+        {header("prixRevient", t(`${TEXTS}.colPr`), { className: COST_COLUMN })}
         {header("coursActuel", t(`${TEXTS}.colPrice`), { title: t(`${TEXTS}.coursTooltip`) })}
         {header("valeurTotaleEUR", `${t(`${TEXTS}.colValue`)} ${symbol}`)}
-        {header("plusValueEUR", `+/- ${symbol}`, { className: "@max-4xl:hidden" })}
+        {header("plusValueEUR", `+/- ${symbol}`, { className: GAIN_COLUMN })}
         {header("plusValuePct", "+/- %")}
-        <td className="@max-4xl:hidden" />
+        <td className={GAIN_COLUMN} />
       </TableHeader>
       <tbody ref={list}>
         <TableGap height={before} columns={columns} />
@@ -134,6 +139,8 @@ const PositionRow = memo(function PositionRow({
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const sector = sectorOfLine(line, customSectors);
   const trend = trendColor(line.plusValueEUR);
+  const cost = formatCurrencyNarrow(line.isClosed ? null : line.prixRevient, line.devise);
+  const gain = `${line.plusValueEUR > 0 ? "+" : ""}${format(line.plusValueEUR)}`;
   const open = () => openPositionDetail(line);
   return (
     <TableRow
@@ -169,29 +176,30 @@ const PositionRow = memo(function PositionRow({
         </span>
       </Cell>
       {showSecteur && (
-        <Cell className="@max-xl:hidden">
+        <Cell>
           <SectorPill info={sector} />
         </Cell>
       )}
-      <Cell numeric className="@max-2xl:hidden">
+      <Cell numeric>
         {formatQuantity(line.quantite)}
+        <span className={`${UNDER_QUANTITY} text-muted`}>{cost}</span>
       </Cell>
-      <Cell numeric className="@max-4xl:hidden">
-        {formatCurrencyNarrow(line.isClosed ? null : line.prixRevient, line.devise)}
+      <Cell numeric className={COST_COLUMN}>
+        {cost}
       </Cell>
       <Cell numeric>
         {formatCurrencyNarrow(knownPrice(line), line.coursActuelDevise)}
         <DayChange line={line} className="block text-sm" />
       </Cell>
       <Cell numeric>{format(line.valeurTotaleEUR)}</Cell>
-      <Cell numeric className={mergeClassNames("@max-4xl:hidden", trend)}>
-        {line.plusValueEUR > 0 && "+"}
-        {format(line.plusValueEUR)}
+      <Cell numeric className={mergeClassNames(GAIN_COLUMN, trend)}>
+        {gain}
       </Cell>
       <Cell numeric className={mergeClassNames("font-semibold", trend)}>
         {formatPercent(line.plusValuePct)}
+        <span className={`${UNDER_PERCENT} font-normal`}>{gain}</span>
       </Cell>
-      <Cell className="w-10 px-0 py-1 last:pr-1 @max-4xl:hidden">
+      <Cell className={`w-10 px-0 py-1 last:pr-1 ${GAIN_COLUMN}`}>
         {!line.isClosed && <DeleteButton line={line} />}
       </Cell>
     </TableRow>

@@ -206,7 +206,11 @@ function EmptyAccounts({ hasArchived, onShowArchived }: EmptyAccountsProps) {
 }
 
 function CardGrid({ children }: { children: ReactNode }) {
-  return <div className="grid grid-cols-1 gap-4 md:grid-cols-2">{children}</div>;
+  return (
+    <div className="grid grid-cols-1 gap-4 sm:grid-cols-[repeat(auto-fill,minmax(max(20rem,40%),1fr))]">
+      {children}
+    </div>
+  );
 }
 
 function TitledCards({ title, children }: { title: string; children: ReactNode }) {

@@ -3,7 +3,7 @@ import type { Account } from "../../../core/accounts/records";
 import { formatDate } from "../../../core/format/dates";
 import type { Transaction } from "../../../core/journal/records";
 import { type DisplayCurrency, useDisplayCurrency } from "../../../core/valuation/hooks";
-import { SortableHeader } from "../../../ui/SortableHeader";
+import { SortableHeader, SortButton } from "../../../ui/SortableHeader";
 import { Cell, ListRow, RowList, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
 import { useIsNarrowScreen } from "../../../ui/useIsNarrowScreen";
 import { TableGap, useVirtualRows } from "../../../ui/VirtualRows";
@@ -20,9 +20,9 @@ interface TransactionTableProps {
   onOpen: (entry: Transaction) => void;
 }
 
-/** What gives way first when the table has little room. */
-const ROOMY = "@max-5xl:hidden";
-const MIDDLING = "@max-3xl:hidden";
+/** Where a figure has no room for a column of its own, it stands under its neighbour. */
+const ROOMY = "@max-[44rem]:hidden";
+const BELOW = "hidden text-muted @max-[44rem]:block";
 
 interface Column {
   key: SortKey;
@@ -35,9 +35,9 @@ interface Column {
 const COLUMNS: readonly Column[] = [
   { key: "date", labelKey: "thDate" },
   { key: "type", labelKey: "thType" },
-  { key: "account", labelKey: "thAccount", className: MIDDLING },
+  { key: "account", labelKey: "thAccount", className: ROOMY },
   { key: "ticker", labelKey: "thTitle" },
-  { key: "quantity", labelKey: "thQuantity", numeric: true, className: MIDDLING },
+  { key: "quantity", labelKey: "thQuantity", numeric: true },
   { key: "price", labelKey: "thPrice", numeric: true, className: ROOMY },
   { key: "fee", labelKey: "thFee", numeric: true, titleKey: "thFeeTitle", className: ROOMY },
   { key: "amount", labelKey: "thAmount", numeric: true },
@@ -95,17 +95,21 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
                 <RowOpener onClick={() => onOpen(entry)}>
                   {formatDate(entry.date.slice(0, 10))}
                 </RowOpener>
+                <span className={`max-w-28 truncate ${BELOW}`}>{labelOf(entry.accountId)}</span>
               </Cell>
               <Cell>
                 <EntryType entry={entry} />
               </Cell>
-              <Cell className={`max-w-40 truncate ${MIDDLING}`}>{labelOf(entry.accountId)}</Cell>
-              <Cell className="max-w-56 @max-3xl:max-w-32 @max-lg:max-w-24">
+              <Cell className={`max-w-40 truncate @max-4xl:max-w-24 ${ROOMY}`}>
+                {labelOf(entry.accountId)}
+              </Cell>
+              <Cell className="max-w-56 @max-4xl:max-w-32 @max-lg:max-w-24">
                 <p className="font-mono">{txTicker(entry) ?? "—"}</p>
                 <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
               </Cell>
-              <Cell numeric className={MIDDLING}>
+              <Cell numeric>
                 <EntryQuantity entry={entry} />
+                <span className={BELOW}>{txPriceLabel(entry)}</span>
               </Cell>
               <Cell numeric className={ROOMY}>
                 {txPriceLabel(entry) ?? "—"}
@@ -115,6 +119,11 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
               </Cell>
               <Cell numeric>
                 <EntryAmount entry={entry} />
+                {!!txFee(entry) && (
+                  <span className={BELOW} title={t("transactions.thFeeTitle")}>
+                    {t("transactions.type.FEE")} {format(txFee(entry) ?? 0)}
+                  </span>
+                )}
               </Cell>
             </TableRow>
           );
@@ -125,35 +134,59 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
   );
 }
 
+const PHONE_ORDERS = COLUMNS.filter(({ key }) =>
+  ["date", "type", "ticker", "amount"].includes(key),
+);
+
 /** On a phone: what happened and its amount, then the day and the account. */
-function EntryList({ entries, onOpen, labelOf }: EntriesProps) {
+function EntryList({ entries, sort, onSort, onOpen, labelOf }: EntriesProps) {
   const { t } = useTranslation();
   const { list, rows, before, after } = useVirtualRows<HTMLUListElement>({
     count: entries.length,
     estimate: 57,
   });
   return (
-    <RowList ref={list}>
-      {before > 0 && <li aria-hidden style={{ height: before }} />}
-      {rows.map(({ index }) => {
-        const entry = entries[index];
-        if (!entry) return null;
-        const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[entry.type];
-        return (
-          <ListRow
-            key={entry.id}
-            icon={<Icon aria-hidden size={18} className={`shrink-0 ${color}`} />}
-            title={[t(`transactions.type.${entry.type}`), txTicker(entry)]
-              .filter(Boolean)
-              .join(" · ")}
-            value={<EntryAmount entry={entry} />}
-            detail={`${formatDate(entry.date.slice(0, 10))} · ${labelOf(entry.accountId)}`}
-            valueDetail={txSignedQuantity(entry) && <EntryQuantity entry={entry} />}
-            onOpen={() => onOpen(entry)}
-          />
-        );
-      })}
-      {after > 0 && <li aria-hidden style={{ height: after }} />}
-    </RowList>
+    <>
+      {entries.length > 1 && (
+        <div className="flex justify-between border-b border-border px-1">
+          {PHONE_ORDERS.map(({ key, labelKey }) => (
+            <div key={key}>
+              <SortButton
+                active={sort.key === key}
+                dir={sort.dir}
+                onClick={() => onSort(nextSort(sort, key))}
+              >
+                {t(`transactions.${labelKey}`)}
+              </SortButton>
+            </div>
+          ))}
+        </div>
+      )}
+      <RowList ref={list}>
+        {before > 0 && <li aria-hidden style={{ height: before }} />}
+        {rows.map(({ index }) => {
+          const entry = entries[index];
+          if (!entry) return null;
+          const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[entry.type];
+          return (
+            <ListRow
+              key={entry.id}
+              icon={<Icon aria-hidden size={18} className={`shrink-0 ${color}`} />}
+              title={[
+                t(`transactions.type.${entry.type}`),
+                txInstrumentName(entry) || txTicker(entry),
+              ]
+                .filter(Boolean)
+                .join(" · ")}
+              value={<EntryAmount entry={entry} />}
+              detail={`${formatDate(entry.date.slice(0, 10))} · ${labelOf(entry.accountId)}`}
+              valueDetail={txSignedQuantity(entry) && <EntryQuantity entry={entry} />}
+              onOpen={() => onOpen(entry)}
+            />
+          );
+        })}
+        {after > 0 && <li aria-hidden style={{ height: after }} />}
+      </RowList>
+    </>
   );
 }

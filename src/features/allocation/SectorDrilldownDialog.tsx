@@ -83,7 +83,9 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
               >
                 <span className="min-w-0 flex-1">
                   <span className="block truncate font-medium">{line.libelle || line.nom}</span>
-                  <span className="block truncate text-sm text-muted">{positionCaption(line)}</span>
+                  <span className="block truncate text-sm text-muted">
+                    {positionCaption(line, lines)}
+                  </span>
                 </span>
                 <span className="text-right tabular-nums">
                   {format(line.valeurTotaleEUR)}

@@ -5,13 +5,13 @@ import { mergeClassNames } from "../../core/format/classNames";
 import { formatNumber, formatPercent } from "../../core/format/numbers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import {
+  axisDay,
   axisStyle,
   cursorOnly,
   gridStyle,
   ReadOut,
   type ReadOutValue,
   usePointedAt,
-  withoutYear,
 } from "../../ui/charts/chartParts";
 import { SizedChart } from "../../ui/charts/SizedChart";
 import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
@@ -84,7 +84,7 @@ export function SectorEvolutionChart({ history, height }: SectorEvolutionChartPr
             {...events}
           >
             <CartesianGrid {...gridStyle} />
-            <XAxis {...axisStyle} dataKey="date" minTickGap={40} tickFormatter={withoutYear} />
+            <XAxis {...axisStyle} dataKey="date" minTickGap={40} tickFormatter={axisDay} />
             <YAxis
               {...axisStyle}
               width={mode === "eur" ? "auto" : 40}

@@ -25,7 +25,7 @@ export function EntryType({ entry, texts = "transactions" }: EntryProps) {
   const orderType = txOrderType(entry);
   return (
     <span className="flex items-center gap-2 whitespace-nowrap @max-4xl:whitespace-normal">
-      <Icon aria-hidden size={16} className={`shrink-0 ${color}`} />
+      <Icon aria-hidden size={16} className={`shrink-0 @max-lg:hidden ${color}`} />
       <span className="flex items-center gap-x-2 @max-4xl:flex-wrap">
         {t(`${texts}.type.${entry.type}`)}
         {orderType && (

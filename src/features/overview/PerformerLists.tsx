@@ -13,8 +13,18 @@ export function PerformerLists({ positions }: { positions: readonly ValuedPositi
   const { best, worst } = bestAndWorst(positions);
   return (
     <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
-      <PerformerList title={t("synthese.sections.topPerformers")} lines={best} color="text-gain" />
-      <PerformerList title={t("synthese.sections.topLosers")} lines={worst} color="text-loss" />
+      <PerformerList
+        title={t("synthese.sections.topPerformers")}
+        lines={best}
+        all={positions}
+        color="text-gain"
+      />
+      <PerformerList
+        title={t("synthese.sections.topLosers")}
+        lines={worst}
+        all={positions}
+        color="text-loss"
+      />
     </div>
   );
 }
@@ -22,10 +32,12 @@ export function PerformerLists({ positions }: { positions: readonly ValuedPositi
 interface PerformerListProps {
   title: string;
   lines: readonly ValuedPosition[];
+  /** Also those that aren't listed. */
+  all: readonly ValuedPosition[];
   color: string;
 }
 
-function PerformerList({ title, lines, color }: PerformerListProps) {
+function PerformerList({ title, lines, all, color }: PerformerListProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   return (
@@ -44,7 +56,7 @@ function PerformerList({ title, lines, color }: PerformerListProps) {
                 {line.libelle || line.nom}
               </span>
             }
-            detail={positionCaption(line)}
+            detail={positionCaption(line, all)}
             value={<span className={color}>{formatPercent(line.plusValuePct)}</span>}
             valueDetail={withSign(line.plusValueEUR, format)}
             onOpen={() => openPositionDetail(line)}

@@ -70,18 +70,20 @@ function QuoteStatus() {
   const error = useStore(portfolioStore, (state) => state.error);
   const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
   const unresolved = useStore(portfolioStore, (state) => state.quotesUnresolved);
+  const date = formatDateTime(lastUpdate);
+  const age = t("portfolio.header.lastUpdate", { date });
   const lineClass = "mt-0.5 flex flex-wrap items-center gap-2 text-sm";
   if (error) {
     return (
       <span role="status" className={`${lineClass} text-warning`}>
         <WifiOff aria-hidden size={14} />
         {t("portfolio.header.offline", { error })}
+        {lastUpdate && <span className="text-muted">{age}</span>}
       </span>
     );
   }
   if (isDemoMode) return null;
   const isBusy = isLoading || isRefreshing;
-  const date = formatDateTime(lastUpdate);
   return (
     <span className={lineClass}>
       <span
@@ -99,7 +101,7 @@ function QuoteStatus() {
       )}
       {isRefreshing && !isLoading
         ? `${t("portfolio.header.refreshing")} ${t("portfolio.header.cacheHint", { date })}`
-        : t("portfolio.header.lastUpdate", { date })}
+        : age}
     </span>
   );
 }

@@ -1,4 +1,9 @@
-import { ACCOUNT_TYPE_I18N_KEYS, findAccount, positionAccountId } from "../../core/accounts/rules";
+import {
+  ACCOUNT_TYPE_I18N_KEYS,
+  accountDisplayLabel,
+  findAccount,
+  positionAccountId,
+} from "../../core/accounts/rules";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { isManualTicker } from "../../core/reference/tickerKinds";
 import type { ValuedPosition } from "../../core/valuation/valuation";
@@ -17,8 +22,16 @@ export function positionAccountTag(line: ValuedPosition): string {
   return i18n.t(ACCOUNT_TYPE_I18N_KEYS[type] ?? type);
 }
 
-/** What stands under a line's name. The made-up ticker of an unlisted holding tells nothing. */
-export function positionCaption(line: ValuedPosition): string {
-  const tag = positionAccountTag(line);
-  return isManualTicker(line.ticker) ? tag : `${line.ticker} · ${tag}`;
+/**
+ * What stands under a line's name in a list. A share of several accounts is told apart by their
+ * names. The made-up ticker of an unlisted holding tells nothing.
+ */
+export function positionCaption(line: ValuedPosition, list: readonly ValuedPosition[]): string {
+  const accountId = positionAccountId(line);
+  const isInSeveral = list.some(
+    (other) => other.ticker === line.ticker && positionAccountId(other) !== accountId,
+  );
+  const account = isInSeveral && findAccount(portfolioStore.getState().accounts, accountId);
+  const place = account ? accountDisplayLabel(account) : positionAccountTag(line);
+  return isManualTicker(line.ticker) ? place : `${line.ticker} · ${place}`;
 }

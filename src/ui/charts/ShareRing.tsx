@@ -64,8 +64,9 @@ export function ShareRing<Slice extends RingSlice>(props: ShareRingProps<Slice>)
           )}
         />
       </div>
-      <div className="@container min-w-0 flex-1 basis-56">
-        <ul className="max-h-80 overflow-y-auto @lg:columns-2 @lg:gap-8">
+      {/* A row cut in half tells that the list goes on. */}
+      <div className="@container max-h-85 min-w-0 flex-1 basis-56 overflow-y-auto">
+        <ul className="@lg:columns-2 @lg:gap-8">
           {slices.map((slice) => (
             <li key={slice.key} className="break-inside-avoid">
               <SliceRow

@@ -1,7 +1,7 @@
 import { useId } from "react";
 import { useTranslation } from "react-i18next";
 import { Area, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
-import { axisStyle, cursorOnly, gridStyle, ReadOut, usePointedAt, withoutYear } from "./chartParts";
+import { axisDay, axisStyle, cursorOnly, gridStyle, ReadOut, usePointedAt } from "./chartParts";
 import { SizedChart } from "./SizedChart";
 
 export interface EvolutionPoint {
@@ -32,7 +32,7 @@ const AVERAGES = [
 
 /** A value from day to day, with its moving averages where the points carry them. */
 export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
-  const { data, label, formatValue, formatTick, formatDay = withoutYear } = props;
+  const { data, label, formatValue, formatTick, formatDay = axisDay } = props;
   const { height = 200, color = "var(--color-brand-vane)", inSteps = false } = props;
   const { t } = useTranslation();
   const fillId = useId(); // a dialog may show one chart over another

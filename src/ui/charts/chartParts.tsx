@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../core/format/classNames";
-import { formatDate } from "../../core/format/dates";
+import { formatDate, formatDateAs } from "../../core/format/dates";
 
 export const axisStyle = {
   tick: { fontSize: 12, fill: "var(--color-muted)" },
@@ -32,7 +32,11 @@ export function compactTickDigits(values: readonly number[]): number {
   return Math.min(Math.max(digits, 1), 3);
 }
 
-export const withoutYear = (day: string) => day.slice(5);
+/** Along an axis, in the order of the reader's language: "12-04" could be either. */
+export const axisDay = (day: string) => formatDateAs(day, { day: "numeric", month: "short" });
+
+/** Where years go by. */
+export const axisMonth = (day: string) => formatDateAs(day, { month: "short", year: "numeric" });
 
 interface ChartPointer {
   activeTooltipIndex?: number | string | null | undefined;

@@ -51,6 +51,7 @@ export function CompareList(props: CompareListProps) {
               <CompareListRow
                 key={index}
                 line={line}
+                caption={line.horsPortefeuille ? "" : positionCaption(line, rows)}
                 columns={columns}
                 sorted={sorted}
                 context={context}
@@ -72,9 +73,10 @@ const GAIN = columnById("plusValuePct") as CompareColumn;
 
 interface ListRowProps extends CompareRowProps {
   sorted: CompareColumn | undefined;
+  caption: string;
 }
 
-const CompareListRow = memo(function CompareListRow({ sorted, ...row }: ListRowProps) {
+const CompareListRow = memo(function CompareListRow({ sorted, caption, ...row }: ListRowProps) {
   const { line, context, isSelected } = row;
   const figure = sorted?.align === "right" ? sorted : VALUE;
   const second = figure === VALUE ? GAIN : VALUE;
@@ -87,7 +89,7 @@ const CompareListRow = memo(function CompareListRow({ sorted, ...row }: ListRowP
       }
       title={line.libelle || line.nom}
       value={compareCellText(figure, line, context)}
-      detail={line.horsPortefeuille ? <OutsideBadge /> : positionCaption(line)}
+      detail={line.horsPortefeuille ? <OutsideBadge /> : caption}
       valueDetail={compareCellText(second, line, context)}
       onOpen={() => openCompared(line)}
       action={<FavoriteStarButton {...row} />}

@@ -5,6 +5,7 @@ import { formatCurrencyNarrow, formatNumber } from "../../../core/format/numbers
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
+import { axisDay, axisMonth } from "../../../ui/charts/chartParts";
 import { ChartLoading } from "../../../ui/charts/SizedChart";
 import { TotalEvolutionChart } from "../../../ui/charts/TotalEvolutionChart";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
@@ -135,7 +136,7 @@ function PriceChart({ history: recent, line }: PriceChartProps) {
           label={t(`${TEXTS}.stats.currentPrice`)}
           formatValue={(value) => formatCurrencyNarrow(value, currency)}
           formatTick={(value) => formatNumber(value, value < 10 ? 2 : 0)}
-          formatDay={(day) => (CHART_PERIODS[period] > 126 ? day.slice(0, 7) : day.slice(5))}
+          formatDay={CHART_PERIODS[period] > 126 ? axisMonth : axisDay}
           height={CHART_HEIGHT}
         />
       )}

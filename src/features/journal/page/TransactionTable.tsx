@@ -95,15 +95,15 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
                 <RowOpener onClick={() => onOpen(entry)}>
                   {formatDate(entry.date.slice(0, 10))}
                 </RowOpener>
-                <span className={`max-w-28 truncate ${BELOW}`}>{labelOf(entry.accountId)}</span>
+                <span className={`max-w-20 truncate ${BELOW}`}>{labelOf(entry.accountId)}</span>
               </Cell>
               <Cell>
                 <EntryType entry={entry} />
               </Cell>
-              <Cell className={`max-w-40 truncate @max-4xl:max-w-24 ${ROOMY}`}>
+              <Cell className={`max-w-40 truncate @max-4xl:max-w-20 ${ROOMY}`}>
                 {labelOf(entry.accountId)}
               </Cell>
-              <Cell className="max-w-56 @max-4xl:max-w-32 @max-lg:max-w-24">
+              <Cell className="max-w-56 @max-4xl:max-w-28 @max-lg:max-w-20">
                 <p className="font-mono">{txTicker(entry) ?? "—"}</p>
                 <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
               </Cell>

@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next";
 import { CartesianGrid, Legend, Line, LineChart, Tooltip, XAxis, YAxis } from "recharts";
 import { formatShortNumber } from "../../../core/format/numbers";
 import type { Benchmark, InvestorPerformance } from "../../../core/market/investorRecords";
-import { axisStyle, gridStyle } from "../../../ui/charts/chartParts";
+import { axisMonth, axisStyle, gridStyle } from "../../../ui/charts/chartParts";
 import { ChartLoading, chartTooltipStyle, SizedChart } from "../../../ui/charts/SizedChart";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
@@ -124,12 +124,7 @@ function Comparison({ perf }: { perf: InvestorPerformance }) {
         render={(width) => (
           <LineChart width={width} height={HEIGHT_PX} data={points} margin={{ top: 8, right: 8 }}>
             <CartesianGrid {...gridStyle} />
-            <XAxis
-              {...axisStyle}
-              dataKey="date"
-              minTickGap={24}
-              tickFormatter={(date: string) => date.slice(0, 7)}
-            />
+            <XAxis {...axisStyle} dataKey="date" minTickGap={24} tickFormatter={axisMonth} />
             <YAxis {...axisStyle} width={38} domain={["auto", "auto"]} />
             <Tooltip
               {...chartTooltipStyle}

@@ -14,7 +14,7 @@ import {
 import { formatDate } from "../../../core/format/dates";
 import { formatCurrencyCompact, formatNumber } from "../../../core/format/numbers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
-import { axisStyle, gridStyle } from "../../../ui/charts/chartParts";
+import { axisMonth, axisStyle, gridStyle } from "../../../ui/charts/chartParts";
 import { chartTooltipStyle, SizedChart } from "../../../ui/charts/SizedChart";
 import type { ValuePoint } from "../engine/backtest";
 import type { MonteCarloResult } from "../engine/monteCarlo";
@@ -321,12 +321,7 @@ export function BacktestChart({
       render={(width) => (
         <ComposedChart width={width} height={240} data={data} margin={{ top: 8, right: 12 }}>
           <CartesianGrid {...gridStyle} />
-          <XAxis
-            dataKey="date"
-            minTickGap={48}
-            tickFormatter={(day: string) => day.slice(0, 7)}
-            {...axisStyle}
-          />
+          <XAxis dataKey="date" minTickGap={48} tickFormatter={axisMonth} {...axisStyle} />
           <YAxis width={64} tickFormatter={formatAxisEur} axisLine={false} {...axisStyle} />
           <Tooltip
             {...chartTooltipStyle}

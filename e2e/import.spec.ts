@@ -1,4 +1,4 @@
-import { expect, open, peaPortfolio, store, test } from "./kit";
+import { expect, expectAccessible, open, peaPortfolio, store, test } from "./kit";
 
 const HEADER = "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Note,Status";
 const DEPOSIT = "2024-03-14,Deposit,,,,,500,,,,";
@@ -31,6 +31,37 @@ test("a broker's files become the journal, and the next one adds only what is ne
   await expect(page.getByText("3 entrées au total")).toBeVisible();
   await open(page, "/comptes/cto-default");
   await expect(page.getByRole("row", { name: /TotalEnergies/ })).toContainText("12");
+});
+
+test("a purchase typed by hand counts once when the broker's file tells it too", async ({
+  page,
+}) => {
+  const [pea] = peaPortfolio.accounts;
+  const typed = {
+    ...{ id: "manual:buy:1", type: "BUY", source: "manual", accountId: "cto-default" },
+    ...{ date: "2024-03-15T23:59:39.000Z", ticker: "TTE.PA", instrumentName: "TotalEnergies SE" },
+    ...{ quantity: 10, priceLocal: 25, deviseInstrument: "EUR", fxRate: 1, amountEur: -250 },
+    notes: "pour Léa",
+  };
+  await store(page, {
+    settings: { wizardSeen: true },
+    portfolio: { accounts: [{ ...pea, id: "cto-default", type: "cto", label: "Compte-titres" }] },
+    transactions: [typed],
+  });
+  await open(page, "/transactions");
+  await page.getByRole("button", { name: "Importer broker" }).click();
+  const dialog = page.getByTestId("import-broker");
+  const buffer = Buffer.from([HEADER, PURCHASE, SECOND].join("\n"));
+  await dialog.locator("input[type=file]").setInputFiles({
+    ...{ name: "export.csv", mimeType: "text/csv", buffer },
+  });
+  await expect(dialog.getByText("1 opération de ce fichier est déjà")).toBeVisible();
+  await expectAccessible(page);
+  await dialog.getByRole("button", { name: "Importer 2 transactions" }).click();
+  await dialog.getByRole("button", { name: "Fermer" }).last().click();
+  await expect(page.getByText("2 entrées au total")).toBeVisible();
+  await page.getByPlaceholder(/notes/).fill("Léa");
+  await expect(page.getByRole("row", { name: /TotalEnergies/ })).toContainText("250,00");
 });
 
 test("a newcomer drops his first file on the empty overview and finds his portfolio with quotes", async ({

@@ -3,12 +3,13 @@ import { changesShares, isDividend, isSecurityEntry, isSplit, securityOf } from 
 import { fieldOf, isSameImportedRow, isWithinHalfADay, RowIndex } from "./importedRows";
 import { handKeptPairOf } from "./manualEntries";
 import type { Transaction } from "./records";
+import { type CountedOnce, createTakeover } from "./typedOnce";
 
 type Journal = ReadonlyMap<string, Transaction>;
 
 interface MergedJournal {
   merged: Map<string, Transaction>;
-  /** Entries that the user had edited: the import left them alone. */
+  /** Entries that hold what the user typed, or corrected: the import left that alone. */
   preservedIds: string[];
 }
 
@@ -64,7 +65,7 @@ function isSameRowCorrected(known: Transaction, entry: Transaction): boolean {
 }
 
 /** The stored entry that each incoming row has become, if any. No entry stands for two rows. */
-function matchEarlierRows(
+export function matchEarlierRows(
   journal: Journal,
   incoming: readonly Transaction[],
 ): Map<Transaction, Transaction> {
@@ -129,13 +130,18 @@ function freeId(journal: Journal, id: string): string {
 
 /**
  * Brings imported entries into the journal so that a file read twice, or a longer one of the
- * same account, doubles nothing and takes no other row's place.
+ * same account, doubles nothing and takes no other row's place. What the user had typed of the
+ * file counts once where he wants it so.
  */
 export function mergeImportedTransactions(
   journal: Journal,
-  incoming: readonly Transaction[],
+  rows: readonly Transaction[],
+  countedOnce?: CountedOnce,
 ): MergedJournal {
-  const merged = new Map(journal);
+  const { named, takeOver, removedIds } = createTakeover(journal, countedOnce);
+  const incoming = rows.map(named);
+  const merged = new Map([...journal].map(([id, entry]) => [id, named(entry)]));
+  for (const id of removedIds) merged.delete(id);
   removeHandKeptShares(merged, incoming);
   const earlier = matchEarlierRows(merged, incoming);
   // All that take another id go first: the old one may be another row's now.
@@ -150,7 +156,9 @@ export function mergeImportedTransactions(
       continue;
     }
     const id = known?.id === entry.id ? entry.id : freeId(merged, entry.id);
-    merged.set(id, withKnownRatio(id === entry.id ? entry : { ...entry, id }, known));
+    const told = known ? withKnownRatio(entry, known) : takeOver(entry);
+    if (told.userEdited) preservedIds.push(id);
+    merged.set(id, id === told.id ? told : { ...told, id });
   }
   return { merged, preservedIds };
 }

@@ -33,6 +33,8 @@ interface InstrumentDetails {
   isin?: string;
   instrumentName?: string;
   instrumentType?: string;
+  /** What the broker's files call the security, where the user's own entries call it otherwise. */
+  brokerTicker?: string;
 }
 
 export interface TradeEntry extends EntryBase, InstrumentDetails {

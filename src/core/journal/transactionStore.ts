@@ -7,6 +7,7 @@ import { mergeImportedTransactions } from "./importMerge";
 import { compareInstants } from "./order";
 import { isEntry } from "./readEntries";
 import type { Transaction } from "./records";
+import type { CountedOnce } from "./typedOnce";
 
 interface JournalData {
   /** By id, in the order in which the entries came. */
@@ -18,8 +19,11 @@ interface JournalData {
 interface JournalActions {
   addTransaction: (entry: Transaction) => Promise<void>;
   bulkAdd: (entries: readonly Transaction[]) => Promise<void>;
-  /** Answers with the number of entries that the user had edited and that stay as they are. */
-  bulkAddFromImport: (entries: readonly Transaction[]) => Promise<number>;
+  /** Answers with the number of entries in which what the user had typed or edited stays. */
+  bulkAddFromImport: (
+    entries: readonly Transaction[],
+    countedOnce?: CountedOnce,
+  ) => Promise<number>;
   editTransaction: (entry: Transaction) => Promise<void>;
   removeTransaction: (id: string) => Promise<void>;
   /** Answers with the number of entries removed. */
@@ -89,11 +93,15 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
       if (entries.length === 0) return;
       await change((data) => withEntries(data, entries));
     },
-    bulkAddFromImport: async (entries) => {
+    bulkAddFromImport: async (entries, countedOnce) => {
       let preserved = 0;
       if (entries.length === 0) return preserved;
       await change(({ transactions }) => {
-        const { merged, preservedIds } = mergeImportedTransactions(transactions, entries);
+        const { merged, preservedIds } = mergeImportedTransactions(
+          transactions,
+          entries,
+          countedOnce,
+        );
         preserved = preservedIds.length;
         return { transactions: merged };
       });

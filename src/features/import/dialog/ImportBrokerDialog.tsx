@@ -11,6 +11,7 @@ import { FileStep } from "./FileStep";
 import { ImportPreview } from "./ImportPreview";
 import { SpinoffDesignationPanel } from "./SpinoffDesignationPanel";
 import { DistributionCard, TargetAccountCard } from "./TargetCards";
+import { TypedOverlapNotice } from "./TypedOverlapNotice";
 import {
   type BrokerImport,
   type BrokerImportOptions,
@@ -85,6 +86,13 @@ function Preview({ run }: { run: BrokerImport }) {
       )}
       <SplitNotice search={run.splitSearch} />
       {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}
+      {run.typedOverlap && (
+        <TypedOverlapNotice
+          overlap={run.typedOverlap}
+          choice={run.typedChoice}
+          onChoose={run.setTypedChoice}
+        />
+      )}
       {run.error && <Notice tone="error">{run.error}</Notice>}
     </div>
   );

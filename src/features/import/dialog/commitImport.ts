@@ -1,6 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { findTypedOverlap } from "../../../core/journal/typedOverlap";
 import type { ImportedSecurity } from "../../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
@@ -20,7 +21,11 @@ import {
 } from "./spinoffs";
 import { enrichSplitRatios, keepSharesOfBonusIssues } from "./splitRatios";
 
+/** Whose figures hold for what the user had typed of a file, or that both count. */
+export type TypedChoice = "typed" | "broker" | "both";
+
 export interface ImportChoices {
+  typed: TypedChoice;
   designations: Designations;
   /** The receipts of the preview, which the designations name. */
   scissions: readonly ScissionRecord[];
@@ -67,9 +72,14 @@ async function addSnapshot(positions: readonly SnapshotPosition[], account: Acco
 
 async function addTransactions(
   result: ParseResult,
-  { designations, scissions }: ImportChoices,
+  { designations, scissions, typed }: ImportChoices,
 ): Promise<Omit<Committed, "kind">> {
   const journal = transactionStore.getState().transactions;
+  const { marketSymbols } = portfolioStore.getState();
+  const countedOnce = typed !== "both" && {
+    ...findTypedOverlap(journal, result.transactions, marketSymbols),
+    figures: typed,
+  };
   const designated = new Set<string>();
   let entries: ImportedTransaction[] = result.transactions;
   for (const [previewId, choice] of designations) {
@@ -85,7 +95,9 @@ async function addTransactions(
   entries = withStoredDesignations(entries, undesignated, journal);
   ({ transactions: entries } = await enrichSplitRatios(entries));
   entries = keepSharesOfBonusIssues(entries, journal);
-  const preservedCount = await transactionStore.getState().bulkAddFromImport(entries);
+  const preservedCount = await transactionStore
+    .getState()
+    .bulkAddFromImport(entries, countedOnce || undefined);
   return { count: entries.length, preservedCount, knownByIsin: knownByIsin(entries) };
 }
 

@@ -14,7 +14,12 @@ import {
 import { type ImportReader, startImportReader } from "../reader/startImportReader";
 import type { BrokerImporter, ColumnMapping, ParseResult } from "../records";
 import { brokerImporters } from "../registry";
-import { type Committed, commitImportForAccount, quoteImported } from "./commitImport";
+import {
+  type Committed,
+  commitImportForAccount,
+  quoteImported,
+  type TypedChoice,
+} from "./commitImport";
 import {
   type Distribution,
   initialDistribution,
@@ -26,6 +31,7 @@ import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingM
 import { applySpinoffDesignation, type Designations, type SpinoffChoice } from "./spinoffs";
 import { enrichSplitRatios, needsSplitRatio, type SplitEnrichmentResult } from "./splitRatios";
 import { suggestTargetAccount, targetAccountStatus } from "./targetAccount";
+import { type ImportPart, useTypedOverlap } from "./useTypedOverlap";
 
 const TEXTS = "txDialogs.importBroker";
 
@@ -80,6 +86,8 @@ function readingFailure(failure: unknown): string {
     : i18n.t(`${TEXTS}.error.readUnknown`);
 }
 
+const NO_PARTS: readonly ImportPart[] = [];
+
 export interface BrokerImportOptions {
   defaultAccountId?: string | undefined;
   receivedFile?: File | undefined;
@@ -100,6 +108,7 @@ export function useBrokerImport({
   const [targetId, setTargetId] = useState("");
   const [distribution, setDistribution] = useState<Distribution>(new Map());
   const [designations, setDesignations] = useState<Designations>(new Map());
+  const [typedChoice, setTypedChoice] = useState<TypedChoice>("typed");
   const [committed, setCommitted] = useState<Committed | null>(null);
   const startRun = useLatestRun();
   const reader = useReader();
@@ -136,6 +145,7 @@ export function useBrokerImport({
     setError(null);
     setSplitSearch(undefined);
     setDesignations(new Map());
+    setTypedChoice("typed");
     try {
       const read = await openFile(reader.start(), chosen);
       if (!isLatest()) return;
@@ -195,16 +205,26 @@ export function useBrokerImport({
     isDistributionComplete(distribution) && !sources.some((source) => refusalOf(source));
   const targetStatus = targetAccountStatus(accountOf(targetId), eligibility);
   const hasTarget = isDistributed ? isDistributionValid : targetId && targetStatus !== "blocked";
-  const canImport = Boolean(opened && importableCount(opened.result) > 0 && hasTarget);
+  const columnMapping = opened?.importer.id === "generic" ? opened.mapping : undefined;
+  const overview = opened?.overview;
+  const parts = useMemo((): readonly ImportPart[] => {
+    if (!overview) return NO_PARTS;
+    const destinations: [sourceId: string | undefined, accountId: string][] =
+      overview.sources.length > 0 ? [...distribution] : [[undefined, targetId]];
+    return destinations
+      .filter(([, accountId]) => accountId && accountId !== NOT_IMPORTED)
+      .map(([sourceId, accountId]) => ({ accountId, request: { columnMapping, sourceId } }));
+  }, [overview, distribution, targetId, columnMapping]);
+  const typedOverlap = useTypedOverlap(step === "preview" ? parts : NO_PARTS, (part) =>
+    reader.current().parse(part.accountId, part.request),
+  );
+  const isReady = hasTarget && typedOverlap !== undefined;
+  const canImport = Boolean(opened && importableCount(opened.result) > 0 && isReady);
 
   async function commitImport(): Promise<void> {
     if (!opened || !canImport) return;
-    const isGeneric = opened.importer.id === "generic";
-    const columnMapping = isGeneric ? opened.mapping : undefined;
-    const choices = { designations, scissions: opened.result.meta?.scissionsAReaffecter ?? [] };
-    const parts: [sourceId: string | undefined, accountId: string][] = isDistributed
-      ? [...distribution].filter(([, accountId]) => accountId !== NOT_IMPORTED)
-      : [[undefined, targetId]];
+    const scissions = opened.result.meta?.scissionsAReaffecter ?? [];
+    const choices = { designations, scissions, typed: typedChoice };
     const isLatest = startRun();
     setStep("importing");
     setError(null);
@@ -212,8 +232,8 @@ export function useBrokerImport({
     const total: Committed = { count: 0, preservedCount: 0, kind, knownByIsin: [] };
     const importAll = async () => {
       const { parse } = reader.current();
-      for (const [sourceId, accountId] of parts) {
-        const result = await parse(accountId, { columnMapping, sourceId });
+      for (const { accountId, request } of parts) {
+        const result = await parse(accountId, request);
         const part = await commitImportForAccount(result, accountId, choices);
         total.count += part.count;
         total.preservedCount += part.preservedCount;
@@ -229,7 +249,7 @@ export function useBrokerImport({
       setStep("preview");
       return;
     }
-    if (isGeneric) rememberColumnMapping(opened.overview.columns, opened.mapping);
+    if (columnMapping) rememberColumnMapping(opened.overview.columns, opened.mapping);
     void quoteImported(total);
     if (!isLatest()) return; // a received file has taken the dialog's place
     setCommitted(total);
@@ -241,6 +261,7 @@ export function useBrokerImport({
     ...{ step, fileName, error, opened, splitSearch, accounts, committed },
     ...{ isDistributed, distribution, isDistributionValid, refusalOf },
     ...{ eligibility, targetId, targetStatus, setTargetId, canImport, designations },
+    ...{ typedOverlap, typedChoice, setTypedChoice },
     ...{ parseSelectedFile, changeMapping, designate, commitImport },
     setDestination: (sourceId: string, accountId: string) =>
       setDistribution((current) => new Map(current).set(sourceId, accountId)),

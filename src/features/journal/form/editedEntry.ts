@@ -72,5 +72,7 @@ export function editedEntry(stored: Transaction, form: ManualTxForm): Transactio
   }
   // The day of execution comes first wherever days count: the corrected one must be it.
   if (edited.executionDate && edited.date !== stored.date) edited.executionDate = edited.date;
+  // This entry alone was about another security: the broker's other rows keep their ticker.
+  if (hasChanged(stored, form, ["ticker"])) delete edited.brokerTicker;
   return isEdited ? ({ ...edited, userEdited: true } as unknown as Transaction) : stored;
 }

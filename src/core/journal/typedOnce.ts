@@ -1,0 +1,76 @@
+import { isIsin } from "../reference/tickerKinds";
+import { isSecurityEntry } from "./families";
+import type { Transaction } from "./records";
+import { securityKey } from "./securityKey";
+import type { TypedOverlap } from "./typedOverlap";
+
+/** What the user typed and a file tells too, and whose figures hold. His notes always do. */
+export interface CountedOnce extends Pick<TypedOverlap, "twice" | "deposits"> {
+  figures: "typed" | "broker";
+}
+
+/** By the broker's ticker of each account, the one under which the user typed the security. */
+function tickersOfUser(
+  journal: ReadonlyMap<string, Transaction>,
+  twice: CountedOnce["twice"],
+): Map<string, string> {
+  const tickers = new Map<string, string>();
+  for (const entry of journal.values()) {
+    if (!isSecurityEntry(entry) || !entry.brokerTicker) continue;
+    tickers.set(securityKey(entry.accountId, entry.brokerTicker), entry.ticker);
+  }
+  for (const { typed, row } of twice) {
+    if (!isSecurityEntry(typed) || !isSecurityEntry(row)) continue;
+    const key = securityKey(row.accountId, row.ticker);
+    if (typed.ticker === row.ticker || isIsin(typed.ticker) || tickers.has(key)) continue;
+    tickers.set(key, typed.ticker);
+  }
+  return tickers;
+}
+
+/** What the broker's row says of itself, and the user can't have typed. */
+const OF_THE_BROKER = [
+  ...["id", "source", "date", "executionDate", "valueDate", "brokerReference", "parserVersion"],
+  ...["ticker", "brokerTicker", "isin"],
+];
+
+function withTypedFigures(row: Transaction, typed: Transaction): Transaction {
+  const ofTheBroker = Object.entries(row).filter(([field]) => OF_THE_BROKER.includes(field));
+  return { ...typed, ...Object.fromEntries(ofTheBroker), userEdited: true } as Transaction;
+}
+
+/**
+ * Makes one entry of what the user typed and of the row that tells it: it stands for the row
+ * from then on, as an imported entry does that he has corrected.
+ */
+export function createTakeover(
+  journal: ReadonlyMap<string, Transaction>,
+  { twice, deposits, figures }: CountedOnce = { twice: [], deposits: [], figures: "typed" },
+) {
+  const known = twice.filter(({ typed }) => journal.has(typed.id));
+  const tickers = tickersOfUser(journal, known);
+  const typedOf = new Map(known.map(({ typed, row }) => [row.id, typed]));
+  return {
+    /** The ids of the entries that the rows replace. */
+    removedIds: [...known.map(({ typed }) => typed), ...deposits].map(({ id }) => id),
+
+    /**
+     * Under two tickers a security would count as two, and a sale would find no shares: the
+     * broker's gives way to the user's.
+     */
+    named(entry: Transaction): Transaction {
+      if (tickers.size === 0 || !isSecurityEntry(entry)) return entry;
+      const ticker = tickers.get(securityKey(entry.accountId, entry.ticker));
+      if (!ticker) return entry;
+      const isin = entry.isin ?? (isIsin(entry.ticker) ? entry.ticker : undefined);
+      return { ...entry, ticker, brokerTicker: entry.ticker, ...(isin && { isin }) };
+    },
+
+    takeOver(row: Transaction): Transaction {
+      const typed = typedOf.get(row.id);
+      if (!typed) return row;
+      if (figures === "typed") return withTypedFigures(row, typed);
+      return typed.notes ? { ...row, notes: typed.notes, userEdited: true } : row;
+    },
+  };
+}

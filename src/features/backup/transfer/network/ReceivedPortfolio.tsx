@@ -36,7 +36,7 @@ interface ReceivedPortfolioProps {
 
 export function ReceivedPortfolio({ backup, error }: ReceivedPortfolioProps) {
   const { t } = useTranslation();
-  const { positions, transactions } = summarizeBackup(backup);
+  const { positions, transactions, unusable } = summarizeBackup(backup);
   return (
     <div className="space-y-4">
       <h3 className="font-semibold">{t(`${TEXTS}.receivedTitle`)}</h3>
@@ -48,6 +48,9 @@ export function ReceivedPortfolio({ backup, error }: ReceivedPortfolioProps) {
           </div>
         ))}
       </dl>
+      {unusable > 0 && (
+        <Notice tone="warning">{t("damagedData.inBackup", { count: unusable })}</Notice>
+      )}
       <Notice tone="error">{t(`${TEXTS}.overwriteWarning`)}</Notice>
       {error && <Notice tone="error">{error}</Notice>}
     </div>

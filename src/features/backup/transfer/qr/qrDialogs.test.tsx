@@ -113,7 +113,7 @@ test("codes are read in any order; what comes too late is dropped", async () => 
   const again = await startCamera();
   again.show(...texts);
   decryptWith("0123456");
-  expect(await screen.findByText("Ce device est vide", { exact: false })).toBeVisible();
+  expect(await screen.findByText("Cet appareil est vide", { exact: false })).toBeVisible();
   expect(screen.getByRole("dialog")).toHaveTextContent("Positions : 1");
   expect(screen.getByRole("button", { name: "Confirmer l'import" })).toBeEnabled();
 });

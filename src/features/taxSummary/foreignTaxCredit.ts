@@ -26,6 +26,8 @@ export function treatyRateFor(ticker: string): number {
 
 /** The part of a dividend's foreign tax that lowers the French one. */
 export function foreignTaxCredit(withheldEur: number, grossEur: number, ticker: string): number {
+  // A reversed dividend takes back what was credited for it.
+  if (withheldEur < 0 && grossEur < 0) return -foreignTaxCredit(-withheldEur, -grossEur, ticker);
   if (withheldEur <= 0 || grossEur <= 0) return 0;
   return Math.min(withheldEur, grossEur * treatyRateFor(ticker));
 }

@@ -105,11 +105,15 @@ test.each([
   expect(foreignTaxCredit(withheld, gross, ticker)).toBeCloseTo(credit);
 });
 
-it("fills the boxes from dividends and the taxes withheld on them", () => {
+it("fills the boxes from dividends and the taxes withheld on them, less what was reversed", () => {
   const french = { socialTaxEur: 17.2, advancedIncomeTaxEur: 12.8, ...on("2024-05-01") };
   const entries = [
     dividend(70, french),
     dividend(70, { withholdingTaxEur: 30, ...on("2024-06-01") }),
+    ...[1, -1].flatMap((sign) => [
+      dividend(sign * 80, { withholdingTaxEur: sign * 20, ...on("2024-07-01") }),
+      dividend(sign * 90, { socialTaxEur: sign * 10, ...on("2024-07-01") }),
+    ]),
     buy(1, 350.4, on("2024-01-01")),
     sell(1, 100, on("2024-02-01")),
   ];

@@ -138,7 +138,7 @@ export function taxSummary(
     ),
     totalSocialTaxEur: sum(dividends, (line) => line.socialTaxEur),
     totalDividendsGrossSubjectToFrenchPsEur: sum(dividends, (line) =>
-      line.socialTaxEur > 0 ? line.grossEur : 0,
+      line.socialTaxEur === 0 ? 0 : line.grossEur,
     ),
     totalAdvancedIncomeTaxEur: sum(dividends, (line) => line.advancedIncomeTaxEur),
   };

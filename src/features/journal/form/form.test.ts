@@ -96,6 +96,7 @@ describe("what follows from a change", () => {
     const moved = changing(filled, { date: "2024-03-14" });
     expect(moved).toMatchObject({ fxRate: "", amountEur: "" });
     expect(withRateOfDay({ ...moved, amountEur: "18" }, 0.9).amountEur).toBe("18");
+    expect(withRateOfDay(waiting, 0.08834).fxRate).toBe("0,088340");
     const typed = changing(waiting, { fxRate: "0,5" });
     expect(withRateOfDay(typed, 0.9187)).toBe(typed);
     expect(changing(typed, { date: "2024-03-14" }).fxRate).toBe("0,5");

@@ -4,7 +4,8 @@ import type { FxRates } from "../../../core/market/records";
 import { eurRateOf, tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
 import type { ManualTxForm } from "./manualTxForm";
 
-const SMALL_RATE = 0.01;
+/** Four decimals of a crown are too few: an amount of 10,000 € would be wrong by 5. */
+const SMALL_RATE = 0.5;
 
 function hasPrice({ type }: ManualTxForm): boolean {
   return type === "BUY" || type === "SELL" || type === "DIVIDEND" || type === "DIVIDEND_DRIP";

@@ -134,9 +134,7 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
   );
 }
 
-const PHONE_ORDERS = COLUMNS.filter(({ key }) =>
-  ["date", "type", "ticker", "amount"].includes(key),
-);
+const PHONE_ORDERS = COLUMNS.filter(({ key }) => ["date", "ticker", "amount"].includes(key));
 
 /** On a phone: what happened and its amount, then the day and the account. */
 function EntryList({ entries, sort, onSort, onOpen, labelOf }: EntriesProps) {

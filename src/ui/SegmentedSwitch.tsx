@@ -35,7 +35,7 @@ export function SegmentedSwitch<Value extends string>({
       role="radiogroup"
       aria-label={label}
       className={mergeClassNames(
-        "inline-flex max-w-full overflow-x-auto rounded-lg bg-background inset-ring inset-ring-border",
+        "inline-flex max-w-full flex-wrap rounded-lg bg-background inset-ring inset-ring-border",
         className,
       )}
     >
@@ -44,7 +44,7 @@ export function SegmentedSwitch<Value extends string>({
           key={option.value}
           title={option.title}
           className={mergeClassNames(
-            "relative flex min-h-10 flex-1 cursor-pointer items-center justify-center gap-1.5 rounded-lg border-3 border-transparent bg-clip-padding px-2.5 font-medium whitespace-nowrap text-muted transition-colors hover:text-text has-checked:bg-brand-tint has-checked:text-brand has-disabled:cursor-not-allowed has-disabled:opacity-50 has-focus-visible:outline-2 has-focus-visible:-outline-offset-2 has-focus-visible:outline-focus max-sm:min-h-11",
+            "relative flex min-h-10 flex-1 cursor-pointer items-center justify-center gap-1.5 rounded-lg border-3 border-transparent bg-clip-padding px-2.5 font-medium whitespace-nowrap text-muted transition-colors hover:text-text has-checked:bg-brand-tint has-checked:text-brand has-disabled:cursor-not-allowed has-disabled:opacity-50 has-focus-visible:outline-2 has-focus-visible:-outline-offset-2 has-focus-visible:outline-focus max-sm:min-h-11 max-sm:px-2",
             size === "sm" ? "text-sm" : "text-base",
           )}
         >

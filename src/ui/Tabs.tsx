@@ -1,6 +1,7 @@
 import { Tabs as Primitive } from "radix-ui";
-import { type ReactNode, useEffect, useRef } from "react";
+import type { ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
+import { useChosenInSight } from "./useChosenInSight";
 
 export interface TabItem<Value extends string> {
   value: Value;
@@ -29,13 +30,7 @@ export function Tabs<Value extends string>({
   children,
   className,
 }: TabsProps<Value>) {
-  const list = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the open tab may lie beyond a phone's edge
-  useEffect(() => {
-    const row = list.current;
-    const open = row?.querySelector<HTMLElement>("[data-state=active]");
-    if (row && open) row.scrollLeft = open.offsetLeft - (row.clientWidth - open.offsetWidth) / 2;
-  }, [value]);
+  const list = useChosenInSight<HTMLDivElement>(value);
   return (
     <Primitive.Root
       value={value}
@@ -45,14 +40,14 @@ export function Tabs<Value extends string>({
       <Primitive.List
         ref={list}
         aria-label={label}
-        className="relative flex gap-1 overflow-x-auto border-b border-border"
+        className="relative flex gap-1 overflow-x-auto border-b border-border max-sm:gap-0"
       >
         {tabs.map((tab) => (
           <Primitive.Trigger
             key={tab.value}
             value={tab.value}
             title={tab.hint}
-            className="-mb-px flex min-h-11 shrink-0 items-center gap-2 border-b-2 border-transparent px-3 text-base font-medium whitespace-nowrap text-muted transition-colors hover:text-text focus-visible:-outline-offset-2 data-[state=active]:border-brand data-[state=active]:text-text"
+            className="-mb-px flex min-h-11 shrink-0 items-center gap-2 border-b-2 border-transparent px-3 text-base font-medium whitespace-nowrap text-muted transition-colors hover:text-text focus-visible:-outline-offset-2 data-[state=active]:border-brand data-[state=active]:text-text max-sm:grow max-sm:justify-center max-sm:px-2 max-sm:[&>svg]:hidden"
           >
             {tab.icon}
             {tab.label}

@@ -54,7 +54,7 @@ export function PortfolioFilters(props: PortfolioFiltersProps) {
   };
 
   return (
-    <div className="flex flex-wrap items-center gap-2">
+    <div className={compact ? "contents" : "flex flex-wrap items-center gap-2"}>
       {!compact && <ListFilter aria-hidden size={18} className="text-muted max-sm:hidden" />}
       <FilterSelect
         ariaLabel={t(`${TEXTS}.ariaSector`)}

@@ -31,7 +31,7 @@ export function AllocationTargetCard(props: AllocationTargetCardProps) {
   const isEmpty = rows.length === 0;
   return (
     <Card>
-      <div className="flex min-h-14 flex-wrap items-center gap-x-2 py-2 pr-2 pl-4">
+      <div className="flex min-h-14 flex-wrap items-center gap-x-2 px-4 py-2">
         <CardTitle className="mr-auto">{title}</CardTitle>
         {!isEmpty && !isEditing && (
           <div className="flex flex-wrap gap-2">

@@ -2,6 +2,7 @@ import { memo } from "react";
 import { positionKey } from "../../../core/portfolio/lines";
 import { SortButton } from "../../../ui/SortableHeader";
 import { ListRow, RowList } from "../../../ui/Table";
+import { useChosenInSight } from "../../../ui/useChosenInSight";
 import { useVirtualRows } from "../../../ui/VirtualRows";
 import { positionCaption } from "../../positions/accountTag";
 import { type CompareColumn, columnById, compareCellText, compareColumnLabel } from "./columns";
@@ -27,11 +28,12 @@ export function CompareList(props: CompareListProps) {
     estimate: 57,
   });
   const sorted = columnById(sort.columnId);
+  const choices = useChosenInSight<HTMLDivElement>(sorted);
   return (
     <>
-      <div className="flex overflow-x-auto border-b border-border px-1">
+      <div ref={choices} className="relative flex overflow-x-auto border-b border-border px-1">
         {columns.map((column) => (
-          <div key={column.id}>
+          <div key={column.id} data-state={column === sorted ? "active" : undefined}>
             <SortButton
               active={column === sorted}
               dir={sort.direction}

@@ -5,7 +5,12 @@ import { Checkbox } from "../../../ui/Checkbox";
 import { SortableHeader } from "../../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
 import { TableGap, useVirtualRows } from "../../../ui/VirtualRows";
-import { compareCellText, compareColumnHint, compareColumnLabel } from "./columns";
+import {
+  type CompareColumn,
+  compareCellText,
+  compareColumnHint,
+  compareColumnLabel,
+} from "./columns";
 import {
   type CompareListProps,
   type CompareRowProps,
@@ -19,9 +24,12 @@ import {
 const PINNED_BOX = "sticky left-0 w-12 bg-card px-3 py-0";
 const PINNED_NAME = "sticky left-12 border-r border-border bg-card";
 
-/** Of one width whatever rows are drawn: nothing moves while the list scrolls. */
-const FIGURE_PX = 144;
-const MIN_NAME_AND_BOX_PX = 256;
+const BOX_PX = 48;
+const MIN_NAME_PX = 208;
+
+/** By its title, whatever rows are drawn: nothing moves while the list scrolls. */
+const columnWidth = (column: CompareColumn) =>
+  Math.max(104, 42 + 7 * compareColumnLabel(column).length);
 
 export function CompareTable(props: CompareListProps) {
   const { rows, columns, context, favorites, selectedKeys, onSelect, sort, onSort } = props;
@@ -30,12 +38,18 @@ export function CompareTable(props: CompareListProps) {
     estimate: 49,
     spare: 5,
   });
+  const others = columns.filter(({ id }) => id !== "nom");
+  const minWidth = others.reduce((sum, column) => sum + columnWidth(column), BOX_PX + MIN_NAME_PX);
   return (
     <div data-scroller className="max-h-[max(20rem,calc(100dvh-12rem))] overflow-auto">
-      <Table
-        className="table-fixed"
-        style={{ minWidth: MIN_NAME_AND_BOX_PX + (columns.length - 1) * FIGURE_PX }}
-      >
+      <Table className="table-fixed" style={{ minWidth }}>
+        <colgroup>
+          <col style={{ width: BOX_PX }} />
+          <col />
+          {others.map((column) => (
+            <col key={column.id} style={{ width: columnWidth(column) }} />
+          ))}
+        </colgroup>
         <TableHeader className="z-20">
           <td className={`${PINNED_BOX} z-20 pl-4`}>
             <SelectAll rows={rows} selectedKeys={selectedKeys} onSelect={onSelect} />
@@ -48,7 +62,7 @@ export function CompareTable(props: CompareListProps) {
               align={column.align}
               title={compareColumnHint(column)}
               onClick={() => onSort(column.id)}
-              className={column.id === "nom" ? `${PINNED_NAME} z-20` : "w-36"}
+              className={column.id === "nom" ? `${PINNED_NAME} z-20` : undefined}
             >
               {compareColumnLabel(column)}
             </SortableHeader>

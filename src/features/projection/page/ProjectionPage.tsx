@@ -84,7 +84,7 @@ function ProjectionTab({ projection }: { projection: Projection }) {
   return (
     <div className="space-y-6">
       <Planner projection={projection} />
-      <div className="grid items-start gap-6 xl:grid-cols-2">
+      <div className="grid items-start gap-6 *:min-w-0 xl:grid-cols-2">
         <div className="space-y-6">
           <SavedScenariosPanel projection={projection} />
           <AssumptionsCard projection={projection} />

@@ -186,7 +186,7 @@ function ChartCard({ projection }: PartProps) {
               ...option("montecarlo", "monteCarlo"),
               label: (
                 <span className="flex items-center gap-1.5">
-                  <Dices aria-hidden size={14} />
+                  <Dices aria-hidden size={14} className="max-sm:hidden" />
                   {t("projection.modes.monteCarlo")}
                 </span>
               ),

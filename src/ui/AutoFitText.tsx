@@ -1,9 +1,37 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
 export function shrinkRatio(availableWidth: number, neededWidth: number): number {
   if (availableWidth <= 0 || neededWidth <= availableWidth) return 1;
   return availableWidth / neededWidth;
+}
+
+interface FitGroup {
+  scale: number;
+  report: (id: string, scale: number) => void;
+}
+
+const FitGroupContext = createContext<FitGroup | null>(null);
+
+/** Figures of one rank shrink together: two sizes in a row would look like two ranks. */
+export function FitTogether({ children }: { children: ReactNode }) {
+  const [scales, setScales] = useState<Readonly<Record<string, number>>>({});
+  const report = useCallback((id: string, scale: number) => {
+    setScales((current) => (current[id] === scale ? current : { ...current, [id]: scale }));
+  }, []);
+  const scale = Math.min(1, ...Object.values(scales));
+  const group = useMemo(() => ({ scale, report }), [scale, report]);
+  return <FitGroupContext value={group}>{children}</FitGroupContext>;
 }
 
 export interface AutoFitTextProps {
@@ -17,7 +45,16 @@ export interface AutoFitTextProps {
 export function AutoFitText({ children, className, ...names }: AutoFitTextProps) {
   const frame = useRef<HTMLDivElement>(null);
   const text = useRef<HTMLSpanElement>(null);
-  const [scale, setScale] = useState(1);
+  const id = useId();
+  const group = useContext(FitGroupContext);
+  const report = group?.report;
+  const [ownScale, setScale] = useState(1);
+  const scale = group ? Math.min(group.scale, ownScale) : ownScale;
+
+  useLayoutEffect(() => {
+    report?.(id, ownScale);
+    return () => report?.(id, 1);
+  }, [report, id, ownScale]);
 
   useLayoutEffect(() => {
     const rescale = () => {

@@ -131,24 +131,28 @@ export function DialogFrame({
           )}
         >
           <form onSubmit={submit} noValidate className="flex min-h-0 flex-1 flex-col">
-            <header className="flex items-start gap-4 border-b border-border py-3 pr-3 pl-5">
-              <div className="min-w-0 flex-1 py-1.5">
-                <DialogTitle>{title}</DialogTitle>
-                {description && (
-                  <DialogDescription className="mt-1">{description}</DialogDescription>
+            <header className="border-b border-border py-3 pr-3 pl-5">
+              <div className="flex items-start gap-4">
+                <DialogTitle className="min-w-0 flex-1 py-2">{title}</DialogTitle>
+                {headerEnd}
+                {onClose && (
+                  <IconButton
+                    label={t("dialogs.common.close")}
+                    onClick={askToClose}
+                    disabled={busy}
+                  >
+                    <X aria-hidden size={20} />
+                  </IconButton>
                 )}
               </div>
-              {headerEnd}
-              {onClose && (
-                <IconButton label={t("dialogs.common.close")} onClick={askToClose} disabled={busy}>
-                  <X aria-hidden size={20} />
-                </IconButton>
+              {description && (
+                <DialogDescription className="-mt-1 pr-2 pb-1">{description}</DialogDescription>
               )}
             </header>
             <div ref={body} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">
               {children}
             </div>
-            <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-border px-5 pt-3 pb-[max(0.75rem,env(safe-area-inset-bottom))] empty:hidden">
+            <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-border px-5 pt-3 max-sm:[&>button]:grow pb-[max(0.75rem,env(safe-area-inset-bottom))] empty:hidden">
               {footerContent}
             </footer>
           </form>

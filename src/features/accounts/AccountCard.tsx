@@ -16,7 +16,7 @@ import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale, MISSING } from "../../core/format/locale";
 import { formatPercent, withSign } from "../../core/format/numbers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
-import { AutoFitText } from "../../ui/AutoFitText";
+import { AutoFitText, FitTogether } from "../../ui/AutoFitText";
 import { Badge } from "../../ui/Badge";
 import { Card } from "../../ui/Card";
 import type { Trend } from "../../ui/KpiCard";
@@ -94,27 +94,29 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
   const { perfGlobale, delta24hPct, delta24hEUR } = stats;
   return (
     <>
-      <div className="grid grid-cols-2 items-end gap-4 @lg:grid-cols-[1.3fr_1fr_1fr_1fr]">
+      <div className="grid grid-cols-2 gap-4 @lg:grid-cols-[1.3fr_1fr_1fr_1fr]">
         <AccountStatCell
           label={t("portfolio.accountCard.statTotalValue")}
           value={format(stats.valeurTotale)}
           valueClass="text-xl"
         />
-        <AccountStatCell
-          label={t("portfolio.accountCard.statCash")}
-          value={format(account.liquidites)}
-          trend={account.liquidites < 0 ? "down" : "neutral"}
-        />
-        <AccountStatCell
-          label={t("portfolio.accountCard.statChange")}
-          value={formatPercent(stats.plusValueLatentePct)}
-          trend={trendOf(stats.plusValueLatenteEUR)}
-        />
-        <AccountStatCell
-          label={t("portfolio.accountCard.statPerformance")}
-          value={perfGlobale === null ? MISSING : formatPercent(perfGlobale)}
-          trend={trendOf(perfGlobale)}
-        />
+        <FitTogether>
+          <AccountStatCell
+            label={t("portfolio.accountCard.statCash")}
+            value={format(account.liquidites)}
+            trend={account.liquidites < 0 ? "down" : "neutral"}
+          />
+          <AccountStatCell
+            label={t("portfolio.accountCard.statChange")}
+            value={formatPercent(stats.plusValueLatentePct)}
+            trend={trendOf(stats.plusValueLatenteEUR)}
+          />
+          <AccountStatCell
+            label={t("portfolio.accountCard.statPerformance")}
+            value={perfGlobale === null ? MISSING : formatPercent(perfGlobale)}
+            trend={trendOf(perfGlobale)}
+          />
+        </FitTogether>
       </div>
       <div className="space-y-1 text-sm text-muted empty:hidden">
         {(stats.impotLatentEUR ?? 0) > 0 && (
@@ -191,7 +193,9 @@ export function AccountStatCell({
         {icon}
         {label}
       </p>
-      <AutoFitText className={mergeClassNames("font-semibold", valueClass, CELL_COLORS[trend])}>
+      <AutoFitText
+        className={mergeClassNames("font-semibold", valueClass, "leading-7", CELL_COLORS[trend])}
+      >
         {value}
       </AutoFitText>
     </div>

@@ -84,7 +84,8 @@ function TitulaireList({ onOpen }: { onOpen: (dialog: PanelDialog) => void }) {
       "flex items-center gap-1 rounded-lg",
       id === activeId ? "bg-brand-tint text-brand" : "hover:bg-raised",
     );
-  const choiceClass = "flex min-h-11 min-w-0 flex-1 flex-wrap items-center gap-x-2 px-3 text-left";
+  const choiceClass =
+    "flex min-h-11 min-w-0 flex-1 flex-wrap items-center gap-x-2 px-3 py-1 text-left";
   return (
     <div className="border-t border-border p-2">
       <ul>
@@ -115,7 +116,7 @@ function TitulaireList({ onOpen }: { onOpen: (dialog: PanelDialog) => void }) {
                 <span className="min-w-0 truncate font-medium">{name}</span>
                 {isDefault && <Badge>{t("dialogs.titulaires.defaultBadge")}</Badge>}
                 <span className="text-sm text-muted">
-                  · {t("dialogs.titulaires.accountCount", { count })}
+                  {t("dialogs.titulaires.accountCount", { count })}
                 </span>
               </button>
               <IconButton

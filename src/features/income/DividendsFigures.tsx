@@ -2,6 +2,7 @@ import { Info } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { AutoFitText } from "../../ui/AutoFitText";
 import { type computePortfolioDgr, DEFAULT_DGR, projectDividendIncome } from "./dividends";
 import { percentText } from "./percentText";
 
@@ -61,7 +62,9 @@ function DividendsKpiCell({ label, value, hint, tone = "none" }: DividendsKpiCel
   return (
     <div className="rounded-lg border border-border p-3">
       <dt className="text-sm text-muted">{label}</dt>
-      <dd className={`text-lg font-semibold tabular-nums ${TONES[tone]}`}>{value}</dd>
+      <dd className={`text-lg font-semibold tabular-nums ${TONES[tone]}`}>
+        <AutoFitText>{value}</AutoFitText>
+      </dd>
       {hint && <dd className="text-sm text-muted">{hint}</dd>}
     </div>
   );

@@ -260,11 +260,11 @@ function LoanFigures({ form }: { form: LoanForm }) {
     ["remainingToday", remainingPrincipalAt(terms, form.startDay, new Date())],
   ] as const;
   return (
-    <dl className="grid grid-cols-3 gap-3 rounded-xl border border-border bg-background p-4">
+    <dl className="grid gap-2 rounded-xl border border-border bg-background p-4 sm:grid-cols-3 sm:gap-3">
       {figures.map(([name, amount]) => (
-        <div key={name} className="min-w-0">
-          <dt className="text-xs text-muted">{t(`patrimoine.creditDialog.${name}`)}</dt>
-          <dd className="mt-1 font-semibold break-words text-text tabular-nums">
+        <div key={name} className="min-w-0 max-sm:flex max-sm:justify-between max-sm:gap-3">
+          <dt className="text-sm text-muted">{t(`patrimoine.creditDialog.${name}`)}</dt>
+          <dd className="font-semibold text-text tabular-nums sm:mt-1">
             {formatCurrency(amount, form.devise)}
           </dd>
         </div>

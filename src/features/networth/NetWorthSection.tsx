@@ -245,27 +245,27 @@ function Row(props: RowProps) {
     <li
       id={`patrimoine-${id}`}
       className={mergeClassNames(
-        "relative flex items-center gap-3 rounded-lg py-2 transition-shadow",
+        "relative flex items-center gap-3 rounded-lg py-2 transition-shadow max-sm:items-start",
         isHighlighted && "ring-2 ring-brand",
       )}
     >
-      <span className="shrink-0 text-muted">{icon}</span>
+      <span className="shrink-0 text-muted max-sm:mt-0.5">{icon}</span>
       <span className="min-w-0 flex-1">
-        <span className="block truncate font-medium">{label}</span>
+        <span className="font-medium max-sm:line-clamp-2 sm:block sm:truncate">{label}</span>
         <span className="block text-sm text-muted">{detail}</span>
       </span>
       {/* On a phone the buttons stand under the value: beside it they would leave no room for the name. */}
       <span className="flex shrink-0 items-center gap-3 max-sm:flex-col max-sm:items-end max-sm:gap-0">
         <span className="text-right tabular-nums">
-          {valueLabel && <span className="block text-sm text-muted">{valueLabel}</span>}
           <span className={`block ${valueClass}`}>{value}</span>
+          {valueLabel && <span className="block text-sm text-muted">{valueLabel}</span>}
           {valueEur !== undefined && (
             <span title={t(`${TEXTS}.fxAtCurrentRate`)} className="block text-sm text-muted">
               ≈ {format(valueEur)}
             </span>
           )}
         </span>
-        <span className="flex">{actions}</span>
+        <span className="flex max-sm:-mr-3">{actions}</span>
       </span>
     </li>
   );

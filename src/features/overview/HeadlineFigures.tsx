@@ -3,6 +3,7 @@ import type { Account } from "../../core/accounts/records";
 import { accountDisplayLabel } from "../../core/accounts/rules";
 import { formatPercent, withSign } from "../../core/format/numbers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { FitTogether } from "../../ui/AutoFitText";
 import { KpiCard, trendOf } from "../../ui/KpiCard";
 import { ActivityYtdCard } from "../journal/ActivityYtdCard";
 import type { OverviewFigures } from "./figures";
@@ -43,37 +44,39 @@ export function HeadlineFigures(figures: OverviewFigures) {
           </>
         }
       />
-      <KpiCard
-        label={t(`${TEXTS}.netContributions`)}
-        value={netContributions > 0 ? format(netContributions) : "—"}
-        hint={
-          gain === null
-            ? t(`${TEXTS}.toSetInSettings`)
-            : t(`${TEXTS}.gain`, { value: withSign(gain, format) })
-        }
-      />
-      <KpiCard
-        label={t(`${TEXTS}.overallPerformance`)}
-        value={performancePct === null ? "—" : formatPercent(performancePct)}
-        trend={trendOf(performancePct)}
-        hint={
-          <>
-            {t(`${TEXTS}.${performancePct === null ? "contributionsNotSet" : "vsContributions"}`)}
-            {performancePct !== null && unmeasured.length > 0 && (
-              <span className="block">
-                {t(`${TEXTS}.unmeasured`, { accounts: listOf(unmeasured) })}
-              </span>
-            )}
-          </>
-        }
-      />
-      <KpiCard
-        label={t(`${TEXTS}.unrealizedGain`)}
-        value={formatPercent(unrealizedGainPct)}
-        trend={trendOf(unrealizedGain)}
-        hint={withSign(unrealizedGain, format)}
-      />
-      <ActivityYtdCard variant="kpi" />
+      <FitTogether>
+        <KpiCard
+          label={t(`${TEXTS}.netContributions`)}
+          value={netContributions > 0 ? format(netContributions) : "—"}
+          hint={
+            gain === null
+              ? t(`${TEXTS}.toSetInSettings`)
+              : t(`${TEXTS}.gain`, { value: withSign(gain, format) })
+          }
+        />
+        <KpiCard
+          label={t(`${TEXTS}.overallPerformance`)}
+          value={performancePct === null ? "—" : formatPercent(performancePct)}
+          trend={trendOf(performancePct)}
+          hint={
+            <>
+              {t(`${TEXTS}.${performancePct === null ? "contributionsNotSet" : "vsContributions"}`)}
+              {performancePct !== null && unmeasured.length > 0 && (
+                <span className="block">
+                  {t(`${TEXTS}.unmeasured`, { accounts: listOf(unmeasured) })}
+                </span>
+              )}
+            </>
+          }
+        />
+        <KpiCard
+          label={t(`${TEXTS}.unrealizedGain`)}
+          value={formatPercent(unrealizedGainPct)}
+          trend={trendOf(unrealizedGain)}
+          hint={withSign(unrealizedGain, format)}
+        />
+        <ActivityYtdCard variant="kpi" />
+      </FitTogether>
     </div>
   );
 }

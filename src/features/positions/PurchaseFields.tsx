@@ -83,7 +83,7 @@ export function PurchaseFields({ form, change, setForm, compte }: PurchaseFields
           )}
         </>
       ) : (
-        <div className="grid items-end gap-4 sm:grid-cols-2">
+        <div className="grid items-end gap-4 sm:grid-cols-[3fr_2fr]">
           <Field label={t(`${TEXTS}.qtyLabel${kind}`)} required>
             <AmountInput
               value={form.quantite}
@@ -96,6 +96,7 @@ export function PurchaseFields({ form, change, setForm, compte }: PurchaseFields
           <Field label={t(`${TEXTS}.prLabel${kind}`, { currency })} required>
             <AmountInput
               value={form.prixRevient}
+              className="*:placeholder:text-xs"
               placeholder={t(`${TEXTS}.prPlaceholder`)}
               onChange={(prixRevient) => change({ prixRevient })}
             />

@@ -11,6 +11,7 @@ import { peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useDisplayCurrency, usePortfolioSummary } from "../../../core/valuation/hooks";
 import { useJournalCount } from "../../../core/valuation/useAccountContents";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { FitTogether } from "../../../ui/AutoFitText";
 import { KpiCard, trendOf } from "../../../ui/KpiCard";
 import { formatTaxRate } from "../AccountCard";
 import { accountKindOf } from "../accountKinds";
@@ -32,19 +33,21 @@ export function AccountKeyFigures({ account, openLines, stats }: KeyFiguresProps
   return (
     <div className="grid grid-cols-2 gap-3 md:gap-4 lg:grid-cols-3">
       <TotalValueCard account={account} stats={stats} />
-      <AmountCards account={account} stats={stats} />
-      <PerformanceCard openLines={openLines} stats={stats} />
-      <KpiCard
-        label={t("accountDetail.stats.latentGainLabel")}
-        value={formatPercent(stats.plusValueLatentePct)}
-        hint={withSign(stats.plusValueLatenteEUR, format)}
-        trend={trendOf(stats.plusValueLatenteEUR)}
-      />
-      {accountKindOf(account.type) === "pea" ? (
-        <PeaSavingCard account={account} openLines={openLines} />
-      ) : (
-        <DiversityCard openLines={openLines} />
-      )}
+      <FitTogether>
+        <AmountCards account={account} stats={stats} />
+        <PerformanceCard openLines={openLines} stats={stats} />
+        <KpiCard
+          label={t("accountDetail.stats.latentGainLabel")}
+          value={formatPercent(stats.plusValueLatentePct)}
+          hint={withSign(stats.plusValueLatenteEUR, format)}
+          trend={trendOf(stats.plusValueLatenteEUR)}
+        />
+        {accountKindOf(account.type) === "pea" ? (
+          <PeaSavingCard account={account} openLines={openLines} />
+        ) : (
+          <DiversityCard openLines={openLines} />
+        )}
+      </FitTogether>
     </div>
   );
 }

@@ -11,6 +11,7 @@ import {
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { FitTogether } from "../../../ui/AutoFitText";
 import { KpiCard, trendOf } from "../../../ui/KpiCard";
 import { useClosingText } from "../../positions/lineParts";
 
@@ -42,14 +43,16 @@ export function StatCards({ line, price, isHeld }: StatCardsProps) {
   );
   return (
     <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
-      {isHeld ? (
-        <HeldCards line={line} priceCard={priceCard} />
-      ) : (
-        <>
-          {priceCard}
-          <DayCards line={line} />
-        </>
-      )}
+      <FitTogether>
+        {isHeld ? (
+          <HeldCards line={line} priceCard={priceCard} />
+        ) : (
+          <>
+            {priceCard}
+            <DayCards line={line} />
+          </>
+        )}
+      </FitTogether>
     </div>
   );
 }

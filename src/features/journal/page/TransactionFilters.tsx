@@ -98,7 +98,10 @@ function TypeFilter({ types, onChange }: TypeFilterProps) {
       <Menu
         align="start"
         trigger={
-          <Button className="w-full justify-between bg-background" data-testid="type-filter">
+          <Button
+            className="w-full justify-between border-field bg-background px-3 font-normal max-sm:text-lg"
+            data-testid="type-filter"
+          >
             <span className="truncate">
               {types.size === 0
                 ? t("transactions.allTypes")

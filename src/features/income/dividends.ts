@@ -229,6 +229,7 @@ export function firstOfEachTicker(positions: readonly ValuedPosition[]): ValuedP
   });
 }
 
+/** One date for each security, with what it pays on the shares of all accounts. */
 export function listUpcomingExDividends(
   positions: readonly ValuedPosition[],
   fundamentals: FundamentalsByTicker,
@@ -236,10 +237,19 @@ export function listUpcomingExDividends(
   windowDays = EX_DIVIDEND_WINDOW_DAYS,
   now = new Date(),
 ): DividendStatusEntry[] {
+  const held = new Map<string, number>();
+  for (const { ticker, quantite } of positions) {
+    held.set(ticker, (held.get(ticker) ?? 0) + quantite);
+  }
   return firstOfEachTicker(positions)
-    .map((position) =>
-      computeDividendStatus(position, ownValue(fundamentals, position.ticker), fxRates, now),
-    )
+    .map((position) => {
+      const { ticker } = position;
+      const all = { ...position, quantite: held.get(ticker) ?? 0 };
+      return {
+        ...computeDividendStatus(all, ownValue(fundamentals, ticker), fxRates, now),
+        position,
+      };
+    })
     .filter(
       ({ status, daysToKeyEvent }) =>
         (status === "imminent" || status === "upcoming") && (daysToKeyEvent ?? 0) <= windowDays,

@@ -12,6 +12,7 @@ import {
   computeRealizedDividends12m,
   computeTickerDgr,
   computeWeightedYield,
+  listUpcomingExDividends,
   projectDividendIncome,
   yieldVsFiveYearAvg,
 } from "./dividends";
@@ -95,6 +96,14 @@ describe("coming dates", () => {
     const fundamentals = paying({ calendarEvents: { exDividendDate, dividendDate } });
     const entry = computeDividendStatus(line(), fundamentals, FX, NOW);
     expect(entry).toMatchObject({ status, daysToKeyEvent: days });
+  });
+
+  it("a share of two accounts has one date, and pays for both", () => {
+    const KO = paying({ calendarEvents: { exDividendDate: "2026-06-20" } });
+    const positions = [line(), line({ quantite: 5 })];
+    expect(listUpcomingExDividends(positions, { KO }, FX, 30, NOW)).toMatchObject([
+      { position: positions[0], amountLocal: 30, amountEur: 27 },
+    ]);
   });
 
   it("a day is that day everywhere", () => {

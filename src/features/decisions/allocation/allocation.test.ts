@@ -34,6 +34,15 @@ describe("the allocation", () => {
     expect(computeAllocation([worth(0)], "secteur")).toEqual([]);
   });
 
+  test.each([
+    ["autre", "FONDS"],
+    ["fonds_euro", "OBLIGATION"],
+    ["fonds_actions", "ACTION"],
+  ])("a holding that no market quotes, of the sector %s, is in the class %s", (secteur, key) => {
+    const line = worth(10, { ticker: "manual:1", secteur });
+    expect(computeAllocation([line], "classeActif")).toMatchObject([{ key }]);
+  });
+
   test("is compared with the target in points and in euros, the largest gap first", () => {
     const gaps = compareToTarget(rows, { ETF: 56, ACTION: 30, OBLIGATION: 20 }, 1000);
     expect(gaps).toMatchObject([

@@ -1,4 +1,6 @@
+import { ownValue } from "../../../core/format/ownValue";
 import { UNCATEGORIZED_SECTOR_ID } from "../../../core/reference/sectors";
+import { isQuotableTicker } from "../../../core/reference/tickerKinds";
 import type { TargetAllocation } from "../../../core/settings/records";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 
@@ -8,7 +10,23 @@ export type AllocationTargets = Readonly<Record<string, number>>;
 /** In points: a part this close to its target is where it should be. */
 export const ALLOCATION_TOLERANCE_PCT = 5;
 
-type Valued = Pick<ValuedPosition, "type" | "secteur" | "valeurTotaleEUR">;
+type Valued = Pick<ValuedPosition, "ticker" | "type" | "secteur" | "valeurTotaleEUR">;
+
+/** The class of managed funds and whatever else is neither quoted nor told by its sector. */
+export const MANAGED_FUNDS = "FONDS";
+
+const CLASS_OF_FUND: Readonly<Record<string, string>> = {
+  fonds_actions: "ACTION",
+  fonds_obligations: "OBLIGATION",
+  fonds_euro: "OBLIGATION",
+  immobilier_scpi: "SCPI",
+};
+
+/** A holding that the user values himself is stored as a share, also when it is a fund in euros. */
+function assetClassOf({ ticker, type, secteur }: Valued): string {
+  if (type !== "ACTION" || isQuotableTicker(ticker, type)) return type || "ACTION";
+  return ownValue(CLASS_OF_FUND, secteur ?? "") ?? MANAGED_FUNDS;
+}
 
 export function isCounted({ valeurTotaleEUR }: Pick<ValuedPosition, "valeurTotaleEUR">): boolean {
   return Number.isFinite(valeurTotaleEUR) && valeurTotaleEUR > 0;
@@ -18,8 +36,8 @@ export function totalValue(positions: readonly Pick<ValuedPosition, "valeurTotal
   return positions.filter(isCounted).reduce((sum, line) => sum + line.valeurTotaleEUR, 0);
 }
 
-export function allocationKeyOf({ type, secteur }: Valued, dimension: AllocationDimension): string {
-  return dimension === "classeActif" ? type || "ACTION" : secteur || UNCATEGORIZED_SECTOR_ID;
+export function allocationKeyOf(line: Valued, dimension: AllocationDimension): string {
+  return dimension === "classeActif" ? assetClassOf(line) : line.secteur || UNCATEGORIZED_SECTOR_ID;
 }
 
 export interface AllocationRow {

@@ -1,7 +1,7 @@
 import { getSectorInfo, type Sector } from "../../../core/reference/sectors";
 import { i18n } from "../../../i18n/i18n";
 import { stripLeadingEmoji } from "../../positions/SectorPill";
-import type { AllocationDimension } from "./allocationMaths";
+import { type AllocationDimension, MANAGED_FUNDS } from "./allocationMaths";
 
 const ASSET_CLASS_EMOJIS: Readonly<Record<string, string>> = {
   ACTION: "📈",
@@ -10,6 +10,13 @@ const ASSET_CLASS_EMOJIS: Readonly<Record<string, string>> = {
   CRYPTO: "🪙",
   SCPI: "🏢",
   METAL: "🥇",
+  [MANAGED_FUNDS]: "💼",
+};
+
+/** Classes that other screens name already. */
+const TEXTS: Readonly<Record<string, string>> = {
+  METAL: "accountType.metaux",
+  [MANAGED_FUNDS]: "accountDetail.sections.fondsGeres",
 };
 
 export interface BucketLabel {
@@ -28,6 +35,5 @@ export function allocationBucketLabel(
   }
   const emoji = ASSET_CLASS_EMOJIS[key];
   if (!emoji) return { emoji: "📌", label: key };
-  const text = key === "METAL" ? "accountType.metaux" : `allocation.classeActif.${key}`;
-  return { emoji, label: i18n.t(text) };
+  return { emoji, label: i18n.t(TEXTS[key] ?? `allocation.classeActif.${key}`) };
 }

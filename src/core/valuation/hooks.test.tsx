@@ -87,4 +87,5 @@ test("euros are shown in the chosen currency", () => {
   expect(result.current.format(1000)).toMatch(/^1\s000,00\s€$/);
   act(() => portfolioStore.setState({ settings: { ...DEFAULT_SETTINGS, deviseAffichage: "USD" } }));
   expect(result.current.format(1000)).toMatch(/^1\s250,00\s\$US$/);
+  expect(result.current.heading("Montant (€)")).toBe("Montant ($)");
 });

@@ -9,6 +9,7 @@ import { transactionStore } from "../journal/transactionStore";
 import type { FxRates, Quote } from "../market/records";
 import { portfolioStore } from "../portfolio/portfolioStore";
 import type { Position } from "../portfolio/records";
+import { CURRENCY_SYMBOLS } from "../reference/currencies";
 import { liabilitiesStore } from "../wealth/liabilitiesStore";
 import type { Liability, WealthItem } from "../wealth/records";
 import { wealthStore } from "../wealth/wealthStore";
@@ -179,6 +180,8 @@ export interface DisplayCurrency {
   /** Shows an amount in EUR in the chosen currency. */
   format: (amountEur: number, maxDigits?: number) => string;
   formatCompact: (amountEur: number) => string;
+  /** The name of a column of such amounts: the texts all say euros. */
+  heading: (text: string) => string;
 }
 
 export function useDisplayCurrency(): DisplayCurrency {
@@ -191,6 +194,7 @@ export function useDisplayCurrency(): DisplayCurrency {
         formatCurrency(eurToDisplay(amountEur, devise, fxRates), devise, maxDigits),
       formatCompact: (amountEur) =>
         formatCurrencyCompact(eurToDisplay(amountEur, devise, fxRates), devise),
+      heading: (text) => text.replace("€", CURRENCY_SYMBOLS[devise] ?? devise),
     }),
     [devise, fxRates],
   );

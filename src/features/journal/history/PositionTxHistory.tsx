@@ -7,6 +7,7 @@ import { formatDate } from "../../../core/format/dates";
 import { entriesOf } from "../../../core/journal/engine";
 import type { Transaction } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";
 import { Card } from "../../../ui/Card";
@@ -122,6 +123,7 @@ const COLUMNS: { key: SortKey; labelKey: string; numeric?: true }[] = [
 
 function HistoryTable({ entries, onOpen }: HistoryTableProps) {
   const { t } = useTranslation();
+  const { heading } = useDisplayCurrency();
   const [sort, setSort] = useState<JournalSort>({ key: "date", dir: "desc" });
   const sorted = useMemo(() => sortEntries(entries, sort), [entries, sort]);
   return (
@@ -132,7 +134,7 @@ function HistoryTable({ entries, onOpen }: HistoryTableProps) {
             // Prices of different currencies have no order.
             key === "price" ? (
               <HeaderCell key={key} numeric>
-                {t(`${TEXTS}.${labelKey}`)}
+                {heading(t(`${TEXTS}.${labelKey}`))}
               </HeaderCell>
             ) : (
               <SortableHeader
@@ -142,7 +144,7 @@ function HistoryTable({ entries, onOpen }: HistoryTableProps) {
                 align={numeric ? "right" : "left"}
                 onClick={() => setSort(nextSort(sort, key))}
               >
-                {t(`${TEXTS}.${labelKey}`)}
+                {heading(t(`${TEXTS}.${labelKey}`))}
               </SortableHeader>
             ),
           )}

@@ -45,17 +45,17 @@ const COLUMNS: readonly Column[] = [
 
 export function TransactionTable(props: TransactionTableProps) {
   const labels = new Map(props.accounts.map((account) => [account.id, account.label]));
-  const { format } = useDisplayCurrency();
+  const currency = useDisplayCurrency();
   const List = useIsNarrowScreen() ? EntryList : EntryTable;
-  return <List {...props} labelOf={(id) => labels.get(id) ?? id} format={format} />;
+  return <List {...props} {...currency} labelOf={(id) => labels.get(id) ?? id} />;
 }
 
-interface EntriesProps extends TransactionTableProps {
+interface EntriesProps extends TransactionTableProps, DisplayCurrency {
   labelOf: (accountId: string) => string;
-  format: DisplayCurrency["format"];
 }
 
-function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesProps) {
+function EntryTable(props: EntriesProps) {
+  const { entries, sort, onSort, onOpen, labelOf, format, heading } = props;
   const { t } = useTranslation();
   const { list, rows, before, after, measure } = useVirtualRows<HTMLTableSectionElement>({
     count: entries.length,
@@ -74,7 +74,7 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
             className={className}
             onClick={() => onSort(nextSort(sort, key))}
           >
-            {t(`transactions.${labelKey}`)}
+            {heading(t(`transactions.${labelKey}`))}
           </SortableHeader>
         ))}
       </TableHeader>
@@ -137,7 +137,7 @@ function EntryTable({ entries, sort, onSort, onOpen, labelOf, format }: EntriesP
 const PHONE_ORDERS = COLUMNS.filter(({ key }) => ["date", "ticker", "amount"].includes(key));
 
 /** On a phone: what happened and its amount, then the day and the account. */
-function EntryList({ entries, sort, onSort, onOpen, labelOf }: EntriesProps) {
+function EntryList({ entries, sort, onSort, onOpen, labelOf, heading }: EntriesProps) {
   const { t } = useTranslation();
   const { list, rows, before, after } = useVirtualRows<HTMLUListElement>({
     count: entries.length,
@@ -154,7 +154,7 @@ function EntryList({ entries, sort, onSort, onOpen, labelOf }: EntriesProps) {
                 dir={sort.dir}
                 onClick={() => onSort(nextSort(sort, key))}
               >
-                {t(`transactions.${labelKey}`)}
+                {heading(t(`transactions.${labelKey}`))}
               </SortButton>
             </div>
           ))}

@@ -121,6 +121,33 @@ test("shares kept by hand can be sold in the journal, and the others stay", asyn
   await expect(page.getByRole("row", { name: /TotalEnergies/ })).toContainText("25");
 });
 
+test("the journal shows every figure on any screen, and is put in order on a phone", async ({
+  page,
+}) => {
+  const trade = { type: "BUY", accountId: "pea-default", source: "broker_import", fxRate: 1 };
+  const price = { deviseInstrument: "EUR", priceLocal: 1234.5678, feeEur: 12.5, quantity: 100 };
+  const entries = [
+    { ticker: "ABC.PA", instrumentName: "Ancienne Société des Bains", amountEur: -123469.28 },
+    { ticker: "ZZZ.PA", instrumentName: "Zone", amountEur: -99 },
+  ].map((entry, index) => ({
+    ...{ ...trade, ...price, ...entry, id: `b${index}`, date: `2025-02-0${index + 1}T15:00:00Z` },
+    tradeOrderType: "Market",
+  }));
+  await store(page, { portfolio: peaPortfolio, transactions: entries });
+  await open(page, "/transactions");
+  for (const width of [640, 768, 1024, 1280, 1320]) {
+    await page.setViewportSize({ width, height: 900 });
+    await expect(page.getByRole("row", { name: /ABC\.PA/ })).toContainText(/1234[.,]5678/);
+    await expectOnlyMainScrolls(page);
+  }
+  await page.setViewportSize({ width: 360, height: 740 });
+  const rows = page.getByRole("listitem").filter({ hasText: "Achat" });
+  await expect(rows.first()).toContainText("Zone");
+  await page.getByRole("button", { name: "Titre" }).click();
+  await expect(rows.first()).toContainText("Ancienne Société");
+  await expectOnlyMainScrolls(page);
+});
+
 test("a scheduled contribution is confirmed on a phone", async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 740 });
   await store(page, lifeInsurance);

@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../core/valuation/valuation";
-import { compactTickDigits } from "../../ui/charts/chartParts";
+import { axisDay, compactTickDigits } from "../../ui/charts/chartParts";
 import { buildSectorHistory, buildTotalHistory, type Histories } from "./history";
 import { SectorDrilldownDialog } from "./SectorDrilldownDialog";
 
@@ -118,4 +118,8 @@ describe("a sector's lines", () => {
     expect(screen.getAllByRole("listitem")).toHaveLength(1);
     expect(screen.queryByRole("combobox")).toBeNull();
   });
+});
+
+test("days on an axis can't be read as months", () => {
+  expect(axisDay("2026-04-12")).toBe("12 avr.");
 });

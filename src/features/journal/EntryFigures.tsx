@@ -24,9 +24,9 @@ export function EntryType({ entry, texts = "transactions" }: EntryProps) {
   const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[entry.type];
   const orderType = txOrderType(entry);
   return (
-    <span className="flex items-center gap-2 whitespace-nowrap @max-4xl:whitespace-normal">
+    <span className="flex items-center gap-2 whitespace-nowrap @max-5xl:whitespace-normal">
       <Icon aria-hidden size={16} className={`shrink-0 @max-lg:hidden ${color}`} />
-      <span className="flex items-center gap-x-2 @max-4xl:flex-wrap">
+      <span className="flex items-center gap-x-2 @max-5xl:flex-wrap">
         {t(`${texts}.type.${entry.type}`)}
         {orderType && (
           <Badge

@@ -4,6 +4,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { exportAccountLines } from "../accounts/detail/exportAccountLines";
+import { positionCaption } from "./accountTag";
 import {
   type AddPositionForm,
   buildAddedPosition,
@@ -225,4 +226,17 @@ test("an exported line has one currency, also where the market quotes in another
   const [csv, name] = vi.mocked(saveFile).mock.lastCall ?? [];
   expect(name).toBe("coffre-portfolio.csv");
   expect(csv).toContain('"60.0000","EUR","600.00","600.00"');
+});
+
+test("a share of several accounts is told apart by their names", () => {
+  const account = { type: "cto", currency: "EUR", liquidites: 0, apportsNets: 0, createdAt: "" };
+  const accounts = ["Saxo", "Fortuneo"].map((label) => ({ ...account, id: label, label }) as never);
+  portfolioStore.setState({ accounts });
+  const lines = [
+    line("TTE.PA", { compteId: "Saxo" }),
+    line("TTE.PA", { compteId: "Fortuneo" }),
+    line("MC.PA", { compteId: "Saxo" }),
+  ];
+  const captions = lines.map((each) => positionCaption(each, lines));
+  expect(captions).toEqual(["TTE.PA · Saxo", "TTE.PA · Fortuneo", "MC.PA · CTO"]);
 });

@@ -100,10 +100,10 @@ function EntryTable(props: EntriesProps) {
               <Cell>
                 <EntryType entry={entry} />
               </Cell>
-              <Cell className={`max-w-40 truncate @max-4xl:max-w-20 ${ROOMY}`}>
+              <Cell className={`max-w-40 truncate @max-5xl:max-w-20 ${ROOMY}`}>
                 {labelOf(entry.accountId)}
               </Cell>
-              <Cell className="max-w-56 @max-4xl:max-w-28 @max-lg:max-w-20">
+              <Cell className="max-w-48 @max-5xl:max-w-28 @max-lg:max-w-20">
                 <p className="font-mono">{txTicker(entry) ?? "—"}</p>
                 <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
               </Cell>

@@ -57,7 +57,11 @@ const ELEMENTS: Components = {
       </code>
     ),
   pre: ({ children }) => (
-    <pre className="my-4 overflow-x-auto rounded-lg border border-border bg-background p-4 [&>code]:bg-transparent [&>code]:p-0">
+    <pre
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what it can reach
+      tabIndex={0}
+      className="my-4 overflow-x-auto rounded-lg border border-border bg-background p-4 [&>code]:bg-transparent [&>code]:p-0"
+    >
       {children}
     </pre>
   ),
@@ -67,7 +71,8 @@ const ELEMENTS: Components = {
     </blockquote>
   ),
   table: ({ children }) => (
-    <div className="my-4 overflow-x-auto rounded-lg border border-border">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what it can reach
+    <div tabIndex={0} className="my-4 overflow-x-auto rounded-lg border border-border">
       <table className="w-full text-left align-top">{children}</table>
     </div>
   ),

@@ -49,12 +49,14 @@ export function DialogContent({
   onCloseAutoFocus,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
-  const opener = useRef<Element | null>(null);
+  const opener = useRef(document.activeElement);
   return (
     <Primitive.Content
       {...props}
       onOpenAutoFocus={(event) => {
-        opener.current = document.activeElement;
+        // A field with `autoFocus` has the focus already.
+        const isInside = (event.currentTarget as Element).contains(document.activeElement);
+        if (!isInside) opener.current = document.activeElement;
         onOpenAutoFocus?.(event);
       }}
       // The primitive gives the focus back to a trigger of its own alone, and our

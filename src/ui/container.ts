@@ -8,9 +8,12 @@ export function appContainer(): HTMLElement {
   return document.getElementById("kvn-app") ?? document.body; // a test renders a part alone
 }
 
-/** For portals: while the page is first drawn the container isn't in the document yet. */
-export function useAppContainer(): HTMLElement | undefined {
-  const [container, setContainer] = useState<HTMLElement>();
+/**
+ * For portals. While the page is first drawn the container isn't in the document yet; later it must be
+ * right at once, since a portal that moves draws all its content anew and loses the focus.
+ */
+export function useAppContainer(): HTMLElement {
+  const [container, setContainer] = useState(appContainer);
   useLayoutEffect(() => setContainer(appContainer()), []);
   return container;
 }

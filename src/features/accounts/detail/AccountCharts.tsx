@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { memo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
@@ -17,7 +17,11 @@ interface AccountChartsProps {
 }
 
 /** A PEA is told by its securities, other accounts by their sectors. */
-export function AccountCharts({ account, listedLines, linesByState }: AccountChartsProps) {
+export const AccountCharts = memo(function AccountCharts({
+  account,
+  listedLines,
+  linesByState,
+}: AccountChartsProps) {
   const { t } = useTranslation();
   const [sectorKey, setSectorKey] = useState<string | null>(null);
   const isPea = accountKindOf(account.type) === "pea";
@@ -60,4 +64,4 @@ export function AccountCharts({ account, listedLines, linesByState }: AccountCha
       />
     </div>
   );
-}
+});

@@ -1,4 +1,5 @@
 import { ChartPie, Coins, HandCoins, TrendingUp } from "lucide-react";
+import { memo } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
@@ -18,7 +19,11 @@ interface AccountPositionsProps {
 type SectionName = "metaux" | "etfs" | "actions" | "fondsGeres";
 
 /** The lists of the account, in the order that its kind asks for. */
-export function AccountPositions({ account, listedLines, onAdd }: AccountPositionsProps) {
+export const AccountPositions = memo(function AccountPositions({
+  account,
+  listedLines,
+  onAdd,
+}: AccountPositionsProps) {
   const kind = accountKindOf(account.type);
   const byKind = splitPositionsByKind(listedLines);
   const section = (name: SectionName) => (
@@ -53,7 +58,7 @@ export function AccountPositions({ account, listedLines, onAdd }: AccountPositio
         </>
       );
   }
-}
+});
 
 function linesOf(
   name: SectionName,

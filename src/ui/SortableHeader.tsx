@@ -45,7 +45,7 @@ export function SortButton({
       title={title}
       onClick={onClick}
       className={mergeClassNames(
-        "flex min-h-10 w-full items-center gap-1 px-3 in-[th]:@max-5xl:px-1.5 text-sm font-medium whitespace-nowrap select-none hover:text-text max-sm:min-h-11",
+        "flex min-h-10 w-full items-center gap-1 px-3 in-[th]:@max-5xl:px-1.5 in-[th]:@max-[36rem]:px-1 text-sm font-medium whitespace-nowrap select-none hover:text-text max-sm:min-h-11",
         align === "right" && "justify-end",
         active ? "text-text" : "text-muted",
       )}

@@ -48,7 +48,7 @@ export function HeaderCell({
       scope="col"
       {...native}
       className={mergeClassNames(
-        "h-10 px-3 text-left first:pl-4 last:pr-4 @max-5xl:px-1.5 text-sm font-medium whitespace-nowrap text-muted",
+        "h-10 px-3 text-left first:pl-4 last:pr-4 @max-5xl:px-1.5 @max-[36rem]:px-1 text-sm font-medium whitespace-nowrap text-muted",
         numeric && "text-right",
         className,
       )}
@@ -61,7 +61,7 @@ export function Cell({ numeric = false, className, ...native }: ComponentProps<"
     <td
       {...native}
       className={mergeClassNames(
-        "h-12 border-b border-border px-3 py-2 text-text first:pl-4 last:pr-4 @max-5xl:px-1.5 in-[tr:last-child]:border-b-0",
+        "h-12 border-b border-border px-3 py-2 text-text first:pl-4 last:pr-4 @max-5xl:px-1.5 @max-[36rem]:px-1 in-[tr:last-child]:border-b-0",
         numeric && "text-right whitespace-nowrap tabular-nums",
         className,
       )}

@@ -88,7 +88,7 @@ export function PositionTable({
         {header("valeurTotaleEUR", `${t(`${TEXTS}.colValue`)} ${symbol}`)}
         {header("plusValueEUR", `+/- ${symbol}`, { className: GAIN_COLUMN })}
         {header("plusValuePct", "+/- %")}
-        <td className={GAIN_COLUMN} />
+        <td className="@max-4xl:hidden" />
       </TableHeader>
       <tbody ref={list}>
         <TableGap height={before} columns={columns} />
@@ -135,12 +135,15 @@ const PositionRow = memo(function PositionRow({
   ...place
 }: PositionRowProps) {
   const { t } = useTranslation();
-  const { format } = useDisplayCurrency();
+  const { format, formatCompact } = useDisplayCurrency();
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const sector = sectorOfLine(line, customSectors);
   const trend = trendColor(line.plusValueEUR);
   const cost = formatCurrencyNarrow(line.isClosed ? null : line.prixRevient, line.devise);
-  const gain = `${line.plusValueEUR > 0 ? "+" : ""}${format(line.plusValueEUR)}`;
+  const sign = line.plusValueEUR > 0 ? "+" : "";
+  const gain = sign + format(line.plusValueEUR);
+  const isLong = Math.abs(line.plusValueEUR) >= 100_000;
+  const shortGain = isLong ? sign + formatCompact(line.plusValueEUR) : gain;
   const open = () => openPositionDetail(line);
   return (
     <TableRow
@@ -148,7 +151,7 @@ const PositionRow = memo(function PositionRow({
       onOpen={open}
       className={mergeClassNames("group", line.isClosed && "*:opacity-75")}
     >
-      <Cell className="relative max-w-80 @max-5xl:max-w-56 @max-2xl:max-w-40 @max-lg:max-w-32">
+      <Cell className="relative max-w-80 @max-5xl:max-w-56 @max-4xl:max-w-40 @max-[44rem]:max-w-32 @max-[36rem]:max-w-24">
         <span
           aria-hidden
           style={{ backgroundColor: sector?.color ?? "#6b7280" }}
@@ -159,6 +162,9 @@ const PositionRow = memo(function PositionRow({
             {line.libelle || line.nom}
           </RowOpener>
           <ClosedBadge line={line} />
+        </span>
+        <span className="flex items-center gap-2 text-sm text-muted">
+          <Identity line={line} />
           {!hasHistory && (
             <PencilLine
               role="img"
@@ -169,9 +175,6 @@ const PositionRow = memo(function PositionRow({
               <title>{t(`${TEXTS}.manualTooltip`)}</title>
             </PencilLine>
           )}
-        </span>
-        <span className="flex items-center gap-2 text-sm text-muted">
-          <Identity line={line} />
           <MarketStatusBadge marketState={line.marketState} labelClassName="@max-5xl:hidden" />
         </span>
       </Cell>
@@ -193,13 +196,20 @@ const PositionRow = memo(function PositionRow({
       </Cell>
       <Cell numeric>{format(line.valeurTotaleEUR)}</Cell>
       <Cell numeric className={mergeClassNames(GAIN_COLUMN, trend)}>
-        {gain}
+        <span className={isLong ? "@max-4xl:hidden" : ""}>{gain}</span>
+        {isLong && (
+          <span title={gain} className="hidden @max-4xl:inline">
+            {shortGain}
+          </span>
+        )}
       </Cell>
       <Cell numeric className={mergeClassNames("font-semibold", trend)}>
         {formatPercent(line.plusValuePct)}
-        <span className={`${UNDER_PERCENT} font-normal`}>{gain}</span>
+        <span title={gain} className={`${UNDER_PERCENT} font-normal`}>
+          {shortGain}
+        </span>
       </Cell>
-      <Cell className={`w-10 px-0 py-1 last:pr-1 ${GAIN_COLUMN}`}>
+      <Cell className={"w-10 px-0 py-1 last:pr-1 @max-4xl:hidden"}>
         {!line.isClosed && <DeleteButton line={line} />}
       </Cell>
     </TableRow>

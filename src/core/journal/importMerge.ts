@@ -1,9 +1,18 @@
 import { isSameSecurity } from "../reference/sameSecurity";
-import { changesShares, isDividend, isSecurityEntry, isSplit, securityOf } from "./families";
+import {
+  changesShares,
+  isDividend,
+  isSecurityEntry,
+  isSplit,
+  isTrade,
+  type SecurityEntry,
+  securityOf,
+} from "./families";
 import { fieldOf, isSameImportedRow, isWithinHalfADay, RowIndex } from "./importedRows";
 import { handKeptPairOf } from "./manualEntries";
+import { SHARE_TOLERANCE } from "./order";
 import type { Transaction } from "./records";
-import { type CountedOnce, createTakeover } from "./typedOnce";
+import { createTakeover, type TypedDecision } from "./typedDecision";
 
 type Journal = ReadonlyMap<string, Transaction>;
 
@@ -13,32 +22,37 @@ interface MergedJournal {
   preservedIds: string[];
 }
 
+/** Whether the rows can hold the purchases of so many shares; a split may have made them more. */
+function tellsPurchasesOf(quantity: number, rows: readonly SecurityEntry[]): boolean {
+  const bought = rows.reduce((sum, row) => sum + (row.type === "BUY" ? row.quantity : 0), 0);
+  return bought > 0 && (bought > quantity - SHARE_TOLERANCE || !rows.every(isTrade));
+}
+
 /**
- * Takes out the shares once kept by hand of what a broker's file tells: it holds their
- * purchases too.
+ * The shares once kept by hand whose purchases are among the new rows of a broker's file, with
+ * the deposits that paid for them. A file of the last months has others: it replaces nothing.
  */
-function removeHandKeptShares(
-  journal: Map<string, Transaction>,
-  incoming: readonly Transaction[],
-): void {
-  const handKept = [...journal.values()].filter(({ id }) => handKeptPairOf(id));
-  const purchases = handKept.filter(isSecurityEntry);
-  if (purchases.length === 0) return;
-  const told = incoming
+export function findHandKeptIn(
+  journal: Iterable<Transaction>,
+  newRows: readonly Transaction[],
+): Transaction[] {
+  const handKept = [...journal].filter(({ id }) => handKeptPairOf(id));
+  const purchases = handKept.filter(isTrade);
+  if (purchases.length === 0) return [];
+  const told = newRows
     .filter(isSecurityEntry)
     .filter((entry) => changesShares(entry) && !isDividend(entry));
-  const replacedPairs = purchases
-    .filter((purchase) =>
-      told.some(
+  const toldPairs = purchases
+    .filter((purchase) => {
+      const ofSecurity = told.filter(
         (entry) =>
           entry.accountId === purchase.accountId &&
           isSameSecurity(securityOf(entry), securityOf(purchase)),
-      ),
-    )
+      );
+      return tellsPurchasesOf(purchase.quantity, ofSecurity);
+    })
     .map(({ id }) => handKeptPairOf(id));
-  for (const { id } of handKept) {
-    if (replacedPairs.includes(handKeptPairOf(id))) journal.delete(id);
-  }
+  return handKept.filter(({ id }) => toldPairs.includes(handKeptPairOf(id)));
 }
 
 /**
@@ -136,14 +150,17 @@ function freeId(journal: Journal, id: string): string {
 export function mergeImportedTransactions(
   journal: Journal,
   rows: readonly Transaction[],
-  countedOnce?: CountedOnce,
+  decision?: TypedDecision,
 ): MergedJournal {
-  const { named, takeOver, removedIds } = createTakeover(journal, countedOnce);
+  const { named, isTyped, takeOver, removedIds } = createTakeover(journal, decision);
   const incoming = rows.map(named);
   const merged = new Map([...journal].map(([id, entry]) => [id, named(entry)]));
   for (const id of removedIds) merged.delete(id);
-  removeHandKeptShares(merged, incoming);
   const earlier = matchEarlierRows(merged, incoming);
+  if (decision?.choice !== "both") {
+    const newRows = incoming.filter((row) => !earlier.has(row) && !isTyped(row));
+    for (const { id } of findHandKeptIn(merged.values(), newRows)) merged.delete(id);
+  }
   // All that take another id go first: the old one may be another row's now.
   for (const [entry, known] of earlier) {
     if (!known.userEdited && known.id !== entry.id) merged.delete(known.id);

@@ -7,7 +7,7 @@ import { mergeImportedTransactions } from "./importMerge";
 import { compareInstants } from "./order";
 import { isEntry } from "./readEntries";
 import type { Transaction } from "./records";
-import type { CountedOnce } from "./typedOnce";
+import type { TypedDecision } from "./typedDecision";
 
 interface JournalData {
   /** By id, in the order in which the entries came. */
@@ -20,10 +20,7 @@ interface JournalActions {
   addTransaction: (entry: Transaction) => Promise<void>;
   bulkAdd: (entries: readonly Transaction[]) => Promise<void>;
   /** Answers with the number of entries in which what the user had typed or edited stays. */
-  bulkAddFromImport: (
-    entries: readonly Transaction[],
-    countedOnce?: CountedOnce,
-  ) => Promise<number>;
+  bulkAddFromImport: (entries: readonly Transaction[], decision?: TypedDecision) => Promise<number>;
   editTransaction: (entry: Transaction) => Promise<void>;
   removeTransaction: (id: string) => Promise<void>;
   /** Answers with the number of entries removed. */
@@ -93,15 +90,11 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
       if (entries.length === 0) return;
       await change((data) => withEntries(data, entries));
     },
-    bulkAddFromImport: async (entries, countedOnce) => {
+    bulkAddFromImport: async (entries, decision) => {
       let preserved = 0;
       if (entries.length === 0) return preserved;
       await change(({ transactions }) => {
-        const { merged, preservedIds } = mergeImportedTransactions(
-          transactions,
-          entries,
-          countedOnce,
-        );
+        const { merged, preservedIds } = mergeImportedTransactions(transactions, entries, decision);
         preserved = preservedIds.length;
         return { transactions: merged };
       });

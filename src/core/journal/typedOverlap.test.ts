@@ -2,8 +2,9 @@ import { expect, test } from "vitest";
 import { buy, cash, dividend, sell, split } from "../../testing/entries";
 import { computeAccountCash, computeNetContributions, replayJournal } from "./engine";
 import { mergeImportedTransactions } from "./importMerge";
+import { handKeptIds } from "./manualEntries";
 import type { Transaction } from "./records";
-import type { CountedOnce } from "./typedOnce";
+import type { TypedChoice } from "./typedDecision";
 import { findTypedOverlap } from "./typedOverlap";
 
 const ACCOUNT = "pea-default";
@@ -33,10 +34,10 @@ const paidIn = (amountEur: number, day: string) => {
 function importInto(
   journal: ReadonlyMap<string, Transaction>,
   file: Transaction[],
-  figures: CountedOnce["figures"] = "typed",
+  choice: TypedChoice = "typed",
 ) {
   const overlap = findTypedOverlap(journal, file);
-  const { merged } = mergeImportedTransactions(journal, file, { ...overlap, figures });
+  const { merged } = mergeImportedTransactions(journal, file, { ...overlap, choice });
   return { overlap, merged };
 }
 const journalOf = (typed: Transaction[]) => new Map(typed.map((entry) => [entry.id, entry]));
@@ -115,27 +116,40 @@ test.each<{
   expect([overlap.twice.length, overlap.alike.length]).toEqual([twice, alike]);
   expect(sharesIn(merged)).toBe(shares);
   const again = importInto(merged, file);
-  expect(again.overlap).toEqual({ twice: [], deposits: [], alike: [] });
+  expect(again.overlap).toEqual({ twice: [], deposits: [], handKept: [], alike: [] });
   expect(again.merged).toEqual(merged);
 });
 
-test.each<{ figures: CountedOnce["figures"]; amountEur: number }>([
-  { figures: "typed", amountEur: -500 },
-  { figures: "broker", amountEur: -503.9 },
-])("notes survive, and the figures are the $figures ones", ({ figures, amountEur }) => {
+test.each<{ choice: TypedChoice; amountEur: number }>([
+  { choice: "typed", amountEur: -500 },
+  { choice: "broker", amountEur: -503.9 },
+])("notes survive, and the figures are the $choice ones", ({ choice, amountEur }) => {
   const typed = journalOf([buy(10, 500, { ...typedOn(TUE), notes: "for Léa" })]);
   const file = [buy(10, 503.9, { ...rowOf(TUE), priceLocal: 50 })];
-  const once = importInto(typed, file, figures).merged;
+  const once = importInto(typed, file, choice).merged;
   const [entry, ...others] = importInto(once, file).merged.values();
   expect(others).toEqual([]);
   expect(entry).toMatchObject({ ticker: "TTE.PA", notes: "for Léa", amountEur });
 });
 
-test("what was typed counts beside the file when the user says so", () => {
+test("what was typed counts beside the file when the user says so, also at the next import", () => {
   const file = [buy(10, 500, rowOf(TUE))];
-  const both = mergeImportedTransactions(journalOf([buy(10, 500, typedOn(TUE))]), file).merged;
+  const both = importInto(journalOf([buy(10, 500, typedOn(TUE))]), file, "both").merged;
   expect(both.size).toBe(2);
   expect(importInto(both, file).merged.size).toBe(2);
+});
+
+test.each([
+  { name: "their purchases replace them", rows: [buy(35, 700, rowOf(MON))], shares: 45, both: 85 },
+  { name: "a file of later trades leaves them", rows: [sell(4, 300, rowOf(THU))], shares: 36 },
+])("shares once kept by hand: $name", ({ rows, shares, both = 46 }) => {
+  const kept = buy(30, 900, { ...typedOn(MON), id: handKeptIds()("BUY") });
+  const typed = journalOf([kept, buy(10, 500, typedOn(TUE))]);
+  const file = [buy(10, 500, rowOf(TUE)), ...rows];
+  const { overlap, merged } = importInto(typed, file);
+  expect(overlap.handKept).toEqual(merged.has(kept.id) ? [] : [kept]);
+  expect(sharesIn(merged)).toBe(shares);
+  expect(sharesIn(importInto(typed, file, "both").merged)).toBe(both);
 });
 
 test.each([

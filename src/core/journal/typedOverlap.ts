@@ -10,9 +10,11 @@ import {
   isTrade,
   securityOf,
 } from "./families";
-import { matchEarlierRows } from "./importMerge";
+import { findHandKeptIn, matchEarlierRows } from "./importMerge";
 import { handKeptPairOf } from "./manualEntries";
+import { compareInstants } from "./order";
 import type { Transaction } from "./records";
+import { createTakeover } from "./typedDecision";
 
 /** An operation that the user typed, and the row of a broker's file that tells it too. */
 export interface TypedTwice {
@@ -25,6 +27,8 @@ export interface TypedOverlap {
   twice: TypedTwice[];
   /** Entered with these purchases to pay for them, where the file tells the real deposits. */
   deposits: Transaction[];
+  /** Purchases of shares that were kept by hand, where the file has the real ones. */
+  handKept: Transaction[];
   /** Close to rows of the file, but no match for one: an order filled in parts, for instance. */
   alike: { typed: Transaction; rows: Transaction[] }[];
 }
@@ -178,15 +182,12 @@ export function findTypedOverlap(
   marketSymbols: MarketSymbols = {},
 ): TypedOverlap {
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
-  const typedEntries = [...journal.values()].filter(
-    (entry) =>
-      entry.source === "manual" &&
-      accounts.has(entry.accountId) &&
-      isCompared(entry) &&
-      !handKeptPairOf(entry.id), // the import takes these out by itself
+  const byHand = [...journal.values()].filter(
+    ({ source, accountId }) => source === "manual" && accounts.has(accountId),
   );
-  if (typedEntries.length === 0) return { twice: [], deposits: [], alike: [] };
+  if (byHand.length === 0) return { twice: [], deposits: [], handKept: [], alike: [] };
 
+  const typedEntries = byHand.filter((entry) => isCompared(entry) && !handKeptPairOf(entry.id));
   const earlier = matchEarlierRows(journal, incoming);
   const findRows = createRowFinder(incoming.filter((row) => !earlier.has(row) && isCompared(row)));
   const likenesses = typedEntries.flatMap((typed) =>
@@ -201,6 +202,7 @@ export function findTypedOverlap(
     settled.add(typed).add(row);
     twice.push({ typed, row });
   }
+  twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
   const deposits = findPaymentsOf(twice, typedEntries, incoming);
   for (const deposit of deposits) settled.add(deposit);
 
@@ -208,5 +210,12 @@ export function findTypedOverlap(
   for (const { typed, row } of likenesses) {
     if (!settled.has(typed) && !settled.has(row)) addTo(alike, typed, row);
   }
-  return { twice, deposits, alike: [...alike].map(([typed, rows]) => ({ typed, rows })) };
+
+  const { named, isTyped } = createTakeover(journal, { choice: "typed", twice, deposits });
+  const newRows = incoming.filter((row) => !earlier.has(row) && !isTyped(row));
+  const handKept = findHandKeptIn(byHand, newRows.map(named));
+  return {
+    ...{ twice, deposits, handKept: handKept.filter(isSecurityEntry) },
+    alike: [...alike].map(([typed, rows]) => ({ typed, rows })),
+  };
 }

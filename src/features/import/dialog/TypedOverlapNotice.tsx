@@ -1,17 +1,20 @@
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDate } from "../../../core/format/dates";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { cashEffectEur } from "../../../core/journal/engine";
 import { isSecurityEntry } from "../../../core/journal/families";
 import type { Transaction } from "../../../core/journal/records";
+import type { TypedChoice } from "../../../core/journal/typedDecision";
 import type { TypedOverlap } from "../../../core/journal/typedOverlap";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
-import type { TypedChoice } from "./commitImport";
 
 const TEXTS = "txDialogs.importBroker.typedOverlap";
 const CHOICES: readonly TypedChoice[] = ["typed", "broker", "both"];
+/** Shares kept by hand have no figures of their own beside the file's. */
+const CHOICES_FOR_HAND_KEPT: readonly TypedChoice[] = ["broker", "both"];
 
 interface TypedOverlapNoticeProps {
   overlap: TypedOverlap;
@@ -22,28 +25,36 @@ interface TypedOverlapNoticeProps {
 /** Shows what the user had typed of the file, and lets him say how often it counts. */
 export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNoticeProps) {
   const { t } = useTranslation();
-  const { twice, deposits, alike } = overlap;
+  const { twice, deposits, handKept, alike } = overlap;
+  const choices = twice.length > 0 ? CHOICES : CHOICES_FOR_HAND_KEPT;
+  const chosen = choices.includes(choice) ? choice : "broker";
+  const title = twice.length > 0 ? "title" : "handKeptTitle";
   const paidIn = deposits.reduce((sum, deposit) => sum + cashEffectEur(deposit), 0);
   return (
     <>
-      {twice.length > 0 && (
-        <Notice tone="warning" title={t(`${TEXTS}.title`, { count: twice.length })}>
+      {twice.length + handKept.length > 0 && (
+        <Notice tone="warning" title={t(`${TEXTS}.${title}`, { count: twice.length })}>
           <EntryList
             found={twice.map(({ typed, row }) => {
               const isSameAmount = amountOf(typed) === amountOf(row);
               return { typed, rows: isSameAmount ? [] : [row] };
             })}
           />
-          <Field className="mt-2" label={t(`${TEXTS}.choice`)} hint={t(`${TEXTS}.hint.${choice}`)}>
+          <Field className="mt-2" label={t(`${TEXTS}.choice`)} hint={t(`${TEXTS}.hint.${chosen}`)}>
             <Select value={choice} onChange={({ target }) => onChoose(target.value as TypedChoice)}>
-              {CHOICES.map((name) => (
+              {choices.map((name) => (
                 <option key={name} value={name}>
                   {t(`${TEXTS}.choices.${name}`)}
                 </option>
               ))}
             </Select>
           </Field>
-          {deposits.length > 0 && choice !== "both" && (
+          {handKept.length > 0 && chosen !== "both" && (
+            <p className="mt-3 text-sm">
+              {t(`${TEXTS}.handKept`, { shares: handKept.map(sharesOf).join(", ") })}
+            </p>
+          )}
+          {deposits.length > 0 && chosen !== "both" && (
             <p className="mt-3 text-sm">
               {t(`${TEXTS}.deposits`, { count: deposits.length, amount: formatCurrency(paidIn) })}
             </p>
@@ -62,16 +73,33 @@ export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNo
 
 const amountOf = (entry: Transaction) => formatCurrency(Math.abs(cashEffectEur(entry)));
 
-/** Each typed entry, with what the file says in its place. */
+const dayOf = (entry: Transaction) => formatDate(entry.date.slice(0, 10));
+const quantityOf = (entry: Transaction) =>
+  "quantity" in entry && entry.quantity ? formatQuantity(entry.quantity) : "";
+
+function sharesOf(entry: Transaction): string {
+  const security = isSecurityEntry(entry) ? (entry.instrumentName ?? entry.ticker) : "";
+  return `${quantityOf(entry)} ${security}`.trim();
+}
+
+/** Each typed entry, and what the file says otherwise. */
 function EntryList({ found }: { found: TypedOverlap["alike"] }) {
   const { t } = useTranslation();
+  if (found.length === 0) return null;
+  const typeOf = ({ type }: Transaction) => t(`transactions.type.${type}`);
   return (
     <ul className="mt-1 max-h-60 divide-y divide-border overflow-y-auto text-sm">
       {found.map(({ typed, rows }) => (
         <li key={typed.id} className="py-2">
-          <EntryLine entry={typed} />
+          <EntryLine entry={typed}>
+            {dayOf(typed)} · {typeOf(typed)} {sharesOf(typed)}
+          </EntryLine>
           {rows.map((row) => (
-            <EntryLine key={row.id} entry={row} label={t(`${TEXTS}.inFile`)} />
+            <EntryLine key={row.id} entry={row} className="text-muted">
+              {t(`${TEXTS}.inFile`)}
+              {dayOf(row) !== dayOf(typed) && ` · ${dayOf(row)}`}
+              {quantityOf(row) !== quantityOf(typed) && ` · ${typeOf(row)} ${quantityOf(row)}`}
+            </EntryLine>
           ))}
         </li>
       ))}
@@ -79,17 +107,16 @@ function EntryList({ found }: { found: TypedOverlap["alike"] }) {
   );
 }
 
-function EntryLine({ entry, label }: { entry: Transaction; label?: string }) {
-  const { t } = useTranslation();
-  const quantity = "quantity" in entry && entry.quantity ? formatQuantity(entry.quantity) : "";
-  const security = isSecurityEntry(entry) ? (entry.instrumentName ?? entry.ticker) : "";
-  const what = [t(`transactions.type.${entry.type}`), quantity, security].filter(Boolean).join(" ");
+interface EntryLineProps {
+  entry: Transaction;
+  className?: string;
+  children: ReactNode;
+}
+
+function EntryLine({ entry, className = "", children }: EntryLineProps) {
   return (
-    <p className={`flex justify-between gap-3 ${label ? "text-muted" : ""}`}>
-      <span className="min-w-0">
-        {label && `${label} `}
-        {formatDate(entry.date.slice(0, 10))} · {what}
-      </span>
+    <p className={`flex justify-between gap-3 ${className}`}>
+      <span className="min-w-0">{children}</span>
       {cashEffectEur(entry) !== 0 && (
         <span className="whitespace-nowrap tabular-nums">{amountOf(entry)}</span>
       )}

@@ -1,6 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import type { TypedChoice } from "../../../core/journal/typedDecision";
 import { findTypedOverlap } from "../../../core/journal/typedOverlap";
 import type { ImportedSecurity } from "../../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -20,9 +21,6 @@ import {
   withStoredDesignations,
 } from "./spinoffs";
 import { enrichSplitRatios, keepSharesOfBonusIssues } from "./splitRatios";
-
-/** Whose figures hold for what the user had typed of a file, or that both count. */
-export type TypedChoice = "typed" | "broker" | "both";
 
 export interface ImportChoices {
   typed: TypedChoice;
@@ -76,10 +74,7 @@ async function addTransactions(
 ): Promise<Omit<Committed, "kind">> {
   const journal = transactionStore.getState().transactions;
   const { marketSymbols } = portfolioStore.getState();
-  const countedOnce = typed !== "both" && {
-    ...findTypedOverlap(journal, result.transactions, marketSymbols),
-    figures: typed,
-  };
+  const overlap = findTypedOverlap(journal, result.transactions, marketSymbols);
   const designated = new Set<string>();
   let entries: ImportedTransaction[] = result.transactions;
   for (const [previewId, choice] of designations) {
@@ -97,7 +92,7 @@ async function addTransactions(
   entries = keepSharesOfBonusIssues(entries, journal);
   const preservedCount = await transactionStore
     .getState()
-    .bulkAddFromImport(entries, countedOnce || undefined);
+    .bulkAddFromImport(entries, { ...overlap, choice: typed });
   return { count: entries.length, preservedCount, knownByIsin: knownByIsin(entries) };
 }
 

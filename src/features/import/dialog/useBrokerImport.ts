@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { messageOf } from "../../../core/format/messageOf";
+import type { TypedChoice } from "../../../core/journal/typedDecision";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { summarizePeaEligibility } from "../../../core/reference/peaEligibility";
 import { i18n } from "../../../i18n/i18n";
@@ -14,12 +15,7 @@ import {
 import { type ImportReader, startImportReader } from "../reader/startImportReader";
 import type { BrokerImporter, ColumnMapping, ParseResult } from "../records";
 import { brokerImporters } from "../registry";
-import {
-  type Committed,
-  commitImportForAccount,
-  quoteImported,
-  type TypedChoice,
-} from "./commitImport";
+import { type Committed, commitImportForAccount, quoteImported } from "./commitImport";
 import {
   type Distribution,
   initialDistribution,

@@ -13,7 +13,7 @@ export interface ImportPart {
   request: ParseRequest;
 }
 
-const NOTHING: TypedOverlap = { twice: [], deposits: [], alike: [] };
+const NOTHING: TypedOverlap = { twice: [], deposits: [], handKept: [], alike: [] };
 
 /**
  * What the user had typed himself of what the accounts are about to get. Nothing until that is
@@ -40,6 +40,7 @@ export function useTypedOverlap(
       return {
         twice: overlaps.flatMap(({ twice }) => twice),
         deposits: overlaps.flatMap(({ deposits }) => deposits),
+        handKept: overlaps.flatMap(({ handKept }) => handKept),
         alike: overlaps.flatMap(({ alike }) => alike),
       };
     };

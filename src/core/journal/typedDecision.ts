@@ -4,15 +4,22 @@ import type { Transaction } from "./records";
 import { securityKey } from "./securityKey";
 import type { TypedOverlap } from "./typedOverlap";
 
-/** What the user typed and a file tells too, and whose figures hold. His notes always do. */
-export interface CountedOnce extends Pick<TypedOverlap, "twice" | "deposits"> {
-  figures: "typed" | "broker";
+/**
+ * What the user typed and a file tells too counts once, with his figures or the broker's, or
+ * both count. His notes always stay.
+ */
+export type TypedChoice = "typed" | "broker" | "both";
+
+export interface TypedDecision extends Pick<TypedOverlap, "twice" | "deposits"> {
+  choice: TypedChoice;
 }
+
+const NOTHING_TYPED: TypedDecision = { choice: "both", twice: [], deposits: [] };
 
 /** By the broker's ticker of each account, the one under which the user typed the security. */
 function tickersOfUser(
   journal: ReadonlyMap<string, Transaction>,
-  twice: CountedOnce["twice"],
+  twice: TypedDecision["twice"],
 ): Map<string, string> {
   const tickers = new Map<string, string>();
   for (const entry of journal.values()) {
@@ -45,8 +52,9 @@ function withTypedFigures(row: Transaction, typed: Transaction): Transaction {
  */
 export function createTakeover(
   journal: ReadonlyMap<string, Transaction>,
-  { twice, deposits, figures }: CountedOnce = { twice: [], deposits: [], figures: "typed" },
+  decision: TypedDecision = NOTHING_TYPED,
 ) {
+  const { choice, twice, deposits } = decision.choice === "both" ? NOTHING_TYPED : decision;
   const known = twice.filter(({ typed }) => journal.has(typed.id));
   const tickers = tickersOfUser(journal, known);
   const typedOf = new Map(known.map(({ typed, row }) => [row.id, typed]));
@@ -66,10 +74,12 @@ export function createTakeover(
       return { ...entry, ticker, brokerTicker: entry.ticker, ...(isin && { isin }) };
     },
 
+    isTyped: (row: Transaction) => typedOf.has(row.id),
+
     takeOver(row: Transaction): Transaction {
       const typed = typedOf.get(row.id);
       if (!typed) return row;
-      if (figures === "typed") return withTypedFigures(row, typed);
+      if (choice === "typed") return withTypedFigures(row, typed);
       return typed.notes ? { ...row, notes: typed.notes, userEdited: true } : row;
     },
   };

@@ -1,5 +1,4 @@
 import { RefreshCw, TriangleAlert } from "lucide-react";
-import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { formatPercent } from "../../../core/format/numbers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
@@ -14,7 +13,7 @@ import { formatRate } from "./AssumptionsCard";
 import { BacktestChart } from "./charts";
 import { BACKTEST_PRESETS, type BacktestChoices, useBacktest } from "./useBacktest";
 import type { Projection } from "./useProjection";
-import { AssumptionSlider, ProjectionKpiCard } from "./widgets";
+import { AssumptionSlider, ProjectionKpiCard, ProjectionKpiRow } from "./widgets";
 
 const TEXTS = "projection.backtest";
 const toneOf = (amount: number) => (amount >= 0 ? "positive" : "warning");
@@ -202,12 +201,6 @@ function PortfolioChoices({ backtest, choices, onChange }: ChoicesProps & { back
   );
 }
 
-function Figures({ children }: { children: ReactNode }) {
-  return (
-    <div className="grid grid-cols-[repeat(auto-fit,minmax(11rem,1fr))] gap-3">{children}</div>
-  );
-}
-
 function WorstFall({ fraction }: { fraction: number }) {
   const { t } = useTranslation();
   return (
@@ -247,7 +240,7 @@ function BacktestResults({
   if (asset) {
     return (
       <>
-        <Figures>
+        <ProjectionKpiRow>
           <ProjectionKpiCard
             label={t(`${TEXTS}.assetToday`, { label })}
             value={format(asset.valeurFinale, 0)}
@@ -258,7 +251,7 @@ function BacktestResults({
           {annualReturn(asset)}
           <WorstFall fraction={asset.maxDrawdown} />
           {duration(asset)}
-        </Figures>
+        </ProjectionKpiRow>
         <BacktestChart serie={asset.serie} montant={amount} />
         <Tip variante="garde">
           {t(`${TEXTS}.pastPerfWarning`)}
@@ -273,7 +266,7 @@ function BacktestResults({
     const { holdingsUsed: used = 0, holdingsTotal: total = 0 } = basket;
     return (
       <>
-        <Figures>
+        <ProjectionKpiRow>
           <ProjectionKpiCard
             label={t("projection.kpi.myPortfolioToday")}
             value={format(basket.valeurFinale, 0)}
@@ -296,7 +289,7 @@ function BacktestResults({
           ) : (
             duration(basket)
           )}
-        </Figures>
+        </ProjectionKpiRow>
         <BacktestChart
           serie={basket.serie}
           montant={amount}
@@ -317,7 +310,7 @@ function BacktestResults({
   const { tickersUsed: used, tickersTotal: total } = replay;
   return (
     <>
-      <Figures>
+      <ProjectionKpiRow>
         <ProjectionKpiCard
           label={t("projection.kpi.valueToday")}
           value={format(replay.valeurFinale, 0)}
@@ -337,7 +330,7 @@ function BacktestResults({
           tone={toneOf(replay.plusValue)}
         />
         <WorstFall fraction={replay.maxDrawdown} />
-      </Figures>
+      </ProjectionKpiRow>
       <BacktestChart
         serie={replay.serie}
         montant={0}

@@ -26,7 +26,7 @@ import {
 import { earliestIndependence, requiredSavings } from "./figures";
 import { type ChartMode, grossWithdrawal } from "./state";
 import type { Projection } from "./useProjection";
-import { AssumptionSlider, ProjectionKpiCard } from "./widgets";
+import { AssumptionSlider, ProjectionKpiCard, ProjectionKpiRow } from "./widgets";
 
 const TRAJECTORIES = 1_000;
 
@@ -60,10 +60,7 @@ function LifecycleFigures({ projection: { state, result } }: PartProps) {
   const isSustainable = result.taux_retrait_decrochage <= WITHDRAWAL_RULE_RATE;
   const effort = result.years.reduce((sum, { versementAjuste }) => sum + versementAjuste, 0);
   return (
-    <div
-      data-testid="projection-cycle-kpis"
-      className="grid grid-cols-[repeat(auto-fit,minmax(11rem,1fr))] gap-3"
-    >
+    <ProjectionKpiRow testId="projection-cycle-kpis">
       <ProjectionKpiCard
         label={t("projection.kpi.capitalAtFI")}
         value={format(result.capitalAuDecrochage, 0)}
@@ -95,7 +92,7 @@ function LifecycleFigures({ projection: { state, result } }: PartProps) {
         value={format(Math.round(effort), 0)}
         sublabel={t("projection.cycle.paidOverYears", { count })}
       />
-    </div>
+    </ProjectionKpiRow>
   );
 }
 
@@ -110,7 +107,7 @@ function DrawdownFigures({ projection: { state, result, plain, capital } }: Part
   const held = t("projection.kpi.capitalHeldWholeWindow");
   const plainNote = added > 0 ? t("projection.kpi.dividendsAddYears", { count: added }) : undefined;
   return (
-    <div className="grid grid-cols-[repeat(auto-fit,minmax(11rem,1fr))] gap-3">
+    <ProjectionKpiRow>
       <ProjectionKpiCard
         label={t(
           `projection.kpi.${includeDividends ? "longevityWithDividends" : "estimatedLongevity"}`,
@@ -150,7 +147,7 @@ function DrawdownFigures({ projection: { state, result, plain, capital } }: Part
         })}
         tone={isSustainable ? "positive" : "warning"}
       />
-    </div>
+    </ProjectionKpiRow>
   );
 }
 
@@ -289,7 +286,7 @@ function RequiredSavings({ projection: { state, capital } }: PartProps) {
           <b>{t("projection.hints.fiInYearsValue", { count })}</b>
           {t("projection.savings.introSuffix", { capital: format(capital, 0) })}
         </p>
-        <div className="grid grid-cols-[repeat(auto-fit,minmax(11rem,1fr))] gap-3">
+        <ProjectionKpiRow>
           <ProjectionKpiCard
             label={t("projection.kpi.monthlySavingsRequired")}
             value={
@@ -316,7 +313,7 @@ function RequiredSavings({ projection: { state, capital } }: PartProps) {
             value={format(goal.capitalActuelProjete, 0)}
             sublabel={t("projection.savings.inYearsNoSavings", { count })}
           />
-        </div>
+        </ProjectionKpiRow>
         <Tip variante="garde">
           {t("projection.savings.assumptionsNote", {
             rendement: formatRate(state.rendementAnnuel),
@@ -349,7 +346,7 @@ function DepartureDate({ projection: { state, capital } }: PartProps) {
         </p>
         <div data-testid="decrochage-kpis">
           {found.atteignable ? (
-            <div className="grid grid-cols-[repeat(auto-fit,minmax(11rem,1fr))] gap-3">
+            <ProjectionKpiRow>
               <ProjectionKpiCard
                 label={t("projection.kpi.canRetireIn")}
                 value={
@@ -366,7 +363,7 @@ function DepartureDate({ projection: { state, capital } }: PartProps) {
                 value={format(found.capitalAuDecrochage, 0)}
                 sublabel={t("projection.date.fireNumber")}
               />
-            </div>
+            </ProjectionKpiRow>
           ) : (
             <Notice tone="warning">{t("projection.date.unreachable", { duration })}</Notice>
           )}

@@ -21,7 +21,7 @@ import {
 import { compareTaxedProjectionPeaCto, type TaxedOutcome } from "../engine/taxedProjection";
 import { formatRate } from "./AssumptionsCard";
 import type { Projection } from "./useProjection";
-import { AssumptionSlider, ProjectionKpiCard } from "./widgets";
+import { AssumptionSlider, ProjectionKpiCard, ProjectionKpiRow } from "./widgets";
 
 const TEXTS = "projection.fiscalite";
 const ORDERS = ["cto-first", "pea-first"] as const;
@@ -73,7 +73,7 @@ function TaxFigures({ result, scope }: TaxFiguresProps) {
   const lost = result.longevityBrute - result.longevity;
   const small = result.totalImpot >= 0.01 ? "lessThanOneYear" : "none";
   return (
-    <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
+    <ProjectionKpiRow>
       <ProjectionKpiCard
         label={t("projection.kpi.netLongevityAfterTax")}
         value={longevityText(result)}
@@ -97,7 +97,7 @@ function TaxFigures({ result, scope }: TaxFiguresProps) {
         value={formatRate(result.tauxEffectifMoyen)}
         sublabel={t(`${TEXTS}.onWithdrawals`)}
       />
-    </div>
+    </ProjectionKpiRow>
   );
 }
 

@@ -1,9 +1,10 @@
 import { Info, Plus, Trash2 } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { Children, type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import { AmountInput } from "../../../ui/AmountInput";
+import { AutoFitText } from "../../../ui/AutoFitText";
 import { Button } from "../../../ui/Button";
 import { ClampedNumberInput } from "../../../ui/ClampedNumberInput";
 import { TextInput } from "../../../ui/Field";
@@ -60,8 +61,32 @@ export function ProjectionKpiCard({
   return (
     <div data-testid={testId} className={mergeClassNames("rounded-xl border p-4", frame)}>
       <p className="text-xs font-medium text-muted uppercase">{label}</p>
-      <p className={mergeClassNames("mt-1 text-xl font-semibold tabular-nums", text)}>{value}</p>
+      <AutoFitText className={mergeClassNames("mt-1 text-xl font-semibold tabular-nums", text)}>
+        {value}
+      </AutoFitText>
       {sublabel && <p className="mt-1 text-sm text-muted">{sublabel}</p>}
+    </div>
+  );
+}
+
+/** By their number: as many as fit in one row, else in pairs, where the odd one takes a whole row. */
+const ROW_COLUMNS: Record<number, string> = {
+  3: "*:last:col-span-2 @lg:grid-cols-3 @lg:*:last:col-span-1",
+  4: "@2xl:grid-cols-4",
+};
+
+interface ProjectionKpiRowProps {
+  children: ReactNode;
+  testId?: string;
+}
+
+export function ProjectionKpiRow({ children, testId }: ProjectionKpiRowProps) {
+  const count = Children.toArray(children).length;
+  return (
+    <div data-testid={testId} className="@container">
+      <div className={mergeClassNames("grid grid-cols-2 gap-3", ROW_COLUMNS[count])}>
+        {children}
+      </div>
     </div>
   );
 }

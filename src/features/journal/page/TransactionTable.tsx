@@ -1,3 +1,4 @@
+import { memo, type Ref } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { formatDate } from "../../../core/format/dates";
@@ -55,11 +56,12 @@ interface EntriesProps extends TransactionTableProps, DisplayCurrency {
 }
 
 function EntryTable(props: EntriesProps) {
-  const { entries, sort, onSort, onOpen, labelOf, format, heading } = props;
+  const { entries, sort, onSort, onOpen, labelOf, heading } = props;
   const { t } = useTranslation();
   const { list, rows, before, after, measure } = useVirtualRows<HTMLTableSectionElement>({
     count: entries.length,
     estimate: 57,
+    spare: 4,
   });
   return (
     <Table>
@@ -84,48 +86,14 @@ function EntryTable(props: EntriesProps) {
           const entry = entries[index];
           if (!entry) return null;
           return (
-            <TableRow
+            <EntryRow
               key={entry.id}
               ref={measure}
               data-index={index}
-              title={t("transactions.rowEditTitle")}
-              onOpen={() => onOpen(entry)}
-            >
-              <Cell className="whitespace-nowrap">
-                <RowOpener onClick={() => onOpen(entry)}>
-                  {formatDate(entry.date.slice(0, 10))}
-                </RowOpener>
-                <span className={`max-w-20 truncate ${BELOW}`}>{labelOf(entry.accountId)}</span>
-              </Cell>
-              <Cell>
-                <EntryType entry={entry} />
-              </Cell>
-              <Cell className={`max-w-40 truncate @max-5xl:max-w-20 ${ROOMY}`}>
-                {labelOf(entry.accountId)}
-              </Cell>
-              <Cell className="max-w-48 @max-5xl:max-w-28 @max-lg:max-w-20">
-                <p className="font-mono">{txTicker(entry) ?? "—"}</p>
-                <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
-              </Cell>
-              <Cell numeric>
-                <EntryQuantity entry={entry} />
-                <span className={BELOW}>{txPriceLabel(entry)}</span>
-              </Cell>
-              <Cell numeric className={ROOMY}>
-                {txPriceLabel(entry) ?? "—"}
-              </Cell>
-              <Cell numeric className={ROOMY}>
-                {txFee(entry) ? format(txFee(entry) ?? 0) : "—"}
-              </Cell>
-              <Cell numeric>
-                <EntryAmount entry={entry} />
-                {!!txFee(entry) && (
-                  <span className={BELOW} title={t("transactions.thFeeTitle")}>
-                    {t("transactions.type.FEE")} {format(txFee(entry) ?? 0)}
-                  </span>
-                )}
-              </Cell>
-            </TableRow>
+              entry={entry}
+              accountLabel={labelOf(entry.accountId)}
+              onOpen={onOpen}
+            />
           );
         })}
         <TableGap height={after} columns={COLUMNS.length} />
@@ -133,6 +101,55 @@ function EntryTable(props: EntriesProps) {
     </Table>
   );
 }
+
+interface EntryRowProps {
+  entry: Transaction;
+  accountLabel: string;
+  onOpen: (entry: Transaction) => void;
+  ref: Ref<HTMLTableRowElement>;
+  "data-index": number;
+}
+
+/** Scrolling draws the table again, and leaves the rows alone. */
+const EntryRow = memo(function EntryRow(props: EntryRowProps) {
+  const { entry, accountLabel, onOpen, ...place } = props;
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  return (
+    <TableRow {...place} title={t("transactions.rowEditTitle")} onOpen={() => onOpen(entry)}>
+      <Cell className="whitespace-nowrap">
+        <RowOpener onClick={() => onOpen(entry)}>{formatDate(entry.date.slice(0, 10))}</RowOpener>
+        <span className={`max-w-20 truncate ${BELOW}`}>{accountLabel}</span>
+      </Cell>
+      <Cell>
+        <EntryType entry={entry} />
+      </Cell>
+      <Cell className={`max-w-40 truncate @max-5xl:max-w-20 ${ROOMY}`}>{accountLabel}</Cell>
+      <Cell className="max-w-48 @max-5xl:max-w-28 @max-lg:max-w-20">
+        <p className="font-mono">{txTicker(entry) ?? "—"}</p>
+        <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
+      </Cell>
+      <Cell numeric>
+        <EntryQuantity entry={entry} />
+        <span className={BELOW}>{txPriceLabel(entry)}</span>
+      </Cell>
+      <Cell numeric className={ROOMY}>
+        {txPriceLabel(entry) ?? "—"}
+      </Cell>
+      <Cell numeric className={ROOMY}>
+        {txFee(entry) ? format(txFee(entry) ?? 0) : "—"}
+      </Cell>
+      <Cell numeric>
+        <EntryAmount entry={entry} />
+        {!!txFee(entry) && (
+          <span className={BELOW} title={t("transactions.thFeeTitle")}>
+            {t("transactions.type.FEE")} {format(txFee(entry) ?? 0)}
+          </span>
+        )}
+      </Cell>
+    </TableRow>
+  );
+});
 
 const PHONE_ORDERS = COLUMNS.filter(({ key }) => ["date", "ticker", "amount"].includes(key));
 

@@ -79,14 +79,17 @@ export class FifoBook implements CostBook {
 export class AverageBook implements CostBook {
   private quantity = 0;
   private costEur = 0;
-  private costLocal = 0;
+  /** What purchases cost, in EUR and in the currency of the security. */
+  private bought = { eur: 0, local: 0 };
 
   add(entry: SecurityEntry, quantity: number, costEur: number): void {
-    // Only purchases carry a rate that can be trusted; some older imports left it out.
-    const fxRate = entry.type === "BUY" ? (entry.fxRate ?? 1) : 1;
     this.quantity += quantity;
     this.costEur += costEur;
-    this.costLocal += fxRate > 0 ? costEur / fxRate : costEur;
+    // Only purchases carry a rate that can be trusted; some older imports left it out.
+    if (entry.type !== "BUY") return;
+    const fxRate = entry.fxRate ?? 1;
+    this.bought.eur += costEur;
+    this.bought.local += fxRate > 0 ? costEur / fxRate : costEur;
   }
 
   remove(quantity: number): RemovedShares {
@@ -96,7 +99,8 @@ export class AverageBook implements CostBook {
     const costEur = share * this.costEur;
     this.quantity -= removed;
     this.costEur -= costEur;
-    this.costLocal -= share * this.costLocal;
+    this.bought.eur -= share * this.bought.eur;
+    this.bought.local -= share * this.bought.local;
     if (this.quantity < SHARE_TOLERANCE) this.empty();
     return { quantity: removed, costEur };
   }
@@ -108,13 +112,16 @@ export class AverageBook implements CostBook {
   empty(): void {
     this.quantity = 0;
     this.costEur = 0;
-    this.costLocal = 0;
+    this.bought = { eur: 0, local: 0 };
   }
 
   /** Nothing when no share is held. */
   costPerShare(): { eur: number; local: number } | undefined {
     if (this.quantity <= SHARE_TOLERANCE) return undefined;
-    return { eur: this.costEur / this.quantity, local: this.costLocal / this.quantity };
+    // Reinvested dividends and corrections are in EUR: they take the average rate of the purchases.
+    const { eur, local } = this.bought;
+    const costLocal = eur > 0 ? local * (this.costEur / eur) : this.costEur;
+    return { eur: this.costEur / this.quantity, local: costLocal / this.quantity };
   }
 }
 

@@ -33,6 +33,15 @@ test.each([
     expected: { cmpAvgCostEur: 92, cmpAvgCostLocal: 100 },
   },
   {
+    name: "shares that came without a rate cost as many dollars as the others",
+    entries: [
+      correct(1, { amountEur: -80 }),
+      buy(10, 800, { deviseInstrument: "USD", fxRate: 0.8 }),
+      dividend(80, { type: "DIVIDEND_DRIP", drippedQuantity: 1 }),
+    ],
+    expected: { cmpAvgCostEur: 80, cmpAvgCostLocal: 100 },
+  },
+  {
     name: "a two-for-one split halves the cost",
     entries: [buy(10, 1000), split(1, 2)],
     expected: { totalQuantity: 20, cmpAvgCostEur: 50 },

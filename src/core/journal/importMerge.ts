@@ -28,17 +28,27 @@ function tellsPurchasesOf(quantity: number, rows: readonly SecurityEntry[]): boo
   return bought > 0 && (bought > quantity - SHARE_TOLERANCE || !rows.every(isTrade));
 }
 
+const depositedEur = (entries: readonly Transaction[]) =>
+  entries.reduce((sum, entry) => sum + (entry.type === "CASH_DEPOSIT" ? entry.amountEur : 0), 0);
+
+/** Whether the rows can hold what made up the cash that was typed for an account. */
+function tellsCashOf(typed: readonly Transaction[], rows: readonly Transaction[]): boolean {
+  const paidInEur = depositedEur(rows);
+  return paidInEur > 0 && paidInEur >= depositedEur(typed);
+}
+
 /**
  * The shares once kept by hand whose purchases are among the new rows of a broker's file, with
- * the deposits that paid for them. A file of the last months has others: it replaces nothing.
+ * the deposits that paid for them, and the cash of an account whose deposits are. A file of the
+ * last months has others: it replaces nothing.
  */
 export function findHandKeptIn(
   journal: Iterable<Transaction>,
   newRows: readonly Transaction[],
 ): Transaction[] {
   const handKept = [...journal].filter(({ id }) => handKeptPairOf(id));
+  if (handKept.length === 0) return [];
   const purchases = handKept.filter(isTrade);
-  if (purchases.length === 0) return [];
   const told = newRows
     .filter(isSecurityEntry)
     .filter((entry) => changesShares(entry) && !isDividend(entry));
@@ -52,7 +62,13 @@ export function findHandKeptIn(
       return tellsPurchasesOf(purchase.quantity, ofSecurity);
     })
     .map(({ id }) => handKeptPairOf(id));
-  return handKept.filter(({ id }) => toldPairs.includes(handKeptPairOf(id)));
+  const sharePairs = new Set(purchases.map(({ id }) => handKeptPairOf(id)));
+  const cash = handKept.filter(({ id }) => !sharePairs.has(handKeptPairOf(id)));
+  const toldCash = cash.filter(({ accountId }) => {
+    const isOfAccount = (entry: Transaction) => entry.accountId === accountId;
+    return tellsCashOf(cash.filter(isOfAccount), newRows.filter(isOfAccount));
+  });
+  return [...handKept.filter(({ id }) => toldPairs.includes(handKeptPairOf(id))), ...toldCash];
 }
 
 /**

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
-import { buy, dividend, sell, split } from "../../testing/entries";
+import { buy, cash, dividend, sell, split } from "../../testing/entries";
 import { computeAccountCash, entriesOf } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
 import { changeTogether } from "../storage/changeTogether";
+import { deriveAccountsFromJournal } from "../valuation/derivedAccounts";
 import { deriveEffectivePositions } from "../valuation/effectivePositions";
 import { enteringInJournal } from "./enteringInJournal";
 import { portfolioStore } from "./portfolioStore";
@@ -87,6 +88,50 @@ test("they enter the journal once, before the new entry, and leave the cash alon
   await enter(sell(3, 300, { date: "2025-07-01T10:00:00.000Z" }));
   expect(held()).toEqual([[22, 60]]);
   expect(computeAccountCash(journal(), "pea-default")).toBe(-200);
+});
+
+describe("the amounts typed for an account without a journal", () => {
+  const type = (liquidites: number, apportsNets: number) =>
+    portfolioStore.setState({
+      accounts: [
+        {
+          ...{ id: "pea-default", type: "pea", label: "PEA", currency: "EUR" },
+          ...{ liquidites, apportsNets, createdAt: "2020-01-01T00:00:00.000Z" },
+        },
+      ],
+    });
+  const amounts = () => {
+    const { positions, accounts } = portfolioStore.getState();
+    const [account] = deriveAccountsFromJournal(accounts, journal(), positions, null);
+    return [account?.liquidites, account?.apportsNets];
+  };
+
+  test.each<[string, [number, number], Transaction, [number, number]]>([
+    ["a purchase of others", [2000, 2700], buy(5, 500, { ticker: "OR.PA" }), [1500, 2700]],
+    ["a purchase of the same shares", [2000, 2700], buy(5, 500, LATER), [1500, 2700]],
+    ["the sale of all", [2000, 2700], sell(20, 1100, EARLIER), [3100, 2700]],
+    ["a deposit", [0, 800], cash("CASH_DEPOSIT", 100), [100, 900]],
+    ["a dividend, no contributions being known", [300, 0], dividend(9, LATER), [309, 1300]],
+  ])("hold before %s", async (_name, typed, entry, expected) => {
+    type(...typed);
+    await enter(entry);
+    expect(amounts()).toEqual(expected);
+    await enter(cash("CASH_DEPOSIT", 50));
+    expect(amounts()).toEqual(expected.map((amount) => amount + 50));
+  });
+
+  test("are replaced by a broker's file that has the deposits", async () => {
+    type(2000, 2700);
+    await enter(dividend(9, LATER));
+    const read = (paidInEur: number) =>
+      transactionStore
+        .getState()
+        .bulkAddFromImport([cash("CASH_DEPOSIT", paidInEur, { source: "broker_import" })]);
+    await read(400);
+    expect(amounts()).toEqual([2409, 3100]);
+    await read(2600);
+    expect(amounts()).toEqual([3009, 4000]);
+  });
 });
 
 test("foreign shares cost what their currency was worth on that day", async () => {

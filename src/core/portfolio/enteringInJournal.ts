@@ -16,19 +16,28 @@ import { type HandKeptShares, handKeptSharesBefore } from "../valuation/handKept
 import { findLine } from "./lines";
 import { portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
+import { typedAmountsBefore } from "./typedAmounts";
 
 /**
  * The changes that bring entries into the journal, or new versions of those that it has, for
  * `changeTogether`. Once the journal knows a security it alone says how many shares there are:
- * what the account holds of it by hand enters with them.
+ * what the account holds of it by hand enters with them, and so do the amounts typed for an
+ * account that had no journal.
  */
 export async function enteringInJournal(added: readonly Transaction[]): Promise<DocumentChange[]> {
   const journal = await loadJournal();
-  const { positions: lines, accounts } = portfolioStore.getState();
-  const handKept = handKeptSharesBefore(added, { lines, journal, accounts });
-  const entries = await entriesOfHandKept(handKept);
+  const { positions: lines, accounts, fxRates } = portfolioStore.getState();
+  const holdings = { lines, journal, accounts };
+  const handKept = handKeptSharesBefore(added, holdings);
+  const shares = await entriesOfHandKept(handKept);
+  const notes = i18n.t("manualTx.handKeptCashNote");
+  const moved = linesMovedBefore(lines, handKept)?.positions ?? lines;
+  const cash = typedAmountsBefore({
+    ...{ ...holdings, lines: moved },
+    ...{ added, handKept: shares, fxRates, notes },
+  });
   return [
-    transactionStore.changing((data) => withEntries(data, [...entries, ...added])),
+    transactionStore.changing((data) => withEntries(data, [...cash, ...shares, ...added])),
     portfolioStore.changing(({ positions }) => linesMovedBefore(positions, handKept)),
   ];
 }

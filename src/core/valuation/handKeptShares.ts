@@ -29,7 +29,7 @@ export interface Holdings {
   accounts: readonly Account[];
 }
 
-function dayBefore(instant: string): string {
+export function dayBefore(instant: string): string {
   const day = new Date(`${instant.slice(0, 10)}T00:00:00.000Z`);
   day.setUTCDate(day.getUTCDate() - 1);
   return day.toISOString().slice(0, 10);

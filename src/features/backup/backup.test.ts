@@ -5,6 +5,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { storage } from "../../core/storage/storage";
 import { setUnlockedVault, setVaultMeta } from "../../core/storage/vaultHolders";
 import { type FakeLocalStorage, installLocalStorage } from "../../testing/browserStorage";
+import { cash } from "../../testing/entries";
 import { type BackupFile, buildBackup, validateBackup } from "./backupFile";
 import { countDeepAnalyses, getImportTargetImpact, summarizeBackup } from "./backupSummary";
 import {
@@ -168,6 +169,10 @@ test("the summary counts what a backup holds", () => {
   expect(summary).toMatchObject({ has_usage: true, has_history: false, pepites: 0 });
   const legacy = summarizeBackup({ version: 2, positions: [1], liquidites: { CTO: 5 } });
   expect(legacy).toMatchObject({ scope: "legacy-v2", positions: 1, liquidites: 5 });
+  const accounts = ["a", "b"].map((id) => ({ id, type: "cto", label: id, liquidites: 40 }));
+  const transactions = [cash("CASH_DEPOSIT", 700, { accountId: "b" }), "damaged"];
+  const shared = summarizeBackup(backupOf({ portfolio: { accounts }, transactions }));
+  expect(shared.liquidites).toBe(740);
   expect(
     countDeepAnalyses({
       "PEA:TTE": { gemini: {}, groq: {}, openai: {} },

@@ -1,4 +1,5 @@
 import { loadKeptAside } from "../../core/demo/keptAside";
+import { isEntry } from "../../core/journal/readEntries";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
 import { isRecord } from "../../core/settings/storedValues";
@@ -7,6 +8,7 @@ import { countUnusableIn } from "../../core/storage/keepers";
 import type { DataKey } from "../../core/storage/keys";
 import { DATA_KEYS, hasItsForm } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
+import { deriveAccountsFromJournal } from "../../core/valuation/derivedAccounts";
 // Only a loaded store can say which of its records it reads.
 import "../../core/journal/transactionStore";
 import "../../core/wealth/liabilitiesStore";
@@ -57,7 +59,7 @@ function summarizeDocuments(documents: Partial<Record<DataKey, unknown>>) {
   return {
     positions: lengthOf(portfolio.positions),
     transactions: lengthOf(documents.transactions),
-    liquidites: totalCash(portfolio.liquidites),
+    liquidites: totalCash(documents),
     analyses_secteurs: isRecord(documents.analyses) ? Object.keys(documents.analyses).length : 0,
     analyses_approfondies: countDeepAnalyses(documents.stock_analyses),
     pepites: lengthOf(documents.pepites),
@@ -83,13 +85,13 @@ function countUnusableRecords(documents: Partial<Record<DataKey, unknown>>): num
 
 const lengthOf = (value: unknown) => (Array.isArray(value) ? value.length : 0);
 
-function totalCash(byEnvelope: unknown): number {
-  if (!isRecord(byEnvelope)) return 0;
-  const amounts = [byEnvelope.PEA, byEnvelope.CTO];
-  return amounts.reduce<number>(
-    (sum, amount) => sum + (typeof amount === "number" ? amount : 0),
-    0,
-  );
+/** Of all open accounts, as the overview will show it: most of it lies in the journal. */
+function totalCash({ portfolio, transactions }: Partial<Record<DataKey, unknown>>): number {
+  const { accounts } = readPortfolio(portfolio).document;
+  const entries = Array.isArray(transactions) ? transactions.filter(isEntry) : [];
+  return deriveAccountsFromJournal(accounts, entries, [], null)
+    .filter(({ archivedAt }) => !archivedAt)
+    .reduce((sum, { liquidites }) => sum + liquidites, 0);
 }
 
 /** A security has one analysis per provider; those of earlier versions stand alone. */

@@ -42,7 +42,8 @@ describe("the value of past days", () => {
   const rates = { EUR: 1, USD: 0.5 };
 
   test("keeps the last price over a closed day, and counts nothing before the first", () => {
-    expect(buildTotalHistory(histories, positions, rates)).toEqual([
+    const valuedByHand = line("BTC", { valorisationManuelle: true });
+    expect(buildTotalHistory(histories, [...positions, valuedByHand], rates)).toEqual([
       { date: "2026-03-06", prix: 150 },
       { date: "2026-03-07", prix: 155 },
       { date: "2026-03-13", prix: 190 },

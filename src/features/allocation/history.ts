@@ -27,7 +27,21 @@ export interface SectorHistory {
   sectors: SectorSeries[];
 }
 
-type HeldLine = Pick<ValuedPosition, "ticker" | "quantite" | "coursActuelDevise" | "secteur">;
+type HeldLine = Pick<
+  ValuedPosition,
+  "ticker" | "quantite" | "coursActuelDevise" | "secteur" | "valorisationManuelle"
+>;
+
+/**
+ * Nothing for a line that the user values himself, though another account follows the price of
+ * the same security: the line has its own price, and often its own currency.
+ */
+export function historyOf(
+  histories: Histories,
+  { ticker, valorisationManuelle }: Pick<HeldLine, "ticker" | "valorisationManuelle">,
+): readonly PriceHistoryPoint[] {
+  return (!valorisationManuelle && ownValue(histories, ticker)) || [];
+}
 
 /**
  * Today's quantities at the prices of each past day, in EUR. A day without a price keeps
@@ -45,7 +59,7 @@ function valuesByDay<Key extends string>(
   const cursors = positions.map((line) => ({
     line,
     key: keyOf(line),
-    history: ownValue(histories, line.ticker) ?? [],
+    history: historyOf(histories, line),
     next: 0,
     price: 0,
   }));

@@ -1,6 +1,6 @@
-import { ownValue } from "../../../core/format/ownValue";
 import type { FxRates, PriceHistoryPoint } from "../../../core/market/records";
 import { convertToEur, type ValuedPosition } from "../../../core/valuation/valuation";
+import { type Histories, historyOf } from "../../allocation/history";
 
 export interface YtdFigures {
   ytdPct: number | null;
@@ -10,8 +10,6 @@ export interface YtdFigures {
 }
 
 export const NO_YTD: YtdFigures = { ytdPct: null, ytdEur: null, baselineDate: null };
-
-type Histories = Readonly<Record<string, readonly PriceHistoryPoint[]>>;
 
 /**
  * What today's holdings have gained since January, at their prices of then and now. A line
@@ -25,16 +23,17 @@ export function computeYtd(
 ): YtdFigures {
   const newYear = `${year}-01-01`;
   let baselineDate: string | null = null;
-  for (const { ticker } of positions) {
-    const first = ownValue(histories, ticker)?.find((point) => point.date >= newYear);
+  for (const line of positions) {
+    const first = historyOf(histories, line).find((point) => point.date >= newYear);
     if (first && (!baselineDate || first.date < baselineDate)) baselineDate = first.date;
   }
   if (!baselineDate) return NO_YTD;
 
   let startEur = 0;
   let endEur = 0;
-  for (const { ticker, quantite, coursActuelDevise } of positions) {
-    const history = ownValue(histories, ticker) ?? [];
+  for (const line of positions) {
+    const { quantite, coursActuelDevise } = line;
+    const history = historyOf(histories, line);
     const start = history.findLast((point) => point.date <= (baselineDate ?? ""));
     const end = history.at(-1);
     if (!start || !end) continue;

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { type FormEvent, type ReactNode, useRef } from "react";
+import { type FormEvent, type ReactNode, useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../core/format/classNames";
 import { Button, type ButtonProps } from "./Button";
@@ -77,12 +77,21 @@ export function DialogFrame({
   const body = useRef<HTMLDivElement>(null);
   useKeyboardInset(open);
 
+  // What refuses the form may stand far from the button that was pressed.
+  const seenAlert = useRef<Element | null>(null);
+  useEffect(() => {
+    const alert = body.current?.querySelector("[role=alert]") ?? null;
+    if (alert !== seenAlert.current) alert?.scrollIntoView?.({ block: "nearest" });
+    seenAlert.current = alert;
+  });
+
   const askToClose = () => {
     if (!busy) onClose?.();
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
     event.stopPropagation(); // a dialog opened inside a form is still React's child of that form
+    seenAlert.current = null;
     if (!busy && !submitDisabled) onSubmit?.();
   };
   const focusFirstField = (event: Event) => {

@@ -144,7 +144,7 @@ function Tour(props: Omit<OnboardingWizardProps, "open">) {
         </>
       }
     >
-      <div ref={content} className="scroll-mt-5 space-y-4">
+      <div ref={content} className="scroll-mt-5 space-y-4 sm:min-h-104">
         <div className="flex flex-col items-center gap-3 text-center">
           {step.key === "s0" ? (
             <BrandLogo size="lg" />

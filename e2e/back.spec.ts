@@ -37,8 +37,10 @@ test("Back closes the open dialogs one by one, and only then leaves the page", a
   await expect(dialogs).toHaveCount(0);
   await page.goBack();
   await expect(page).toHaveURL(/pea-default$/);
-  await page.goBack();
+  await page.getByTestId("back-link").click();
   await expect(page).toHaveURL(/comptes$/);
+  await page.goForward();
+  await expect(page).toHaveURL(/pea-default$/);
 });
 
 test("a share that the journal holds is deleted there", async ({ page }) => {

@@ -3,7 +3,12 @@ import type { Account } from "../../../core/accounts/records";
 import { FISCAL_RATES_DEFAULT as RATES } from "../../../core/tax/fiscalRates";
 import type { WealthItem } from "../../../core/wealth/records";
 import { mulberry32, percentile, simulateMonteCarlo } from "./monteCarlo";
-import { buildCapitalBricks, perimeterIncludedTotal, toggleBrickOverride } from "./perimeter";
+import {
+  buildCapitalBricks,
+  type CapitalBrick,
+  perimeterIncludedTotal,
+  toggleBrickOverride,
+} from "./perimeter";
 import { depletionDate, type ProjectionInputs, runProjection } from "./projection";
 import { solveEarliestFiYear, solveRequiredSavings, targetCapital } from "./solvers";
 import {
@@ -11,6 +16,7 @@ import {
   runTaxedMultiAccountProjection,
   scaleTaxAccounts,
   type TaxAccountEntry,
+  taxEntriesOfCapital,
 } from "./taxedAccounts";
 import { runTaxedProjection } from "./taxedProjection";
 
@@ -168,11 +174,12 @@ describe("withdrawals after tax", () => {
     expect(run(2_000, "couple").tax).toBeLessThan(tax);
   });
 
+  const line = (compteId: string | undefined, valeurTotaleEUR: number, plusValueEUR: number) => ({
+    ...(compteId && { compteId }),
+    ...{ valeurTotaleEUR, plusValueEUR },
+  });
+
   it("know the accounts from their lines, lines without account included", () => {
-    const line = (compteId: string | undefined, valeurTotaleEUR: number, plusValueEUR: number) => ({
-      ...(compteId && { compteId }),
-      ...{ valeurTotaleEUR, plusValueEUR },
-    });
     const accounts = [
       { id: "a", type: "pea", label: "A", tauxImpositionMoyenPct: 20 },
       { id: "empty", type: "cto", label: "B" },
@@ -184,6 +191,19 @@ describe("withdrawals after tax", () => {
       { type: "cto", valeur: 60, plusValueLatente: 60 },
     ]);
     expect(scaleTaxAccounts(entries, 200).map(({ valeur }) => valeur)).toEqual([80, 120]);
+  });
+
+  it("counts each part of the capital at its own value, and cash without a gain", () => {
+    const accounts = ["a", "cash", "left out"].map((id) => ({ id, label: id, type: "pea" }));
+    const invested = accountsForTaxProjection([line("a", 40, 30)], accounts as Account[]);
+    const brick = (id: string, montantEUR: number, inclus = true) =>
+      ({ id, label: id, montantEUR, inclus }) as CapitalBrick;
+    const bricks = [brick("a", 100), brick("cash", 5), brick("left out", 9, false), brick("l", 50)];
+    expect(taxEntriesOfCapital(bricks, invested, accounts as Account[])).toMatchObject([
+      { id: "a", regime: "pea", valeur: 100, plusValueLatente: 30 },
+      { id: "cash", regime: "pea", valeur: 5, plusValueLatente: 0 },
+      { id: "l", valeur: 50, plusValueLatente: 0, tauxOverridePct: 0 },
+    ]);
   });
 });
 

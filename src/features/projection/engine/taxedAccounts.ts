@@ -10,6 +10,7 @@ import {
 import { avAllowanceFor, type Foyer } from "../../../core/tax/withdrawals";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { i18n } from "../../../i18n/i18n";
+import type { CapitalBrick } from "./perimeter";
 import { clamp, type ProjectionInputs } from "./projection";
 import {
   gainShareOf,
@@ -95,6 +96,30 @@ export function accountsForTaxProjection(
   const label = i18n.t("projectionFiscaliteFr.orphanLabel");
   const cto = { id: ORPHANS_ID, label, type: "cto", regime: "cto" } as const;
   return [...entries, { ...cto, valeur, plusValueLatente: clamp(gain, 0, valeur) }];
+}
+
+/**
+ * What the projected capital is made of, each part at its own value. Cash has no gain that a
+ * withdrawal would realise, and savings pay no tax.
+ */
+export function taxEntriesOfCapital(
+  bricks: readonly CapitalBrick[],
+  invested: readonly TaxAccountEntry[],
+  accounts: readonly Account[],
+): TaxAccountEntry[] {
+  return bricks
+    .filter(({ inclus, montantEUR }) => inclus && montantEUR > 0)
+    .map(({ id, label, montantEUR: valeur }) => {
+      const entry = invested.find((account) => account.id === id);
+      if (entry) {
+        return { ...entry, valeur, plusValueLatente: Math.min(entry.plusValueLatente, valeur) };
+      }
+      const type = accounts.find((account) => account.id === id)?.type;
+      const cash = { id, label, valeur, plusValueLatente: 0 };
+      return type
+        ? { ...cash, type, regime: regimeOfAccountType(type) }
+        : { ...cash, type: "cto", regime: "cto", tauxOverridePct: 0 };
+    });
 }
 
 /** The same accounts for another capital, each with its share of gain. */

@@ -16,6 +16,7 @@ import {
   runTaxedMultiAccountProjection,
   scaleTaxAccounts,
   type TaxAccountEntry,
+  taxEntriesOfCapital,
   WITHDRAWAL_ORDER_LABEL_KEYS,
 } from "../engine/taxedAccounts";
 import { compareTaxedProjectionPeaCto, type TaxedOutcome } from "../engine/taxedProjection";
@@ -41,11 +42,13 @@ function useTaxedPlan({ inputs, state }: Projection) {
 /** How much sooner the capital ends because of the tax on what is withdrawn. */
 export function TaxTab({ projection }: { projection: Projection }) {
   const { t } = useTranslation();
-  const { positions, accounts, capital } = projection;
-  const entries = useMemo(
-    () => scaleTaxAccounts(accountsForTaxProjection(positions, accounts), capital),
-    [positions, accounts, capital],
-  );
+  const { positions, accounts, capital, perimeter } = projection;
+  const { bricks } = perimeter;
+  const entries = useMemo(() => {
+    const invested = accountsForTaxProjection(positions, accounts);
+    if (invested.length === 0) return [];
+    return scaleTaxAccounts(taxEntriesOfCapital(bricks, invested, accounts), capital);
+  }, [positions, accounts, capital, bricks]);
   return (
     <Card>
       <CardHeader>

@@ -28,7 +28,7 @@ function tellsPurchasesOf(quantity: number, rows: readonly SecurityEntry[]): boo
   return bought > 0 && (bought > quantity - SHARE_TOLERANCE || !rows.every(isTrade));
 }
 
-const depositedEur = (entries: readonly Transaction[]) =>
+export const depositedEur = (entries: readonly Transaction[]) =>
   entries.reduce((sum, entry) => sum + (entry.type === "CASH_DEPOSIT" ? entry.amountEur : 0), 0);
 
 /** Whether the rows can hold what made up the cash that was typed for an account. */

@@ -120,6 +120,16 @@ describe("the amounts typed for an account without a journal", () => {
     expect(amounts()).toEqual(expected.map((amount) => amount + 50));
   });
 
+  test.each([
+    ["the first deposit of all", cash("CASH_DEPOSIT", 100, { date: "2020-01-01" })],
+    ["a deposit of all that was paid in", cash("CASH_DEPOSIT", 2700)],
+  ])("don't count beside %s, which begins the whole story", async (_name, entry) => {
+    portfolioStore.setState({ positions: [] });
+    type(2700, 2700);
+    await enter(entry);
+    expect(amounts()).toEqual([entry.amountEur, entry.amountEur]);
+  });
+
   test("are replaced by a broker's file that has the deposits", async () => {
     type(2000, 2700);
     await enter(dividend(9, LATER));

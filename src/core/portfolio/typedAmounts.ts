@@ -1,6 +1,7 @@
 import type { Account } from "../accounts/records";
 import { roundCents } from "../format/numbers";
 import { computeNetContributions } from "../journal/engine";
+import { depositedEur } from "../journal/importMerge";
 import { dateOfManualEntry, handKeptIds } from "../journal/manualEntries";
 import type { CashEntry, CorrectionEntry, Transaction } from "../journal/records";
 import type { FxRates } from "../market/records";
@@ -27,11 +28,23 @@ export function typedAmountsBefore(first: FirstEntries): Transaction[] {
     .flatMap((account) => entriesOfTyped(account, first));
 }
 
+/** Who begins with the first deposit of all goes on with the others: they'd count twice. */
+function tellsWholeStory(
+  added: readonly Transaction[],
+  { createdAt, apportsNets }: Account,
+): boolean {
+  if (!added.every(({ type }) => type === "CASH_DEPOSIT")) return false;
+  const opening = createdAt.slice(0, 10);
+  const isOfOpening = added.some(({ date }) => date.slice(0, 10) <= opening);
+  return isOfOpening || (apportsNets > 0 && depositedEur(added) >= apportsNets);
+}
+
 function entriesOfTyped(account: Account, first: FirstEntries): Transaction[] {
   const { id: accountId, liquidites: cashEur, apportsNets: contributionsEur } = account;
   const added = first.added.filter((entry) => entry.accountId === accountId);
   const [earliest] = added.map(({ date }) => date).sort();
   if (!earliest || (cashEur === 0 && contributionsEur === 0)) return [];
+  if (tellsWholeStory(added, account)) return [];
 
   // The cost of the shares counts among the contributions; what is left of the cash was earned.
   const [derived] = deriveAccountsFromJournal(

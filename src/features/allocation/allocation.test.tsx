@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../core/valuation/valuation";
-import { axisDay, compactTickDigits } from "../../ui/charts/chartParts";
+import { axisDay, compactTickDigits, roundTicks } from "../../ui/charts/chartParts";
 import { buildSectorHistory, buildTotalHistory, type Histories } from "./history";
 import { SectorDrilldownDialog } from "./SectorDrilldownDialog";
 
@@ -76,6 +76,15 @@ test.each([
   { name: "no day", values: [], digits: 1 },
 ])("the axis of $name has $digits decimals", ({ values, digits }) => {
   expect(compactTickDigits(values)).toBe(digits);
+});
+
+test.each([
+  { values: [0.7835, 0.823], ticks: [0.78, 0.79, 0.8, 0.81, 0.82, 0.83] },
+  { values: [-0.5, 4], ticks: [-2, 0, 2, 4] },
+  { values: [8_230, 9_140], ticks: [8_000, 8_500, 9_000, 9_500] },
+  { values: [2], ticks: [1.5, 2, 2.5] },
+])("$values stand between round numbers", ({ values, ticks }) => {
+  expect(roundTicks(values).values).toEqual(ticks);
 });
 
 describe("a sector's lines", () => {

@@ -1,7 +1,15 @@
 import { useId } from "react";
 import { useTranslation } from "react-i18next";
 import { Area, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
-import { axisDay, axisStyle, cursorOnly, gridStyle, ReadOut, usePointedAt } from "./chartParts";
+import {
+  axisDay,
+  axisStyle,
+  cursorOnly,
+  gridStyle,
+  ReadOut,
+  roundTicks,
+  usePointedAt,
+} from "./chartParts";
 import { SizedChart } from "./SizedChart";
 
 export interface EvolutionPoint {
@@ -16,8 +24,8 @@ export interface TotalEvolutionChartProps {
   /** What the values are. */
   label: string;
   formatValue: (value: number) => string;
-  /** Shorter, beside the grid. */
-  formatTick: (value: number) => string;
+  /** Shorter, beside the grid. The decimals tell its lines apart. */
+  formatTick: (value: number, decimals: number) => string;
   formatDay?: (day: string) => string;
   height?: number;
   color?: string;
@@ -45,6 +53,9 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
     );
   }
   const averages = AVERAGES.filter(({ column }) => data.some((each) => each[column] != null));
+  const ticks = roundTicks(
+    data.flatMap(({ prix, ma50, ma200 }) => [prix, ma50 ?? prix, ma200 ?? prix]),
+  );
   return (
     <div className="space-y-2">
       <ReadOut
@@ -85,8 +96,9 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
             <YAxis
               {...axisStyle}
               width="auto"
-              domain={["auto", "auto"]}
-              tickFormatter={formatTick}
+              domain={[ticks.values[0] ?? 0, ticks.values.at(-1) ?? 0]}
+              ticks={ticks.values}
+              tickFormatter={(value) => formatTick(value, ticks.decimals)}
             />
             <Tooltip {...cursorOnly} />
             <Area

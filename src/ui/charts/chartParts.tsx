@@ -32,6 +32,30 @@ export function compactTickDigits(values: readonly number[]): number {
   return Math.min(Math.max(digits, 1), 3);
 }
 
+export interface RoundTicks {
+  values: number[];
+  /** As many as tell them apart. */
+  decimals: number;
+}
+
+/** Three to six round numbers that enclose the values, for the axis beside them. */
+export function roundTicks(values: readonly number[]): RoundTicks {
+  const [low, high] = [Math.min(...values), Math.max(...values)];
+  const smallest = (high - low || Math.abs(high) || 1) / 4;
+  const power = 10 ** Math.floor(Math.log10(smallest));
+  const step = power * ([1, 2, 5].find((factor) => factor * power >= smallest) ?? 10);
+  const decimals = Math.max(0, -Math.floor(Math.log10(step) + 1e-9));
+  const isFlat = low === high; // a line in the middle, not on the edge
+  const first = Math.floor(low / step) - (isFlat ? 1 : 0);
+  const count = Math.ceil(high / step) + (isFlat ? 1 : 0) - first + 1;
+  return {
+    values: Array.from({ length: count }, (_, index) =>
+      Number(((first + index) * step).toFixed(decimals)),
+    ),
+    decimals,
+  };
+}
+
 /** Along an axis, in the order of the reader's language: "12-04" could be either. */
 export const axisDay = (day: string) => formatDateAs(day, { day: "numeric", month: "short" });
 

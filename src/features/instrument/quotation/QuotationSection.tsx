@@ -135,7 +135,7 @@ function PriceChart({ history: recent, line }: PriceChartProps) {
           data={history.points.slice(-CHART_PERIODS[period])}
           label={t(`${TEXTS}.stats.currentPrice`)}
           formatValue={(value) => formatCurrencyNarrow(value, currency)}
-          formatTick={(value) => formatNumber(value, value < 10 ? 2 : 0)}
+          formatTick={formatNumber}
           formatDay={CHART_PERIODS[period] > 126 ? axisMonth : axisDay}
           height={CHART_HEIGHT}
         />

@@ -2,7 +2,7 @@ import { TrendingDown, TrendingUp } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { messageOf } from "../../../core/format/messageOf";
-import { formatNumber, formatPercent, formatShortNumber } from "../../../core/format/numbers";
+import { formatNumber, formatPercent } from "../../../core/format/numbers";
 import { fetchMarketHistory, type MarketHistory } from "../../../core/market/marketSeries";
 import { ChartLoading } from "../../../ui/charts/SizedChart";
 import { TotalEvolutionChart } from "../../../ui/charts/TotalEvolutionChart";
@@ -47,8 +47,6 @@ const LOOKS: Record<MarketSeriesType, Look> = {
   centralbank: { ...PRICE, isRate: true, firstPeriod: "5y" },
 };
 
-/** A yen is worth so little that its whole year lies between 0.0060 and 0.0063. */
-const MOST_TICK_DIGITS = 5;
 const BODY_HEIGHT = 280;
 
 type HistoryLookup =
@@ -111,7 +109,7 @@ export function MarketHistoryModal({ open, onClose, ...row }: MarketHistoryModal
           period={period}
           label={isRate ? t("marches.history.rate") : priceLabel}
           formatValue={formatValue}
-          formatTick={(value) => formatShortNumber(value, MOST_TICK_DIGITS) + suffix}
+          formatTick={(value, decimals) => formatNumber(value, decimals) + suffix}
           inSteps={type === "centralbank"}
         />
         <Tip tailleIcone={11}>
@@ -176,7 +174,7 @@ interface HistoryBodyProps {
   /** What the values are. */
   label: string;
   formatValue: (value: number) => string;
-  formatTick: (value: number) => string;
+  formatTick: (value: number, decimals: number) => string;
   inSteps: boolean;
 }
 

@@ -52,6 +52,7 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
       open
       onClose={onClose}
       size="lg"
+      focusField={false}
       title={label}
       description={t(`${TEXTS}.subtitle`, {
         count: lines.length,
@@ -59,9 +60,12 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
         pct: formatNumber(share, 1),
       })}
     >
-      <dl className="grid gap-3 sm:grid-cols-3">
+      <dl className="grid gap-2 sm:grid-cols-3 sm:gap-3">
         {stats.map(({ key, value, color }) => (
-          <div key={key} className="rounded-lg border border-border p-3">
+          <div
+            key={key}
+            className="rounded-lg border border-border p-3 max-sm:flex max-sm:justify-between max-sm:gap-3 max-sm:py-2"
+          >
             <dt className="text-sm text-muted">{t(`${TEXTS}.${key}`)}</dt>
             <dd className={`font-semibold tabular-nums ${color ?? ""}`}>{value}</dd>
           </div>
@@ -74,12 +78,12 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
           {lines.map((line) => (
             <li
               key={line.id ?? `${positionAccountId(line)} ${line.ticker}`}
-              className="flex flex-wrap items-center gap-x-4 gap-y-2 py-3"
+              className="flex flex-wrap items-center gap-x-4 gap-y-2 py-2"
             >
               <button
                 type="button"
                 onClick={() => onSelectPosition(line)}
-                className="flex min-w-0 flex-1 basis-72 items-center gap-4 text-left"
+                className="-mx-2 flex min-w-0 flex-1 basis-72 items-center gap-4 rounded-lg p-2 text-left hover:bg-raised"
               >
                 <span className="min-w-0 flex-1">
                   <span className="block truncate font-medium">{line.libelle || line.nom}</span>

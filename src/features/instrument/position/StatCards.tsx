@@ -17,6 +17,10 @@ import { useClosingText } from "../../positions/lineParts";
 
 const TEXTS = "positionDetail.stats";
 
+/** A share of some cents moves in their fractions. */
+const priceText = (price: number, currency: string) =>
+  formatCurrencyNarrow(price, currency, price < 10 ? 4 : 2);
+
 interface StatCardsProps {
   line: ValuedPosition;
   /** In `coursActuelDevise`; null when no price is known. */
@@ -31,7 +35,7 @@ export function StatCards({ line, price, isHeld }: StatCardsProps) {
   const priceCard = price !== null && (
     <KpiCard
       label={t(`${TEXTS}.currentPrice`)}
-      value={formatCurrencyNarrow(price, currency, price < 10 ? 4 : 2)}
+      value={priceText(price, currency)}
       hint={
         dayChange !== undefined && (
           <span className={dayChange >= 0 ? "text-gain" : "text-loss"}>
@@ -42,7 +46,7 @@ export function StatCards({ line, price, isHeld }: StatCardsProps) {
     />
   );
   return (
-    <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
+    <div className="grid grid-cols-2 gap-3 max-lg:[&>:last-child:nth-child(odd)]:col-span-2 lg:grid-cols-4">
       <FitTogether>
         {isHeld ? (
           <HeldCards line={line} priceCard={priceCard} />
@@ -116,7 +120,7 @@ function HeldCards({ line, priceCard }: HeldCardsProps) {
 function DayCards({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const price = (value: number | undefined) =>
-    value ? formatCurrencyNarrow(value, line.coursActuelDevise) : undefined;
+    value ? priceText(value, line.coursActuelDevise) : undefined;
   const cards = [
     { key: "high24h", value: price(line.prixHaut) },
     { key: "low24h", value: price(line.prixBas) },

@@ -22,7 +22,7 @@ import { useDeletePosition } from "./deletePosition";
 import { ClosedBadge, DayChange, knownPrice, type SortedLinesProps, trendColor } from "./lineParts";
 import { MarketStatusBadge } from "./MarketStatusBadge";
 import { SectorPill, sectorOfLine } from "./SectorPill";
-import type { PositionSortKey } from "./tableSort";
+import { gainOfLine, type PositionSortKey } from "./tableSort";
 
 const TEXTS = "portfolioTable";
 
@@ -138,12 +138,13 @@ const PositionRow = memo(function PositionRow({
   const { format, formatCompact } = useDisplayCurrency();
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const sector = sectorOfLine(line, customSectors);
-  const trend = trendColor(line.plusValueEUR);
+  const gainEur = gainOfLine(line);
+  const trend = trendColor(gainEur);
   const cost = formatCurrencyNarrow(line.isClosed ? null : line.prixRevient, line.devise);
-  const sign = line.plusValueEUR > 0 ? "+" : "";
-  const gain = sign + format(line.plusValueEUR);
-  const isLong = Math.abs(line.plusValueEUR) >= 100_000;
-  const shortGain = isLong ? sign + formatCompact(line.plusValueEUR) : gain;
+  const sign = gainEur > 0 ? "+" : "";
+  const gain = sign + format(gainEur);
+  const isLong = Math.abs(gainEur) >= 100_000;
+  const shortGain = isLong ? sign + formatCompact(gainEur) : gain;
   const open = () => openPositionDetail(line);
   return (
     <TableRow
@@ -204,7 +205,7 @@ const PositionRow = memo(function PositionRow({
         )}
       </Cell>
       <Cell numeric className={mergeClassNames("font-semibold", trend)}>
-        {formatPercent(line.plusValuePct)}
+        {line.isClosed ? "—" : formatPercent(line.plusValuePct)}
         <span title={gain} className={`${UNDER_PERCENT} font-normal`}>
           {shortGain}
         </span>

@@ -121,13 +121,14 @@ describe("the table", () => {
     expect(names()).toEqual([undefined, "Alpha", "Beta", "Gamma"]);
   });
 
-  test("a line that was sold has no cost or price of 0", async () => {
+  test("a line that was sold tells what it brought, and has no cost or price of 0", async () => {
     const { addTransaction } = transactionStore.getState();
     await addTransaction(buy(1, 50, { accountId: "cto-default" }));
     await addTransaction(sell(1, 60, { accountId: "cto-default" }));
     showLines();
     const row = screen.getByRole("row", { name: /Vendu/ });
     expect(within(row).getAllByRole("cell", { name: "—" })).toHaveLength(2);
+    expect(within(row).getByRole("cell", { name: /^\+10,00\s€$/ })).toBeVisible();
   });
 
   test("a line goes after a question, unless its journal stands in the way", async () => {

@@ -45,6 +45,11 @@ export function saveTableSort(tableId: string | undefined, sort: PositionSort): 
   }
 }
 
+/** What a line has brought: of one that was sold, its sales tell. */
+export function gainOfLine({ isClosed, realizedGainEur, plusValueEUR }: ValuedPosition): number {
+  return (isClosed && realizedGainEur) || plusValueEUR;
+}
+
 function compareValues(a: unknown, b: unknown): number {
   if (typeof a === "number" && typeof b === "number") return a - b;
   return compareText(String(a ?? ""), String(b ?? ""));
@@ -57,7 +62,9 @@ export function sortPositions(
 ): ValuedPosition[] {
   const direction = dir === "asc" ? 1 : -1;
   if (key !== "coursActuel") {
-    return positions.toSorted((a, b) => direction * compareValues(a[key], b[key]));
+    const sortedBy = (line: ValuedPosition) =>
+      key === "plusValueEUR" ? gainOfLine(line) : line[key];
+    return positions.toSorted((a, b) => direction * compareValues(sortedBy(a), sortedBy(b)));
   }
   return positions.toSorted((a, b) => {
     const [changeA, changeB] = [a.variationPct24h, b.variationPct24h];

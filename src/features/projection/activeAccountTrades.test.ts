@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Transaction } from "../../core/journal/records";
+import { buy, sell, split } from "../../testing/entries";
 import { collectActiveAccountTrades } from "./activeAccountTrades";
 
 test("a backtest replays the whole purchases and sales of active accounts only", () => {
@@ -26,4 +27,16 @@ test("a backtest replays the whole purchases and sales of active accounts only",
     { ticker: "AI.PA", date, type: "BUY", quantity: 2, amountEur: -340 },
     { ticker: "AI.PA", date, type: "SELL", quantity: 2, amountEur: 350 },
   ]);
+});
+
+test("what was traded before a split counts in the shares of today", () => {
+  const journal = [
+    buy(10, 1000),
+    buy(1, 50, { accountId: "other" }),
+    split(1, 4),
+    sell(8, 300),
+    split(10, 11),
+  ];
+  const trades = collectActiveAccountTrades(journal, [{ id: "pea-default" }, { id: "other" }]);
+  expect(trades.map(({ quantity }) => quantity)).toEqual([44, 1, 8.8]);
 });

@@ -1,10 +1,13 @@
 import type { Account } from "../../core/accounts/records";
-import type { Transaction } from "../../core/journal/records";
+import { isSplit } from "../../core/journal/families";
+import { compareEntries } from "../../core/journal/order";
+import type { TradeEntry, Transaction } from "../../core/journal/records";
 
 export interface ReplayedTrade {
   ticker: string;
   date: string;
   type: "BUY" | "SELL";
+  /** In the shares of today: past prices are those of the shares as they have been split since. */
   quantity: number;
   /** Signed as in the journal: a purchase is negative. */
   amountEur: number;
@@ -16,12 +19,22 @@ export function collectActiveAccountTrades(
   accounts: readonly Pick<Account, "id" | "archivedAt">[],
 ): ReplayedTrade[] {
   const active = new Set(accounts.filter((account) => !account.archivedAt).map(({ id }) => id));
+  const splits = transactions.filter(isSplit);
+  const splitSince = (trade: TradeEntry) =>
+    splits.reduce((factor, split) => {
+      const { ticker, accountId, ratio } = split;
+      const isConcerned = ticker === trade.ticker && accountId === trade.accountId;
+      return isConcerned && ratio && compareEntries(trade, split) < 0
+        ? (factor * ratio.to) / ratio.from
+        : factor;
+    }, 1);
   return transactions.flatMap((entry) => {
     if (entry.type !== "BUY" && entry.type !== "SELL") return [];
     if (!active.has(entry.accountId)) return [];
     const { ticker, date, type, quantity, amountEur } = entry;
     // Entries of old imports may lack any of them.
     const isWhole = ticker && date && quantity != null && amountEur != null;
-    return isWhole ? [{ ticker, date, type, quantity, amountEur }] : [];
+    if (!isWhole) return [];
+    return [{ ticker, date, type, quantity: quantity * splitSince(entry), amountEur }];
   });
 }

@@ -89,6 +89,7 @@ function setUp(initial: Partial<AccountsState> = {}) {
     liquidites: { ...EMPTY_CASH },
     apportsNets: { ...EMPTY_CASH },
     fxRates: null,
+    marketSymbols: {},
     ...initial,
   };
   const savePortfolio = vi.fn();

@@ -163,8 +163,9 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       const journal = await loadJournal();
       const archivedAt = new Date().toISOString();
       await changePortfolio((state) => {
-        const { accounts: stored, positions } = state;
-        const shown = deriveAccountsFromJournal(stored, journal, positions, get().fxRates);
+        const { accounts: stored, positions, marketSymbols } = state;
+        const { fxRates } = get();
+        const shown = deriveAccountsFromJournal(stored, journal, positions, fxRates, marketSymbols);
         // An archived account no longer follows the journal: it keeps the figures last shown.
         const { liquidites = 0, apportsNets = 0 } = findAccount(shown, id) ?? {};
         const changed = withAmounts(state, id, { liquidites, apportsNets });

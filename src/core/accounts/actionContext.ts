@@ -14,6 +14,7 @@ export interface AccountsState {
   liquidites: CashByEnvelope;
   apportsNets: CashByEnvelope;
   fxRates: FxRates | null;
+  marketSymbols: Readonly<Record<string, string>>;
 }
 
 export interface AccountActionContext {

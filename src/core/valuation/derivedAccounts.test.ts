@@ -52,6 +52,16 @@ test("shares that the journal doesn't know were paid for as well", () => {
   expect(derived).toMatchObject({ liquidites: 450, apportsNets: 3300 });
 });
 
+test("a share that the journal knows by its ISIN was paid for once", () => {
+  const isin = "FR0000120271";
+  const journal = [buy(10, 500, { accountId: "a", ticker: isin, isin })];
+  const kept = { nom: "", type: "ACTION", stopLoss: null, compte: "CTO", compteId: "a" } as const;
+  const lines = [{ ...kept, ticker: "TTE.PA", quantite: 10, prixRevient: 50, devise: "EUR" }];
+  const symbols = { [isin]: "TTE.PA" };
+  const [derived] = deriveAccountsFromJournal([account("a")], journal, lines, null, symbols);
+  expect(derived).toMatchObject({ liquidites: -500, apportsNets: 0 });
+});
+
 describe("what belongs to a holder", () => {
   const accounts = [
     account("pea-default", { ownerId: "lea" }),

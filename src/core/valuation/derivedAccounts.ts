@@ -11,6 +11,7 @@ import type { Transaction } from "../journal/records";
 import type { FxRates } from "../market/records";
 import type { Position } from "../portfolio/records";
 import { linesKeptByHand } from "./handKeptShares";
+import type { MarketSymbols } from "./lineMatching";
 import { convertToEur } from "./valuation";
 
 /**
@@ -23,6 +24,7 @@ export function deriveAccountsFromJournal(
   entries: readonly Transaction[],
   lines: readonly Position[],
   fxRates: FxRates | null,
+  marketSymbols: MarketSymbols = {},
 ): Account[] {
   if (entries.length === 0) return accounts;
   const entriesByAccount = new Map<string, Transaction[]>();
@@ -31,7 +33,7 @@ export function deriveAccountsFromJournal(
     if (ofAccount) ofAccount.push(entry);
     else entriesByAccount.set(entry.accountId, [entry]);
   }
-  const keptLines = linesKeptByHand({ lines, journal: entries, accounts });
+  const keptLines = linesKeptByHand({ lines, journal: entries, accounts, marketSymbols });
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);
     if (account.archivedAt || !ofAccount) return account;

@@ -13,7 +13,7 @@ import { securityKey } from "../journal/securityKey";
 import type { Position } from "../portfolio/records";
 import { isSameSecurity } from "../reference/sameSecurity";
 import { securitiesOfJournal } from "./journalSecurities";
-import { matchStoredLines } from "./lineMatching";
+import { type MarketSymbols, matchStoredLines } from "./lineMatching";
 
 export interface HandKeptShares {
   line: Position;
@@ -27,6 +27,7 @@ export interface Holdings {
   lines: readonly Position[];
   journal: readonly Transaction[];
   accounts: readonly Account[];
+  marketSymbols?: MarketSymbols;
 }
 
 export function dayBefore(instant: string): string {
@@ -35,11 +36,11 @@ export function dayBefore(instant: string): string {
   return day.toISOString().slice(0, 10);
 }
 
-function matchWithJournal({ lines, journal, accounts }: Holdings) {
+function matchWithJournal({ lines, journal, accounts, marketSymbols }: Holdings) {
   const replayed = replayJournal(journal);
   const securities = securitiesOfJournal(replayed);
   const held = replayed.filter(({ isClosed }) => !isClosed);
-  return { securities, ...matchStoredLines(lines, held, securities, accounts) };
+  return { securities, ...matchStoredLines(lines, held, securities, accounts, marketSymbols) };
 }
 
 /** The stored lines that the journal doesn't know. */

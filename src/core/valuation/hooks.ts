@@ -69,8 +69,13 @@ const openPositions = positionsSource(false);
 const allPositions = positionsSource(true);
 
 const deriveAccounts = keepLatest(
-  (accounts: Account[], journal: Journal, lines: readonly Position[], fxRates: FxRates | null) =>
-    deriveAccountsFromJournal(accounts, entriesOf(journal), lines, fxRates),
+  (
+    accounts: Account[],
+    journal: Journal,
+    lines: readonly Position[],
+    fxRates: FxRates | null,
+    marketSymbols: MarketSymbols,
+  ) => deriveAccountsFromJournal(accounts, entriesOf(journal), lines, fxRates, marketSymbols),
 );
 
 /** The positions of the stored lines and the journal together, not valued. */
@@ -123,7 +128,8 @@ export function useDerivedAccounts(): Account[] {
   const journal = useStore(transactionStore, (state) => state.transactions);
   const lines = useStore(portfolioStore, (state) => state.positions);
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  return deriveAccounts(accounts, journal, lines, fxRates);
+  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
+  return deriveAccounts(accounts, journal, lines, fxRates, marketSymbols);
 }
 
 function useHolders() {

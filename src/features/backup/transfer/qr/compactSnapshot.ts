@@ -41,9 +41,13 @@ export async function exportSnapshot(now = new Date()): Promise<BackupFile> {
     ),
     document.accounts,
   );
-  const accounts = deriveAccountsFromJournal(document.accounts, entries, lines, fxRates).filter(
-    ({ archivedAt }) => !archivedAt,
-  );
+  const accounts = deriveAccountsFromJournal(
+    document.accounts,
+    entries,
+    lines,
+    fxRates,
+    marketSymbols,
+  ).filter(({ archivedAt }) => !archivedAt);
   return {
     version: 3,
     exported: now.toISOString(),

@@ -1,6 +1,5 @@
 import { ownValue } from "../format/ownValue";
-import { withoutAccents } from "../format/text";
-import { isinOf, isSameSecurity } from "../reference/sameSecurity";
+import { isinOf, isSameSecurity, wordsOfName } from "../reference/sameSecurity";
 import { cashEffectEur } from "./engine";
 import {
   isCashMovement,
@@ -76,13 +75,6 @@ function hasSameFigures(typed: Transaction, row: Transaction): boolean {
   return centsOf(typed) === centsOf(row);
 }
 
-function wordsOf(name: string): string[] {
-  const words = withoutAccents(name)
-    .toLowerCase()
-    .split(/[^a-z0-9]+/);
-  return words.filter((word) => word.length > 2);
-}
-
 type Sameness = "certain" | "likely" | "unknown" | "none";
 
 /**
@@ -96,8 +88,8 @@ function samenessOf(typed: Transaction, row: Transaction, marketSymbols: MarketS
   if (isSameSecurity(ours, theirs) || isSameSecurity(ours, { ...theirs, ticker })) return "certain";
   if (isinOf(ours) && isinOf(theirs)) return "none";
   if (!typed.instrumentName || !row.instrumentName) return "unknown";
-  const words = wordsOf(row.instrumentName);
-  return wordsOf(typed.instrumentName).some((word) => words.includes(word)) ? "likely" : "none";
+  const words = wordsOfName(row.instrumentName);
+  return wordsOfName(typed.instrumentName).some((word) => words.includes(word)) ? "likely" : "none";
 }
 
 interface Likeness extends TypedTwice {

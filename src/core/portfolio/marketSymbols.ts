@@ -19,6 +19,8 @@ export interface MarketSymbolActions {
    * the user can still name the symbol himself. The quotes are the caller's to refresh.
    */
   findMarketSymbols: (securities: readonly ImportedSecurity[]) => Promise<void>;
+  /** Notes symbols by the journal's tickers; those that are known already stay. */
+  keepMarketSymbols: (symbols: Readonly<Record<string, string>>) => Promise<void>;
 }
 
 /**
@@ -53,7 +55,10 @@ export function createMarketSymbolActions({
       const listing = await findListingPatiently(isin).catch(() => undefined);
       return listing ? [[ticker, listing.ticker] as const] : [];
     });
-    const symbols = Object.fromEntries(found.flat());
+    await keepMarketSymbols(Object.fromEntries(found.flat()));
+  }
+
+  async function keepMarketSymbols(symbols: Readonly<Record<string, string>>): Promise<void> {
     if (Object.keys(symbols).length === 0) return;
     // What the user chose during the search holds.
     await changePortfolio(({ marketSymbols }) => ({
@@ -62,6 +67,7 @@ export function createMarketSymbolActions({
   }
 
   return {
+    keepMarketSymbols,
     findMarketSymbols: (securities) =>
       find(securities).catch((error) => console.warn("[findMarketSymbols]", error)),
   };

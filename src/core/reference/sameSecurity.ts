@@ -1,4 +1,4 @@
-import { normalizeTicker } from "../format/text";
+import { normalizeTicker, withoutAccents } from "../format/text";
 import { tickerCurrencyFromSuffix } from "./currencies";
 import { isIsin } from "./tickerKinds";
 
@@ -33,6 +33,14 @@ export function isSameSecurity(one: NamedSecurity, other: NamedSecurity): boolea
   }
   const [currency, otherCurrency] = [currencyOf(one), currencyOf(other)];
   return !currency || !otherCurrency || currency === otherCurrency;
+}
+
+/** For names that brokers and markets write in their own ways; short words tell little. */
+export function wordsOfName(name: string): string[] {
+  const words = withoutAccents(name)
+    .toLowerCase()
+    .split(/[^a-z0-9]+/);
+  return words.filter((word) => word.length > 2);
 }
 
 /** What is written alike comes first. */

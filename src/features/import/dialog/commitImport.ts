@@ -7,6 +7,7 @@ import type { ImportedSecurity } from "../../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { isIsin } from "../../../core/reference/tickerKinds";
+import { symbolsOfKeptLines } from "../../../core/valuation/keptUnderOtherNames";
 import { i18n } from "../../../i18n/i18n";
 import type {
   ImportedTransaction,
@@ -110,9 +111,24 @@ async function nameBroker(account: Account, { brokerId, brokerDisplayName }: Par
     .catch((error) => console.warn("[ImportBrokerDialog] auto-fill broker failed:", error));
 }
 
+/** What the user keeps by hand of the same shares says what the market calls them. */
+async function nameKeptLines(): Promise<void> {
+  const {
+    positions: lines,
+    accounts,
+    marketSymbols,
+    keepMarketSymbols,
+  } = portfolioStore.getState();
+  const journal = [...transactionStore.getState().transactions.values()];
+  await keepMarketSymbols(symbolsOfKeptLines({ lines, journal, accounts, marketSymbols })).catch(
+    (error) => console.warn("[ImportBrokerDialog] naming kept lines failed:", error),
+  );
+}
+
 /** Asks the market what the new securities are called there and what they cost. */
 export async function quoteImported({ knownByIsin }: Committed): Promise<void> {
   const { findMarketSymbols, refreshQuotes } = portfolioStore.getState();
+  await nameKeptLines();
   await findMarketSymbols(knownByIsin);
   await refreshQuotes();
 }

@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { buy, sell } from "../../testing/entries";
+import { symbolsOfKeptLines } from "./keptUnderOtherNames";
+
+const named = (ticker: string, instrumentName: string) => ({ ticker, instrumentName });
+const LOREAL = named("LOREAL", "L'Oréal");
+
+test.each([
+  ["as many shares of a longer name", "OR.PA L'Oréal S.A.", 6, LOREAL, { LOREAL: "OR.PA" }],
+  ["another number of shares", "OR.PA L'Oréal S.A.", 7, LOREAL, {}],
+  ["another company", "AI.PA Air Liquide", 6, LOREAL, {}],
+  ["a symbol of the market stays", "APC.DE Apple", 6, named("AAPL", "Apple Inc."), {}],
+])("%s", (_name, line, quantite, security, symbols) => {
+  const [ticker = "", ...nom] = line.split(" ");
+  const kept = { type: "ACTION", stopLoss: null, compte: "CTO", compteId: "a" } as const;
+  const journal = [buy(10, 100, security), sell(4, 50, security)];
+  const found = symbolsOfKeptLines({
+    lines: [{ ...kept, ticker, nom: nom.join(" "), quantite, prixRevient: 10, devise: "EUR" }],
+    journal: journal.map((entry) => ({ ...entry, accountId: "a" })),
+    accounts: [],
+  });
+  expect(found).toEqual(symbols);
+});

@@ -152,6 +152,13 @@ test.each([
   expect(sharesIn(importInto(typed, file, "both").merged)).toBe(both);
 });
 
+test("a purchase typed with its deposit: a file of deposits came before that of trades", () => {
+  const typed = [cash("CASH_DEPOSIT", 500, payment(TUE)), buy(10, 500, typedOn(TUE))];
+  const paid = importInto(journalOf(typed), [paidIn(2000, MON)]).merged;
+  const { merged } = importInto(paid, [buy(10, 500, rowOf(TUE))]);
+  expect(computeNetContributions([...merged.values()], ACCOUNT)).toBe(2000);
+});
+
 test.each([
   { name: "the file's deposits replace the one", file: [paidIn(2000, MON)], contributedEur: 2000 },
   { name: "without any in the file it stays", file: [], contributedEur: 500 },

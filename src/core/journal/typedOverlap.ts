@@ -104,10 +104,11 @@ function compare(
   row: Transaction,
   marketSymbols: MarketSymbols,
 ): Likeness | undefined {
-  const sameness = samenessOf(typed, row, marketSymbols);
-  if (sameness === "none") return undefined;
   const isSameDay = daysOf(row).has(dayOf(typed.date));
   const isSameAmount = hasSameFigures(typed, row);
+  if (!isSameDay && !isSameAmount) return undefined;
+  const sameness = samenessOf(typed, row, marketSymbols);
+  if (sameness === "none") return undefined;
   const agreeing = [sameness !== "unknown", isSameDay, isSameAmount].filter(Boolean).length;
   if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount)) return undefined;
   const [ours, theirs] = [cashEffectEur(typed), cashEffectEur(row)];
@@ -141,16 +142,16 @@ function createRowFinder(rows: readonly Transaction[]) {
 }
 
 /**
- * The deposits that were entered in one go with purchases, one for each: the file tells what
- * was really paid in, unless it lists trades alone.
+ * The deposits that were entered in one go with purchases, one for each. The broker's files
+ * tell what was really paid in, unless they list trades alone.
  */
 function findPaymentsOf(
   twice: readonly TypedTwice[],
   typedEntries: readonly Transaction[],
-  incoming: readonly Transaction[],
+  ofBroker: readonly Transaction[],
 ): Transaction[] {
   const isDeposit = ({ type }: Transaction) => type === "CASH_DEPOSIT";
-  const toldAccounts = new Set(incoming.filter(isDeposit).map(({ accountId }) => accountId));
+  const toldAccounts = new Set(ofBroker.filter(isDeposit).map(({ accountId }) => accountId));
   const keyOf = (entry: Transaction) =>
     `${entry.accountId}|${dayOf(entry.date)}|${Math.abs(centsOf(entry))}`;
   const matched = new Set(twice.map(({ typed }) => typed));
@@ -195,7 +196,8 @@ export function findTypedOverlap(
     twice.push({ typed, row });
   }
   twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
-  const deposits = findPaymentsOf(twice, typedEntries, incoming);
+  const imported = [...journal.values()].filter(({ source }) => source === "broker_import");
+  const deposits = findPaymentsOf(twice, typedEntries, [...imported, ...incoming]);
   for (const deposit of deposits) settled.add(deposit);
 
   const alike = new Map<Transaction, Transaction[]>();

@@ -79,7 +79,12 @@ export class FifoBook implements CostBook {
 export class AverageBook implements CostBook {
   private quantity = 0;
   private costEur = 0;
-  /** What purchases cost, in EUR and in the currency of the security. */
+  /**
+   * That of the first purchase of the shares held: a broker may book in EUR what the user then
+   * enters in dollars.
+   */
+  currency: string | undefined;
+  /** What purchases in that currency cost, in EUR and in the currency itself. */
   private bought = { eur: 0, local: 0 };
 
   add(entry: SecurityEntry, quantity: number, costEur: number): void {
@@ -87,6 +92,9 @@ export class AverageBook implements CostBook {
     this.costEur += costEur;
     // Only purchases carry a rate that can be trusted; some older imports left it out.
     if (entry.type !== "BUY") return;
+    const currency = entry.deviseInstrument || "EUR";
+    this.currency ??= currency;
+    if (currency !== this.currency) return;
     const fxRate = entry.fxRate ?? 1;
     this.bought.eur += costEur;
     this.bought.local += fxRate > 0 ? costEur / fxRate : costEur;
@@ -112,13 +120,14 @@ export class AverageBook implements CostBook {
   empty(): void {
     this.quantity = 0;
     this.costEur = 0;
+    this.currency = undefined;
     this.bought = { eur: 0, local: 0 };
   }
 
   /** Nothing when no share is held. */
   costPerShare(): { eur: number; local: number } | undefined {
     if (this.quantity <= SHARE_TOLERANCE) return undefined;
-    // Reinvested dividends and corrections are in EUR: they take the average rate of the purchases.
+    // All else has no amount in that currency, and takes the average rate of those purchases.
     const { eur, local } = this.bought;
     const costLocal = eur > 0 ? local * (this.costEur / eur) : this.costEur;
     return { eur: this.costEur / this.quantity, local: costLocal / this.quantity };

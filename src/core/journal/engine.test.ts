@@ -42,6 +42,11 @@ test.each([
     expected: { cmpAvgCostEur: 80, cmpAvgCostLocal: 100 },
   },
   {
+    name: "purchases booked in two currencies have their cost in the first",
+    entries: [buy(10, 800), buy(10, 900, { deviseInstrument: "USD", fxRate: 0.9 })],
+    expected: { cmpAvgCostEur: 85, cmpAvgCostLocal: 85 },
+  },
+  {
     name: "a two-for-one split halves the cost",
     entries: [buy(10, 1000), split(1, 2)],
     expected: { totalQuantity: 20, cmpAvgCostEur: 50 },
@@ -82,6 +87,17 @@ test.each([
 ])("$name", ({ entries, expected }) => {
   // Whatever the order in which the file lists them.
   expect(computeFifoState(entries.toReversed(), PEA, "TTE.PA")).toMatchObject(expected);
+});
+
+test("shares bought again have the currency and the cost of the new purchase", () => {
+  const entries = [
+    buy(10, 800, { deviseInstrument: "USD", fxRate: 0.8 }),
+    sell(10, 900),
+    buy(5, 450),
+  ];
+  expect(positionFromJournal(entries, PEA, "TTE.PA")).toMatchObject({
+    ...{ devise: "EUR", prixRevientLocal: 90 },
+  });
 });
 
 test("shares traded by hand on the day of a split are already split", () => {

@@ -60,6 +60,7 @@ interface Replay {
   entries: readonly SecurityEntry[];
   state: FifoState;
   isLeftBySplit: boolean;
+  currency: string | undefined;
   firstBuy: TradeEntry | undefined;
   lastSale: TradeEntry | undefined;
 }
@@ -98,7 +99,8 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
     cmpAvgCostLocal: costPerShare?.local,
     realizedGainEur,
   };
-  return { entries, state, isLeftBySplit: lots.isLeftBySplit, firstBuy, lastSale };
+  const currency = average.currency ?? firstBuy?.deviseInstrument;
+  return { entries, state, isLeftBySplit: lots.isLeftBySplit, currency, firstBuy, lastSale };
 }
 
 function replaySecurity(entries: Iterable<Transaction>, accountId: string, ticker: string): Replay {
@@ -126,13 +128,13 @@ function closedReasonOf({ state, isLeftBySplit, lastSale }: Replay) {
 }
 
 function toPosition(replayed: Replay): JournalPosition {
-  const { state, firstBuy, lastSale } = replayed;
+  const { state, currency, firstBuy, lastSale } = replayed;
   const closedReason = closedReasonOf(replayed);
   return {
     key: securityKey(state.accountId, state.ticker),
     ticker: state.ticker,
     accountId: state.accountId,
-    devise: firstBuy?.deviseInstrument || "EUR",
+    devise: currency || "EUR",
     quantity: state.totalQuantity,
     prixRevientEur: state.cmpAvgCostEur,
     prixRevientLocal: state.cmpAvgCostLocal,

@@ -42,12 +42,14 @@ export interface KnownFundamentals {
   record: Fundamentals | undefined;
   /** Nothing is known yet, and an answer may still come. */
   loading: boolean;
+  /** The service didn't answer, which says nothing of the company. */
+  failed: boolean;
 }
 
 export function useFundamentalsOf(ticker: string, isAsked: boolean): KnownFundamentals {
-  const { data, loading } = useFundamentals(isAsked ? [ticker] : []);
+  const { data, loading, error } = useFundamentals(isAsked ? [ticker] : []);
   const record = ownValue(data, ticker);
-  return { record, loading: loading && !record };
+  return { record, loading: loading && !record, failed: error !== null && !record };
 }
 
 /** What the rules say of a share; null until all that it rests on has come. */

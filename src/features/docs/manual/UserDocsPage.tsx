@@ -49,7 +49,7 @@ export function UserDocsPage() {
             <ChapterList current={current} onSelect={openChapter} />
           </CardContent>
         </Card>
-        <Card className="min-w-0 p-4 wrap-break-word md:p-8">
+        <Card className="min-w-0 p-4 wrap-break-word xl:p-8">
           {chosen && <Article chapter={chosen} onOpen={openChapter} />}
         </Card>
       </div>

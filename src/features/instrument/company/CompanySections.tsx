@@ -89,7 +89,7 @@ export function CompanySections(props: CompanySectionsProps) {
         </CollapsibleSection>
       )}
       {calendar}
-      <Assessment assessment={assessment} />
+      <Assessment assessment={assessment} hasFailed={fundamentals.failed} />
       {(loading || consensus) && (
         <CollapsibleSection
           emoji="👥"
@@ -123,10 +123,15 @@ function Pending(): ReactNode {
   );
 }
 
+interface AssessmentProps {
+  assessment: ShareAssessment | null;
+  hasFailed: boolean;
+}
+
 /** What the figures say of the price and of the company's solidity, by rules and without AI. */
-function Assessment({ assessment }: { assessment: ShareAssessment | null }) {
+function Assessment({ assessment, hasFailed }: AssessmentProps) {
   const { t } = useTranslation();
-  if (assessment && shouldShowJuniorHint(assessment)) return <JuniorHint />;
+  if (assessment && !hasFailed && shouldShowJuniorHint(assessment)) return <JuniorHint />;
   const sections = [
     { key: "valuation", emoji: "💰" },
     { key: "risk", emoji: "🛡" },

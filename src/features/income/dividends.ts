@@ -1,6 +1,8 @@
 import { dayKey } from "../../core/format/calendar";
 import { ownValue } from "../../core/format/ownValue";
-import { isDividend } from "../../core/journal/families";
+import { bookEntry, type CostBook, type RemovedShares } from "../../core/journal/costBooks";
+import { isDividend, type SecurityEntry } from "../../core/journal/families";
+import { groupBySecurity, sortTransactions } from "../../core/journal/order";
 import type { Transaction } from "../../core/journal/records";
 import type { Fundamentals } from "../../core/market/fundamentals";
 import type { FxRates } from "../../core/market/records";
@@ -94,15 +96,66 @@ export interface DgrEstimate {
 
 type SumsByYear = Map<number, number>;
 
-/** What each security has paid in each calendar year. */
-function dividendsByTicker(entries: Iterable<Transaction>): Map<string, SumsByYear> {
-  const byTicker = new Map<string, SumsByYear>();
-  for (const entry of entries) {
-    if (!isDividend(entry) || !Number.isFinite(entry.amountEur)) continue;
+/** The shares held while a journal is replayed, and how many of them one of the first has become. */
+class ShareCount implements CostBook {
+  held = 0;
+  perFirstShare = 1;
+
+  add(_entry: SecurityEntry, quantity: number): void {
+    this.held += quantity;
+  }
+  remove(quantity: number): RemovedShares {
+    const removed = Math.min(quantity, this.held);
+    this.held -= removed;
+    return { quantity: removed, costEur: 0 };
+  }
+  multiply(factor: number): void {
+    this.held *= factor;
+    this.perFirstShare *= factor;
+  }
+  empty(): void {
+    this.held = 0;
+  }
+}
+
+/**
+ * What one share has paid in each full year: whoever buys more of them is paid more, and that is
+ * no growth. Where the journal doesn't know the shares, the amounts have to do.
+ */
+function paidByYear(entries: readonly SecurityEntry[], thisYear: number) {
+  const shares = new ShareCount();
+  const paid: { year: number; eur: number; perShare: number }[] = [];
+  let firstFullYear = 0;
+  for (const entry of sortTransactions(entries)) {
     const year = new Date(entry.date).getUTCFullYear();
-    if (Number.isNaN(year)) continue;
-    const byYear = byTicker.get(entry.ticker) ?? new Map<number, number>();
-    byTicker.set(entry.ticker, byYear.set(year, (byYear.get(year) ?? 0) + entry.amountEur));
+    if (isDividend(entry) && Number.isFinite(entry.amountEur) && year < thisYear) {
+      const eur = entry.amountEur;
+      paid.push({ year, eur, perShare: (eur * shares.perFirstShare) / shares.held });
+    }
+    if (entry.type === "BUY" && shares.held === 0) firstFullYear = year + 1;
+    bookEntry(shares, entry);
+  }
+  const areSharesKnown = paid.every(({ perShare }) => Number.isFinite(perShare));
+  const sums: SumsByYear = new Map();
+  for (const { year, eur, perShare } of paid) {
+    if (areSharesKnown && year < firstFullYear) continue;
+    sums.set(year, (sums.get(year) ?? 0) + (areSharesKnown ? perShare : eur));
+  }
+  return { sums, areSharesKnown };
+}
+
+/** Of several accounts the one that was paid most had the security all year. */
+function dividendsByTicker(entries: Iterable<Transaction>, thisYear: number) {
+  const byTicker = new Map<string, ReturnType<typeof paidByYear>>();
+  for (const { ticker, entries: ofAccount } of groupBySecurity(entries)) {
+    const paid = paidByYear(ofAccount, thisYear);
+    const known = byTicker.get(ticker);
+    if (!known || (paid.areSharesKnown && !known.areSharesKnown)) byTicker.set(ticker, paid);
+    else if (paid.areSharesKnown === known.areSharesKnown) {
+      for (const [year, sum] of paid.sums) {
+        known.sums.set(year, Math.max(sum, known.sums.get(year) ?? sum));
+      }
+    }
   }
   return byTicker;
 }
@@ -120,9 +173,10 @@ function growthOf(byYear: SumsByYear | undefined, fallback: number): DgrEstimate
 export function dividendGrowth(
   entries: Iterable<Transaction>,
   fallback = DEFAULT_DGR,
+  now = new Date(),
 ): (ticker: string) => DgrEstimate {
-  const received = dividendsByTicker(entries);
-  return (ticker) => growthOf(received.get(ticker), fallback);
+  const received = dividendsByTicker(entries, now.getFullYear());
+  return (ticker) => growthOf(received.get(ticker)?.sums, fallback);
 }
 
 export function computeTickerDgr(

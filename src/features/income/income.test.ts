@@ -3,6 +3,7 @@ import type { Transaction } from "../../core/journal/records";
 import type { Fundamentals } from "../../core/market/fundamentals";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
+import { buy, dividend as paid, split } from "../../testing/entries";
 import { buildCalendarCsv, buildICalendar, type CalendarEvent } from "./calendarFiles";
 import { daysUntil } from "./days";
 import {
@@ -12,6 +13,7 @@ import {
   computeRealizedDividends12m,
   computeTickerDgr,
   computeWeightedYield,
+  dividendGrowth,
   listUpcomingExDividends,
   projectDividendIncome,
   yieldVsFiveYearAvg,
@@ -61,6 +63,23 @@ describe("the income of the holdings", () => {
     const steep = [dividend("2024-05-02", 10), dividend("2025-05-02", 100)];
     expect(computePortfolioDgr(padi, steep)).toMatchObject({ dgr: 0.5, observedTickers: 1 });
     expect(projectDividendIncome(100, 0.1, 2).totalCumulativeEur).toBeCloseTo(331);
+  });
+
+  it("grows by what one share pays in full years, and not by the shares that were bought", () => {
+    const KO = { ticker: "KO" };
+    const entries = [
+      buy(10, 500, { ...KO, date: "2022-03-01" }),
+      paid(5, { ...KO, date: "2022-12-01" }),
+      paid(10, { ...KO, date: "2023-05-02" }),
+      buy(10, 600, { ...KO, date: "2024-01-05" }),
+      paid(22, { ...KO, date: "2024-05-02" }),
+      split(1, 2, { ...KO, date: "2025-01-05" }),
+      paid(24.2, { ...KO, date: "2025-05-02" }),
+      paid(1, { ...KO, date: "2026-02-02" }),
+    ];
+    expect(dividendGrowth(entries, 0.05, NOW)("KO")).toEqual({
+      ...{ dgr: expect.closeTo(0.1), source: "transactions" },
+    });
   });
 
   it("counts what came in since this day last year, today included", () => {

@@ -87,14 +87,16 @@ export interface DialogPanelHeaderProps {
 export function DialogPanelHeader({ title, description, onClose }: DialogPanelHeaderProps) {
   const { t } = useTranslation();
   return (
-    <header className="flex items-start gap-2 pt-3 pr-3 pl-5">
-      <div className="min-w-0 flex-1 py-2">
-        <DialogTitle className="wrap-anywhere">{title}</DialogTitle>
-        {description && <DialogDescription className="mt-1">{description}</DialogDescription>}
+    <header className="pt-3 pr-3 pl-5">
+      <div className="flex items-start gap-2">
+        <DialogTitle className="min-w-0 flex-1 py-2 wrap-anywhere">{title}</DialogTitle>
+        <IconButton label={t("dialogs.common.close")} onClick={onClose}>
+          <X aria-hidden size={20} />
+        </IconButton>
       </div>
-      <IconButton label={t("dialogs.common.close")} onClick={onClose}>
-        <X aria-hidden size={20} />
-      </IconButton>
+      {description && (
+        <DialogDescription className="-mt-1 pr-2 pb-2">{description}</DialogDescription>
+      )}
     </header>
   );
 }
@@ -107,7 +109,10 @@ export function DialogPanelActions({
   testId?: string | undefined;
 }) {
   return (
-    <footer data-testid={testId} className="flex flex-wrap justify-end gap-2 px-5 pt-3 pb-4">
+    <footer
+      data-testid={testId}
+      className="flex flex-wrap justify-end gap-2 px-5 pt-3 pb-4 max-sm:[&>button]:grow"
+    >
       {children}
     </footer>
   );

@@ -58,7 +58,11 @@ export function InvestorFilingSheet(props: InvestorFilingSheetProps) {
         )}
         {error && <Notice tone="error">{t(`${TEXTS}.errorFiling`)}</Notice>}
         {depot && (
-          <Filing depot={depot} onChoosePeriod={setPeriod}>
+          <Filing
+            depot={depot}
+            period={(loading && period) || depot.periode}
+            onChoosePeriod={setPeriod}
+          >
             {benchmarks.length > 0 && (
               <InvestorPerformanceSection
                 investisseurId={investisseur.id}
@@ -75,12 +79,14 @@ export function InvestorFilingSheet(props: InvestorFilingSheetProps) {
 
 interface FilingProps {
   depot: InvestorFiling;
+  /** The one that is asked for, which may still be on its way. */
+  period: string;
   onChoosePeriod: (period: string) => void;
   /** Stands between the breakdown and the lines. */
   children: React.ReactNode;
 }
 
-function Filing({ depot, onChoosePeriod, children }: FilingProps) {
+function Filing({ depot, period: chosen, onChoosePeriod, children }: FilingProps) {
   const { t, i18n } = useTranslation();
   const locale = filingLocale(i18n.language);
   const [openKey, setOpenKey] = useState<string>();
@@ -109,7 +115,7 @@ function Filing({ depot, onChoosePeriod, children }: FilingProps) {
         <SegmentedSwitch
           label={t(`${TEXTS}.periods`)}
           size="sm"
-          value={depot.periode}
+          value={chosen}
           onChange={onChoosePeriod}
           options={depot.periodes.map((period) => ({
             ...{ value: period, label: period, "data-testid": `investor-period-${period}` },

@@ -40,7 +40,8 @@ export function MarketWidget({
           <>
             <Icon aria-hidden size={18} className="shrink-0 text-muted" />
             <span>
-              {title} {note && <span className="text-sm font-normal text-muted">{note}</span>}
+              {title}{" "}
+              {note && <span className="inline-block text-sm font-normal text-muted">{note}</span>}
             </span>
           </>
         }

@@ -14,7 +14,12 @@ import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
 import { Select } from "../../ui/Select";
 import { Spinner } from "../../ui/Spinner";
 import { StockSearch } from "../../ui/search/StockSearch";
-import { ADD_POSITION_EXCHANGES, type AddPositionForm, typeChange } from "./addPositionForm";
+import {
+  ADD_POSITION_EXCHANGES,
+  type AddPositionForm,
+  tickerChange,
+  typeChange,
+} from "./addPositionForm";
 import { stripLeadingEmoji } from "./SectorPill";
 
 const TEXTS = "addPosition";
@@ -178,10 +183,7 @@ export function ManualInstrumentFields(props: ManualInstrumentFieldsProps) {
             placeholder="NXE.TO"
             autoComplete="off"
             autoFocus
-            onChange={(event) =>
-              // ISIN and flags were those of the security that the search had found.
-              change({ ticker: event.target.value.toUpperCase(), isin: undefined, flags: {} })
-            }
+            onChange={(event) => change(tickerChange(event.target.value, compte))}
           />
         </Field>
         <Field label={t(`${TEXTS}.nameLabel`)} required>

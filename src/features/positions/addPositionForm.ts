@@ -109,6 +109,15 @@ export function typeChange(
   return isDefault ? { type, secteur: defaultSector(type) } : { type };
 }
 
+/** A typed ticker names its exchange, and so its currency; a bare one leaves the user's choice. */
+export function tickerChange(typed: string, compte: Envelope): Partial<AddPositionForm> {
+  const ticker = typed.toUpperCase();
+  const isTelling = compte === "CTO" && ticker.includes(".");
+  const devise = isTelling ? tickerCurrencyFromSuffix(ticker) : undefined;
+  // ISIN and flags were those of the security that the search had found.
+  return { ticker, isin: undefined, flags: {}, ...(devise && { devise }) };
+}
+
 /** Forgets the instrument; type and currency stay for the next one. */
 export function withoutInstrument(form: AddPositionForm): AddPositionForm {
   return {

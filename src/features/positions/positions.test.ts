@@ -10,6 +10,7 @@ import {
   buildAddedPosition,
   emptyAddPositionForm,
   instrumentOfInfo,
+  tickerChange,
   typeChange,
   withChanges,
   withMetalUnit,
@@ -170,6 +171,15 @@ describe("the form for a new position", () => {
     const fund = emptyAddPositionForm("PEA", "ETF");
     expect(typeChange(fund, "ACTION")).toEqual({ type: "ACTION", secteur: "autre" });
     expect(typeChange({ ...fund, secteur: "luxe" }, "ACTION")).toEqual({ type: "ACTION" });
+  });
+
+  test.each([
+    ["volv-b.st", "CTO", "SEK"],
+    ["NXE.TO", "CTO", "CAD"],
+    ["NXE", "CTO", undefined],
+    ["SHEL.L", "PEA", undefined],
+  ] as const)("the ticker %s, typed for a %s, tells the currency %s", (typed, compte, devise) => {
+    expect(tickerChange(typed, compte).devise).toBe(devise);
   });
 });
 

@@ -159,3 +159,14 @@ test("a broker's file tells their story again and replaces them", async () => {
   expect(held()).toEqual([[25, 30]]);
   expect(journal().map(({ type }) => type)).toEqual(["DIVIDEND", "SELL", "DIVIDEND", "BUY"]);
 });
+
+test("what a broker's file knows by its ISIN stays one security", async () => {
+  const ticker = "FR0000120271";
+  portfolioStore.setState({ positions: [], marketSymbols: { [ticker]: "TTE.PA" } });
+  await transactionStore.getState().bulkAddFromImport([buy(10, 500, { ticker })]);
+  await enter(sell(4, 300), buy(1, 20, { ticker: "AIR.PA" }));
+  expect(journal().map((entry) => "ticker" in entry && entry.ticker)).toEqual([
+    ...[ticker, ticker],
+    "AIR.PA",
+  ]);
+});

@@ -8,6 +8,7 @@ import {
   type ManualPurchase,
 } from "../journal/manualEntries";
 import type { Transaction } from "../journal/records";
+import { withTickerOfJournal } from "../journal/tickerOfJournal";
 import { transactionStore, withEntries } from "../journal/transactionStore";
 import { fetchRateOfDay } from "../market/rateOfDay";
 import { eurRateOf } from "../reference/currencies";
@@ -24,9 +25,10 @@ import { typedAmountsBefore } from "./typedAmounts";
  * what the account holds of it by hand enters with them, and so do the amounts typed for an
  * account that had no journal.
  */
-export async function enteringInJournal(added: readonly Transaction[]): Promise<DocumentChange[]> {
+export async function enteringInJournal(typed: readonly Transaction[]): Promise<DocumentChange[]> {
   const journal = await loadJournal();
-  const { positions: lines, accounts, fxRates } = portfolioStore.getState();
+  const { positions: lines, accounts, fxRates, marketSymbols } = portfolioStore.getState();
+  const added = typed.map((entry) => withTickerOfJournal(entry, journal, marketSymbols));
   const holdings = { lines, journal, accounts };
   const handKept = handKeptSharesBefore(added, holdings);
   const shares = await entriesOfHandKept(handKept);

@@ -71,6 +71,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const { t } = useTranslation();
   const allAccounts = useStore(portfolioStore, (state) => state.accounts);
   const lines = useStore(portfolioStore, (state) => state.positions);
+  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const journal = useStore(transactionStore, (state) => state.transactions);
   const accounts = allAccounts.filter((account) => !account.archivedAt);
@@ -105,9 +106,9 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const isSameSale = isAnswered(["accountId", "ticker", "quantity", "date"]);
   const oversell = useMemo(() => {
     if (isSameSale) return null;
-    const holdings = { lines, journal: entriesOf(journal), accounts: allAccounts };
+    const holdings = { lines, journal: entriesOf(journal), accounts: allAccounts, marketSymbols };
     return findOversell(form, holdings, editing?.id);
-  }, [form, lines, journal, allAccounts, editing?.id, isSameSale]);
+  }, [form, lines, journal, allAccounts, marketSymbols, editing?.id, isSameSale]);
   const errors = editing ? validateEdit(editing, form) : validateManualTx(form);
   const shownErrors = Object.fromEntries(
     Object.entries(errors).filter(([field]) => touched.has(field)),

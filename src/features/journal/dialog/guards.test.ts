@@ -40,3 +40,12 @@ test("shares that the account keeps by hand can be sold", () => {
   expect(findOversell(sale("20"), holdings)).toBeNull();
   expect(findOversell(sale("21"), holdings)).toEqual({ sold: 21, held: 20 });
 });
+
+test("shares that a broker's file brought under their ISIN can be sold by their symbol", () => {
+  const isin = "FR0000120271";
+  const holdings = { ...HOLDINGS, journal: [buy(10, 1000, { ticker: isin, isin })] };
+  const form = { ...emptyManualTxForm(), type: "SELL", accountId: "pea-default" } as const;
+  const sale = { ...form, ticker: "TTE.PA", quantity: "10" };
+  expect(findOversell(sale, { ...holdings, marketSymbols: { [isin]: "TTE.PA" } })).toBeNull();
+  expect(findOversell(sale, holdings)).toEqual({ sold: 10, held: 0 });
+});

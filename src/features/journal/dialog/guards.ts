@@ -3,6 +3,7 @@ import { parseAmount } from "../../../core/format/parseAmount";
 import { buildBuy, dateOfManualEntry } from "../../../core/journal/manualEntries";
 import { computeRealizedGains } from "../../../core/journal/realizedGains";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
+import { withTickerOfJournal } from "../../../core/journal/tickerOfJournal";
 import { exchangeFromTickerSuffix } from "../../../core/reference/exchanges";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { type Holdings, handKeptSharesBefore } from "../../../core/valuation/handKeptShares";
@@ -56,7 +57,7 @@ export function findOversell(
   const { type, date, accountId, ticker } = form;
   const sold = parseAmount(form.quantity);
   if (type !== "SELL" || !date || !accountId || !ticker.trim() || sold === null) return null;
-  const sale: TradeEntry = {
+  const typedSale: TradeEntry = {
     id: editedId ?? "",
     type,
     date: dateOfManualEntry(date),
@@ -69,19 +70,21 @@ export function findOversell(
     fxRate: 1,
     amountEur: 0,
   };
+  const { journal, marketSymbols = {} } = holdings;
+  const sale = withTickerOfJournal(typedSale, journal, marketSymbols);
   const handKept = handKeptSharesBefore([sale], holdings).map(({ line, day }) =>
     buildBuy({
-      ...{ accountId, date: day, ticker, quantity: line.quantite },
+      ...{ accountId, date: day, ticker: sale.ticker, quantity: line.quantite },
       ...{ priceLocal: 0, deviseInstrument: form.deviseInstrument, fxRate: 1 },
     }),
   );
-  const others = holdings.journal
+  const others = journal
     .filter(
       (entry) =>
         entry.id !== editedId &&
         entry.accountId === accountId &&
         "ticker" in entry &&
-        entry.ticker === ticker,
+        entry.ticker === sale.ticker,
     )
     .concat(handKept);
   const unheld = countUnheldSales([...others, sale]) - countUnheldSales(others);

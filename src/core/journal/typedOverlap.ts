@@ -26,7 +26,7 @@ export interface TypedOverlap {
   twice: TypedTwice[];
   /** Entered with these purchases to pay for them, where the file tells the real deposits. */
   deposits: Transaction[];
-  /** Purchases of shares that were kept by hand, where the file has the real ones. */
+  /** What was kept by hand, where the file has its history: purchases, and cash without any. */
   handKept: Transaction[];
   /** Close to rows of the file, but no match for one: an order filled in parts, for instance. */
   alike: { typed: Transaction; rows: Transaction[] }[];
@@ -207,9 +207,13 @@ export function findTypedOverlap(
 
   const { named, isTyped } = createTakeover(journal, { choice: "typed", twice, deposits });
   const newRows = incoming.filter((row) => !earlier.has(row) && !isTyped(row));
-  const handKept = findHandKeptIn(byHand, newRows.map(named));
+  const replaced = findHandKeptIn(byHand, newRows.map(named));
+  const sharePairs = new Set(replaced.filter(isTrade).map(({ id }) => handKeptPairOf(id)));
+  const handKept = replaced.filter(
+    (entry) => isTrade(entry) || !sharePairs.has(handKeptPairOf(entry.id)),
+  );
   return {
-    ...{ twice, deposits, handKept: handKept.filter(isSecurityEntry) },
+    ...{ twice, deposits, handKept },
     alike: [...alike].map(([typed, rows]) => ({ typed, rows })),
   };
 }

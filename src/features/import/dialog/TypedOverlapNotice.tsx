@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next";
 import { formatDate } from "../../../core/format/dates";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { cashEffectEur } from "../../../core/journal/engine";
-import { isSecurityEntry } from "../../../core/journal/families";
+import { isSecurityEntry, isTrade } from "../../../core/journal/families";
 import type { Transaction } from "../../../core/journal/records";
 import type { TypedChoice } from "../../../core/journal/typedDecision";
 import type { TypedOverlap } from "../../../core/journal/typedOverlap";
@@ -28,6 +28,11 @@ export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNo
   const { twice, deposits, handKept, alike } = overlap;
   const choices = twice.length > 0 ? CHOICES : CHOICES_FOR_HAND_KEPT;
   const chosen = choices.includes(choice) ? choice : "broker";
+  const keptCashEur = handKept.reduce((sum, entry) => {
+    return isTrade(entry) ? sum : sum + cashEffectEur(entry);
+  }, 0);
+  const kept = handKept.filter(isTrade).map(sharesOf);
+  if (keptCashEur !== 0) kept.push(formatCurrency(keptCashEur));
   const title = twice.length > 0 ? "title" : "handKeptTitle";
   const paidIn = deposits.reduce((sum, deposit) => sum + cashEffectEur(deposit), 0);
   return (
@@ -50,9 +55,7 @@ export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNo
             </Select>
           </Field>
           {handKept.length > 0 && chosen !== "both" && (
-            <p className="mt-3 text-sm">
-              {t(`${TEXTS}.handKept`, { shares: handKept.map(sharesOf).join(", ") })}
-            </p>
+            <p className="mt-3 text-sm">{t(`${TEXTS}.handKept`, { kept: kept.join(", ") })}</p>
           )}
           {deposits.length > 0 && chosen !== "both" && (
             <p className="mt-3 text-sm">

@@ -34,6 +34,11 @@ export function TransferFileSection({ onReceived }: TransferFileSectionProps) {
   const { t } = useTranslation();
   const [scope, setScope] = useState<BackupScope>("portfolio-plus-ai");
   const [pin, setPin] = useState<string | null>(null);
+  const steps = useRef<HTMLDivElement>(null);
+  const changePin = (next: string | null) => {
+    setPin(next);
+    steps.current?.focus(); // the pressed button goes, and a keyboard must not start from the top
+  };
   return (
     <section className="space-y-4 border-t border-border pt-4">
       <h3 className="font-semibold">{t(`${TEXTS}.title`)}</h3>
@@ -41,25 +46,27 @@ export function TransferFileSection({ onReceived }: TransferFileSectionProps) {
         <RichText i18nKey={`${TEXTS}.intro`} />
       </p>
       {!isCryptoAvailable() && <CryptoWarning />}
-      {pin === null ? (
-        <>
-          <BackupScopeChoice
-            label={t(`${TEXTS}.whatToTransfer`)}
-            value={scope}
-            onChange={setScope}
-          />
-          <Button
-            disabled={!isCryptoAvailable()}
-            title={isCryptoAvailable() ? undefined : t(`${TEXTS}.cryptoUnavailableHint`)}
-            onClick={() => setPin(generateTransferPin())}
-          >
-            <KeyRound aria-hidden size={16} />
-            {t(`${TEXTS}.generatePinButton`)}
-          </Button>
-        </>
-      ) : (
-        <SendFile pin={pin} scope={scope} onCancel={() => setPin(null)} />
-      )}
+      <div ref={steps} tabIndex={-1} className="space-y-4 outline-none">
+        {pin === null ? (
+          <>
+            <BackupScopeChoice
+              label={t(`${TEXTS}.whatToTransfer`)}
+              value={scope}
+              onChange={setScope}
+            />
+            <Button
+              disabled={!isCryptoAvailable()}
+              title={isCryptoAvailable() ? undefined : t(`${TEXTS}.cryptoUnavailableHint`)}
+              onClick={() => changePin(generateTransferPin())}
+            >
+              <KeyRound aria-hidden size={16} />
+              {t(`${TEXTS}.generatePinButton`)}
+            </Button>
+          </>
+        ) : (
+          <SendFile pin={pin} scope={scope} onCancel={() => changePin(null)} />
+        )}
+      </div>
       <ReceiveFile onReceived={onReceived} />
     </section>
   );

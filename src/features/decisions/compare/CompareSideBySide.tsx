@@ -75,7 +75,7 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
                   <th
                     scope="row"
                     title={compareColumnHint(column)}
-                    className={`${PINNED} h-11 border-b pr-2 pl-4 text-left text-sm font-medium text-muted`}
+                    className={`${PINNED} h-11 border-b pr-2 pl-4 text-left text-sm font-medium text-muted sm:whitespace-nowrap`}
                   >
                     {compareColumnLabel(column)}
                   </th>

@@ -29,7 +29,9 @@ function tickersOfUser(
   for (const { typed, row } of twice) {
     if (!isSecurityEntry(typed) || !isSecurityEntry(row)) continue;
     const key = securityKey(row.accountId, row.ticker);
-    if (typed.ticker === row.ticker || isIsin(typed.ticker) || tickers.has(key)) continue;
+    // "TTE" is another share than "TTE.PA" for the market, and an ISIN none.
+    const isVaguer = isIsin(typed.ticker) || row.ticker.startsWith(`${typed.ticker}.`);
+    if (typed.ticker === row.ticker || isVaguer || tickers.has(key)) continue;
     tickers.set(key, typed.ticker);
   }
   return tickers;

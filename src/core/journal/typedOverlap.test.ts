@@ -132,6 +132,20 @@ test.each<{ choice: TypedChoice; amountEur: number }>([
   expect(entry).toMatchObject({ ticker: "TTE.PA", notes: "for Léa", amountEur });
 });
 
+test.each([
+  ["TTE.PA", "FR0000120271", "TTE.PA"],
+  ["TTE", "TTE.PA", "TTE.PA"],
+  ["FR0000120271", "TTE.PA", "TTE.PA"],
+])("typed as %s and told as %s, the share goes on as %s", (typed, told, kept) => {
+  const journal = journalOf([buy(10, 500, { ...typedOn(TUE), ticker: typed })]);
+  const file = [
+    buy(10, 500, { ...rowOf(TUE), ticker: told }),
+    sell(4, 250, { ...rowOf(THU), ticker: told }),
+  ];
+  const { merged } = importInto(journal, file);
+  expect([...merged.values()]).toMatchObject([{ ticker: kept }, { ticker: kept }]);
+});
+
 test("what was typed counts beside the file when the user says so, also at the next import", () => {
   const file = [buy(10, 500, rowOf(TUE))];
   const both = importInto(journalOf([buy(10, 500, typedOn(TUE))]), file, "both").merged;

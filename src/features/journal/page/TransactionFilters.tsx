@@ -51,6 +51,7 @@ export function TransactionFilters(props: TransactionFiltersProps) {
         <Field label={t("transactions.filterFrom")}>
           <TextInput
             type="date"
+            className="max-sm:px-2"
             value={filters.from}
             onChange={(event) => change({ from: event.target.value })}
           />
@@ -58,6 +59,7 @@ export function TransactionFilters(props: TransactionFiltersProps) {
         <Field label={t("transactions.filterTo")}>
           <TextInput
             type="date"
+            className="max-sm:px-2"
             value={filters.to}
             onChange={(event) => change({ to: event.target.value })}
           />

@@ -8,6 +8,7 @@ import { compareNewestFirst, transactionStore } from "../../../core/journal/tran
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { openBrokerImport } from "../../../core/requests/openers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { FitTogether } from "../../../ui/AutoFitText";
 import { Button } from "../../../ui/Button";
 import { Card, CardHeader, CardTitle } from "../../../ui/Card";
 import { KpiCard } from "../../../ui/KpiCard";
@@ -85,7 +86,9 @@ export function TransactionsPage() {
                 onClick={() => (scopeId ? purgeOneAccount(scopeId) : purgeWholeJournal())}
               >
                 <Trash2 aria-hidden size={16} />
-                {t(scopeId ? "transactions.purgeBtnScoped" : "transactions.purgeBtnAll")}
+                <span className="max-sm:sr-only">
+                  {t(scopeId ? "transactions.purgeBtnScoped" : "transactions.purgeBtnAll")}
+                </span>
               </Button>
             )}
             <Button onClick={importFile}>
@@ -176,10 +179,12 @@ function SummaryTiles({ entries }: { entries: Transaction[] }) {
   );
   return (
     <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
-      <KpiCard label={t("transactions.statCount")} value={String(count)} />
-      <KpiCard label={t("transactions.statBought")} value={format(boughtEur)} />
-      <KpiCard label={t("transactions.statSold")} value={format(soldEur)} />
-      <KpiCard label={t("transactions.statNetDeposits")} value={format(netDepositsEur)} />
+      <FitTogether>
+        <KpiCard label={t("transactions.statCount")} value={String(count)} />
+        <KpiCard label={t("transactions.statBought")} value={format(boughtEur)} />
+        <KpiCard label={t("transactions.statSold")} value={format(soldEur)} />
+        <KpiCard label={t("transactions.statNetDeposits")} value={format(netDepositsEur)} />
+      </FitTogether>
     </div>
   );
 }

@@ -12,9 +12,19 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";
 import { Card } from "../../../ui/Card";
 import { SortableHeader } from "../../../ui/SortableHeader";
-import { Cell, HeaderCell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
+import {
+  Cell,
+  HeaderCell,
+  ListRow,
+  RowList,
+  RowOpener,
+  Table,
+  TableHeader,
+  TableRow,
+} from "../../../ui/Table";
+import { useIsNarrowScreen } from "../../../ui/useIsNarrowScreen";
 import { EntryAmount, EntryQuantity, EntryType } from "../EntryFigures";
-import { hasMissingTxData, txPriceLabel } from "../entryCells";
+import { hasMissingTxData, txPriceLabel, txSignedQuantity } from "../entryCells";
 import { type JournalSort, nextSort, type SortKey, sortEntries } from "../sortEntries";
 import { entriesOfPosition, type HeldSecurity } from "./positionEntries";
 
@@ -58,8 +68,10 @@ export function PositionTxHistory(props: PositionTxHistoryProps) {
   const { position, onEditTransaction, embedded = false } = props;
   const { t } = useTranslation();
   const { transactions, count, missingDataCount } = usePositionTransactions(position);
+  const isNarrow = useIsNarrowScreen();
   if (count === 0) return null;
-  const table = <HistoryTable entries={transactions} onOpen={onEditTransaction} />;
+  const Entries = isNarrow ? HistoryList : HistoryTable;
+  const table = <Entries entries={transactions} onOpen={onEditTransaction} />;
   const journalLink = (
     <Link
       to={`/transactions?ticker=${encodeURIComponent(position.ticker)}`}
@@ -176,5 +188,29 @@ function HistoryTable({ entries, onOpen }: HistoryTableProps) {
         </tbody>
       </Table>
     </div>
+  );
+}
+
+/** On a phone: what happened and its amount, then the day and the price. */
+function HistoryList({ entries, onOpen }: HistoryTableProps) {
+  const newestFirst = useMemo(() => sortEntries(entries, { key: "date", dir: "desc" }), [entries]);
+  return (
+    <RowList>
+      {newestFirst.map((entry) => (
+        <ListRow
+          key={entry.id}
+          title={
+            <span className="flex gap-2">
+              <EntryType entry={entry} texts={TEXTS} />
+              {txSignedQuantity(entry) !== undefined && <EntryQuantity entry={entry} />}
+            </span>
+          }
+          value={<EntryAmount entry={entry} texts={TEXTS} />}
+          detail={formatDate(entry.date.slice(0, 10))}
+          valueDetail={txPriceLabel(entry)}
+          onOpen={() => onOpen(entry)}
+        />
+      ))}
+    </RowList>
   );
 }

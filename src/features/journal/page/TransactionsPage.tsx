@@ -78,6 +78,7 @@ export function TransactionsPage() {
             {entries.length > 0 && (
               <Button
                 variant="ghost"
+                className="max-sm:px-3"
                 title={
                   scopeId
                     ? t("transactions.purgeBtnTitleScoped", { label })

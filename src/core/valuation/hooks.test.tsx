@@ -1,4 +1,4 @@
-import { act, renderHook } from "@testing-library/react";
+import { act, renderHook, waitFor } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
 import { buy } from "../../testing/entries";
 import { transactionStore } from "../journal/transactionStore";
@@ -10,6 +10,7 @@ import {
   useDisplayCurrency,
   usePositionsWithQuotes,
   useScopedPositions,
+  useScopedWealthItems,
 } from "./hooks";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
@@ -80,6 +81,14 @@ test("the active holder sees his own positions", () => {
   expect(result.current).toMatchObject({ positions: { length: 2 }, name: null });
   act(() => portfolioStore.getState().setActiveTitulaire("lea"));
   expect(result.current).toMatchObject({ positions: [{ ticker: "TTE.PA" }], name: "Léa" });
+});
+
+test("what lies outside the portfolio is read by the first screen that counts it", async () => {
+  const livret = { id: "livret", label: "Livret A", category: "savings", value: 9500 };
+  const dated = { devise: "EUR", createdAt, updatedAt: createdAt };
+  localStorage.setItem("kvn:wealth_items", JSON.stringify([{ ...livret, ...dated }]));
+  const { result } = renderHook(() => useScopedWealthItems());
+  await waitFor(() => expect(result.current).toMatchObject([livret]));
 });
 
 test("euros are shown in the chosen currency", () => {

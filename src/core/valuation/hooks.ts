@@ -10,9 +10,8 @@ import type { FxRates, Quote } from "../market/records";
 import { portfolioStore } from "../portfolio/portfolioStore";
 import type { Position } from "../portfolio/records";
 import { CURRENCY_SYMBOLS } from "../reference/currencies";
-import { liabilitiesStore } from "../wealth/liabilitiesStore";
 import type { Liability, WealthItem } from "../wealth/records";
-import { wealthStore } from "../wealth/wealthStore";
+import { useWealth } from "../wealth/useWealth";
 import {
   deriveAccountsFromJournal,
   filterAccountsByHolder,
@@ -164,7 +163,7 @@ export function useScopedPositions(): ValuedPosition[] {
 }
 
 export function useScopedWealthItems(): WealthItem[] {
-  const items = useStore(wealthStore, (state) => state.items);
+  const { items } = useWealth();
   const { titulaires, activeTitulaireId } = useHolders();
   return useMemo(
     () => filterOwnedByHolder(items, titulaires, activeTitulaireId),
@@ -173,7 +172,7 @@ export function useScopedWealthItems(): WealthItem[] {
 }
 
 export function useScopedLiabilities(): Liability[] {
-  const liabilities = useStore(liabilitiesStore, (state) => state.liabilities);
+  const { liabilities } = useWealth();
   const { titulaires, activeTitulaireId } = useHolders();
   return useMemo(
     () => filterOwnedByHolder(liabilities, titulaires, activeTitulaireId),

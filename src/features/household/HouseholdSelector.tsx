@@ -18,8 +18,7 @@ import { ALL_TITULAIRES } from "../../core/accounts/records";
 import { mergeClassNames } from "../../core/format/classNames";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDerivedAccounts } from "../../core/valuation/hooks";
-import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
-import { wealthStore } from "../../core/wealth/wealthStore";
+import { useWealth } from "../../core/wealth/useWealth";
 import { Button } from "../../ui/Button";
 import { Menu, MenuItem, MenuSeparator } from "../../ui/Menu";
 import { groupByHolder, type HolderGroup, type Holding, hasHouseholdContent } from "./household";
@@ -37,8 +36,7 @@ const HOLDING_ICONS: Record<Holding["kind"], LucideIcon> = {
 export function useHousehold() {
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const accounts = useDerivedAccounts();
-  const wealthItems = useStore(wealthStore, (state) => state.items);
-  const liabilities = useStore(liabilitiesStore, (state) => state.liabilities);
+  const { items: wealthItems, liabilities } = useWealth();
   return { titulaires, accounts, wealthItems, liabilities };
 }
 

@@ -49,11 +49,6 @@ export function NetWorthSection({ financialAssetsEur }: { financialAssetsEur: nu
   const highlighted = useLinkedRow(() => setIsExpanded(true));
   const close = () => setEdited(null);
 
-  useEffect(() => {
-    void wealthStore.getState().init();
-    void liabilitiesStore.getState().init();
-  }, []);
-
   const summary = computeNetWorth({
     financialAssetsEur,
     wealthItems,

@@ -1,5 +1,5 @@
 import { FileDown, History, Landmark, Plus } from "lucide-react";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
@@ -12,9 +12,8 @@ import { openBrokerImport } from "../../../core/requests/openers";
 import { useScopedAccounts, useScopedPositions } from "../../../core/valuation/hooks";
 import { useJournalCount } from "../../../core/valuation/useAccountContents";
 import { isCashCategory, isOtherAssetCategory } from "../../../core/wealth/categories";
-import { liabilitiesStore } from "../../../core/wealth/liabilitiesStore";
 import type { Liability, WealthItem } from "../../../core/wealth/records";
-import { wealthStore } from "../../../core/wealth/wealthStore";
+import { useWealth } from "../../../core/wealth/useWealth";
 import { Button } from "../../../ui/Button";
 import { CollapsibleSectionCard } from "../../../ui/CollapsibleSectionCard";
 import { EmptyState } from "../../../ui/EmptyState";
@@ -126,17 +125,6 @@ function useVisibleAccounts(active: Account[]): Account[] {
       hasStoredAmounts(account) ||
       positionsOfAccount(positions, account.id).length > 0,
   );
-}
-
-/** Those of the whole household, whoever is being looked at. */
-function useWealth() {
-  const items = useStore(wealthStore, (state) => state.items);
-  const liabilities = useStore(liabilitiesStore, (state) => state.liabilities);
-  useEffect(() => {
-    void wealthStore.getState().init();
-    void liabilitiesStore.getState().init();
-  }, []);
-  return { items, liabilities };
 }
 
 function AccountsHeader({ isEmpty }: { isEmpty: boolean }) {

@@ -13,7 +13,10 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useLocation, useNavigate, useSearchParams } from "react-router";
 import { mergeClassNames } from "../../../core/format/classNames";
+import { useReading } from "../../../core/storage/useReading";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { liabilitiesStore } from "../../../core/wealth/liabilitiesStore";
+import { wealthStore } from "../../../core/wealth/wealthStore";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
 import { Notice } from "../../../ui/Notice";
 import { PageHeader } from "../../../ui/PageHeader";
@@ -39,6 +42,12 @@ type Tab = (typeof TABS)[number]["value"];
 
 /** How long the capital lasts, how much to save, when one can stop working, and what the taxes take. */
 export function ProjectionPage() {
+  const readings = [useReading(wealthStore), useReading(liabilitiesStore)];
+  // The page proposes a withdrawal from the capital that it opens with: savings are part of it.
+  return readings.includes("running") ? null : <OpenPage />;
+}
+
+function OpenPage() {
   const { t } = useTranslation();
   const [query] = useSearchParams();
   const [tab, setTab] = useState<Tab>(

@@ -43,6 +43,19 @@ test("Back closes the open dialogs one by one, and only then leaves the page", a
   await expect(page).toHaveURL(/pea-default$/);
 });
 
+test("a dialog stays open on a page whose address was typed again", async ({ page }) => {
+  await store(page, { portfolio: peaPortfolio });
+  for (let visit = 0; visit < 3; visit += 1) {
+    await open(page, "/comptes/pea-default");
+    await page.getByRole("button", { name: "TotalEnergies", exact: true }).click();
+    await page.getByRole("dialog").getByRole("button", { name: "Supprimer" }).hover();
+    await page.waitForTimeout(200); // a step of the browser's history comes late
+    await expect(page.getByRole("dialog")).toBeVisible();
+    await page.keyboard.press("Escape");
+    await expect(page.getByRole("dialog")).toHaveCount(0);
+  }
+});
+
 test("a share that the journal holds is deleted there", async ({ page }) => {
   await store(page, { portfolio: peaPortfolio, transactions: [purchase] });
   await open(page, "/comptes/pea-default");

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { useLocation, useNavigationType } from "react-router";
+import { newId } from "../../core/format/newId";
 
 /*
  * Back closes the open dialog instead of leaving the page under it. For that the browser's history
@@ -19,14 +20,14 @@ const openDialogs: OpenDialog[] = [];
 
 interface Entry {
   page: string;
-  /** The router's name for this visit of the page. */
-  key: string | undefined;
+  /** Shared by the page and the dialogs over it. An address typed again is another visit. */
+  visit: string | undefined;
   isForDialogs: boolean;
 }
 
 function currentEntry(): Entry {
-  const { key, isForDialogs = false } = window.history.state ?? {};
-  return { page: window.location.hash, key, isForDialogs };
+  const { visit, isForDialogs = false } = window.history.state ?? {};
+  return { page: window.location.hash, visit, isForDialogs };
 }
 
 let lastEntry = currentEntry();
@@ -52,7 +53,9 @@ export function useClosedByLeaving(isOpen: boolean, close: () => void): void {
 
 function addEntry(): void {
   if (currentEntry().isForDialogs) return;
-  window.history.pushState({ ...window.history.state, isForDialogs: true }, "");
+  const state = { ...window.history.state, visit: newId("visit") };
+  window.history.replaceState(state, "");
+  window.history.pushState({ ...state, isForDialogs: true }, "");
   lastEntry = currentEntry();
 }
 
@@ -73,8 +76,9 @@ export function useDialogHistory(): void {
 function followHistory(event: PopStateEvent): void {
   const left = lastEntry;
   lastEntry = currentEntry();
-  const { page, key, isForDialogs } = lastEntry;
-  if (page !== left.page || key !== left.key || isForDialogs === left.isForDialogs) return;
+  const { page, visit, isForDialogs } = lastEntry;
+  const isSameVisit = visit !== undefined && visit === left.visit && page === left.page;
+  if (!isSameVisit || isForDialogs === left.isForDialogs) return;
   event.stopImmediatePropagation();
   const topmost = openDialogs.at(-1);
   if (!topmost) {

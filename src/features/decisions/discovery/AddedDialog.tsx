@@ -8,6 +8,7 @@ import type { Position } from "../../../core/portfolio/records";
 import { sectorLabel } from "../../../core/reference/sectors";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
+import { allocationBucketLabel } from "../allocation/bucketLabel";
 import { ENVELOPE_EMOJIS } from "./addDiscoveryForm";
 
 const TEXTS = "addDiscovery";
@@ -30,9 +31,13 @@ export function AddedDialog({ position, onClose }: AddedDialogProps) {
   const envelope = t(`${TEXTS}.${compte === "PEA" ? "peaLabel" : "ctoLabel"}`);
   const hasOwnAccount = type === "METAL" || type === "CRYPTO";
   const account = (hasOwnAccount && accountLabel) || envelope;
+  const typeLabel =
+    type === "ACTION"
+      ? t("imageImport.typeStock")
+      : allocationBucketLabel("classeActif", type, customSectors).label;
   const facts = [
     ["detailAccount", `${ENVELOPE_EMOJIS[compte]} ${accountLabel ?? account}`],
-    ["detailType", type],
+    ["detailType", typeLabel],
     ["quantity", formatQuantity(quantite)],
     ["detailCostBasis", `${formatNumber(prixRevient)} ${devise}`],
     ["detailSector", secteur && sectorLabel(secteur, customSectors)],

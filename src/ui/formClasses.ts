@@ -6,8 +6,4 @@ export const formInputClass = `${field} px-3 py-2`;
 
 export const formLabelClass = "mb-1 block text-sm font-medium text-muted";
 
-/** Compact dialog that screens compose from the dialog's parts themselves. */
-export const dialogPanelClass =
-  "fixed top-1/2 left-1/2 max-h-[92%] w-[95%] max-w-[448px] -translate-x-1/2 -translate-y-1/2 overflow-y-auto rounded-xl border border-border bg-card p-4 text-text";
-
 export const dialogInputClass = `${field} px-2.5 py-1.5`;

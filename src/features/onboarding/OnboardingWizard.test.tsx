@@ -67,7 +67,7 @@ test.each([
   expect(settings).toMatchObject({ wizardSeen: true, onboardingVoie: "all" });
   expect(settings.wizardSkipped).toBe(isSkipped);
   expect(onSkip).toHaveBeenCalledTimes(isSkipped ? 1 : 0);
-  expect(screen.getByTestId("path")).toHaveTextContent(path);
+  await waitFor(() => expect(screen.getByTestId("path")).toHaveTextContent(path));
 });
 
 test("who follows his whole wealth gets the short tour, and a replay starts afresh", async () => {

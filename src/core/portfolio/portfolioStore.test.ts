@@ -333,12 +333,15 @@ describe("refreshing quotes", () => {
   });
 
   test("a missing or worthless answer leaves the last quote and rate", async () => {
-    const store = await openStore([line("AAPL"), line("MSFT")]);
+    const store = await openStore([line("AAPL"), line("MSFT"), line("NEVER")]);
+    market.fetchQuotes.mockResolvedValue(answer({ AAPL: 110, MSFT: 120 }));
+    await store.getState().refreshQuotes();
     store.setState({ fxRates: { EUR: 1, USD: 0.8, CHF: 1.06 } });
     market.fetchQuotes.mockResolvedValue(answer({ AAPL: 0 }, { unresolved: ["MSFT"] }));
     await store.getState().refreshQuotes();
+    expect(store.getState().quotes).not.toHaveProperty("NEVER"); // its cost is no quote
     expect(store.getState()).toMatchObject({
-      quotes: { AAPL: { prix: 100 }, MSFT: { prix: 100 } },
+      quotes: { AAPL: { prix: 110 }, MSFT: { prix: 120 } },
       fxRates: { USD: 0.9, CHF: 1.06 },
       quotesUnresolved: 1,
       loading: false,

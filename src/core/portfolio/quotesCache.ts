@@ -41,11 +41,17 @@ export function quotesAtStart(stored: unknown, positions: readonly Position[]): 
   };
 }
 
-/** The quotes in use overlaid by an answer: what it lacks, or has no price for, keeps its last one. */
+/**
+ * The quotes in use overlaid by an answer: what it lacks, or has no price for, keeps its last one.
+ * A cost price that stood in for a quote is none, and goes.
+ */
 export function withAnswer(inUse: QuotesCache, answer: QuotesAnswer): QuotesCache {
+  const last = Object.entries(inUse.quotes).filter(
+    ([, { timestamp }]) => timestamp !== FX_SNAPSHOT.timestamp,
+  );
   const priced = Object.entries(answer.quotes).filter(([, quote]) => quote.prix > 0);
   return {
-    quotes: { ...inUse.quotes, ...Object.fromEntries(priced) },
+    quotes: Object.fromEntries([...last, ...priced]),
     fxRates: { ...inUse.fxRates, ...answer.fxRates },
     lastUpdate: answer.timestamp,
   };

@@ -21,8 +21,9 @@ test("a portfolio goes from one computer to the other over the local network", a
   await guest.getByRole("button", { name: "Recevoir le portefeuille" }).click();
   await expect(guest.getByText("Portefeuille reçu")).toBeVisible();
   await expect(sending.getByText("Portefeuille envoyé")).toBeVisible();
+  const restart = guest.waitForEvent("load");
   await guest.getByRole("button", { name: "Remplacer mes données" }).click();
-  await guest.waitForEvent("load");
+  await restart;
   await open(guest, "/positions");
   await expect(guest.getByText("TotalEnergies").first()).toBeVisible();
 });

@@ -15,20 +15,23 @@ const portfolio = {
   })),
 };
 
-/** Each code in turn, as a camera in front of the screen sees it. */
+/** Each code in turn, as a camera in front of the screen sees it: no hand holds quite still. */
 async function photographCodes(page: Page): Promise<Buffer[]> {
   const picture = page.getByRole("img", { name: /^QR code de transfert/ });
   const photos: Buffer[] = [];
   for (const dot of await page.getByRole("button", { name: /^Aller au QR/ }).all()) {
     await dot.click();
-    const photo = await picture.evaluate(async (image: HTMLImageElement) => {
+    const seen = await picture.evaluate(async (image: HTMLImageElement) => {
       await image.decode();
-      const canvas = document.createElement("canvas");
-      canvas.width = canvas.height = 640;
-      canvas.getContext("2d")?.drawImage(image, 60, 80);
-      return canvas.toDataURL("image/jpeg");
+      return [1, 1.06, 1.12, 1.18].map((nearness) => {
+        const canvas = document.createElement("canvas");
+        canvas.width = canvas.height = 640;
+        const [width, height] = [image.width * nearness, image.height * nearness];
+        canvas.getContext("2d")?.drawImage(image, 60 / nearness, 60 / nearness, width, height);
+        return canvas.toDataURL("image/jpeg");
+      });
     });
-    photos.push(Buffer.from(photo.split(",")[1] ?? "", "base64"));
+    photos.push(...seen.map((photo) => Buffer.from(photo.split(",")[1] ?? "", "base64")));
   }
   return photos;
 }

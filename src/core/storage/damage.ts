@@ -52,8 +52,8 @@ export function setUnreadableAside(key: StorageKey, text: string): void {
   damageStore.setState({ copies: listCopies() });
 }
 
-export function documentOfCopy(name: string): DataKey {
-  return name.slice(COPIES.length).split(":")[0] as DataKey;
+export function documentOfCopy(name: string): StorageKey {
+  return name.slice(COPIES.length).split(":")[0] as StorageKey;
 }
 
 /** As it was found, or opened when `open` can do so. */

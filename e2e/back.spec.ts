@@ -1,14 +1,25 @@
 import { expect, open, peaPortfolio, store, test } from "./kit";
 
 const purchase = {
-  ...{ id: "b1", type: "BUY", date: "2025-02-03T15:00:00.000Z", accountId: "pea-default" },
-  ...{ source: "manual", ticker: "TTE.PA", instrumentName: "TotalEnergies", quantity: 30 },
-  ...{ priceLocal: 48, deviseInstrument: "EUR", fxRate: 1, amountEur: -1440 },
+  id: "b1",
+  type: "BUY",
+  date: "2025-02-03T15:00:00.000Z",
+  accountId: "pea-default",
+  source: "manual",
+  ticker: "TTE.PA",
+  instrumentName: "TotalEnergies",
+  quantity: 30,
+  priceLocal: 48,
+  deviseInstrument: "EUR",
+  fxRate: 1,
+  amountEur: -1440,
 };
 
 test("Back closes the open dialogs one by one, and only then leaves the page", async ({ page }) => {
   await store(page, {
-    ...{ portfolio: peaPortfolio, transactions: [purchase], settings: { wizardSeen: true } },
+    portfolio: peaPortfolio,
+    transactions: [purchase],
+    settings: { wizardSeen: true },
   });
   await open(page, "/comptes");
   await page.getByRole("link", { name: "PEA Boursorama" }).first().click();

@@ -20,7 +20,9 @@ test("a broker's files become the journal, and the next one adds only what is ne
     const dialog = page.getByTestId("import-broker");
     const buffer = Buffer.from([HEADER, ...lines].join("\n"));
     await dialog.locator("input[type=file]").setInputFiles({
-      ...{ name: "export.csv", mimeType: "text/csv", buffer },
+      name: "export.csv",
+      mimeType: "text/csv",
+      buffer,
     });
     await dialog.getByRole("button", { name: /^Importer \d+ transaction/ }).click();
     await expect(dialog).toBeHidden();
@@ -38,9 +40,18 @@ test("a purchase typed by hand counts once when the broker's file tells it too",
 }) => {
   const [pea] = peaPortfolio.accounts;
   const typed = {
-    ...{ id: "manual:buy:1", type: "BUY", source: "manual", accountId: "cto-default" },
-    ...{ date: "2024-03-15T23:59:39.000Z", ticker: "TTE.PA", instrumentName: "TotalEnergies SE" },
-    ...{ quantity: 10, priceLocal: 25, deviseInstrument: "EUR", fxRate: 1, amountEur: -250 },
+    id: "manual:buy:1",
+    type: "BUY",
+    source: "manual",
+    accountId: "cto-default",
+    date: "2024-03-15T23:59:39.000Z",
+    ticker: "TTE.PA",
+    instrumentName: "TotalEnergies SE",
+    quantity: 10,
+    priceLocal: 25,
+    deviseInstrument: "EUR",
+    fxRate: 1,
+    amountEur: -250,
     notes: "pour Léa",
   };
   await store(page, {
@@ -53,7 +64,9 @@ test("a purchase typed by hand counts once when the broker's file tells it too",
   const dialog = page.getByTestId("import-broker");
   const buffer = Buffer.from([HEADER, PURCHASE, SECOND].join("\n"));
   await dialog.locator("input[type=file]").setInputFiles({
-    ...{ name: "export.csv", mimeType: "text/csv", buffer },
+    name: "export.csv",
+    mimeType: "text/csv",
+    buffer,
   });
   await expect(dialog.getByText("1 opération de ce fichier est déjà")).toBeVisible();
   await expectAccessible(page);

@@ -31,9 +31,18 @@ test("a security that a file names by its ISIN gets its price, and its journal s
   page,
 }) => {
   const entry = {
-    ...{ id: "b1", type: "BUY", date: "2025-02-03T15:00:00.000Z", accountId: "pea-default" },
-    ...{ source: "broker_import", ticker: "FR0000120321", instrumentName: "L'Oréal" },
-    ...{ quantity: 4, priceLocal: 350, deviseInstrument: "EUR", fxRate: 1, amountEur: -1400 },
+    id: "b1",
+    type: "BUY",
+    date: "2025-02-03T15:00:00.000Z",
+    accountId: "pea-default",
+    source: "broker_import",
+    ticker: "FR0000120321",
+    instrumentName: "L'Oréal",
+    quantity: 4,
+    priceLocal: 350,
+    deviseInstrument: "EUR",
+    fxRate: 1,
+    amountEur: -1400,
   };
   await store(page, { portfolio: { ...peaPortfolio, positions: [] }, transactions: [entry] });
   await open(page, "/comptes/pea-default");

@@ -130,7 +130,11 @@ test("the journal shows every figure on any screen, and is put in order on a pho
     { ticker: "ABC.PA", instrumentName: "Ancienne Société des Bains", amountEur: -123469.28 },
     { ticker: "ZZZ.PA", instrumentName: "Zone", amountEur: -99 },
   ].map((entry, index) => ({
-    ...{ ...trade, ...price, ...entry, id: `b${index}`, date: `2025-02-0${index + 1}T15:00:00Z` },
+    ...trade,
+    ...price,
+    ...entry,
+    id: `b${index}`,
+    date: `2025-02-0${index + 1}T15:00:00Z`,
     tradeOrderType: "Market",
   }));
   await store(page, { portfolio: peaPortfolio, transactions: entries });

@@ -42,7 +42,8 @@ test("somebody closes his bank account's month on a phone", async ({ page, conte
 
   await page.getByTestId("recon-add-open").tap();
   await page.getByTestId("recon-scan-input").setInputFiles({
-    ...{ name: "ticket.png", mimeType: "image/png" },
+    name: "ticket.png",
+    mimeType: "image/png",
     buffer: receipt,
   });
   await expect(page.getByTestId("recon-entry-label")).toHaveValue("BOULANGERIE MARTIN", {

@@ -3,8 +3,11 @@ import { expect, open, peaPortfolio, store, test } from "./kit";
 
 const year = new Date().getFullYear() - 1;
 const trade = {
-  ...{ accountId: "cto-default", source: "manual", ticker: "TTE.PA" },
-  ...{ deviseInstrument: "EUR", fxRate: 1 },
+  accountId: "cto-default",
+  source: "manual",
+  ticker: "TTE.PA",
+  deviseInstrument: "EUR",
+  fxRate: 1,
 };
 
 test("somebody reads the boxes of his return and keeps the detail", async ({ page }) => {

@@ -5,8 +5,16 @@ const DOCUMENTS = {
   portfolio: {
     positions: [
       {
-        ...{ id: "p1", ticker: "TTE.PA", nom: "TotalEnergies", quantite: 12, prixRevient: 50 },
-        ...{ stopLoss: 0, devise: "EUR", type: "ACTION", compte: "PEA", compteId: "pea-default" },
+        id: "p1",
+        ticker: "TTE.PA",
+        nom: "TotalEnergies",
+        quantite: 12,
+        prixRevient: 50,
+        stopLoss: 0,
+        devise: "EUR",
+        type: "ACTION",
+        compte: "PEA",
+        compteId: "pea-default",
       },
     ],
   },

@@ -69,7 +69,9 @@ it("reads positions off pictures, and sends nothing that isn't one", async () =>
   replies.push(reply('{"positions":[{"ticker":"TTE.PA"}],"notes":"flou"}'));
   const body = { images: [picture, "https://a.example/x.png"], defaultCompte: "PEA" };
   expect(await call("POST /analyze/portfolio-from-images", body)).toMatchObject({
-    ...{ success: true, positions: [{ ticker: "TTE.PA" }], notes: "flou" },
+    success: true,
+    positions: [{ ticker: "TTE.PA" }],
+    notes: "flou",
     usage: { operation: "portfolio-import" },
   });
   const content = [expect.anything(), { type: "image_url", image_url: { url: picture } }];

@@ -3,8 +3,14 @@ import { compareQuarters, type FiledLine, groupLines, quarterEnd } from "./holdi
 import { measurePerformance } from "./performance";
 
 const line = (cusip: string, quantity: number, fields: Partial<FiledLine> = {}): FiledLine => ({
-  ...{ cusip, issuer: `${cusip} INC`, titleOfClass: "COM", option: null, quantityType: "SH" },
-  ...{ quantity, valueUsd: quantity * 10, ...fields },
+  cusip,
+  issuer: `${cusip} INC`,
+  titleOfClass: "COM",
+  option: null,
+  quantityType: "SH",
+  quantity,
+  valueUsd: quantity * 10,
+  ...fields,
 });
 
 test("a quarter ends on its last day, across years", () => {
@@ -55,7 +61,9 @@ describe("the comparison", () => {
   ]);
   const measure = (holdingsOf: (period: string) => FiledLine[], periods = PERIODS) =>
     measurePerformance({
-      ...{ prices, benchmarkTicker: "SPY", today: "2026-10-15" },
+      prices,
+      benchmarkTicker: "SPY",
+      today: "2026-10-15",
       tickers: new Map([["A", "AA"], ["B", "BB"], ["X", null]]), // biome-ignore format: one line
       quarters: periods.map((period) => ({ period, holdings: groupLines(holdingsOf(period)) })),
     });
@@ -63,8 +71,13 @@ describe("the comparison", () => {
   test("each quarter's lines grow by their weight until the next quarter ends", () => {
     const answer = measure(() => [line("A", 3), line("B", 1)]);
     expect(answer).toMatchObject({
-      ...{ mesurable: true, trimestres: 5, debut: "2025-06-30", fin: "2026-09-30" },
-      ...{ couvertureMin: 1, couvertureMax: 1, tronquee: false },
+      mesurable: true,
+      trimestres: 5,
+      debut: "2025-06-30",
+      fin: "2026-09-30",
+      couvertureMin: 1,
+      couvertureMax: 1,
+      tronquee: false,
     });
     expect(answer.points?.map(({ portefeuille }) => portefeuille)).toEqual([
       ...[100, 175, 175, 175, 175, 175 * 0.875],

@@ -64,8 +64,12 @@ afterEach(() => {
 /** A relay that has just been started. */
 function startRelay(readPrices = async (): Promise<PriceHistoryPoint[]> => []) {
   const routes = liveFilingRoutes({
-    ...{ register: { lists: address, texts: address }, identifiers: `${address}/identifiers` },
-    ...{ contact: "me@home.example", archiveFolder, gapMs: 0, remember: createMemoryCache() },
+    register: { lists: address, texts: address },
+    identifiers: `${address}/identifiers`,
+    contact: "me@home.example",
+    archiveFolder,
+    gapMs: 0,
+    remember: createMemoryCache(),
     readPrices,
   });
   const ask = async <Answer>(route: string, query = {}) => {
@@ -132,11 +136,15 @@ test("reads the latest filing beside the one before, with what was added later",
   register([
     { form: "4", filedOn: "2026-12-01", reportDate: "2026-11-30", lines: "" },
     {
-      ...{ form: "13F-HR/A", filedOn: "2026-11-20", reportDate: "2026-09-30" },
-      ...{ cover: amendment("NEW HOLDINGS"), lines: row("G1151C101", 100, 1) },
+      form: "13F-HR/A",
+      filedOn: "2026-11-20",
+      reportDate: "2026-09-30",
+      cover: amendment("NEW HOLDINGS"),
+      lines: row("G1151C101", 100, 1),
     },
     {
-      ...{ filedOn: "2026-11-14", reportDate: "2026-09-30" },
+      filedOn: "2026-11-14",
+      reportDate: "2026-09-30",
       lines:
         row("37833100", 500, 5) +
         row("084670702", 300, 3, "<ns1:putCall>Put</ns1:putCall>") +
@@ -146,8 +154,11 @@ test("reads the latest filing beside the one before, with what was added later",
   ]);
   const filing = await startRelay().filing();
   expect(filing).toMatchObject({
-    ...{ periode: "2026-09-30", periodes: ["2026-09-30", "2026-06-30"], deposeLe: "2026-11-14" },
-    ...{ totalActions: 800, nbOptions: 1 },
+    periode: "2026-09-30",
+    periodes: ["2026-09-30", "2026-06-30"],
+    deposeLe: "2026-11-14",
+    totalActions: 800,
+    nbOptions: 1,
   });
   const rows = filing.positions.map(({ ticker, option, typeQuantite, valeur, statut }) => {
     return [ticker, option, typeQuantite, valeur, statut];
@@ -198,7 +209,8 @@ test("compares the filed lines with the closes at the end of each quarter", asyn
   const lines = row("037833100", 500, 5);
   register(ends.toReversed().map((reportDate) => ({ filedOn: reportDate, reportDate, lines })));
   const prices = [...ends, "2026-09-29", "2026-09-30"].map((date, index) => ({
-    ...{ date, prix: 2 ** index },
+    date,
+    prix: 2 ** index,
   }));
   const answer = await startRelay(async () => prices).performance();
   expect(answer).toMatchObject({ mesurable: true, debut: "2025-06-30" });

@@ -97,7 +97,8 @@ export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
     const quarters = periods.map((filed) => {
       const [{ accession, filedOn }] = filed.submissions;
       return {
-        ...{ period: filed.period, filedOn },
+        period: filed.period,
+        filedOn,
         sourceUrl: `${folderOf(filer, accession)}/${accession}-index.htm`,
         read: async () => groupLines(await readLines(filer, filed)),
       };

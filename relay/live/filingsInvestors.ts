@@ -42,7 +42,11 @@ const ROWS: Row[] = [
 
 export const FILERS: readonly Filer[] = ROWS.map(
   ([id, gerant, structure, host, cik, registeredAs]) => ({
-    ...{ id, gerant, structure, cik, registeredAs },
+    id,
+    gerant,
+    structure,
+    cik,
+    registeredAs,
     site: `https://www.${host}`,
   }),
 );

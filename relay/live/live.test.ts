@@ -108,7 +108,10 @@ function ask(
   const handler = routes[route];
   if (!handler) throw new Error(`No route ${route}`);
   const request = {
-    ...{ params: { symbol, type }, query: new URLSearchParams(query), body, headers: {} },
+    params: { symbol, type },
+    query: new URLSearchParams(query),
+    body,
+    headers: {},
     signal: new AbortController().signal,
   };
   return Promise.resolve(handler(request));
@@ -180,7 +183,9 @@ test("a batch asks a handful at once, remembers, and leaves out what fails", asy
 
 test("splits are those of the weeks around the day asked", async () => {
   const split = (day: string, numerator: number, denominator: number) => ({
-    ...{ date: Date.parse(`${day}T14:30Z`) / 1000, numerator, denominator },
+    date: Date.parse(`${day}T14:30Z`) / 1000,
+    numerator,
+    denominator,
   });
   service.answers["/v8/"] = () => ({
     chart: {
@@ -199,7 +204,9 @@ test("splits are those of the weeks around the day asked", async () => {
 
 test("statements are read as published, oldest first", async () => {
   const entry = (asOfDate: string, raw: number) => ({
-    ...{ asOfDate, currencyCode: "USD", reportedValue: { raw } },
+    asOfDate,
+    currencyCode: "USD",
+    reportedValue: { raw },
   });
   service.answers["/ws/"] = () => ({
     timeseries: {

@@ -70,7 +70,11 @@ export function liveRoutes({
   return {
     ...releaseRoutes,
     ...liveFilingRoutes({
-      ...{ register: filingRegister, identifiers: isinRegister, contact, archiveFolder, remember },
+      register: filingRegister,
+      identifiers: isinRegister,
+      contact,
+      archiveFolder,
+      remember,
       readPrices: (ticker) => reader.fetchHistoryNative(ticker, "5y"),
     }),
     ...liveMarketRoutes({ reader, requireAccess, readPrices: history, rateRegisters }),
@@ -112,7 +116,8 @@ export function liveRoutes({
       const typed = query.get("q")?.trim() ?? "";
       return remember(`search ${typed}`, 10 * MINUTE_MS, () =>
         searchInstruments(typed, {
-          ...{ reader, api: hosts.api },
+          reader,
+          api: hosts.api,
           symbolsOfIsin: (isin) => symbolsOfIsin(isin, isinRegister),
         }),
       );

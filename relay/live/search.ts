@@ -38,7 +38,9 @@ export async function searchInstruments(
     results: listed,
     query,
     rewrites: listed.map((row) => ({
-      ...{ reason: "numeric_ticker_fallback", from: query, to: row.ticker },
+      reason: "numeric_ticker_fallback",
+      from: query,
+      to: row.ticker,
     })),
   };
 }
@@ -59,7 +61,9 @@ async function searchIsin(isin: string, sources: SearchSources): Promise<SearchA
 
 async function searchText(query: string, { reader, api }: SearchSources): Promise<SearchResult[]> {
   const answer = await reader.fetchPublicJson(`${api}/v1/finance/search`, {
-    ...{ q: query, quotesCount: MAX_ROWS, newsCount: "0" },
+    q: query,
+    quotesCount: MAX_ROWS,
+    newsCount: "0",
   });
   return listOf(fieldsOf(answer).quotes).map(fieldsOf).flatMap(toRow);
 }

@@ -18,7 +18,9 @@ export interface MarketQuote {
 type Described<Row> = Omit<Row, "price" | "changePercent" | "marketState" | "timestamp">;
 
 const currency = (code: string, label: string): Described<CurrencyRow> => ({
-  ...{ code, label, ticker: `${code}EUR=X` },
+  code,
+  label,
+  ticker: `${code}EUR=X`,
 });
 
 const CURRENCIES = [

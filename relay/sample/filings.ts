@@ -79,7 +79,10 @@ const INVESTORS: SampleInvestor[] = [
 export function sampleFilingRoutes(clock: () => Date): Routes {
   const sources: FilingSources = {
     investors: INVESTORS.map(({ id, gerant, structure, site }) => ({
-      ...{ id, gerant, structure, site },
+      id,
+      gerant,
+      structure,
+      site,
     })),
     quartersOf: async (id) => {
       const found = INVESTORS.find((known) => known.id === id);
@@ -118,7 +121,9 @@ function quartersOf(filer: SampleInvestor, now: Date): KnownQuarter[] {
     const filedOn = dayOf(Date.parse(period) + DAYS_TO_FILE * DAY_MS);
     if (filedOn > today) break;
     quarters.unshift({
-      ...{ period, filedOn, sourceUrl: `${PAGES}/${filer.id}/${period}` },
+      period,
+      filedOn,
+      sourceUrl: `${PAGES}/${filer.id}/${period}`,
       read: async () => holdingsOf(filer, period, now),
     });
   }
@@ -146,8 +151,13 @@ function holdingsOf(filer: SampleInvestor, period: string, now: Date): FiledHold
   });
   const { bondsUsd } = filer;
   const bond = bondsUsd && {
-    ...{ cusip: "000000AA0", issuer: "SAMPLE HOLDINGS INC", titleOfClass: "NOTE 1.250% 3/1" },
-    ...{ option: null, valueUsd: bondsUsd, quantity: bondsUsd / 1.2, quantityType: "PRN" },
+    cusip: "000000AA0",
+    issuer: "SAMPLE HOLDINGS INC",
+    titleOfClass: "NOTE 1.250% 3/1",
+    option: null,
+    valueUsd: bondsUsd,
+    quantity: bondsUsd / 1.2,
+    quantityType: "PRN",
   };
   return groupLines(bond ? [...lines, bond] : lines);
 }

@@ -125,7 +125,10 @@ function business(instrument: SampleInstrument, marketCap: number): Business {
   const operatingMargin = netMargin > 0 ? netMargin * 1.35 : netMargin * 0.95;
   const equity = marketCap / trait(instrument, "book", 1.2, 7);
   return {
-    ...{ revenue, netMargin, operatingMargin, equity },
+    revenue,
+    netMargin,
+    operatingMargin,
+    equity,
     growth: trait(instrument, "growth", -0.03, 0.16),
     ebitda: revenue * (operatingMargin + 0.06),
     debt: equity * trait(instrument, "debt", 0.1, 1.3),

@@ -35,12 +35,26 @@ import { buy, cash, sell } from "../testing/entries";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
 const account = (id: string, type: string) => ({
-  ...{ id, type, label: id, currency: "EUR", liquidites: 0, apportsNets: 0, createdAt },
+  id,
+  type,
+  label: id,
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
+  createdAt,
   ownerId: "moi",
 });
 const byHand = (ticker: string): Position => ({
-  ...{ ticker, nom: "x", quantite: 1, prixRevient: 10, stopLoss: null, devise: "EUR" },
-  ...{ type: "ACTION", compte: "CTO", compteId: "second", createdAt: "2025-06-01T10:00:00.000Z" },
+  ticker,
+  nom: "x",
+  quantite: 1,
+  prixRevient: 10,
+  stopLoss: null,
+  devise: "EUR",
+  type: "ACTION",
+  compte: "CTO",
+  compteId: "second",
+  createdAt: "2025-06-01T10:00:00.000Z",
 });
 
 /** A small household with something in every document that the operations touch. */
@@ -58,13 +72,26 @@ const HOUSEHOLD: Partial<Record<StorageKey, unknown>> = {
     buy(1, 50, { accountId: "second", id: "own" }),
   ],
   wealth_items: ["checking", "savings"].map((category) => ({
-    ...{ id: category, label: category, category, value: 500, devise: "EUR" },
-    ...{ createdAt, updatedAt: createdAt },
+    id: category,
+    label: category,
+    category,
+    value: 500,
+    devise: "EUR",
+    createdAt,
+    updatedAt: createdAt,
   })),
   liabilities: [
     {
-      ...{ id: "loan", label: "Voiture", type: "auto", principal: 1200, annualRatePct: 0 },
-      ...{ termMonths: 12, startDate: "2026-01-05", dayOfMonth: 5, devise: "EUR", createdAt },
+      id: "loan",
+      label: "Voiture",
+      type: "auto",
+      principal: 1200,
+      annualRatePct: 0,
+      termMonths: 12,
+      startDate: "2026-01-05",
+      dayOfMonth: 5,
+      devise: "EUR",
+      createdAt,
       debitedFromAccountId: "checking",
     },
   ],

@@ -215,7 +215,8 @@ function snapshotOf(state: DemoState, parts: Record<string, unknown>): PreDemoSn
     version: 2,
     createdAt: new Date().toISOString(),
     ...portfolio,
-    ...{ quotes, fxRates },
+    quotes,
+    fxRates,
     ...parts,
   };
 }
@@ -247,7 +248,8 @@ function demoDocuments(keys: DataKey[]): DocumentChange[] {
   const loans = DEMO_LIABILITIES.map(
     (loan): Liability => ({
       ...loan,
-      ...{ id: newId("liab"), createdAt },
+      id: newId("liab"),
+      createdAt,
       ...(paidFrom && { debitedFromAccountId: paidFrom }),
     }),
   ).reverse();

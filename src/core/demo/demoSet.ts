@@ -164,8 +164,19 @@ export const DEMO_POSITIONS: Position[] = LINES.map(
     secteur,
     notes,
   ]) => ({
-    ...{ ticker, nom, quantite, prixRevient, stopLoss, devise, type, compte, bourse, secteur },
-    ...{ compteId: ACCOUNT_IDS[compte], dateAchat: "2025-11-01", notes },
+    ticker,
+    nom,
+    quantite,
+    prixRevient,
+    stopLoss,
+    devise,
+    type,
+    compte,
+    bourse,
+    secteur,
+    compteId: ACCOUNT_IDS[compte],
+    dateAchat: "2025-11-01",
+    notes,
   }),
 );
 
@@ -296,7 +307,10 @@ export const DEMO_QUOTES: Record<string, Quote> = Object.fromEntries(
   QUOTES.map(([ticker, prix, devise, variationPct]) => [
     ticker,
     {
-      ...{ ticker, prix, devise, variationPct },
+      ticker,
+      prix,
+      devise,
+      variationPct,
       variation: Number(((prix * variationPct) / 100).toFixed(4)),
       marketState: "CLOSED",
       timestamp: "2025-12-20T16:30:00.000Z",

@@ -96,7 +96,8 @@ test("shares bought again have the currency and the cost of the new purchase", (
     buy(5, 450),
   ];
   expect(positionFromJournal(entries, PEA, "TTE.PA")).toMatchObject({
-    ...{ devise: "EUR", prixRevientLocal: 90 },
+    devise: "EUR",
+    prixRevientLocal: 90,
   });
 });
 

@@ -17,12 +17,12 @@ let line = 0;
 function rowOf(day: string) {
   line += 1;
   return {
-    ...{
-      id: `tr:row:${ACCOUNT}:ref-${line}`,
-      source: "broker_import" as const,
-      date: `${day}T09:30:00.000Z`,
-    },
-    ...{ ticker: "FR0000120271", isin: "FR0000120271", instrumentName: "TOTALENERGIES" },
+    id: `tr:row:${ACCOUNT}:ref-${line}`,
+    source: "broker_import" as const,
+    date: `${day}T09:30:00.000Z`,
+    ticker: "FR0000120271",
+    isin: "FR0000120271",
+    instrumentName: "TOTALENERGIES",
   };
 }
 const payment = (day: string) => ({ date: `${day}T23:59:38.000Z` });
@@ -58,37 +58,45 @@ test.each<{
     name: "a purchase typed with a rounded price and without its fee",
     typed: [buy(10, 500, typedOn(TUE))],
     file: [buy(10, 503.9, { ...rowOf(TUE), priceLocal: 50.02 })],
-    ...{ twice: 1, shares: 10 },
+    twice: 1,
+    shares: 10,
   },
   {
     name: "two equal purchases of one day, both typed",
     typed: [buy(5, 250, typedOn(TUE)), buy(5, 250, typedOn(TUE))],
     file: [buy(5, 250, rowOf(TUE)), buy(5, 250, rowOf(TUE))],
-    ...{ twice: 2, shares: 10 },
+    twice: 2,
+    shares: 10,
   },
   {
     name: "two equal purchases of one day, one typed",
     typed: [buy(5, 250, typedOn(TUE))],
     file: [buy(5, 250, rowOf(TUE)), buy(5, 250, rowOf(TUE))],
-    ...{ twice: 1, shares: 10 },
+    twice: 1,
+    shares: 10,
   },
   {
     name: "a purchase typed on the day of its settlement",
     typed: [buy(5, 250, typedOn(THU))],
     file: [buy(5, 250, { ...rowOf(TUE), valueDate: `${THU}T00:00:00.000Z` })],
-    ...{ twice: 1, shares: 5 },
+    twice: 1,
+    shares: 5,
   },
   {
     name: "an order filled in two parts is left alone and told",
     typed: [buy(10, 500, typedOn(TUE))],
     file: [buy(4, 200, rowOf(TUE)), buy(6, 300, rowOf(TUE))],
-    ...{ twice: 0, alike: 1, shares: 20 },
+    twice: 0,
+    alike: 1,
+    shares: 20,
   },
   {
     name: "so is a purchase typed two days late",
     typed: [buy(10, 500, typedOn(THU))],
     file: [buy(10, 500, rowOf(TUE))],
-    ...{ twice: 0, alike: 1, shares: 20 },
+    twice: 0,
+    alike: 1,
+    shares: 20,
   },
   {
     name: "another security, and another account",
@@ -97,19 +105,22 @@ test.each<{
       buy(10, 500, { ...typedOn(TUE), accountId: "cto-default" }),
     ],
     file: [buy(10, 500, rowOf(TUE))],
-    ...{ twice: 0, shares: 30 },
+    twice: 0,
+    shares: 30,
   },
   {
     name: "a sale finds the shares that were typed, under whatever name",
     typed: [buy(3, 150, typedOn(MON)), buy(10, 500, typedOn(TUE))],
     file: [buy(10, 500, rowOf(TUE)), sell(13, 700, rowOf(THU))],
-    ...{ twice: 1, shares: 0 },
+    twice: 1,
+    shares: 0,
   },
   {
     name: "a split whose ratio the file leaves out",
     typed: [buy(10, 500, typedOn(MON)), split(1, 2, typedOn(TUE))],
     file: [split(undefined, undefined, rowOf(TUE))],
-    ...{ twice: 1, shares: 20 },
+    twice: 1,
+    shares: 20,
   },
 ])("$name", ({ typed, file, twice, alike = 0, shares }) => {
   const { overlap, merged } = importInto(journalOf(typed), file);

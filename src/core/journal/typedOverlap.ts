@@ -213,7 +213,9 @@ export function findTypedOverlap(
     (entry) => isTrade(entry) || !sharePairs.has(handKeptPairOf(entry.id)),
   );
   return {
-    ...{ twice, deposits, handKept },
+    twice,
+    deposits,
+    handKept,
     alike: [...alike].map(([typed, rows]) => ({ typed, rows })),
   };
 }

@@ -55,12 +55,20 @@ describe("quotes", () => {
     const { fetchQuotesNative } = reader({
       quotes: [
         {
-          ...{ symbol: "VOD.L", currency: "GBp", regularMarketPrice: 1234.5, marketCap: 5e9 },
-          ...{ regularMarketChange: 12, regularMarketChangePercent: 0.98, regularMarketOpen: 1200 },
+          symbol: "VOD.L",
+          currency: "GBp",
+          regularMarketPrice: 1234.5,
+          marketCap: 5e9,
+          regularMarketChange: 12,
+          regularMarketChangePercent: 0.98,
+          regularMarketOpen: 1200,
         },
         {
-          ...{ symbol: "GC=F", currency: "USD", regularMarketPrice: { raw: 2488.28 } },
-          ...{ regularMarketVolume: 900, marketCap: 1 },
+          symbol: "GC=F",
+          currency: "USD",
+          regularMarketPrice: { raw: 2488.28 },
+          regularMarketVolume: 900,
+          marketCap: 1,
         },
       ],
     });
@@ -182,8 +190,11 @@ describe("fundamentals", () => {
         summaryDetail: { marketCap: { raw: 5 }, trailingPE: "Infinity", beta: {} },
         defaultKeyStatistics: { beta: { raw: 1.2 } },
         financialData: {
-          ...{ totalDebt: { raw: 30 }, ebitda: { raw: 10 }, recommendationKey: "buy" },
-          ...{ recommendationMean: { raw: 2.1 }, numberOfAnalystOpinions: { raw: 4 } },
+          totalDebt: { raw: 30 },
+          ebitda: { raw: 10 },
+          recommendationKey: "buy",
+          recommendationMean: { raw: 2.1 },
+          numberOfAnalystOpinions: { raw: 4 },
         },
         recommendationTrend: { trend: [{ period: "0m", buy: 5, hold: 2 }, { period: "-1m" }] },
         calendarEvents: {
@@ -211,8 +222,14 @@ describe("fundamentals", () => {
     });
     const found = await fetchFundamentalsNative("X");
     expect(found).toMatchObject({
-      ...{ ticker: "X", currency: "GBP", marketCap: 5, trailingPE: null, beta: 1.2 },
-      ...{ debtPaybackYears: 3, firstTradeDate: "2001-05-06T07:00:00.000Z", etfProfile: null },
+      ticker: "X",
+      currency: "GBP",
+      marketCap: 5,
+      trailingPE: null,
+      beta: 1.2,
+      debtPaybackYears: 3,
+      firstTradeDate: "2001-05-06T07:00:00.000Z",
+      etfProfile: null,
       revenueHistory3y: [130, 120, 110],
       ebitdaHistory3y: [12, 11],
       sharesOutstandingHistory: null,
@@ -245,7 +262,8 @@ describe("fundamentals", () => {
     const found = await fetchFundamentalsNative("X");
     expect(found?.analystConsensus).toBeNull();
     expect(found?.etfProfile).toMatchObject({
-      ...{ expenseRatio: null, distributionYield: 0 },
+      expenseRatio: null,
+      distributionYield: 0,
       topHoldings: [{ symbol: "Some Corp", name: "Some Corp", percent: 0.05 }],
       sectorWeightings: [
         { sector: "technology", weight: 0.3 },

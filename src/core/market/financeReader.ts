@@ -223,7 +223,13 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
       : null;
     const quoteRow = Object.values(rows ?? {})[0] ?? {};
     return mapFundamentals(symbol, {
-      ...{ summary, annualIncome, quarterlyIncome, shareCounts, quoteRow, chart, fundSummary },
+      summary,
+      annualIncome,
+      quarterlyIncome,
+      shareCounts,
+      quoteRow,
+      chart,
+      fundSummary,
     });
   }
 

@@ -134,7 +134,8 @@ describe("on the phone", () => {
     expect(warned.mock.calls[0]?.[0]).toBe("[fetchQuotes] natif KO, fallback backend:");
 
     onPhone(async ({ url }) => ({
-      ...{ status: 200, headers: {} },
+      status: 200,
+      headers: {},
       data: url.endsWith("getcrumb") ? "crumb" : { quoteResponse: { result: [] } },
     }));
     get.mockResolvedValueOnce({ ticker: "A", nom: "Known to the relay" });
@@ -143,7 +144,8 @@ describe("on the phone", () => {
 
   test("a batch asks the relay only for what is missing", async () => {
     onPhone(async ({ url, params }) => ({
-      ...{ status: 200, headers: {} },
+      status: 200,
+      headers: {},
       data: url.endsWith("getcrumb")
         ? "crumb"
         : {

@@ -95,8 +95,13 @@ describe("the amounts typed for an account without a journal", () => {
     portfolioStore.setState({
       accounts: [
         {
-          ...{ id: "pea-default", type: "pea", label: "PEA", currency: "EUR" },
-          ...{ liquidites, apportsNets, createdAt: "2020-01-01T00:00:00.000Z" },
+          id: "pea-default",
+          type: "pea",
+          label: "PEA",
+          currency: "EUR",
+          liquidites,
+          apportsNets,
+          createdAt: "2020-01-01T00:00:00.000Z",
         },
       ],
     });

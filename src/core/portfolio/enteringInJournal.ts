@@ -35,8 +35,12 @@ export async function enteringInJournal(typed: readonly Transaction[]): Promise<
   const notes = i18n.t("manualTx.handKeptCashNote");
   const moved = linesMovedBefore(lines, handKept)?.positions ?? lines;
   const cash = typedAmountsBefore({
-    ...{ ...holdings, lines: moved },
-    ...{ added, handKept: shares, fxRates, notes },
+    ...holdings,
+    lines: moved,
+    added,
+    handKept: shares,
+    fxRates,
+    notes,
   });
   return [
     transactionStore.changing((data) => withEntries(data, [...cash, ...shares, ...added])),

@@ -112,7 +112,8 @@ export function createPositionActions(
       const { [ticker]: _quote, ...quotes } = state.quotes;
       return {
         marketSymbols: { ...state.marketSymbols, [ticker]: symbol },
-        ...{ tickerSectors, quotes },
+        tickerSectors,
+        quotes,
       };
     });
     await fetchQuotesOf([ticker], "remapPositionTicker");

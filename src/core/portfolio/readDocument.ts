@@ -70,7 +70,11 @@ function withKnownName(line: Position): Position {
 export function storedPortfolio(state: PortfolioDocument) {
   const { liquidites, apportsNets, tickerSectors, marketSymbols, isDemoMode, unreadable } = state;
   return {
-    ...{ liquidites, apportsNets, tickerSectors, marketSymbols, isDemoMode },
+    liquidites,
+    apportsNets,
+    tickerSectors,
+    marketSymbols,
+    isDemoMode,
     positions: [...state.positions, ...(unreadable.positions ?? [])],
     accounts: [...state.accounts, ...(unreadable.accounts ?? [])],
     titulaires: [...state.titulaires, ...(unreadable.titulaires ?? [])],

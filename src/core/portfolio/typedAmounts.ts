@@ -60,15 +60,20 @@ function entriesOfTyped(account: Account, first: FirstEntries): Transaction[] {
   const idOf = handKeptIds();
   const [day = earliest] = [account.createdAt.slice(0, 10), dayBefore(earliest)].sort();
   const shared = {
-    ...{ accountId, date: dateOfManualEntry(day), notes: first.notes },
+    accountId,
+    date: dateOfManualEntry(day),
+    notes: first.notes,
     source: "manual" as const,
   };
   const type = paidInEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
   const entries: (CashEntry | CorrectionEntry)[] = [
     { ...shared, id: idOf(type), type, amountEur: paidInEur },
     {
-      ...{ ...shared, id: idOf("CORRECTION"), type: "CORRECTION" },
-      ...{ amountEur: earnedEur, reason: "other" },
+      ...shared,
+      id: idOf("CORRECTION"),
+      type: "CORRECTION",
+      amountEur: earnedEur,
+      reason: "other",
     },
   ];
   return entries.filter(({ amountEur }) => amountEur !== 0);

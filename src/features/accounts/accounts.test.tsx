@@ -190,8 +190,12 @@ describe("the account page", () => {
 
   test("what was paid into a life insurance is no gain, and unknown it gives no tax", async () => {
     const fund = line("a", {
-      ...{ id: "fund", ticker: "manual:fund", quantite: 1, prixRevient: 5000 },
-      ...{ valorisationManuelle: true, coursManuel: 5200 },
+      id: "fund",
+      ticker: "manual:fund",
+      quantite: 1,
+      prixRevient: 5000,
+      valorisationManuelle: true,
+      coursManuel: 5200,
     });
     portfolioStore.setState({ accounts: [account("a", "av")], positions: [fund] });
     const user = open("/comptes/a");

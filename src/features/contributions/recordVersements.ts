@@ -61,7 +61,9 @@ export async function recordVersements(
       if (byHand.length === 0 && !answered) return null;
       const { positions, accounts, liquidites, apportsNets } = byHand.reduce(withVersement, state);
       return {
-        ...{ positions, liquidites, apportsNets },
+        positions,
+        liquidites,
+        apportsNets,
         accounts: answered ? withAnswer(accounts, answered) : accounts,
       };
     }),

@@ -78,7 +78,8 @@ describe("the income of the holdings", () => {
       paid(1, { ...KO, date: "2026-02-02" }),
     ];
     expect(dividendGrowth(entries, 0.05, NOW)("KO")).toEqual({
-      ...{ dgr: expect.closeTo(0.1), source: "transactions" },
+      dgr: expect.closeTo(0.1),
+      source: "transactions",
     });
   });
 

@@ -133,7 +133,13 @@ describe("the earnings cards", () => {
   test("the alert lists the coming seven days", async () => {
     const user = userEvent.setup();
     const onOpenPosition = vi.fn();
-    render(<EarningsAlertCard {...{ positions, fundamentalsByTicker, onOpenPosition }} />);
+    render(
+      <EarningsAlertCard
+        positions={positions}
+        fundamentalsByTicker={fundamentalsByTicker}
+        onOpenPosition={onOpenPosition}
+      />,
+    );
     const header = screen.getByRole("button", { name: "Résultats imminents 3 dans 7 j" });
     await user.click(header);
     const rows = screen.getAllByTitle("Ouvrir la fiche détaillée");
@@ -144,7 +150,9 @@ describe("the earnings cards", () => {
 
   test("the next five are listed, those of thirty days exported", async () => {
     const user = userEvent.setup();
-    render(<UpcomingEarningsCard {...{ positions, fundamentalsByTicker }} />);
+    render(
+      <UpcomingEarningsCard positions={positions} fundamentalsByTicker={fundamentalsByTicker} />,
+    );
     expect(screen.getByText("5 publications en vue")).toBeVisible();
     await user.click(screen.getByRole("button", { name: "Prochains résultats 2 imminents" }));
     expect(screen.getAllByRole("listitem")).toHaveLength(5);

@@ -3,7 +3,9 @@ import type { InstrumentType } from "../../core/portfolio/records";
 import { type Concerns, concernsOf } from "./concerns";
 
 const instrument = (ticker: string, type: InstrumentType = "ACTION", isByHand = false) => ({
-  ...{ ticker, type, valorisationManuelle: isByHand },
+  ticker,
+  type,
+  valorisationManuelle: isByHand,
 });
 
 test.each<[string, Parameters<typeof concernsOf>, (keyof Concerns)[]]>([

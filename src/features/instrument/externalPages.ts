@@ -8,9 +8,24 @@ export function quotePageOf(symbol: string): string {
 
 /** The charting site names an exchange before the ticker, where our symbols name one after it. */
 const CHART_EXCHANGES: Record<string, string> = {
-  ...{ PA: "EURONEXT", AS: "EURONEXT", BR: "EURONEXT", LS: "EURONEXT", DE: "XETR", L: "LSE" },
-  ...{ MI: "MIL", MC: "BME", SW: "SIX", ST: "OMXSTO", CO: "OMXCOP", HE: "OMXHEX", OL: "OSL" },
-  ...{ TO: "TSX", V: "TSXV", HK: "HKEX", T: "TSE", AX: "ASX" },
+  PA: "EURONEXT",
+  AS: "EURONEXT",
+  BR: "EURONEXT",
+  LS: "EURONEXT",
+  DE: "XETR",
+  L: "LSE",
+  MI: "MIL",
+  MC: "BME",
+  SW: "SIX",
+  ST: "OMXSTO",
+  CO: "OMXCOP",
+  HE: "OMXHEX",
+  OL: "OSL",
+  TO: "TSX",
+  V: "TSXV",
+  HK: "HKEX",
+  T: "TSE",
+  AX: "ASX",
 };
 
 /** Nothing for a listing of which the charting site's name isn't known. */

@@ -6,7 +6,11 @@ import { upcomingCentralBankMeetings } from "./widgets/meetings";
 import { classifyVix } from "./widgets/vix";
 
 const currency = (code: string, price: number | null): CurrencyRow => ({
-  ...{ code, price, label: code, ticker: `${code}EUR=X`, changePercent: null },
+  code,
+  price,
+  label: code,
+  ticker: `${code}EUR=X`,
+  changePercent: null,
 });
 const RATES = [
   currency("USD", 0.8),

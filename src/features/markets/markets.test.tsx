@@ -23,28 +23,44 @@ const historyMock = vi.mocked(fetchMarketHistory);
 vi.spyOn(console, "error").mockReturnValue();
 
 const rate = (value: number | null, partial_fallback = false): RatePoint => ({
-  ...{ value, partial_fallback, date: "2026-12-18" },
+  value,
+  partial_fallback,
+  date: "2026-12-18",
 });
 
 function snapshot(rates: Partial<Record<RateSeries, RatePoint>> = {}): MarketSnapshot {
   const quote = (price: number | null, changePercent: number | null = null) => ({
-    ...{ price, changePercent, ticker: `T${price}` },
+    price,
+    changePercent,
+    ticker: `T${price}`,
   });
   return {
     fx: [{ code: "USD", label: "Dollar", ...quote(0.8, -0.25) }],
     indices: [
       {
-        ...{ id: "cac40", label: "CAC 40", country: "🇫🇷", region: "europe" },
-        ...{ marketState: "REGULAR", ...quote(8100, 0) },
+        id: "cac40",
+        label: "CAC 40",
+        country: "🇫🇷",
+        region: "europe",
+        marketState: "REGULAR",
+        ...quote(8100, 0),
       },
       {
-        ...{ id: "dax", label: "DAX", country: "🇩🇪", region: "europe" },
-        ...{ marketState: "", ...quote(null) },
+        id: "dax",
+        label: "DAX",
+        country: "🇩🇪",
+        region: "europe",
+        marketState: "",
+        ...quote(null),
       },
     ],
     commodities: [
       {
-        ...{ id: "cocoa", label: "Cacao", emoji: "🍫", category: "energy", unit: "USD/t" },
+        id: "cocoa",
+        label: "Cacao",
+        emoji: "🍫",
+        category: "energy",
+        unit: "USD/t",
         ...quote(9000),
       },
     ],

@@ -44,7 +44,10 @@ export function LoanSliderField({
     <SliderField
       label={label}
       value={Number.isFinite(value) ? value : min}
-      {...{ min, max, step, displayValue }}
+      min={min}
+      max={max}
+      step={step}
+      displayValue={displayValue}
       typedField={editable ? typedField : undefined}
       onChange={(chosen) => {
         setTyped(null);

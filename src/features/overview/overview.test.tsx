@@ -198,16 +198,21 @@ describe("the net worth", () => {
 test("a fund of a life insurance stands under its envelope, without its made-up ticker", async () => {
   const account: Account = { ...pea, id: "av", type: "av", label: "Contrat" };
   const fund: Position = {
-    ...{ id: "fund", ticker: "manual:f986", nom: "Fonds euro", compteId: "av", compte: "PEA" },
-    ...{
-      quantite: 1,
-      prixRevient: 100,
-      devise: "EUR",
-      type: "ACTION",
-      secteur: "autre",
-      stopLoss: null,
-    },
-    ...{ valorisationManuelle: true, coursManuel: 110, coursManuelDate: createdAt, createdAt },
+    id: "fund",
+    ticker: "manual:f986",
+    nom: "Fonds euro",
+    compteId: "av",
+    compte: "PEA",
+    quantite: 1,
+    prixRevient: 100,
+    devise: "EUR",
+    type: "ACTION",
+    secteur: "autre",
+    stopLoss: null,
+    valorisationManuelle: true,
+    coursManuel: 110,
+    coursManuelDate: createdAt,
+    createdAt,
   };
   portfolioStore.setState({ accounts: [account], positions: [fund] });
   open();

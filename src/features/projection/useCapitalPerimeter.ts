@@ -28,7 +28,11 @@ export function useCapitalPerimeter(
       positionsParCompte.set(id, (positionsParCompte.get(id) ?? 0) + value);
     }
     const bricks = buildCapitalBricks({
-      ...{ accounts, positionsParCompte, wealthItems, fxRates, overrides },
+      accounts,
+      positionsParCompte,
+      wealthItems,
+      fxRates,
+      overrides,
     });
     return {
       bricks,

@@ -12,12 +12,26 @@ import { reconciliationStore } from "./reconciliationStore";
 const now = currentMonth();
 const createdAt = `${now}-01T12:00:00.000Z`;
 const account = {
-  ...{ id: "a", label: "Compte joint", category: "checking", devise: "EUR", value: 100 },
-  ...{ createdAt, updatedAt: createdAt },
+  id: "a",
+  label: "Compte joint",
+  category: "checking",
+  devise: "EUR",
+  value: 100,
+  createdAt,
+  updatedAt: createdAt,
 };
 const loan = {
-  ...{ id: "l", label: "Voiture", type: "auto", principal: 960, annualRatePct: 0, termMonths: 12 },
-  ...{ startDate: `${now}-05`, dayOfMonth: 5, devise: "EUR", createdAt, debitedFromAccountId: "a" },
+  id: "l",
+  label: "Voiture",
+  type: "auto",
+  principal: 960,
+  annualRatePct: 0,
+  termMonths: 12,
+  startDate: `${now}-05`,
+  dayOfMonth: 5,
+  devise: "EUR",
+  createdAt,
+  debitedFromAccountId: "a",
 };
 
 beforeEach(async () => {

@@ -47,7 +47,17 @@ export function IfuExportDialog({ open, onClose, defaultAccountId }: IfuExportDi
   const [scope, setScope] = useState(() => defaultAccountId ?? scopeOfActiveHolder());
   const [method, setMethod] = useState<GainMethod>("cmp");
   if (!open) return null;
-  return <OpenDialog {...{ onClose, year, setYear, scope, setScope, method, setMethod }} />;
+  return (
+    <OpenDialog
+      onClose={onClose}
+      year={year}
+      setYear={setYear}
+      scope={scope}
+      setScope={setScope}
+      method={method}
+      setMethod={setMethod}
+    />
+  );
 }
 
 function scopeOfActiveHolder(): string {

@@ -9,7 +9,12 @@ import { formatFrAmount, formatFrDate } from "./summaryPdf";
 import { ALL_ACCOUNTS, ALL_OWNERS, taxBoxes, taxSummary } from "./taxSummary";
 
 const account = (id: string, type: AccountType, fields: Partial<Account> = {}): Account => ({
-  ...{ id, type, label: id, currency: "EUR", liquidites: 0, apportsNets: 0 },
+  id,
+  type,
+  label: id,
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
   createdAt: "2020-01-01T00:00:00.000Z",
   ...fields,
 });
@@ -31,8 +36,11 @@ describe("the gain of the year", () => {
     ["fifo", 1400, 1590],
   ] as const)("by %s", (method, totalCostBasisEur, totalRealizedGainEur) => {
     expect(taxSummary(trades, accounts, { year: 2025, method })).toMatchObject({
-      ...{ totalCostBasisEur, totalRealizedGainEur },
-      ...{ totalProceedsGrossEur: 3000, totalProceedsEur: 2990, totalFeesEur: 10 },
+      totalCostBasisEur,
+      totalRealizedGainEur,
+      totalProceedsGrossEur: 3000,
+      totalProceedsEur: 2990,
+      totalFeesEur: 10,
     });
   });
 
@@ -120,8 +128,13 @@ it("fills the boxes from dividends and the taxes withheld on them, less what was
   const boxes = taxBoxes(taxSummary(entries, accounts, { year: 2024 }));
   const amounts = Object.fromEntries(boxes.map(({ code, amountEur }) => [code, amountEur]));
   expect(amounts).toEqual({
-    ...{ "3VH": expect.closeTo(250.4), "2DC": 200, "2CG": 100, "2AB": 15, "2CK": 12.8 },
-    ...{ "2CA": null, "2BH": null },
+    "3VH": expect.closeTo(250.4),
+    "2DC": 200,
+    "2CG": 100,
+    "2AB": 15,
+    "2CK": 12.8,
+    "2CA": null,
+    "2BH": null,
   });
 });
 

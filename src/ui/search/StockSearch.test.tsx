@@ -10,10 +10,16 @@ vi.mock("../../core/market/marketData", () => ({ searchTickers: vi.fn() }));
 const searchMock = vi.mocked(searchTickers);
 
 const row = (ticker: string, exchange: string | null = null): SearchResult => ({
-  ...{ ticker, exchange, nom: `Name of ${ticker}`, type: "EQUITY", industry: null },
+  ticker,
+  exchange,
+  nom: `Name of ${ticker}`,
+  type: "EQUITY",
+  industry: null,
 });
 const answer = (results: SearchResult[], rewrites: SearchRewrite[] = []) => ({
-  ...{ results, rewrites, query: "" },
+  results,
+  rewrites,
+  query: "",
 });
 
 beforeEach(() => {

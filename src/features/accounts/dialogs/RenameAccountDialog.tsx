@@ -54,7 +54,11 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
     const isDayChanged = openedOn !== "" && openedOn !== storedDay;
     try {
       const edited = await portfolioStore.getState().editAccount(account.id, {
-        ...{ label, type, ownerId, broker, taxRatePct: ratePct },
+        label,
+        type,
+        ownerId,
+        broker,
+        taxRatePct: ratePct,
         ...(isDayChanged && { openedAt: openedOn }),
       });
       if (edited.ok) onClose();

@@ -33,7 +33,9 @@ function OpenDialog({ onClose }: ImageImportDialogProps) {
   const isBlind = images.length > 0 && !canSeeImages;
   const selected = proposal?.rows.filter((row) => row.selected).length ?? 0;
   const frame = {
-    ...{ open: true, onClose, "data-testid": "image-import" },
+    open: true,
+    onClose,
+    "data-testid": "image-import",
     title: (
       <span className="flex items-center gap-2">
         <ScanText aria-hidden size={20} className="shrink-0 text-brand" />

@@ -6,7 +6,12 @@ import { formatByteSize } from "./pictures";
 import { linesOf, proposeRows } from "./proposedRows";
 
 const account = (id: string, type: Account["type"]): Account => ({
-  ...{ id, type, label: id, currency: "EUR", liquidites: 0, apportsNets: 0 },
+  id,
+  type,
+  label: id,
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
   createdAt: "2020-01-01T00:00:00.000Z",
 });
 const pea = account("pea", "pea");
@@ -14,8 +19,15 @@ const cto = account("cto", "cto");
 const accounts = [pea, cto];
 
 const position = (ticker: string, fields: object = {}) => ({
-  ...{ ticker, nom: ticker, quantite: 2, prixRevient: 10, devise: "EUR" },
-  ...{ type: "ACTION", secteur: "or", compte: "PEA", ...fields },
+  ticker,
+  nom: ticker,
+  quantite: 2,
+  prixRevient: 10,
+  devise: "EUR",
+  type: "ACTION",
+  secteur: "or",
+  compte: "PEA",
+  ...fields,
 });
 const answer = (...positions: object[]): PortfolioAnswer => ({ success: true, positions });
 const propose = (...answers: PortfolioAnswer[]) => proposeRows(answers, accounts, pea);
@@ -44,8 +56,13 @@ test("what the model couldn't read, or a currency nobody knows, never becomes a 
   const lines = linesOf(rows, { accounts, customSectors: [] });
   expect(lines).toMatchObject([
     {
-      ...{ ticker: "GOOD", type: "ACTION", secteur: "autre", prixRevient: 52.4 },
-      ...{ devise: "EUR", compte: "PEA", compteId: "pea" },
+      ticker: "GOOD",
+      type: "ACTION",
+      secteur: "autre",
+      prixRevient: 52.4,
+      devise: "EUR",
+      compte: "PEA",
+      compteId: "pea",
     },
   ]);
 });

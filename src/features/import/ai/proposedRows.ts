@@ -55,8 +55,10 @@ export function proposeRows(
     rows.set(key, {
       id: `${ticker}-${rows.size}`,
       selected: true,
-      ...{ ticker, nom: textOf(nom) },
-      ...{ quantite: amountOf(quantite), prixRevient: amountOf(prixRevient) },
+      ticker,
+      nom: textOf(nom),
+      quantite: amountOf(quantite),
+      prixRevient: amountOf(prixRevient),
       devise: textOf(devise).toUpperCase(),
       type: about.type === "ETF" ? "ETF" : "ACTION",
       secteur: textOf(about.secteur),
@@ -102,10 +104,16 @@ export function linesOf(
     const compte: Envelope = envelopeOfAccountType(account.type);
     const isKnownSector = sectors.some(({ id }) => id === row.secteur);
     const line: Position = {
-      ...{ ticker: row.ticker.trim().toUpperCase(), nom: row.nom.trim(), type: row.type },
+      ticker: row.ticker.trim().toUpperCase(),
+      nom: row.nom.trim(),
+      type: row.type,
       quantite: parseAmount(row.quantite) ?? 0,
       prixRevient: parseAmount(row.prixRevient) ?? 0,
-      ...{ devise: row.devise, stopLoss: null, compte, compteId: account.id, createdAt },
+      devise: row.devise,
+      stopLoss: null,
+      compte,
+      compteId: account.id,
+      createdAt,
       secteur: isKnownSector ? row.secteur : UNCATEGORIZED_SECTOR_ID,
     };
     return [line];

@@ -106,10 +106,21 @@ export function useImageImport() {
   });
 
   return {
-    ...{ images, documents, hint, proposal, importedCount, error, active, standard },
-    ...{ hasKey: apiKey !== "", addFiles, setAccountId },
-    ...{ analyse: analysis.submit, isAnalysing: analysis.busy },
-    ...{ save: saving.submit, isSaving: saving.busy },
+    images,
+    documents,
+    hint,
+    proposal,
+    importedCount,
+    error,
+    active,
+    standard,
+    hasKey: apiKey !== "",
+    addFiles,
+    setAccountId,
+    analyse: analysis.submit,
+    isAnalysing: analysis.busy,
+    save: saving.submit,
+    isSaving: saving.busy,
     removeImage: (id: string) => setImages((held) => held.filter((image) => image.id !== id)),
     clearImages: () => setImages([]),
     removeDocument: (file: File) => {

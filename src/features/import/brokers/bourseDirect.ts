@@ -81,7 +81,9 @@ export function hasTransactionsLayout({ columns }: ImportSheet): boolean {
 
 function readPositions(sheet: ImportSheet, accountId: string) {
   const collector = createCollector({
-    ...{ importerId: "bourseDirect", displayName: SNAPSHOT_NAME, accountId },
+    importerId: "bourseDirect",
+    displayName: SNAPSHOT_NAME,
+    accountId,
   });
   const read = createRowReader(sheet, POSITION_COLUMNS, positionsHeaderKey);
   const funds: string[] = [];
@@ -126,11 +128,14 @@ function readPositions(sheet: ImportSheet, accountId: string) {
     }
     if (isFund) funds.push(name ?? reference);
     collector.add(index, {
-      ...{ warnings, reference },
+      warnings,
+      reference,
       position: {
         ticker: loyalty?.ticker ?? ticker,
         nom: loyalty?.nom ?? name ?? ticker,
-        ...{ quantite, prixRevient, devise: "EUR" },
+        quantite,
+        prixRevient,
+        devise: "EUR",
         ...(listing && { bourse: listing.exchange }),
         ...(isin && { isin }),
         type: isFund ? "SCPI" : isEtf ? "ETF" : "ACTION",
@@ -175,8 +180,13 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   const kind = transactionsHeaderKey(designation);
   const starts = (...beginnings: string[]) => beginnings.some((text) => kind.startsWith(text));
   const security = {
-    ...{ date, ticker: isin || titre, instrumentName: titre || isin, brokerReference: key },
-    ...{ deviseInstrument: "EUR", fxRate: 1, ...(isin && { isin }) },
+    date,
+    ticker: isin || titre,
+    instrumentName: titre || isin,
+    brokerReference: key,
+    deviseInstrument: "EUR",
+    fxRate: 1,
+    ...(isin && { isin }),
   };
   if (starts("achat", "vente", "rachat")) {
     if (quantity <= 0 || price === undefined || price < 0) {
@@ -222,7 +232,10 @@ function readMovements(sheet: ImportSheet, accountId: string) {
       (cell) => cellText(cell) ?? "",
     );
     const movement = {
-      ...{ date, designation, titre, isin },
+      date,
+      designation,
+      titre,
+      isin,
       quantity: readLeadingNumber(row.quantite) ?? 0,
       price: readLeadingNumber(row.cours),
       net: toCents(amount("credit") - amount("debit")),

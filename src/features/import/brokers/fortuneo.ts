@@ -62,8 +62,12 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
   const ticker = fortuneoPlaceholderTicker(label);
   const key = `${rowIndex + 2}-${date}-${ticker}`;
   const security = {
-    ...{ ticker, instrumentName: label || ticker, deviseInstrument: devise, fxRate: 1 },
-    ...{ date, brokerReference: key },
+    ticker,
+    instrumentName: label || ticker,
+    deviseInstrument: devise,
+    fxRate: 1,
+    date,
+    brokerReference: key,
   };
   const net = readLeadingNumber(row.net);
   const netText = cellText(row.net) ?? "";

@@ -206,10 +206,14 @@ function addDividends(
       currency,
     });
     const entry = {
-      ...{ type: "DIVIDEND" as const, date, ticker: ticker ?? "" },
+      type: "DIVIDEND" as const,
+      date,
+      ticker: ticker ?? "",
       ...(symbol && { instrumentName: symbol }),
       ...(isin && { isin }),
-      ...{ amountLocal: amount, amountEur: amount, fxRate: 1 },
+      amountLocal: amount,
+      amountEur: amount,
+      fxRate: 1,
       deviseInstrument: instrumentCurrency(currency),
       brokerReference: `${date}-${symbol || isin}`,
     };

@@ -117,7 +117,10 @@ export const linxeaImporter: BrokerImporter = {
       collector.add(index, {
         position: {
           ticker: isin ?? manualTicker(newId("support")),
-          ...{ nom, ...value, devise: "EUR", valorisationManuelle: true },
+          nom,
+          ...value,
+          devise: "EUR",
+          valorisationManuelle: true,
           ...kindOf(nom, cellText(row.category) ?? ""),
           ...(isIsin(isin) && { isin }),
           ...(coursManuelDate && { coursManuelDate }),

@@ -118,8 +118,13 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   const deviseInstrument = currencyOf(row);
   const ticker = tickerOfSecurity({ symbol, isin, currency: deviseInstrument }) ?? name ?? "";
   const security = {
-    ...{ date, ticker, instrumentName: name ?? ticker, brokerReference: key },
-    ...{ deviseInstrument, fxRate: 1, ...(isin && { isin }) },
+    date,
+    ticker,
+    instrumentName: name ?? ticker,
+    brokerReference: key,
+    deviseInstrument,
+    fxRate: 1,
+    ...(isin && { isin }),
   };
   const net = readLocaleNumber(row.net);
   const costs = readLocaleNumber(row.costs) ?? 0;

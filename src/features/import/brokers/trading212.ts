@@ -128,7 +128,10 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
     const paid = total === undefined ? localValue * fxRate : Math.abs(total);
     const fees = [row.fee0, row.fee1, row.fee2, row.fee3, row.fee4, row.fee5, row.fee6];
     const amounts = {
-      ...{ quantity, priceLocal, deviseInstrument, fxRate },
+      quantity,
+      priceLocal,
+      deviseInstrument,
+      fxRate,
       amountEur: type === "BUY" ? -paid : paid,
       feeEur: sumOfCosts(fees.map(number)) ?? 0,
     };
@@ -145,8 +148,12 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
     return {
       key,
       entry: {
-        ...{ type, ...security, amountLocal: total, amountEur: total },
-        ...{ deviseInstrument: "EUR", fxRate: 1 },
+        type,
+        ...security,
+        amountLocal: total,
+        amountEur: total,
+        deviseInstrument: "EUR",
+        fxRate: 1,
         ...(tax && { withholdingTaxEur: taxWithheldOn(total, tax) }),
         ...(perShare !== undefined && { amountPerShareLocal: perShare }),
       },

@@ -33,7 +33,9 @@ export function ImportBrokerDialog({ onClose, ...options }: ImportBrokerDialogPr
   const run = useBrokerImport(isDemo ? {} : options);
   const { step, opened } = run;
   const frame = {
-    ...{ open: true, size: "lg" as const, onClose },
+    open: true,
+    size: "lg" as const,
+    onClose,
     "data-testid": "import-broker",
   };
 

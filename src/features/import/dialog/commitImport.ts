@@ -61,8 +61,11 @@ async function addSnapshot(positions: readonly SnapshotPosition[], account: Acco
   const lines = positions.map(
     (position): Position => ({
       ...position,
-      ...{ type: position.type ?? "ACTION", stopLoss: null, createdAt },
-      ...{ compte: envelopeOfAccountType(account.type), compteId: account.id },
+      type: position.type ?? "ACTION",
+      stopLoss: null,
+      createdAt,
+      compte: envelopeOfAccountType(account.type),
+      compteId: account.id,
     }),
   );
   await portfolioStore.getState().bulkAddPositions(lines);

@@ -33,7 +33,12 @@ vi.mock("../../../core/market/marketData", async (original) => ({
 }));
 
 const account = (id: string, type: Account["type"]): Account => ({
-  ...{ id, type, label: id, currency: "EUR", liquidites: 0, apportsNets: 0 },
+  id,
+  type,
+  label: id,
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
   createdAt: "2020-01-01T00:00:00.000Z",
 });
 const accounts = [account("cto", "cto"), account("pea", "pea")];

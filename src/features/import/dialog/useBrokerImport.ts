@@ -61,7 +61,10 @@ async function openFile(reader: Tasks, chosen: File): Promise<OpenedFile> {
   const recalled = isGeneric ? recallColumnMapping(overview.columns) : undefined;
   const result = await reader.parse(PREVIEW_ACCOUNT, { columnMapping: recalled });
   return {
-    ...{ name: chosen.name, overview, importer, result },
+    name: chosen.name,
+    overview,
+    importer,
+    result,
     mapping: recalled ?? (isGeneric ? result.meta?.columnMapping : undefined) ?? {},
     isMappingRecalled: recalled !== undefined,
   };
@@ -254,11 +257,30 @@ export function useBrokerImport({
   }
 
   return {
-    ...{ step, fileName, error, opened, splitSearch, accounts, committed },
-    ...{ isDistributed, distribution, isDistributionValid, refusalOf },
-    ...{ eligibility, targetId, targetStatus, setTargetId, canImport, designations },
-    ...{ typedOverlap, typedChoice, setTypedChoice },
-    ...{ parseSelectedFile, changeMapping, designate, commitImport },
+    step,
+    fileName,
+    error,
+    opened,
+    splitSearch,
+    accounts,
+    committed,
+    isDistributed,
+    distribution,
+    isDistributionValid,
+    refusalOf,
+    eligibility,
+    targetId,
+    targetStatus,
+    setTargetId,
+    canImport,
+    designations,
+    typedOverlap,
+    typedChoice,
+    setTypedChoice,
+    parseSelectedFile,
+    changeMapping,
+    designate,
+    commitImport,
     setDestination: (sourceId: string, accountId: string) =>
       setDistribution((current) => new Map(current).set(sourceId, accountId)),
     chooseAnother: () => {

@@ -83,7 +83,9 @@ function parseRow(row: Row): RowOutcome {
   const key = text("broker_reference") ?? contentKey(date, type, isin ?? ticker, quantity, amount);
   const instrumentName = text("asset_name");
   const security = ticker && {
-    ...{ date, ticker, deviseInstrument: currency },
+    date,
+    ticker,
+    deviseInstrument: currency,
     fxRate: number("fx_rate") || 1,
     ...(instrumentName && { instrumentName }),
     ...(isin && { isin }),
@@ -99,7 +101,9 @@ function parseRow(row: Row): RowOutcome {
     const paid = amount === undefined ? units * priceLocal : Math.abs(amount);
     const feeEur = sumOfCosts([number("fee"), number("tax")]);
     const amounts = {
-      ...{ quantity: units, priceLocal, amountEur: type === "BUY" ? -paid : paid },
+      quantity: units,
+      priceLocal,
+      amountEur: type === "BUY" ? -paid : paid,
       ...(feeEur !== undefined && { feeEur }),
     };
     return { key, entry: { type, ...security, ...amounts } };
@@ -128,8 +132,11 @@ function parsePosition(row: Row): RowOutcome {
   const cost = readLocaleNumber(row("cost_basis"));
   if (cost === undefined) return passedOver(i18n.t(`${TEXTS}.positions.costMissing`));
   const position = {
-    ...{ ticker, nom: cellText(row("asset_name")) ?? ticker, quantite },
-    ...{ prixRevient: Math.abs(cost), devise: currency },
+    ticker,
+    nom: cellText(row("asset_name")) ?? ticker,
+    quantite,
+    prixRevient: Math.abs(cost),
+    devise: currency,
     ...(isin && { isin }),
   };
   return { position };
@@ -193,7 +200,8 @@ export const genericImporter: BrokerImporter = {
       mapping,
     });
     return collector.finish(sheet.rows.length, {
-      ...{ notices: [notice], meta },
+      notices: [notice],
+      meta,
       kind: isSnapshot ? "positions_snapshot" : "transactions",
     });
   },

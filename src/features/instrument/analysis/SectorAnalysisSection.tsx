@@ -58,7 +58,10 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
     );
     const analysed = (ofSector.length > 0 ? ofSector : [line]).map(
       ({ ticker, nom, coursActuel, coursActuelDevise }) => ({
-        ...{ ticker, nom, cours: coursActuel, devise: coursActuelDevise },
+        ticker,
+        nom,
+        cours: coursActuel,
+        devise: coursActuelDevise,
       }),
     );
     const outcome = await analysisStore.getState().runAnalyseSecteur(sectorId, analysed, apiKey);

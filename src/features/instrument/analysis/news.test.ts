@@ -4,7 +4,8 @@ import { countFresh, newSourcesSince } from "./news";
 const now = Date.now();
 const daysAgo = (days: number) => new Date(now - days * 86_400_000).toISOString();
 const article = (url: string, date: string) => ({
-  ...{ url, date },
+  url,
+  date,
   titre: url,
   extrait: "",
   source: "",

@@ -93,7 +93,9 @@ function Distribution({ distribution, rated }: DistributionProps) {
                 key={rating}
                 style={{ width: `${pct}%`, backgroundColor: color }}
                 title={t(`${TEXTS}.distributionTooltip`, {
-                  ...{ rating: t(`${TEXTS}.ratings.${rating}`), count, pct: pct.toFixed(0) },
+                  rating: t(`${TEXTS}.ratings.${rating}`),
+                  count,
+                  pct: pct.toFixed(0),
                 })}
               />
             ),

@@ -52,7 +52,8 @@ export function FinancialStatementsPanel({ ticker }: { ticker: string }) {
           value={period}
           onChange={setPeriod}
           options={(["annual", "quarterly"] as const).map((value) => ({
-            ...{ value, label: t(`${TEXTS}.period.${value}`) },
+            value,
+            label: t(`${TEXTS}.period.${value}`),
           }))}
         />
         <p className="text-sm text-muted">{t(`${TEXTS}.unitNote`, { unit: scale.unit || "—" })}</p>

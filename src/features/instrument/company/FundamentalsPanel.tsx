@@ -93,7 +93,8 @@ function BalanceSheet({ fundamentals, currency, isJunior }: BalanceSheetProps) {
   const payback =
     debtPaybackYears &&
     t(`${TEXTS}.debtPaybackValue`, {
-      ...{ count: debtPaybackYears, years: formatNumber(debtPaybackYears, 1) },
+      count: debtPaybackYears,
+      years: formatNumber(debtPaybackYears, 1),
     });
   const rows: (RowProps | null)[] = [
     {

@@ -7,7 +7,9 @@ const events = (
   dividendDate: string | null,
   earnings: string[],
 ) => ({
-  ...{ exDividendDate, dividendDate, earningsDates: earnings },
+  exDividendDate,
+  dividendDate,
+  earningsDates: earnings,
 });
 
 test.each([

@@ -41,7 +41,9 @@ export function LatentTaxCard({ tax }: { tax: LatentTax }) {
       value={format(tax.impotLatent)}
       trend="down"
       hint={t(`${TEXTS}.latentTaxHint`, {
-        ...{ regime: tax.regimeLabel, rate, net: format(tax.netApresImpot) },
+        regime: tax.regimeLabel,
+        rate,
+        net: format(tax.netApresImpot),
       })}
     />
   );

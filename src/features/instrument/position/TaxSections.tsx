@@ -43,7 +43,8 @@ function SaleTiming({ timing }: { timing: NonNullable<HoldingTax["timing"]> }) {
     },
     {
       label: t(`${TEXTS}.saleTax.after`, {
-        ...{ date: formatDate(apresSeuil.dateEligibilite), taux: rate(apresSeuil.taux) },
+        date: formatDate(apresSeuil.dateEligibilite),
+        taux: rate(apresSeuil.taux),
       }),
       amountEur: apresSeuil.impot,
       color: "",

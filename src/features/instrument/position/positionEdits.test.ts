@@ -3,8 +3,14 @@ import type { Position } from "../../../core/portfolio/records";
 import { changesOfDraft, draftOf, type PositionDraft } from "./positionEdits";
 
 const share: Position = {
-  ...{ ticker: "TTE.PA", nom: "TotalEnergies", type: "ACTION", devise: "EUR", compte: "PEA" },
-  ...{ quantite: 10, prixRevient: 50, stopLoss: null },
+  ticker: "TTE.PA",
+  nom: "TotalEnergies",
+  type: "ACTION",
+  devise: "EUR",
+  compte: "PEA",
+  quantite: 10,
+  prixRevient: 50,
+  stopLoss: null,
 };
 const gold: Position = { ...share, ticker: "XAU.GRAM", type: "METAL", quantite: 62.2 };
 const bars: Position = {

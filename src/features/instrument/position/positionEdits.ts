@@ -69,7 +69,10 @@ function countedPieces(line: Position, { presetId, count, label }: PositionDraft
     return quantite > 0 ? { quantite, count: pieces, libelle } : undefined;
   }
   const relabelled = relabelMetalPosition({
-    ...{ presetId, newCount: count, presetLabel, currentLabel: label },
+    presetId,
+    newCount: count,
+    presetLabel,
+    currentLabel: label,
   });
   return relabelled && { ...relabelled, quantite: relabelled.grams, libelle: relabelled.label };
 }

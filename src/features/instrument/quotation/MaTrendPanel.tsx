@@ -43,7 +43,11 @@ export function MaTrendPanel({ price, points = [], currency }: MaTrendPanelProps
   const isLoading = points.length === 0;
   const row = (label: string, average: number | null, days: number | undefined) => (
     <Fact label={label}>
-      {isLoading ? "…" : <AverageRow {...{ price, average, days, currency }} />}
+      {isLoading ? (
+        "…"
+      ) : (
+        <AverageRow price={price} average={average} days={days} currency={currency} />
+      )}
     </Fact>
   );
   return (

@@ -159,7 +159,9 @@ function AverageTrends({ price, points }: { price: number; points: readonly Aver
           key={ma}
           className="whitespace-nowrap"
           title={t(`${TEXTS}.quotation.maTooltip`, {
-            ...{ ma, cours: formatNumber(price), maValue: formatNumber(average) },
+            ma,
+            cours: formatNumber(price),
+            maValue: formatNumber(average),
           })}
         >
           {ma} <TrendArrow trend={maTrend(price, average)} />

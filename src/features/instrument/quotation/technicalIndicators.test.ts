@@ -41,8 +41,12 @@ test("the averages of a steady rise lie half a period behind it", () => {
 test("the bands lie two deviations around the mean of the last twenty closes", () => {
   const closes = [999, ...Array.from({ length: 20 }, (_, index) => (index % 2 ? 11 : 9))];
   expect(computeBollinger(closes)).toEqual({
-    ...{ upper: 12, middle: 10, lower: 8, close: 11 },
-    ...{ percentB: 0.75, position: "dans" },
+    upper: 12,
+    middle: 10,
+    lower: 8,
+    close: 11,
+    percentB: 0.75,
+    position: "dans",
   });
   expect(computeBollinger(flat(20))).toMatchObject({ percentB: 0.5, position: "dans" });
 });

@@ -74,8 +74,13 @@ export function findOversell(
   const sale = withTickerOfJournal(typedSale, journal, marketSymbols);
   const handKept = handKeptSharesBefore([sale], holdings).map(({ line, day }) =>
     buildBuy({
-      ...{ accountId, date: day, ticker: sale.ticker, quantity: line.quantite },
-      ...{ priceLocal: 0, deviseInstrument: form.deviseInstrument, fxRate: 1 },
+      accountId,
+      date: day,
+      ticker: sale.ticker,
+      quantity: line.quantite,
+      priceLocal: 0,
+      deviseInstrument: form.deviseInstrument,
+      fxRate: 1,
     }),
   );
   const others = journal

@@ -41,7 +41,9 @@ interface Look {
 
 const PRICE: Look = { digits: 2, isRate: false, firstPeriod: "6mo" };
 const LOOKS: Record<MarketSeriesType, Look> = {
-  ...{ index: PRICE, commodity: PRICE, crypto: PRICE },
+  index: PRICE,
+  commodity: PRICE,
+  crypto: PRICE,
   fx: { ...PRICE, digits: 4 },
   yield: { ...PRICE, isRate: true },
   centralbank: { ...PRICE, isRate: true, firstPeriod: "5y" },
@@ -97,7 +99,8 @@ export function MarketHistoryModal({ open, onClose, ...row }: MarketHistoryModal
               label={t("marches.viewHistory")}
               size="sm"
               options={HISTORY_PERIODS.map((value) => ({
-                ...{ value, label: t(`marches.history.periods.${value}`) },
+                value,
+                label: t(`marches.history.periods.${value}`),
               }))}
               value={period}
               onChange={setPeriod}

@@ -118,7 +118,9 @@ function Filing({ depot, period: chosen, onChoosePeriod, children }: FilingProps
           value={chosen}
           onChange={onChoosePeriod}
           options={depot.periodes.map((period) => ({
-            ...{ value: period, label: period, "data-testid": `investor-period-${period}` },
+            value: period,
+            label: period,
+            "data-testid": `investor-period-${period}`,
           }))}
         />
       )}

@@ -69,7 +69,11 @@ export function breakdownSlices(
   const othersUsd = equities.slice(SLICES).reduce((sum, { valeur }) => sum + valeur, 0);
   if (othersUsd > 0) {
     slices.push({
-      ...{ key: "", label: othersLabel, value: othersUsd, color: OTHERS_COLOR, isRest: true },
+      key: "",
+      label: othersLabel,
+      value: othersUsd,
+      color: OTHERS_COLOR,
+      isRest: true,
     });
   }
   return slices;

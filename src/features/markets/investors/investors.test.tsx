@@ -36,9 +36,20 @@ vi.mock("../../../core/market/marketData", () => ({
 }));
 
 const holding = (ticker: string | null, nom: string, fields: Partial<FilingHolding> = {}) => ({
-  ...{ cusip: nom.slice(0, 9), classe: "COM", option: null, ticker, nom, valeur: 2e9 },
-  ...{ quantite: 1e7, typeQuantite: "SH", quantitePrecedente: null, valeurPrecedente: null },
-  ...{ poids: 0.5, poidsDepose: 0.5, lignesDeposees: 1, statut: "inconnu" as const },
+  cusip: nom.slice(0, 9),
+  classe: "COM",
+  option: null,
+  ticker,
+  nom,
+  valeur: 2e9,
+  quantite: 1e7,
+  typeQuantite: "SH",
+  quantitePrecedente: null,
+  valeurPrecedente: null,
+  poids: 0.5,
+  poidsDepose: 0.5,
+  lignesDeposees: 1,
+  statut: "inconnu" as const,
   ...fields,
 });
 
@@ -56,8 +67,12 @@ const list: InvestorsAnswer = {
 
 beforeEach(() => {
   filing = {
-    ...{ periode: "2026-09-30", periodes: ["2026-09-30"], totalActions: 4e9, nbOptions: 0 },
-    ...{ deposeLe: "2026-11-13", sourceUrl: "https://register.example/1" },
+    periode: "2026-09-30",
+    periodes: ["2026-09-30"],
+    totalActions: 4e9,
+    nbOptions: 0,
+    deposeLe: "2026-11-13",
+    sourceUrl: "https://register.example/1",
     positions: [
       holding("DG", "DOLLAR GENERAL CORP"),
       holding("TTE", "TOTALENERGIES SE"),
@@ -97,8 +112,13 @@ async function openSheet(name = "Zoé Test") {
 const quote = (ticker: string): QuotesAnswer => ({
   quotes: {
     [ticker]: {
-      ...{ ticker, prix: 10, devise: "USD", variation: 0, variationPct: 0 },
-      ...{ marketState: "CLOSED", timestamp: "" },
+      ticker,
+      prix: 10,
+      devise: "USD",
+      variation: 0,
+      variationPct: 0,
+      marketState: "CLOSED",
+      timestamp: "",
     },
   },
   fxRates: { EUR: 1 },

@@ -25,35 +25,56 @@ interface BankSeries {
 
 const POLICY_RATES: readonly BankSeries[] = [
   {
-    ...{ key: "fed", label: "marches.banks.rates.fed", flag: "🇺🇸" },
-    ...{ series: "fed_funds_upper", hasHistory: true },
+    key: "fed",
+    label: "marches.banks.rates.fed",
+    flag: "🇺🇸",
+    series: "fed_funds_upper",
+    hasHistory: true,
   },
   {
-    ...{ key: "ecb", label: "marches.banks.rates.ecb", flag: "🇪🇺" },
-    ...{ series: "ecb_deposit", hasHistory: true },
+    key: "ecb",
+    label: "marches.banks.rates.ecb",
+    flag: "🇪🇺",
+    series: "ecb_deposit",
+    hasHistory: true,
   },
   {
-    ...{ key: "boe", label: "marches.banks.rates.boe", flag: "🇬🇧" },
-    ...{ series: "boe_bank_rate", hasHistory: false },
+    key: "boe",
+    label: "marches.banks.rates.boe",
+    flag: "🇬🇧",
+    series: "boe_bank_rate",
+    hasHistory: false,
   },
   {
-    ...{ key: "boj", label: "marches.banks.rates.boj", flag: "🇯🇵" },
-    ...{ series: "boj_policy", hasHistory: true },
+    key: "boj",
+    label: "marches.banks.rates.boj",
+    flag: "🇯🇵",
+    series: "boj_policy",
+    hasHistory: true,
   },
   {
-    ...{ key: "snb", label: "marches.banks.rates.snb", flag: "🇨🇭" },
-    ...{ series: "snb_policy", hasHistory: false },
+    key: "snb",
+    label: "marches.banks.rates.snb",
+    flag: "🇨🇭",
+    series: "snb_policy",
+    hasHistory: false,
   },
 ];
 
 const EURO_YIELDS: readonly BankSeries[] = [
   {
-    ...{ key: "bund10y", label: "marches.banks.yields.bund10y", flag: "🇩🇪" },
-    ...{ series: "bund_10y", hasHistory: true },
+    key: "bund10y",
+    label: "marches.banks.yields.bund10y",
+    flag: "🇩🇪",
+    series: "bund_10y",
+    hasHistory: true,
   },
   {
-    ...{ key: "oat10y", label: "marches.banks.yields.oat10y", flag: "🇫🇷" },
-    ...{ series: "oat_10y", hasHistory: true },
+    key: "oat10y",
+    label: "marches.banks.yields.oat10y",
+    flag: "🇫🇷",
+    series: "oat_10y",
+    hasHistory: true,
   },
 ];
 
@@ -111,8 +132,13 @@ export function CentralBanksWidget({ centralBanks, yields, ...fold }: CentralBan
                     valueNote={timestamp?.slice(0, 10)}
                     onOpen={() =>
                       openHistory({
-                        ...{ type: "yield", symbol: ticker, label, emoji: country, unit: "%" },
-                        ...{ currentPrice: price, changePercent },
+                        type: "yield",
+                        symbol: ticker,
+                        label,
+                        emoji: country,
+                        unit: "%",
+                        currentPrice: price,
+                        changePercent,
                       })
                     }
                   />
@@ -161,8 +187,12 @@ function BankRow({ bank, testId, value, point, openHistory }: BankRowProps) {
         canOpen
           ? () =>
               openHistory({
-                ...{ type: "centralbank", symbol: bank.series, label, emoji: bank.flag },
-                ...{ currentPrice: point.value, unit: "%" },
+                type: "centralbank",
+                symbol: bank.series,
+                label,
+                emoji: bank.flag,
+                currentPrice: point.value,
+                unit: "%",
               })
           : undefined
       }

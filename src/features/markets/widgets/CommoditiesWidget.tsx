@@ -44,8 +44,13 @@ export function CommoditiesWidget({
                       end={<DayChange percent={changePercent} />}
                       onOpen={() =>
                         openHistory({
-                          ...{ type: "commodity", symbol: ticker, label, emoji, unit },
-                          ...{ currentPrice: price, changePercent },
+                          type: "commodity",
+                          symbol: ticker,
+                          label,
+                          emoji,
+                          unit,
+                          currentPrice: price,
+                          changePercent,
                         })
                       }
                     />

@@ -59,7 +59,10 @@ export function CurrenciesWidget({ fx, ...fold }: FoldProps & { fx: readonly Cur
                     end={<DayChange percent={changePercent} />}
                     onOpen={() =>
                       openHistory({
-                        ...{ type: "fx", symbol: ticker, label: `${code} → EUR`, changePercent },
+                        type: "fx",
+                        symbol: ticker,
+                        label: `${code} → EUR`,
+                        changePercent,
                         currentPrice: price,
                         unit: t("marches.fx.unit", { code }),
                       })

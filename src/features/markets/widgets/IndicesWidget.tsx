@@ -41,8 +41,12 @@ export function IndicesWidget({ indices, ...fold }: FoldProps & { indices: reado
                     end={<DayChange percent={changePercent} />}
                     onOpen={() =>
                       openHistory({
-                        ...{ type: "index", symbol: row.ticker, label, emoji: country },
-                        ...{ currentPrice: price, changePercent },
+                        type: "index",
+                        symbol: row.ticker,
+                        label,
+                        emoji: country,
+                        currentPrice: price,
+                        changePercent,
                       })
                     }
                   />

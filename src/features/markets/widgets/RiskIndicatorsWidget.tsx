@@ -45,8 +45,12 @@ export function RiskIndicatorsWidget({ risk, ...fold }: FoldProps & { risk: read
             end={<DayChange percent={row.changePercent} />}
             onOpen={() =>
               openHistory({
-                ...{ type, symbol: row.ticker, label: row.label, emoji: row.emoji },
-                ...{ currentPrice: row.price, changePercent: row.changePercent },
+                type,
+                symbol: row.ticker,
+                label: row.label,
+                emoji: row.emoji,
+                currentPrice: row.price,
+                changePercent: row.changePercent,
                 unit: type === "index" ? "pts" : "$",
               })
             }

@@ -17,7 +17,8 @@ test("a sum in one security grows with its reinvested dividends, where all days 
   expect(result?.cagr).toBeCloseTo(2 ** (1 / 10) - 1, 4);
   const partly = [...whole, ...history({ "2026-02-01": 15 })];
   expect(backtestSingleAsset(partly, 10_000)).toMatchObject({
-    ...{ valeurFinale: 15_000, totalReturn: false },
+    valeurFinale: 15_000,
+    totalReturn: false,
   });
   expect(backtestSingleAsset(history({ "2020-01-01": 0, "2021-01-01": 5 }), 100)).toBeNull();
 });
@@ -30,14 +31,21 @@ it("keeps today's weights from the day on which every line has a price", () => {
   const holdings = ["A", "B", "C"].map((ticker) => ({ ticker, valeurEUR: 100 }));
   const result = backtestPortfolioBuyHold(holdings, histories, 1_000);
   expect(result).toMatchObject({
-    ...{ fenetreDepuis: "2019-01-02", holdingsUsed: 2, holdingsTotal: 3, valeurFinale: 1_250 },
+    fenetreDepuis: "2019-01-02",
+    holdingsUsed: 2,
+    holdingsTotal: 3,
+    valeurFinale: 1_250,
   });
   expect(result?.serie.map(({ valeur }) => valeur)).toEqual([1_000, 750, 1_250]);
 });
 
 it("replays purchases and sales at their dates", () => {
   const trade = (date: string, type: "BUY" | "SELL", quantity: number, amountEur: number) => ({
-    ...{ ticker: "A", date, type, quantity, amountEur },
+    ticker: "A",
+    date,
+    type,
+    quantity,
+    amountEur,
   });
   const trades = [trade("2020-02-01", "SELL", 4, 600), trade("2020-01-01", "BUY", 10, -1_000)];
   const histories = new Map([["A", history({ "2020-01-02": 100, "2020-03-01": 200 })]]);

@@ -115,7 +115,8 @@ describe("the planner", () => {
     const asked = { ...flat, capitalActuel: 60_000, anneesAvantRetraite: 0.4 };
     expect(solveRequiredSavings(asked)).toMatchObject({ epargneMensuelle: 25_000 });
     expect(solveRequiredSavings({ ...asked, capitalActuel: 400_000 })).toMatchObject({
-      ...{ objectifDejaAtteint: true, epargneMensuelle: 0 },
+      objectifDejaAtteint: true,
+      epargneMensuelle: 0,
     });
   });
 
@@ -132,7 +133,12 @@ describe("the planner", () => {
 describe("withdrawals after tax", () => {
   const taxed = { ...plan, partPlusValueLatente: 0.3 };
   const entry = (type: "pea" | "cto" | "av", valeur: number, gain: number): TaxAccountEntry => ({
-    ...{ id: type, label: type, type, regime: type, valeur, plusValueLatente: gain },
+    id: type,
+    label: type,
+    type,
+    regime: type,
+    valeur,
+    plusValueLatente: gain,
   });
 
   it("take what leaves the net amount, from principal and gain in proportion", () => {
@@ -176,7 +182,8 @@ describe("withdrawals after tax", () => {
 
   const line = (compteId: string | undefined, valeurTotaleEUR: number, plusValueEUR: number) => ({
     ...(compteId && { compteId }),
-    ...{ valeurTotaleEUR, plusValueEUR },
+    valeurTotaleEUR,
+    plusValueEUR,
   });
 
   it("know the accounts from their lines, lines without account included", () => {

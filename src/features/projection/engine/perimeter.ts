@@ -65,11 +65,15 @@ export function buildCapitalBricks(sources: PerimeterSources): CapitalBrick[] {
     ...accounts
       .filter(({ archivedAt }) => !archivedAt)
       .map(({ id, label, liquidites }) => ({
-        ...{ id, label, ...choice(id, "investissement") },
+        id,
+        label,
+        ...choice(id, "investissement"),
         montantEUR: (positionsParCompte.get(id) ?? 0) + (liquidites || 0),
       })),
     ...wealthItems.map(({ id, label, category, value, devise }) => ({
-      ...{ id, label, ...choice(id, familyOfWealthCategory(category)) },
+      id,
+      label,
+      ...choice(id, familyOfWealthCategory(category)),
       montantEUR: convertToEur(value || 0, devise, fxRates),
     })),
   ];

@@ -69,7 +69,11 @@ export function solveEarliestFiYear(
   const lastYear = clampYears(plan.maxAnnees ?? 40);
   const independentIn = (anneeDecrochage: number) =>
     runProjection({
-      ...{ retraitMensuel, rendementAnnuel, inflation, versementMensuel, anneeDecrochage },
+      retraitMensuel,
+      rendementAnnuel,
+      inflation,
+      versementMensuel,
+      anneeDecrochage,
       capitalInitial: plan.capitalActuel,
       indexationVersements: plan.indexationVersements,
       dureeMaxAnnees: anneeDecrochage + retirementYears,

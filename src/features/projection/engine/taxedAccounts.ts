@@ -83,7 +83,10 @@ export function accountsForTaxProjection(
     if (!group || group.value <= 0) continue;
     groups.delete(id);
     entries.push({
-      ...{ id, label, type, regime: regimeOfAccountType(type) },
+      id,
+      label,
+      type,
+      regime: regimeOfAccountType(type),
       valeur: group.value,
       plusValueLatente: clamp(group.gain, 0, group.value),
       ...(own !== undefined && Number.isFinite(own) && own >= 0 && { tauxOverridePct: own }),
@@ -209,7 +212,9 @@ export function runTaxedMultiAccountProjection(
     const taux = rules.gain + rules.extra;
     const result = { id, label, regime, valeurInitiale, impotTotal: 0, taux };
     return {
-      ...{ principal: valeurInitiale - gain, gain, rules },
+      principal: valeurInitiale - gain,
+      gain,
+      rules,
       result: { ...result, ...(rules.principal > 0 && { tauxPrincipal: rules.principal }) },
     };
   });

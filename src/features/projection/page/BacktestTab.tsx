@@ -55,7 +55,9 @@ export function BacktestTab({ projection, choices, onChange }: BacktestTabProps)
               ["actif", "subjectAsset"],
             ] as const
           ).map(([value, name]) => ({
-            ...{ value, label: t(`${TEXTS}.${name}`), "data-testid": `backtest-sujet-${value}` },
+            value,
+            label: t(`${TEXTS}.${name}`),
+            "data-testid": `backtest-sujet-${value}`,
           }))}
           value={subject}
           onChange={(chosen) => onChange({ subject: chosen })}
@@ -164,7 +166,8 @@ function PortfolioChoices({ backtest, choices, onChange }: ChoicesProps & { back
                 ["replay", "flavorReplay"],
               ] as const
             ).map(([value, name]) => ({
-              ...{ value, label: t(`${TEXTS}.${name}`) },
+              value,
+              label: t(`${TEXTS}.${name}`),
               "data-testid": `backtest-flavor-${value}`,
             }))}
             value={method}

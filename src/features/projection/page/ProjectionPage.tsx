@@ -66,7 +66,8 @@ function OpenPage() {
       <Tabs
         label={t("projection.title")}
         tabs={TABS.map(({ value, Icon }) => ({
-          ...{ value, icon: <Icon aria-hidden size={16} /> },
+          value,
+          icon: <Icon aria-hidden size={16} />,
           label: (
             <span data-testid={`projection-tab-${value}`}>{t(`projection.tabs.${value}`)}</span>
           ),
@@ -182,7 +183,8 @@ function Planner({ projection }: { projection: Projection }) {
         <SegmentedSwitch
           label={t("projection.planner.question")}
           options={MODES.map(({ value, name, Icon }) => ({
-            ...{ value, "data-testid": `projection-solve-${value}` },
+            value,
+            "data-testid": `projection-solve-${value}`,
             label: (
               <span className="flex items-center gap-2">
                 <Icon aria-hidden size={16} />

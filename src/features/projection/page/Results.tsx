@@ -166,7 +166,8 @@ function ChartCard({ projection }: PartProps) {
     ),
   };
   const option = (value: ChartMode, name: string) => ({
-    ...{ value, "data-testid": `projection-mode-${value}` },
+    value,
+    "data-testid": `projection-mode-${value}`,
     label: t(`projection.modes.${name}`),
   });
   return (

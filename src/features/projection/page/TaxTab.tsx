@@ -197,7 +197,8 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
           <SegmentedSwitch
             label={t(`${TEXTS}.withdrawalOrder`)}
             options={ORDERS.map((value) => ({
-              ...{ value, "data-testid": `fiscalite-ordre-${value}` },
+              value,
+              "data-testid": `fiscalite-ordre-${value}`,
               label: t(WITHDRAWAL_ORDER_LABEL_KEYS[value]),
             }))}
             value={withdrawalOrder}
@@ -209,7 +210,8 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
             <SegmentedSwitch
               label={t(`${TEXTS}.foyer.label`)}
               options={(["seul", "couple"] as const).map((value) => ({
-                ...{ value, "data-testid": `fiscalite-foyer-${value}` },
+                value,
+                "data-testid": `fiscalite-foyer-${value}`,
                 label: t(`${TEXTS}.foyer.${value}`),
               }))}
               value={household}
@@ -244,7 +246,9 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
       <Comparison
         title={t(`${TEXTS}.orderImpactTitle`)}
         tiles={ORDERS.map((id) => ({
-          ...{ id, result: results[id], isChosen: id === withdrawalOrder },
+          id,
+          result: results[id],
+          isChosen: id === withdrawalOrder,
           label: t(WITHDRAWAL_ORDER_LABEL_KEYS[id]),
         }))}
       >
@@ -288,7 +292,8 @@ function SingleRegime({ projection }: { projection: Projection }) {
       <SegmentedSwitch
         label={t("projection.sections.frenchTax")}
         options={REGIMES.map((value) => ({
-          ...{ value, "data-testid": `fiscalite-regime-${value}` },
+          value,
+          "data-testid": `fiscalite-regime-${value}`,
           label: t(REGIME_LABEL_KEYS[value]),
         }))}
         value={regime}
@@ -311,7 +316,9 @@ function SingleRegime({ projection }: { projection: Projection }) {
       <Comparison
         title={t(`${TEXTS}.peaVsCtoTitle`)}
         tiles={REGIMES.map((id) => ({
-          ...{ id, result: results[id], isChosen: id === regime },
+          id,
+          result: results[id],
+          isChosen: id === regime,
           label: t(REGIME_LABEL_KEYS[id]),
         }))}
       >

@@ -28,7 +28,9 @@ export function projectionInputs(
   return {
     capitalInitial: capital,
     retraitMensuel: grossWithdrawal(assumptions),
-    ...{ rendementAnnuel, inflation, anneeDecrochage },
+    rendementAnnuel,
+    inflation,
+    anneeDecrochage,
     dureeMaxAnnees: PROJECTION_WINDOW_YEARS,
     revenuPassifAnnuelEur: includeDividends ? dividends.income : 0,
     dgrRevenuPassif: includeDividends ? dividends.growth : 0,
@@ -47,7 +49,9 @@ export function requiredSavings(assumptions: Assumptions, capital: number, years
   const { rendementAnnuel, inflation, anneeDecrochage } = assumptions;
   const anneesAvantRetraite = Math.max(1, anneeDecrochage);
   return solveRequiredSavings({
-    ...{ rendementAnnuel, inflation, anneesAvantRetraite },
+    rendementAnnuel,
+    inflation,
+    anneesAvantRetraite,
     retraitMensuel: grossWithdrawal(assumptions) * (1 + inflation) ** anneesAvantRetraite,
     dureeRetraiteAnnees: years,
     capitalActuel: capital,
@@ -57,7 +61,9 @@ export function requiredSavings(assumptions: Assumptions, capital: number, years
 export function earliestIndependence(assumptions: Assumptions, capital: number, years: number) {
   const { rendementAnnuel, inflation, indexationVersements } = assumptions;
   return solveEarliestFiYear({
-    ...{ rendementAnnuel, inflation, indexationVersements },
+    rendementAnnuel,
+    inflation,
+    indexationVersements,
     retraitMensuel: grossWithdrawal(assumptions),
     versementMensuel: monthlyContribution(assumptions),
     dureeRetraiteAnnees: years,

@@ -25,7 +25,10 @@ describe("a saved scenario", () => {
   });
   const scenario: ProjectionScenario = {
     ...fields,
-    ...{ id: "s", label: "Mine", createdAt: "", updatedAt: "" },
+    id: "s",
+    label: "Mine",
+    createdAt: "",
+    updatedAt: "",
   };
   const loaded = reduceProjection(state, { type: "load", scenario });
 
@@ -40,8 +43,16 @@ describe("a saved scenario", () => {
     const { id, label, createdAt, updatedAt } = scenario;
     const { retraitMensuel, rendementAnnuel, inflation, includeDividends } = scenario;
     const old: ProjectionScenario = {
-      ...{ id, label, createdAt, updatedAt, retraitMensuel, rendementAnnuel, inflation },
-      ...{ includeDividends, padiManuel: null, dgrManuel: null },
+      id,
+      label,
+      createdAt,
+      updatedAt,
+      retraitMensuel,
+      rendementAnnuel,
+      inflation,
+      includeDividends,
+      padiManuel: null,
+      dgrManuel: null,
     };
     const read = reduceProjection(loaded, { type: "load", scenario: old });
     expect(read).toMatchObject({ versementMontant: 500, renteTaxPct: 30, evenements: [] });
@@ -68,8 +79,12 @@ test("the net worth adds what lies outside of the capital and takes off what is 
   const result = runProjection(projectionInputs(state, 300_000, NO_DIVIDENDS));
   const home = { value: 200_000, devise: "EUR" } as WealthItem;
   const loan = {
-    ...{ principal: 100_000, annualRatePct: 2, termMonths: 120, insuranceMonthly: 0 },
-    ...{ startDate: new Date().toISOString().slice(0, 10), devise: "EUR" },
+    principal: 100_000,
+    annualRatePct: 2,
+    termMonths: 120,
+    insuranceMonthly: 0,
+    startDate: new Date().toISOString().slice(0, 10),
+    devise: "EUR",
   } as Liability;
   const capital = (year: number) => result.years[year]?.capitalFin ?? 0;
   const worth = netWorthByYear(result, { wealthItems: [home], liabilities: [loan], fxRates: null });

@@ -148,7 +148,10 @@ export function useBacktest({ positions, accounts }: Projection, choices: Backte
   }, [known, subject, ticker, amount, method, choices.years, held, trades, priceFactors]);
 
   return {
-    ...{ results, method, isLoading, run },
+    results,
+    method,
+    isLoading,
+    run,
     error: known?.error,
     hasTrades: trades.length > 0,
     basketSize: held.length,

@@ -110,8 +110,19 @@ export function useProjection() {
   }, []);
 
   return {
-    ...{ state, change, dispatch, positions, accounts, fxRates, perimeter, capital },
-    ...{ computed, dividends, inputs, result, netWorth },
+    state,
+    change,
+    dispatch,
+    positions,
+    accounts,
+    fxRates,
+    perimeter,
+    capital,
+    computed,
+    dividends,
+    inputs,
+    result,
+    netWorth,
     /** The simulation follows a slider when the page has time for it. */
     inputsAtRest: useDeferredValue(inputs),
     plain: useMemo(() => withoutDividends(inputs), [inputs]),

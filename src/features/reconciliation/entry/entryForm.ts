@@ -23,7 +23,11 @@ export function defaultEntryDate(month: string, today = dayKey(new Date())): str
 export function newEntryForm(month: string, direction: EntryForm["direction"]): EntryForm {
   const date = defaultEntryDate(month);
   return {
-    ...{ label: "", direction, amount: "", date, frequency: "monthly" },
+    label: "",
+    direction,
+    amount: "",
+    date,
+    frequency: "monthly",
     dayOfMonth: Number(date.slice(8)),
     anchorMonth: Number(month.slice(5)),
   };
@@ -44,7 +48,9 @@ export function formOfTemplate(template: RecurringTemplate, month: string): Entr
   const form = { ...newEntryForm(month, "debit"), ...amountFields(template.amount) };
   const { label, frequency, dayOfMonth, anchorMonth } = template;
   return {
-    ...{ ...form, label, frequency },
+    ...form,
+    label,
+    frequency,
     dayOfMonth: dayOfMonth ?? form.dayOfMonth,
     anchorMonth: anchorMonth ?? form.anchorMonth,
   };

@@ -5,7 +5,11 @@ import type { ReconciliationEntry, ReconciliationMonth } from "../records";
 import { reconcileExportFileName, reconcileSheets, yearsWithSheets } from "./reconcileWorkbook";
 
 const entry = (label: string, amount: number, fields: Partial<ReconciliationEntry> = {}) => ({
-  ...{ id: label, label, amount, pointed: false, source: "manual" as const },
+  id: label,
+  label,
+  amount,
+  pointed: false,
+  source: "manual" as const,
   ...fields,
 });
 const march: ReconciliationMonth = {

@@ -50,7 +50,12 @@ export function useAccountMonth(account: WealthItem) {
     [liabilities, accountId],
   );
   return {
-    ...{ month, goToMonth, record, templates, loans, failure },
+    month,
+    goToMonth,
+    record,
+    templates,
+    loans,
+    failure,
     isAtStart: month <= anchorMonth,
     isLocked: Boolean(record?.lockedAt),
     closing: record ? closingBalance(record) : value,

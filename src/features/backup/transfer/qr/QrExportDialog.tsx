@@ -124,7 +124,11 @@ export function QrExportDialog({ onClose }: { onClose: () => void }) {
 const bold = (text: ReactNode) => <strong className="font-semibold">{text}</strong>;
 const lineBreak = () => <br />;
 const BANNER_TAGS = {
-  ...{ 0: bold, 1: bold, 2: bold, 3: lineBreak, 4: lineBreak },
+  0: bold,
+  1: bold,
+  2: bold,
+  3: lineBreak,
+  4: lineBreak,
   5: (text: ReactNode) => <span className="text-sm text-muted">{text}</span>,
 };
 

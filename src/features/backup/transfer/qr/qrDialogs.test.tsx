@@ -46,8 +46,12 @@ function decryptWith(pin: string) {
 
 test("codes turn until they are paused, and a new PIN makes them useless", async () => {
   const positions = Array.from({ length: 40 }, (_, index) => ({
-    ...{ ticker: `T${index * 7919}`, quantite: index ** 3, prixRevient: index ** 5 },
-    ...{ devise: "EUR", type: "ACTION", compte: "PEA" },
+    ticker: `T${index * 7919}`,
+    quantite: index ** 3,
+    prixRevient: index ** 5,
+    devise: "EUR",
+    type: "ACTION",
+    compte: "PEA",
   }));
   await storage.save("portfolio", { positions });
   render(<QrExportDialog onClose={() => {}} />);

@@ -20,12 +20,27 @@ beforeEach(() => {
 });
 
 const account = (id: string, type: string, liquidites: number, fields = {}) => ({
-  ...{ id, type, label: id, currency: "EUR", liquidites, apportsNets: liquidites },
-  ...{ createdAt: "2020-01-01", ownerId: "moi", ...fields },
+  id,
+  type,
+  label: id,
+  currency: "EUR",
+  liquidites,
+  apportsNets: liquidites,
+  createdAt: "2020-01-01",
+  ownerId: "moi",
+  ...fields,
 });
 const line = (ticker: string, compteId: string, fields = {}) => ({
-  ...{ ticker, nom: `Société ${ticker}`, quantite: 3, prixRevient: 10, stopLoss: 8, devise: "EUR" },
-  ...{ type: "ACTION", compte: "PEA", compteId, ...fields },
+  ticker,
+  nom: `Société ${ticker}`,
+  quantite: 3,
+  prixRevient: 10,
+  stopLoss: 8,
+  devise: "EUR",
+  type: "ACTION",
+  compte: "PEA",
+  compteId,
+  ...fields,
 });
 
 /** What a camera makes of the code that carries the text. */
@@ -84,7 +99,9 @@ test("a portfolio goes through the codes to a device that keeps its own journal"
   expect(tickers).not.toContain("GONE.PA");
   // The journal of the sender counts its shares and cash, and each account keeps its own.
   expect(positions.find(({ ticker }) => ticker === "TTE.PA")).toMatchObject({
-    ...{ nom: "TotalEnergies", quantite: 10, prixRevient: 50 },
+    nom: "TotalEnergies",
+    quantite: 10,
+    prixRevient: 50,
   });
   expect(positions.find(({ ticker }) => ticker === "OWN.PA")).not.toHaveProperty("coursManuel");
   expect(accounts.map(({ id, liquidites }) => [id, liquidites])).toEqual([

@@ -82,7 +82,11 @@ export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
   return {
     key: cellText(row.reference) ?? contentKey(date, isin, signedQuantity, price),
     entry: {
-      ...{ type, date, ticker: isin, isin, quantity },
+      type,
+      date,
+      ticker: isin,
+      isin,
+      quantity,
       priceLocal: price / perUnit,
       deviseInstrument: isPence(currency) ? "GBP" : currency,
       fxRate: rate * perUnit,

@@ -62,7 +62,10 @@ function trade(row: DatedRow, { accountId, hasBookedAmounts }: SaxoFile): RowOut
       type: isPurchase ? "BUY" : "SELL",
       ...valuedOn(row),
       ...securityOf(row),
-      ...{ quantity, priceLocal: price, deviseInstrument, fxRate },
+      quantity,
+      priceLocal: price,
+      deviseInstrument,
+      fxRate,
       amountEur: isPurchase ? -value : value,
     },
     warning: tradeWarning(row, order, value, deviseInstrument),
@@ -188,7 +191,10 @@ function correction(row: DatedRow, amount: number, { accountId }: SaxoFile): Row
     reference: orderReference(row),
     content: [date, symbol, amount],
     entry: {
-      ...{ type: "CORRECTION", date, amountEur: amount, reason },
+      type: "CORRECTION",
+      date,
+      amountEur: amount,
+      reason,
       ...(order && { quantity: order.signedQuantity, ...(ticker && { ticker }) }),
     },
   });

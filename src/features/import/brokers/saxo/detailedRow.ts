@@ -40,10 +40,18 @@ function saxoSpinoffReceipt(
   if (isOpen && quantity > 0 && !hasAmount) {
     consumedActions.add(reference);
     return booked({
-      ...{ accountId, kind: "bonus-buy", reference, content: [date, symbol, quantity] },
+      accountId,
+      kind: "bonus-buy",
+      reference,
+      content: [date, symbol, quantity],
       entry: {
-        ...{ type: "BUY", ...valuedOn({ ...row, date }), ...securityOf(row), quantity },
-        ...{ priceLocal: 0, deviseInstrument: row.currency ?? "EUR", fxRate: row.fxRate },
+        type: "BUY",
+        ...valuedOn({ ...row, date }),
+        ...securityOf(row),
+        quantity,
+        priceLocal: 0,
+        deviseInstrument: row.currency ?? "EUR",
+        fxRate: row.fxRate,
         amountEur: 0,
       },
       warning: saxoText("warnSpinoffReceived", { symbol, qty: quantity }),
@@ -52,10 +60,16 @@ function saxoSpinoffReceipt(
   if (!hasAmount) return undefined;
   const { ticker } = row;
   return booked({
-    ...{ accountId, kind: "corp-distribution-cash", reference, content: [date, symbol, amount] },
+    accountId,
+    kind: "corp-distribution-cash",
+    reference,
+    content: [date, symbol, amount],
     entry: {
-      ...{ type: "CORRECTION", ...valuedOn({ ...row, date }), ticker },
-      ...{ amountEur: amount, reason: "other" },
+      type: "CORRECTION",
+      ...valuedOn({ ...row, date }),
+      ticker,
+      amountEur: amount,
+      reason: "other",
     },
     warning: saxoText("warnSpinoffCash", { symbol, amount: amount.toFixed(2) }),
   });
@@ -74,7 +88,8 @@ function enrichDetailedSaxoTransaction(
     case "SELL": {
       const { executionDate, tradeOrderType, openOrClose } = operation ?? {};
       return {
-        ...{ ...entry, ...kind },
+        ...entry,
+        ...kind,
         ...(totalCost && { feeEur: Math.abs(totalCost) }),
         ...(executionDate && { executionDate }),
         ...(tradeOrderType && { tradeOrderType }),
@@ -88,7 +103,8 @@ function enrichDetailedSaxoTransaction(
     case "SPLIT":
     case "REVERSE_SPLIT":
       return {
-        ...{ ...entry, ...kind },
+        ...entry,
+        ...kind,
         ...(corporateActionId && { brokerCorporateActionId: corporateActionId }),
       };
     default:

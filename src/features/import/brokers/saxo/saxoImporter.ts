@@ -32,7 +32,10 @@ function scissionOf(entry: ImportedTransaction): ScissionRecord | undefined {
   if (entry.type !== "BUY" || !entry.id.startsWith("saxo:bonus-buy:")) return undefined;
   const { id, ticker, instrumentName, quantity, date, brokerReference } = entry;
   return {
-    ...{ transactionId: id, tickerParent: ticker, quantite: quantity, date },
+    transactionId: id,
+    tickerParent: ticker,
+    quantite: quantity,
+    date,
     ...(instrumentName && { nomParent: instrumentName }),
     ...(brokerReference && { referenceOst: brokerReference }),
   };

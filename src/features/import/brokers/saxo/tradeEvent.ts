@@ -21,7 +21,10 @@ export function parseSaxoTradeEvent(event: string): SaxoTradeEvent | undefined {
   if (!verb || signedQuantity === undefined || price === undefined) return undefined;
   if (unit && !currency) return undefined;
   return {
-    ...{ verb, signedQuantity, quantity: Math.abs(signedQuantity), currency },
+    verb,
+    signedQuantity,
+    quantity: Math.abs(signedQuantity),
+    currency,
     price: isPence(unit) ? price / 100 : price,
   };
 }

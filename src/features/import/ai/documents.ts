@@ -20,7 +20,9 @@ export const isAiTextInput = (file: NamedFile) => isAiTextFile(file) || isAiSpre
 
 export async function spreadsheetToCsvText(file: File): Promise<string> {
   const { read, utils } = await import("@e965/xlsx");
-  const book = read(new Uint8Array(await file.arrayBuffer()), { dense: true });
+  const { unpackWorkbook } = await import("../files/zip");
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const book = read(unpackWorkbook(bytes), { dense: true });
   const texts = book.SheetNames.flatMap((name) => {
     const sheet = book.Sheets[name];
     const csv = sheet ? utils.sheet_to_csv(sheet, { FS: "," }) : "";

@@ -1,35 +1,11 @@
-import { deflateRawSync } from "node:zlib";
 import { utils, write } from "@e965/xlsx";
+import { strToU8, type Zippable, zipSync } from "fflate";
 import { describe, expect, it, test } from "vitest";
 import { detectCsvDelimiter, tokenizeCsv } from "./csv";
 import { readImportFile } from "./readImportFile";
-import { inflateRawEntry } from "./zip";
+import { unpackWorkbook } from "./zip";
 
 const open = (content: BlobPart, name: string) => readImportFile(new File([content], name));
-
-/** An archive with one file; `size` and `offset` lie where a case asks for it. */
-function zip(name: string, content: Uint8Array, { method = 8, size, offset }: ZipLies = {}) {
-  const data = method === 8 ? deflateRawSync(content) : content;
-  const path = Buffer.from(name);
-  const local = Buffer.alloc(30);
-  local.writeUInt32LE(0x04034b50, 0);
-  local.writeUInt16LE(path.length, 26);
-  const entry = Buffer.alloc(46);
-  entry.writeUInt32LE(0x02014b50, 0);
-  entry.writeUInt16LE(method, 10);
-  entry.writeUInt32LE(size ?? data.length, 20);
-  entry.writeUInt16LE(path.length, 28);
-  const end = Buffer.alloc(22);
-  end.writeUInt32LE(0x06054b50, 0);
-  end.writeUInt16LE(1, 10);
-  end.writeUInt32LE(offset ?? 30 + path.length + data.length, 16);
-  return Buffer.concat([local, path, data, entry, path, end]) as BlobPart;
-}
-interface ZipLies {
-  method?: number;
-  size?: number;
-  offset?: number;
-}
 
 describe("a CSV file", () => {
   it("keeps quoted delimiters, line breaks and quotes in their field", () => {
@@ -37,6 +13,8 @@ describe("a CSV file", () => {
       ["a", 'b;"c"\nd'],
       ["", "x"],
     ]);
+    const lone = 'ref;MONITEUR 27" PLUS;1\nref;TTE;2';
+    expect(tokenizeCsv(lone, ";").map(([, name]) => name)).toEqual(['MONITEUR 27" PLUS', "TTE"]);
     expect(['a,b;"c"', '"a;b",c', "a"].map(detectCsvDelimiter)).toEqual([";", ",", ";"]);
   });
 
@@ -63,25 +41,30 @@ test("a spreadsheet's dates are the days that it shows, below a preamble", async
 });
 
 describe("an archive", () => {
-  const csv = Buffer.from("a;b\n1;2");
+  const csv = strToU8("a;b\n1;2");
+  const zip = (files: Zippable) => zipSync(files) as BlobPart;
 
-  it.each([8, 0])("gives the table in it, with method %i", async (method) => {
-    const { sheets } = await open(zip("dossier/Export.CSV", csv, { method }), "a.zip");
+  it("gives the table in it, wherever that lies", async () => {
+    const content = zip({
+      "lisez-moi.txt": csv,
+      "dossier/": new Uint8Array(),
+      "x/Export.CSV": csv,
+    });
+    const { sheets } = await open(content, "a.zip");
     expect(sheets[0]?.columns).toEqual(["a", "b"]);
   });
 
   it.each<[string, BlobPart, string]>([
-    ["without a table", zip("a.pdf", csv), "aucun fichier .csv/.xlsx importable"],
-    ["cut off", "PK", "répertoire central introuvable"],
-    ["whose directory lies outside", zip("a.csv", csv, { offset: 9e8 }), "corrompue"],
-    ["whose file is longer than itself", zip("a.csv", csv, { size: 9e8 }), "local corrompu"],
+    ["without a table", zip({ "a.pdf": csv }), "aucun fichier .csv/.xlsx importable"],
+    ["cut off", (zip({ "a.csv": csv }) as Uint8Array).slice(0, -30), "Archive ZIP illisible."],
   ])("%s is refused with its reason", async (_name, content, reason) => {
     await expect(open(content, "a.zip")).rejects.toThrow(reason);
   });
 
-  it("that grows without end isn't followed there", async () => {
-    const endless = deflateRawSync(Buffer.alloc(1_000_000));
-    await expect(inflateRawEntry(endless, 100_000)).rejects.toThrow("trop volumineuse");
+  it("that grows without end isn't unpacked, be it a workbook", () => {
+    const bomb = zipSync({ "xl/a.xml": new Uint8Array(100_000), "xl/b.xml": new Uint8Array(1) });
+    expect(() => unpackWorkbook(bomb, 100_000)).toThrow("trop volumineuse");
+    expect(unpackWorkbook(bomb, 100_001).length).toBeGreaterThan(100_000);
   });
 });
 

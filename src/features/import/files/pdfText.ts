@@ -49,6 +49,9 @@ export function rebuildPageLines(items: readonly TextItem[]): string[] {
   return lines.map(joinLineItems).filter((line) => line.trim());
 }
 
+const hasTextLayer = (pages: readonly string[][]) =>
+  pages.flat().join("").replace(/\s/g, "").length >= TEXT_LAYER_CHARACTERS;
+
 /** The document's text layer, line by line as it is printed. */
 export function pdfToText(file: Blob, maxPages = MAX_PAGES): Promise<PdfTextResult> {
   return withPdf(file, async (document) => {
@@ -69,8 +72,6 @@ export function pdfToText(file: Blob, maxPages = MAX_PAGES): Promise<PdfTextResu
       );
       pages.push(rebuildPageLines(placed));
     }
-    const characters = pages.flat().join("").replace(/\s/g, "").length;
-    const coucheTexte = characters >= TEXT_LAYER_CHARACTERS;
-    return { pages, nbPages: document.numPages, coucheTexte };
+    return { pages, nbPages: document.numPages, coucheTexte: hasTextLayer(pages) };
   });
 }

@@ -1,16 +1,17 @@
 import type { ImportedFile } from "../records";
-import { readCsv } from "./csv";
-import { pickZipEntry, readZipEntries } from "./zip";
 
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
 
 /** Raises a text to show when the file can't be read. */
 export async function readImportFile(file: File): Promise<ImportedFile> {
   const name = file.name.toLowerCase();
-  if (name.endsWith(".csv")) return { fileFormat: "csv", sheets: [readCsv(await bytesOf(file))] };
+  if (name.endsWith(".csv")) {
+    const { readCsvFile } = await import("./csv");
+    return { fileFormat: "csv", sheets: [readCsvFile(await bytesOf(file))] };
+  }
   if (name.endsWith(".xlsx") || name.endsWith(".xls")) {
-    const { readSpreadsheet } = await import("./spreadsheet");
-    return { fileFormat: "xlsx", sheets: await readSpreadsheet(await bytesOf(file)) };
+    const { readSpreadsheetFile } = await import("./spreadsheet");
+    return { fileFormat: "xlsx", sheets: await readSpreadsheetFile(await bytesOf(file)) };
   }
   if (name.endsWith(".pdf")) return readPdfTextFile(file);
   if (name.endsWith(".zip")) return readZipFile(file);
@@ -20,12 +21,13 @@ export async function readImportFile(file: File): Promise<ImportedFile> {
 }
 
 async function readZipFile(file: File): Promise<ImportedFile> {
+  const { pickZipEntry, readZipEntries } = await import("./zip");
   const entry = pickZipEntry(readZipEntries(await bytesOf(file)));
   if (!entry) {
     throw new Error(`L'archive « ${file.name} » ne contient aucun fichier .csv/.xlsx importable.`);
   }
   const name = entry.name.slice(entry.name.lastIndexOf("/") + 1);
-  return readImportFile(new File([(await entry.data()) as BlobPart], name));
+  return readImportFile(new File([entry.data() as BlobPart], name));
 }
 
 async function readPdfTextFile(file: File): Promise<ImportedFile> {

@@ -1,6 +1,7 @@
 import type { Cell, ImportSheet } from "../records";
 import { EMPTY_FILE } from "../toolbox/rowImporter";
-import { cleanHeaderName, detectHeaderRow, sheetFromHeaderRow } from "./csv";
+import { cleanHeaderName, detectHeaderRow, sheetFromHeaderRow } from "./headerRow";
+import { unpackWorkbook } from "./zip";
 
 /** A date cell is the day that it shows, in every time zone; its time is stored as a fraction. */
 function readCell(value: unknown): Cell {
@@ -11,9 +12,9 @@ function readCell(value: unknown): Cell {
 }
 
 /** Every worksheet, its header found below a preamble where there is one. */
-export async function readSpreadsheet(bytes: Uint8Array): Promise<ImportSheet[]> {
+export async function readSpreadsheetFile(bytes: Uint8Array): Promise<ImportSheet[]> {
   const { read, utils } = await import("@e965/xlsx");
-  const book = read(bytes, { cellDates: true, dense: true });
+  const book = read(unpackWorkbook(bytes), { cellDates: true, dense: true });
   const sheets = book.SheetNames.flatMap((name) => {
     const sheet = book.Sheets[name];
     if (!sheet) return [];

@@ -1,5 +1,5 @@
+import { tickerOnMarket } from "../../src/core/reference/exchanges";
 import { isRecord } from "../router";
-import { symbolOnMarket } from "./marketCodes";
 
 const TIMEOUT_MS = 4_000;
 const MAX_SYMBOLS = 10;
@@ -18,8 +18,8 @@ export async function symbolsOfIsin(isin: string, address: string): Promise<stri
     const symbols = listings.filter(isRecord).flatMap(({ ticker, exchCode }) => {
       const symbol =
         typeof ticker === "string" && typeof exchCode === "string"
-          ? symbolOnMarket(ticker, exchCode)
-          : null;
+          ? tickerOnMarket(ticker.toUpperCase(), exchCode)
+          : undefined;
       return symbol ? [symbol] : [];
     });
     return [...new Set(symbols)].slice(0, MAX_SYMBOLS);

@@ -1,8 +1,8 @@
 import type { FinanceReader } from "../../src/core/market/financeReader";
 import type { SearchAnswer, SearchResult } from "../../src/core/market/records";
 import { type Fields, fieldsOf, listOf, textOf } from "../../src/core/market/serviceValues";
+import { tickerOnMarket } from "../../src/core/reference/exchanges";
 import { isIsin } from "../../src/core/reference/tickerKinds";
-import { symbolOnMarket } from "./marketCodes";
 
 const MAX_ROWS = "10";
 
@@ -22,7 +22,7 @@ export async function searchInstruments(
   if (isIsin(query)) return searchIsin(query.toUpperCase(), sources);
 
   const [, ticker, code] = /^([a-z0-9.-]+)\s*:\s*([a-z]{2,5})$/i.exec(query) ?? [];
-  const symbol = ticker && code ? symbolOnMarket(ticker, code) : null;
+  const symbol = ticker && code ? tickerOnMarket(ticker.toUpperCase(), code) : undefined;
   if (symbol) {
     return {
       results: await searchText(symbol, sources),

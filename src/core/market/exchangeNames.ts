@@ -1,4 +1,4 @@
-import type { ExchangeGroup } from "../reference/exchanges";
+import type { ExchangeGroup } from "../reference/exchangeTable";
 
 /** In this order: "Toronto Venture" is also a Toronto. */
 const GROUPS: readonly (readonly [name: RegExp, group: ExchangeGroup])[] = [

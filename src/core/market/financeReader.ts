@@ -1,4 +1,5 @@
 import { FX_SNAPSHOT } from "../reference/currencies";
+import { EXCHANGES } from "../reference/exchangeTable";
 import { getMetal, isMetalTicker, TROY_OUNCE_GRAMS } from "../reference/metals";
 import { chunksOf } from "./chunks";
 import { exchangeFromName } from "./exchangeNames";
@@ -28,11 +29,10 @@ const FUND_TYPES = ["ETF", "MUTUALFUND"];
 const SUMMARY_MODULES =
   "summaryDetail,financialData,defaultKeyStatistics,price,recommendationTrend,calendarEvents";
 
-/** Those of all exchanges that we know: without its rate a share would count its yen as euros. */
-const FX_CURRENCIES = [
-  "USD CAD AUD HKD CNY GBP JPY CHF RUB SEK DKK SGD NOK ZAR MYR CNH ILS",
-  "PLN CZK HUF RON ISK TRY KRW TWD INR THB IDR NZD BRL MXN ARS CLP QAR AED",
-].flatMap((codes) => codes.split(" "));
+/** Of all exchanges that we know: without its rate a share would count its yen as euros. */
+export const FX_PAIRS: readonly string[] = [
+  ...new Set(["RUB", "CNH", ...EXCHANGES.map(({ currency }) => currency)]),
+].flatMap((currency) => (currency === "EUR" ? [] : `${currency}EUR=X`));
 
 export type FinanceReader = ReturnType<typeof createFinanceReader>;
 
@@ -118,7 +118,7 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
 
   /** Raises when the service gave no rate at all; for single missing ones the built-in rates step in. */
   async function readFxRates(): Promise<FxRates> {
-    const rows = await fetchQuoteRows(FX_CURRENCIES.map((currency) => `${currency}EUR=X`));
+    const rows = await fetchQuoteRows(FX_PAIRS);
     const rates = Object.entries(rows ?? {}).flatMap(([symbol, row]) => {
       const rate = numberOf(row.regularMarketPrice);
       return rate !== null && rate > 0 ? [[symbol.slice(0, 3), rate] as const] : [];

@@ -1,5 +1,4 @@
 import type { FxRates } from "../market/records";
-import { isIsin, isManualTicker } from "./tickerKinds";
 
 export const CURRENCY_SYMBOLS: Readonly<Record<string, string>> = {
   EUR: "€",
@@ -74,36 +73,3 @@ export const FX_SNAPSHOT: Readonly<FxRates> = {
   HUF: 0.0026,
   RON: 0.197,
 };
-
-const CURRENCY_BY_SUFFIX = new Map([
-  ...[".PA", ".AS", ".BR", ".LS", ".MI", ".F", ".DE", ".MC", ".HE"].map(
-    (suffix) => [suffix, "EUR"] as const,
-  ),
-  [".L", "GBP"],
-  [".OL", "NOK"],
-  [".TO", "CAD"],
-  [".V", "CAD"],
-  [".AX", "AUD"],
-  [".HK", "HKD"],
-  [".SS", "CNY"],
-  [".SZ", "CNY"],
-  [".KL", "MYR"],
-  [".JO", "ZAR"],
-  [".SW", "CHF"],
-  [".T", "JPY"],
-  [".ST", "SEK"],
-  [".CO", "DKK"],
-  [".SI", "SGD"],
-  [".WA", "PLN"],
-  [".PR", "CZK"],
-  [".BD", "HUF"],
-  [".RO", "RON"],
-]);
-
-/** A guess for forms and imports; nothing when the ticker doesn't tell. */
-export function tickerCurrencyFromSuffix(ticker: string): string | undefined {
-  const symbol = ticker.trim().toUpperCase();
-  if (!symbol || isIsin(symbol) || isManualTicker(ticker.trim())) return undefined;
-  const dot = symbol.lastIndexOf(".");
-  return dot < 0 ? "USD" : CURRENCY_BY_SUFFIX.get(symbol.slice(dot));
-}

@@ -1,6 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { tickerCurrencyFromSuffix } from "./currencies";
-import { exchangeFromTickerSuffix, resolveExchange } from "./exchanges";
+import { exchangeFromTickerSuffix, resolveExchange, tickerCurrencyFromSuffix } from "./exchanges";
 
 describe("the market shown beside an instrument", () => {
   test.each([
@@ -29,6 +28,8 @@ test.each([
   ["VOD.L", "LSE", "GBP"],
   ["601899.SS", undefined, "CNY"],
   ["7203.T", undefined, "JPY"],
+  ["OMV.VI", "EURONEXT", "EUR"],
+  ["PKO.WA", "EURONEXT", "PLN"],
   ["BRK.B", undefined, undefined],
   ["FR0000120271", undefined, undefined],
   ["manual:1b9d6bcd-bbfd", undefined, undefined],

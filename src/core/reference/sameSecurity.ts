@@ -1,5 +1,5 @@
 import { normalizeTicker, withoutAccents } from "../format/text";
-import { tickerCurrencyFromSuffix } from "./currencies";
+import { tickerCurrencyFromSuffix } from "./exchanges";
 import { isIsin } from "./tickerKinds";
 
 /** What is known of a security wherever it is named. */

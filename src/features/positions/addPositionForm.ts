@@ -5,7 +5,7 @@ import type { SearchResult, TickerInfo } from "../../core/market/records";
 import { newMetalId } from "../../core/portfolio/migrations";
 import type { InstrumentType, Position } from "../../core/portfolio/records";
 import { CRYPTO_SECTOR_ID } from "../../core/reference/cryptos";
-import { tickerCurrencyFromSuffix } from "../../core/reference/currencies";
+import { tickerCurrencyFromSuffix } from "../../core/reference/exchanges";
 import {
   getMetalPreset,
   METAL_PRESETS,

@@ -1,12 +1,12 @@
-/** What the tax treaties let France credit, by the exchange that a ticker names after its colon. */
-export const TREATY_WITHHOLDING_RATES: ReadonlyMap<string, number> = new Map([
-  ["xhkg", 0.1],
-  ["xssc", 0.1],
-  ["xshg", 0.1],
-  ["xshe", 0.1],
-  ["xpar", 0],
-  ["xkls", 0.15],
-]);
+import { exchangeOfMarketCode } from "../../core/reference/exchanges";
+
+/** What the tax treaties let France credit, by the country of the exchange that a ticker names. */
+export const TREATY_WITHHOLDING_RATES: Readonly<Record<string, number>> = {
+  FR: 0,
+  HK: 0.1,
+  CN: 0.1,
+  MY: 0.15,
+};
 
 export const DEFAULT_TREATY_RATE = 0.15;
 
@@ -21,7 +21,8 @@ export function exchangeCodeOfTicker(ticker: string): string | undefined {
 }
 
 export function treatyRateFor(ticker: string): number {
-  return TREATY_WITHHOLDING_RATES.get(exchangeCodeOfTicker(ticker) ?? "") ?? DEFAULT_TREATY_RATE;
+  const exchange = exchangeOfMarketCode(exchangeCodeOfTicker(ticker) ?? "");
+  return TREATY_WITHHOLDING_RATES[exchange?.shown.countryCode ?? ""] ?? DEFAULT_TREATY_RATE;
 }
 
 /** The part of a dividend's foreign tax that lowers the French one. */

@@ -1,6 +1,6 @@
 import { ownValue } from "../../../core/format/ownValue";
 import type { QuotesAnswer } from "../../../core/market/records";
-import { tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
+import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
 import { findSecurity, type NamedSecurity } from "../../../core/reference/sameSecurity";
 import type { Pepite } from "./records";
 

@@ -1,3 +1,4 @@
+import { exchangeOfMarketCode } from "../../../core/reference/exchanges";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, ImportSheet } from "../records";
@@ -16,30 +17,6 @@ export const positionsHeaderKey = (name: string) =>
     .replace(/\([^()]*\)/g, "")
     .replace(/\s/g, "");
 export const transactionsHeaderKey = normalizeHeader;
-
-interface Place {
-  exchange: string;
-  suffix: string;
-}
-
-const place = (exchange: string, suffix = ""): Place => ({ exchange, suffix });
-const PLACES = new Map([
-  ["XPAR", place("EURONEXT", ".PA")],
-  ["XBPS", place("EURONEXT", ".PA")],
-  ["XAMS", place("EURONEXT", ".AS")],
-  ["XBRU", place("EURONEXT", ".BR")],
-  ["XLIS", place("EURONEXT", ".LS")],
-  ["XMIL", place("EURONEXT", ".MI")],
-  ["XOSL", place("EURONEXT", ".OL")],
-  ["XLON", place("LSE", ".L")],
-  ["XNYS", place("NYSE")],
-  ["XASE", place("NYSE")],
-  ["XNAS", place("NASDAQ")],
-  ["XTSE", place("TSX", ".TO")],
-  ["XTSX", place("TSXV", ".V")],
-  ["XASX", place("ASX", ".AX")],
-  ["XHKG", place("HKEX", ".HK")],
-]);
 
 const FUND_NAMES = [
   ...["scpi", "epargne fonciere", "primopierre", "sofidy", "corum origin", "efimmo"],
@@ -110,7 +87,7 @@ function readPositions(sheet: ImportSheet, accountId: string) {
 
     const isFund = isFundCode(reference) || hasWord(name ?? "", FUND_NAMES);
     const placeCode = cellText(row.place)?.toUpperCase();
-    const listing = PLACES.get(placeCode ?? "");
+    const listing = exchangeOfMarketCode(placeCode ?? "");
     const code = reference.toUpperCase();
     const isBare = !isFund && !code.includes(".") && !isIsin(code);
     const ticker = isBare ? code + (listing?.suffix ?? "") : code;
@@ -136,7 +113,7 @@ function readPositions(sheet: ImportSheet, accountId: string) {
         quantite,
         prixRevient,
         devise: "EUR",
-        ...(listing && { bourse: listing.exchange }),
+        ...(listing?.group && { bourse: listing.group }),
         ...(isin && { isin }),
         type: isFund ? "SCPI" : isEtf ? "ETF" : "ACTION",
       },

@@ -1,4 +1,4 @@
-import { tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
+import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
 import { i18n } from "../../../i18n/i18n";
 
 /** Where the file names securities by their ISIN, which no market quotes. */

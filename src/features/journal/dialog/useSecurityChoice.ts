@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { fetchTickerInfo } from "../../../core/market/marketData";
 import type { SearchResult, TickerInfo } from "../../../core/market/records";
-import { TX_EXCHANGES } from "../../../core/reference/exchanges";
+import { TX_EXCHANGES } from "../../../core/reference/exchangeTable";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import type { ManualTxForm } from "../form/manualTxForm";
 import type { PickedSecurity } from "./guards";

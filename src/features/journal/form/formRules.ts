@@ -1,7 +1,8 @@
 import { dayKey } from "../../../core/format/calendar";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import type { FxRates } from "../../../core/market/records";
-import { eurRateOf, tickerCurrencyFromSuffix } from "../../../core/reference/currencies";
+import { eurRateOf } from "../../../core/reference/currencies";
+import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
 import type { ManualTxForm } from "./manualTxForm";
 
 /** Four decimals of a crown are too few: an amount of 10,000 € would be wrong by 5. */

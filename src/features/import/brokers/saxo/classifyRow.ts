@@ -1,4 +1,4 @@
-import { tickerCurrencyFromSuffix } from "../../../../core/reference/currencies";
+import { tickerCurrencyFromSuffix } from "../../../../core/reference/exchanges";
 import { type DraftEntry, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
 import { booked, type SaxoFile, saxoText, securityOf, valuedOn } from "./bookedRow";
 import type { DatedRow, SaxoRow } from "./saxoRow";

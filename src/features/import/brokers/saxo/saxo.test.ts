@@ -60,10 +60,10 @@ describe("a trade", () => {
   });
 
   it("is named by its ISIN when its market is unknown: the bare symbol is an American share", async () => {
-    const cells = { Symbole: "EBS:xwbo", "Code ISIN de l'instrument": "AT0000652011" };
+    const cells = { Symbole: "EBS:xyyy", "Code ISIN de l'instrument": "AT0000652011" };
     const { entries, result } = await history([trade("Acheter 1 @ 40 EUR", cells)]);
     expect(entries).toMatchObject([{ ticker: "AT0000652011", deviseInstrument: "EUR" }]);
-    expect(result.warnings[0]?.reason).toContain("EBS:xwbo");
+    expect(result.warnings[0]?.reason).toContain("EBS:xyyy");
   });
 
   it("waits for its valuation, unless the whole file has no amounts", async () => {

@@ -20,9 +20,9 @@ import {
   UpcomingExDividendsPanel,
   YieldVsAveragePanel,
 } from "./DividendsLists";
+import { computePortfolioDgr } from "./dividendGrowth";
 import {
   computePadi,
-  computePortfolioDgr,
   computeRealizedDividends12m,
   computeWeightedYield,
   type DividendStatusEntry,

@@ -3,7 +3,8 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { AutoFitText } from "../../ui/AutoFitText";
-import { type computePortfolioDgr, DEFAULT_DGR, projectDividendIncome } from "./dividends";
+import { type computePortfolioDgr, DEFAULT_DGR } from "./dividendGrowth";
+import { projectDividendIncome } from "./dividends";
 import { percentText } from "./percentText";
 
 interface DividendsKpiGridProps {

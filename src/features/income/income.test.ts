@@ -6,14 +6,12 @@ import { i18n } from "../../i18n/i18n";
 import { buy, dividend as paid, split } from "../../testing/entries";
 import { buildCalendarCsv, buildICalendar, type CalendarEvent } from "./calendarFiles";
 import { daysUntil } from "./days";
+import { computePortfolioDgr, computeTickerDgr, dividendGrowth } from "./dividendGrowth";
 import {
   computeDividendStatus,
   computePadi,
-  computePortfolioDgr,
   computeRealizedDividends12m,
-  computeTickerDgr,
   computeWeightedYield,
-  dividendGrowth,
   listUpcomingExDividends,
   projectDividendIncome,
   yieldVsFiveYearAvg,

@@ -12,7 +12,7 @@ import { compareNaturally } from "../../../core/format/text";
 import type { Fundamentals } from "../../../core/market/fundamentals";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { i18n } from "../../../i18n/i18n";
-import type { DgrEstimate } from "../../income/dividends";
+import type { DgrEstimate } from "../../income/dividendGrowth";
 import { percentText } from "../../income/percentText";
 import { positionAccountTag } from "../../positions/accountTag";
 import { finiteOrNull } from "../../scoring/figures";

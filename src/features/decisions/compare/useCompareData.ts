@@ -6,7 +6,7 @@ import { syntheticPositionWithoutQuote } from "../../../core/valuation/researchP
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { analysisStore } from "../../ai/analysis/analysisStore";
 import { favoritesNotInPortfolio, favoriteTickerSet } from "../../ai/analysis/favorites";
-import { dividendGrowth } from "../../income/dividends";
+import { dividendGrowth } from "../../income/dividendGrowth";
 import { instrumentTypeOf } from "../research";
 import type { CompareContext } from "./columns";
 import type { CompareSources } from "./rows";

@@ -6,7 +6,7 @@ import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
 import { Checkbox } from "../../../ui/Checkbox";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
-import { DEFAULT_DGR } from "../../income/dividends";
+import { DEFAULT_DGR } from "../../income/dividendGrowth";
 import type { ContributionPeriod } from "../scenariosStore";
 import { CapitalPerimeterPanel } from "./CapitalPerimeterPanel";
 import { grossWithdrawal, monthlyContribution, PERIODICITY_PER_YEAR } from "./state";

@@ -12,7 +12,8 @@ import {
   useScopedWealthItems,
 } from "../../../core/valuation/hooks";
 import { i18n } from "../../../i18n/i18n";
-import { computePadi, computePortfolioDgr, DEFAULT_DGR } from "../../income/dividends";
+import { computePortfolioDgr, DEFAULT_DGR } from "../../income/dividendGrowth";
+import { computePadi } from "../../income/dividends";
 import {
   type CapitalBrick,
   type PerimeterOverrides,

@@ -1,5 +1,5 @@
 import type { FinanceReader } from "../../src/core/market/financeReader";
-import type { FinancialsAnswer } from "../../src/core/market/records";
+import type { FinancialStatements } from "../../src/core/market/records";
 import type { PublishedRow } from "../../src/core/market/statementSeries";
 
 const INCOME = ["TotalRevenue", "OperatingIncome", "NetIncome"];
@@ -12,7 +12,7 @@ export async function readStatements(
   reader: FinanceReader,
   symbol: string,
   period: string,
-): Promise<FinancialsAnswer> {
+): Promise<FinancialStatements> {
   const prefix = period === "quarterly" ? "quarterly" : "annual";
   const since = new Date();
   since.setFullYear(since.getFullYear() - YEARS);

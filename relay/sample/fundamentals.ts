@@ -4,7 +4,7 @@ import type {
   Fundamentals,
   PaidDividend,
 } from "../../src/core/market/fundamentalsRecord";
-import type { FinancialsAnswer } from "../../src/core/market/records";
+import type { FinancialStatements } from "../../src/core/market/records";
 import { findInstrument, type SampleInstrument } from "./instruments";
 import { dayOf, priceHistory } from "./prices";
 
@@ -218,7 +218,7 @@ export function sampleFinancials(
   instrument: SampleInstrument,
   period: string,
   now: Date,
-): FinancialsAnswer {
+): FinancialStatements {
   const isQuarterly = period === "quarterly";
   const price = priceHistory(instrument, now).at(-1)?.prix ?? instrument.price;
   const figures =

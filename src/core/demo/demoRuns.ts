@@ -10,8 +10,12 @@ portfolioStore.subscribe(({ isDemoMode }) => {
   if (!isDemoMode) isSettled = false;
 });
 
-/** An AI run costs the user's own quota, also on made-up positions: true when it may start. */
-export async function confirmDemoRun(operation: string): Promise<boolean> {
+/** An AI run costs the user's own quota, also on made-up positions. Gives true when it may start. */
+export function useDemoConfirm(): (operation: string) => Promise<boolean> {
+  return confirmDemoRun;
+}
+
+async function confirmDemoRun(operation: string): Promise<boolean> {
   if (!isDemoActive() || isSettled) return true;
   return openConfirm({
     title: i18n.t("demoGuard.title"),

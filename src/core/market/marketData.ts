@@ -6,7 +6,7 @@ import { createFinanceReader } from "./financeReader";
 import type { Fundamentals } from "./fundamentalsRecord";
 import { nativeRequest } from "./nativeRequest";
 import type {
-  FinancialsAnswer,
+  FinancialStatements,
   FxRates,
   HistoryAnswer,
   PriceHistoryPoint,
@@ -151,7 +151,7 @@ export function fetchFinancials(
   ticker: string,
   period: "annual" | "quarterly" = "annual",
   source = "auto",
-): Promise<FinancialsAnswer> {
+): Promise<FinancialStatements> {
   return relayFinancials(ticker, period, source);
 }
 

@@ -91,7 +91,7 @@ export interface SplitsAnswer {
   splits: StockSplit[];
 }
 
-export interface FinancialsAnswer {
+export interface FinancialStatements {
   ticker: string;
   resultat: IncomeRow[];
   bilan: BalanceRow[];

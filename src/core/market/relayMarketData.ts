@@ -3,7 +3,7 @@ import { firstThenParallel } from "../format/async";
 import { chunksOf } from "./chunks";
 import type { Fundamentals } from "./fundamentalsRecord";
 import type {
-  FinancialsAnswer,
+  FinancialStatements,
   FxRates,
   HistoryAnswer,
   PriceHistoryPoint,
@@ -124,9 +124,9 @@ export async function relayFinancials(
   ticker: string,
   period: string,
   source: string,
-): Promise<FinancialsAnswer> {
+): Promise<FinancialStatements> {
   const path = `/quotes/financials/${encodeURIComponent(toDataServiceTicker(ticker))}`;
-  const answer = await relay.get<FinancialsAnswer>(path, {
+  const answer = await relay.get<FinancialStatements>(path, {
     query: { period, source },
     timeoutMs: FINANCIALS_TIMEOUT_MS,
   });

@@ -11,9 +11,8 @@ import { compactTickDigits } from "../../ui/charts/chartParts";
 import { ChartError, ChartLoading } from "../../ui/charts/SizedChart";
 import { TotalEvolutionChart } from "../../ui/charts/TotalEvolutionChart";
 import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
-import { buildSectorHistory, buildTotalHistory } from "./history";
 import { SectorEvolutionChart } from "./SectorEvolutionChart";
-import { useHistories } from "./useHistories";
+import { usePortfolioHistory, useSectorHistory } from "./valueHistories";
 
 const TEXTS = "evolutionCard";
 const HEIGHT = 260;
@@ -30,24 +29,15 @@ export function EvolutionCard({ positions, title, period = "1mo" }: EvolutionCar
   const { devise } = useDisplayCurrency();
   const [view, setView] = useState<"total" | "sector">("total");
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
-  const { histories, loading, error } = useHistories(positions, period);
+  const { data, histories, loading, error } = usePortfolioHistory(positions, period, fxRates);
   // Converted before they are drawn, so that the axis has round numbers in the user's currency.
   const total = useMemo(
-    () =>
-      buildTotalHistory(histories ?? {}, positions, fxRates).map(({ date, prix }) => {
-        return { date, prix: eurToDisplay(prix, devise, fxRates) };
-      }),
-    [histories, positions, fxRates, devise],
+    () => data.map(({ date, prix }) => ({ date, prix: eurToDisplay(prix, devise, fxRates) })),
+    [data, fxRates, devise],
   );
   const tickDigits = compactTickDigits(total.map(({ prix }) => prix));
-  const bySector = useMemo(
-    () =>
-      view === "sector"
-        ? buildSectorHistory(histories ?? {}, positions, fxRates, customSectors)
-        : undefined,
-    [view, histories, positions, fxRates, customSectors],
-  );
+  const isBySector = view === "sector";
+  const bySector = useSectorHistory(isBySector ? histories : undefined, positions, fxRates);
   return (
     <Card>
       <CardContent className="space-y-3">

@@ -62,13 +62,7 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
     >
       <dl className="grid gap-2 sm:grid-cols-3 sm:gap-3">
         {stats.map(({ key, value, color }) => (
-          <div
-            key={key}
-            className="rounded-lg border border-border p-3 max-sm:flex max-sm:justify-between max-sm:gap-3 max-sm:py-2"
-          >
-            <dt className="text-sm text-muted">{t(`${TEXTS}.${key}`)}</dt>
-            <dd className={`font-semibold tabular-nums ${color ?? ""}`}>{value}</dd>
-          </div>
+          <SectorStatTile key={key} label={t(`${TEXTS}.${key}`)} value={value} color={color} />
         ))}
       </dl>
       {lines.length === 0 ? (
@@ -115,6 +109,21 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
       )}
       {lines.length > 0 && <p className="mt-3 text-sm text-muted">{t(`${TEXTS}.footerHint`)}</p>}
     </DialogFrame>
+  );
+}
+
+interface SectorStatTileProps {
+  label: string;
+  value: string;
+  color: string | undefined;
+}
+
+function SectorStatTile({ label, value, color = "" }: SectorStatTileProps) {
+  return (
+    <div className="rounded-lg border border-border p-3 max-sm:flex max-sm:justify-between max-sm:gap-3 max-sm:py-2">
+      <dt className="text-sm text-muted">{label}</dt>
+      <dd className={`font-semibold tabular-nums ${color}`}>{value}</dd>
+    </div>
   );
 }
 

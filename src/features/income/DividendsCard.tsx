@@ -8,7 +8,10 @@ import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
 import { useIsNarrowScreen } from "../../ui/useIsNarrowScreen";
 import { CalendarExportButton } from "./CalendarExportButton";
-import { CALENDAR_EXPORT_DAYS, type CalendarEvent } from "./calendarFiles";
+import {
+  CALENDAR_EXPORT_WINDOW_DAYS as CALENDAR_EXPORT_DAYS,
+  type CalendarEvent,
+} from "./calendarFiles";
 import {
   DividendsDisclaimer,
   DividendsKpiGrid,

@@ -6,7 +6,10 @@ import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Badge } from "../../ui/Badge";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
 import { CalendarExportButton } from "./CalendarExportButton";
-import { CALENDAR_EXPORT_DAYS, type CalendarEvent } from "./calendarFiles";
+import {
+  CALENDAR_EXPORT_WINDOW_DAYS as CALENDAR_EXPORT_DAYS,
+  type CalendarEvent,
+} from "./calendarFiles";
 import { formatLongDate, relativeDayText } from "./days";
 import type { FundamentalsByTicker } from "./dividends";
 import {

@@ -1,6 +1,7 @@
 import { spreadsheetText } from "../../core/format/csv";
 
-export const CALENDAR_EXPORT_DAYS = 30;
+/** How far ahead both exports reach. */
+export const CALENDAR_EXPORT_WINDOW_DAYS = 30;
 
 export interface CalendarEvent {
   type: "ex-dividend" | "dividend-payment" | "earnings";
@@ -14,67 +15,79 @@ export interface CalendarEvent {
   devise?: string;
 }
 
-const LINE_END = "\r\n";
+const CALENDAR_LINE_END = "\r\n";
+const ICS_PRODID = "-//Kestrovane//Calendrier fondamentaux//FR";
+const CALENDAR_CSV_BOM = "\uFEFF";
 
 /**
- * The day as it is written: the same event has one day, and one identity in the calendar,
- * wherever the file is made.
+ * "20260615": the day as it is written. The same event has one day, and one identity in the
+ * calendar, wherever the file is made.
  */
-function writtenDay(text: string): string | undefined {
+function icsDate(text: string): string | undefined {
   const instant = new Date(/^\d{4}-\d{2}-\d{2}/.exec(text)?.[0] ?? text);
-  return Number.isNaN(instant.getTime()) ? undefined : instant.toISOString().slice(0, 10);
+  return Number.isNaN(instant.getTime()) ? undefined : icsTimestamp(instant).slice(0, 8);
 }
 
-function nextDay(day: string): string {
-  return new Date(Date.parse(day) + 86_400_000).toISOString().slice(0, 10);
+function icsNextDay(day: string): string {
+  const midnight = Date.parse(day.replace(/(....)(..)/, "$1-$2-"));
+  return icsTimestamp(new Date(midnight + 86_400_000)).slice(0, 8);
 }
 
-const compact = (day: string) => day.replaceAll("-", "");
+/** "20260610T070000Z" */
+function icsTimestamp(instant: Date): string {
+  return instant.toISOString().replace(/[-:]|\.\d{3}/g, "");
+}
+
+function icsEscapeText(text: string): string {
+  return text.replace(/[\\;,]/g, "\\$&").replace(/\r\n|\r|\n/g, "\\n");
+}
+
+function icsEventUid({ type, ticker }: Pick<CalendarEvent, "type" | "ticker">, day: string) {
+  return `${type}-${ticker.replace(/[^\w.-]/g, "")}-${day}@kestrovane`;
+}
 
 /** "1234,50"; empty when there is none. */
-function amountText(amount: number | null | undefined): string {
+function calendarCsvAmount(amount: number | null | undefined): string {
   return Number.isFinite(amount) ? (amount ?? 0).toFixed(2).replace(".", ",") : "";
-}
-
-function escapeText(text: string): string {
-  return text.replace(/[\\;,]/g, "\\$&").replace(/\r\n|\r|\n/g, "\\n");
 }
 
 /** A calendar file: one whole day for each event. */
 export function buildICalendar(events: readonly CalendarEvent[], now = new Date()): string {
-  const stamp = now.toISOString().replace(/[-:]|\.\d{3}/g, "");
+  const stamp = icsTimestamp(now);
   const lines = events.flatMap(({ type, typeLabel, date, ticker, nom, amountLocal, devise }) => {
-    const day = writtenDay(date);
+    const day = icsDate(date);
     if (!day) return [];
-    const amount = amountText(amountLocal);
+    const amount = calendarCsvAmount(amountLocal);
     const details = [nom, amount && `${`${amount} ${devise ?? ""}`.trim()} (brut estimé)`];
     return [
       "BEGIN:VEVENT",
-      `UID:${type}-${ticker.replace(/[^\w.-]/g, "")}-${compact(day)}@kestrovane`,
+      `UID:${icsEventUid({ type, ticker }, day)}`,
       `DTSTAMP:${stamp}`,
-      `DTSTART;VALUE=DATE:${compact(day)}`,
-      `DTEND;VALUE=DATE:${compact(nextDay(day))}`,
-      `SUMMARY:${escapeText(`${ticker} — ${typeLabel}`)}`,
-      `DESCRIPTION:${escapeText(details.filter(Boolean).join(" · "))}`,
+      `DTSTART;VALUE=DATE:${day}`,
+      `DTEND;VALUE=DATE:${icsNextDay(day)}`,
+      `SUMMARY:${icsEscapeText(`${ticker} — ${typeLabel}`)}`,
+      `DESCRIPTION:${icsEscapeText(details.filter(Boolean).join(" · "))}`,
       "END:VEVENT",
     ];
   });
   return [
     "BEGIN:VCALENDAR",
     "VERSION:2.0",
-    "PRODID:-//Kestrovane//Calendrier fondamentaux//FR",
+    `PRODID:${ICS_PRODID}`,
     "CALSCALE:GREGORIAN",
     "METHOD:PUBLISH",
     ...lines,
     "END:VCALENDAR",
     "",
-  ].join(LINE_END);
+  ].join(CALENDAR_LINE_END);
 }
 
+const SEPARATOR = ";";
+
 /** Quoted only where it must be. */
-function cell(text: string): string {
-  const safe = spreadsheetText(text);
-  return /[;"\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
+function calendarCsvQuote(text: string, separator: string): string {
+  const mustQuote = text.includes(separator) || /["\r\n]/.test(text);
+  return mustQuote ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
 export function buildCalendarCsv(
@@ -82,14 +95,17 @@ export function buildCalendarCsv(
   columns: readonly string[],
 ): string {
   const rows = events.map(({ date, typeLabel, ticker, nom, amountLocal, amountEur, devise }) => [
-    writtenDay(date)?.split("-").reverse().join("/") ?? date,
+    icsDate(date)?.replace(/(....)(..)(..)/, "$3/$2/$1") ?? date,
     typeLabel,
     ticker,
     nom,
-    amountText(amountLocal),
-    amountText(amountEur),
+    calendarCsvAmount(amountLocal),
+    calendarCsvAmount(amountEur),
     devise ?? "",
   ]);
-  const lines = [columns, ...rows].map((row) => row.map(cell).join(";") + LINE_END);
-  return `\uFEFF${lines.join("")}`;
+  const lines = [columns, ...rows].map((row) => {
+    const cells = row.map((text) => calendarCsvQuote(spreadsheetText(text), SEPARATOR));
+    return cells.join(SEPARATOR) + CALENDAR_LINE_END;
+  });
+  return CALENDAR_CSV_BOM + lines.join("");
 }

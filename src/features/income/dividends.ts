@@ -247,17 +247,25 @@ export interface IncomeYear {
   cumulativeEur: number;
 }
 
+export interface IncomeProjection {
+  years: IncomeYear[];
+  totalCumulativeEur: number;
+  baseIncomeEur: number;
+  dgrUsed: number;
+}
+
 export function projectDividendIncome(
   baseEur: number,
-  dgr: number,
+  dgrUsed: number,
   yearCount: number,
-): { years: IncomeYear[]; totalCumulativeEur: number } {
+): IncomeProjection {
   const count = Math.min(50, Math.max(0, Math.floor(yearCount)));
+  const baseIncomeEur = Math.max(0, baseEur);
   let totalCumulativeEur = 0;
   const years = Array.from({ length: count + 1 }, (_, year) => {
-    const incomeEur = Math.max(0, baseEur) * (1 + dgr) ** year;
+    const incomeEur = baseIncomeEur * (1 + dgrUsed) ** year;
     totalCumulativeEur += incomeEur;
     return { year, incomeEur, monthlyEur: incomeEur / 12, cumulativeEur: totalCumulativeEur };
   });
-  return { years, totalCumulativeEur };
+  return { years, totalCumulativeEur, baseIncomeEur, dgrUsed };
 }

@@ -15,11 +15,10 @@ import { useDeletePosition } from "../positions/deletePosition";
 import { AnalysisSections } from "./analysis/AnalysisSections";
 import { useLatestAnalysis } from "./analysis/useProviderChoice";
 import { CompanySections } from "./company/CompanySections";
-import { nextEarnings } from "./company/calendarEntries";
 import { concernsOf } from "./concerns";
 import { chartPageOf, quotePageOf } from "./externalPages";
-import { HeaderPills } from "./header/HeaderPills";
 import { useMetalUnderlying } from "./header/MetalUnderlyingChip";
+import { PositionHeaderPills } from "./header/PositionHeaderPills";
 import { taxOfHolding } from "./position/holdingTax";
 import { PositionSection } from "./position/PositionSection";
 import { PriceSource } from "./position/PriceSource";
@@ -50,10 +49,10 @@ export function InstrumentSections({ line, symbol, isHeld, isReadOnly }: Instrum
   const price = knownPrice(line, lastClose);
   return (
     <>
-      <HeaderPills
+      <PositionHeaderPills
         line={line}
         isHeld={isHeld}
-        earnings={nextEarnings(fundamentals.record?.calendarEvents)}
+        events={fundamentals.record?.calendarEvents}
         metal={metal ?? analysis?.metal_underlying}
       />
       {!isHeld && <ResearchBanner isReadOnly={isReadOnly} />}

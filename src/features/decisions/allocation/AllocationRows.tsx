@@ -14,7 +14,7 @@ import { allocationBucketLabel } from "./bucketLabel";
 
 const TEXTS = "allocation";
 
-const STATUS_LOOKS: Record<AllocationStatus, { key: string; variant: BadgeVariant }> = {
+const ALLOCATION_STATUS_STYLES: Record<AllocationStatus, { key: string; variant: BadgeVariant }> = {
   "on-target": { key: "onTarget", variant: "green" },
   over: { key: "over", variant: "orange" },
   under: { key: "under", variant: "blue" },
@@ -74,7 +74,7 @@ export function AllocationTargetRows({ dimension, gaps }: TargetRowsProps) {
   return (
     <ul className="space-y-4">
       {gaps.map(({ key, currentPct, targetPct, deltaPct, deltaEUR, status }) => {
-        const look = STATUS_LOOKS[status];
+        const look = ALLOCATION_STATUS_STYLES[status];
         const isOff = status !== "on-target";
         return (
           <li key={key}>

@@ -21,7 +21,7 @@ import {
 
 const TEXTS = "allocation";
 
-const STEP_PCT = 5;
+const CONCENTRATION_STEP_PCT = 5;
 
 const FISCAL_HINT_KEYS: Record<TrimOrderAdvice, string> = {
   "pea-first": "peaFirst",
@@ -99,7 +99,7 @@ function ThresholdStepper({
       <IconButton
         label={t(`${TEXTS}.decreaseThreshold`)}
         disabled={threshold <= CONCENTRATION_MIN}
-        onClick={() => step(-STEP_PCT)}
+        onClick={() => step(-CONCENTRATION_STEP_PCT)}
       >
         <Minus aria-hidden size={16} />
       </IconButton>
@@ -109,7 +109,7 @@ function ThresholdStepper({
       <IconButton
         label={t(`${TEXTS}.increaseThreshold`)}
         disabled={threshold >= CONCENTRATION_MAX}
-        onClick={() => step(STEP_PCT)}
+        onClick={() => step(CONCENTRATION_STEP_PCT)}
       >
         <Plus aria-hidden size={16} />
       </IconButton>

@@ -1,22 +1,17 @@
+import { ownValue } from "../../../core/format/ownValue";
 import { getSectorInfo, type Sector } from "../../../core/reference/sectors";
 import { i18n } from "../../../i18n/i18n";
 import { stripLeadingEmoji } from "../../positions/SectorPill";
 import { type AllocationDimension, MANAGED_FUNDS } from "./allocationMaths";
 
-const ASSET_CLASS_EMOJIS: Readonly<Record<string, string>> = {
-  ACTION: "📈",
-  ETF: "📊",
-  OBLIGATION: "🏛️",
-  CRYPTO: "🪙",
-  SCPI: "🏢",
-  METAL: "🥇",
-  [MANAGED_FUNDS]: "💼",
-};
-
-/** Classes that other screens name already. */
-const TEXTS: Readonly<Record<string, string>> = {
-  METAL: "accountType.metaux",
-  [MANAGED_FUNDS]: "accountDetail.sections.fondsGeres",
+const ASSET_CLASS_LABELS: Readonly<Record<string, { emoji: string; textKey: string }>> = {
+  ACTION: { emoji: "📈", textKey: "allocation.classeActif.ACTION" },
+  ETF: { emoji: "📊", textKey: "allocation.classeActif.ETF" },
+  OBLIGATION: { emoji: "🏛️", textKey: "allocation.classeActif.OBLIGATION" },
+  CRYPTO: { emoji: "🪙", textKey: "allocation.classeActif.CRYPTO" },
+  SCPI: { emoji: "🏢", textKey: "allocation.classeActif.SCPI" },
+  METAL: { emoji: "🥇", textKey: "accountType.metaux" },
+  [MANAGED_FUNDS]: { emoji: "💼", textKey: "accountDetail.sections.fondsGeres" },
 };
 
 export interface BucketLabel {
@@ -33,7 +28,6 @@ export function allocationBucketLabel(
     const { emoji, label } = getSectorInfo(key, customSectors);
     return { emoji, label: stripLeadingEmoji(label) };
   }
-  const emoji = ASSET_CLASS_EMOJIS[key];
-  if (!emoji) return { emoji: "📌", label: key };
-  return { emoji, label: i18n.t(TEXTS[key] ?? `allocation.classeActif.${key}`) };
+  const known = ownValue(ASSET_CLASS_LABELS, key);
+  return known ? { emoji: known.emoji, label: i18n.t(known.textKey) } : { emoji: "📌", label: key };
 }

@@ -1,4 +1,4 @@
-import type { Account } from "../../../core/accounts/records";
+import type { Account, Envelope } from "../../../core/accounts/records";
 import { findAccount, isPeaTypeAccount, positionAccountId } from "../../../core/accounts/rules";
 import { normalizeTicker } from "../../../core/format/text";
 import { DEFAULT_CONCENTRATION_THRESHOLD } from "../../../core/settings/normalize";
@@ -31,10 +31,14 @@ type ConcentratedPosition = Pick<
   "ticker" | "nom" | "compte" | "compteId" | "valeurTotaleEUR" | "plusValueEUR"
 >;
 
+function regimeOfCompte(compte: Envelope): TaxRegime {
+  return compte === "PEA" ? "pea" : "cto";
+}
+
 /** Older lines call life insurance a PEA and gold a securities account: their account knows better. */
 function regimeOf(line: ConcentratedPosition, accounts: readonly Account[]): TaxRegime | undefined {
   const account = findAccount(accounts, positionAccountId(line));
-  if (!account) return line.compte === "PEA" ? "pea" : "cto";
+  if (!account) return regimeOfCompte(line.compte);
   if (isPeaTypeAccount(account)) return "pea";
   return account.type === "cto" ? "cto" : undefined;
 }

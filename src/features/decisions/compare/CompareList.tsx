@@ -14,6 +14,7 @@ import {
   openCompared,
   SelectRow,
 } from "./rowParts";
+import { isFavoriteTicker } from "./rows";
 
 /** On a phone each line shows the figure by which the list is sorted. */
 export function CompareList(props: CompareListProps) {
@@ -57,7 +58,7 @@ export function CompareList(props: CompareListProps) {
                 columns={columns}
                 sorted={sorted}
                 context={context}
-                isFavorite={favorites.has(line.ticker)}
+                isFavorite={isFavoriteTicker(line.ticker, favorites)}
                 isSelected={selectedKeys.has(positionKey(line))}
                 onSelect={onSelect}
               />

@@ -19,6 +19,7 @@ import {
   openCompared,
   SelectRow,
 } from "./rowParts";
+import { isFavoriteTicker } from "./rows";
 
 /** Box and name stay in place while the other columns pass under them. */
 const PINNED_BOX = "sticky left-0 w-12 bg-card px-3 py-0";
@@ -82,7 +83,7 @@ export function CompareTable(props: CompareListProps) {
                   line={line}
                   columns={columns}
                   context={context}
-                  isFavorite={favorites.has(line.ticker)}
+                  isFavorite={isFavoriteTicker(line.ticker, favorites)}
                   isSelected={selectedKeys.has(positionKey(line))}
                   onSelect={onSelect}
                 />

@@ -42,8 +42,10 @@ export interface CompareColumn {
   defaultOn: boolean;
   /** Can't be hidden. */
   alwaysOn: boolean;
-  /** The value to sort by; null when there is none. */
+  /** Null when there is none. */
   accessor: Accessor<number | string>;
+  /** What to sort by where that isn't the value. */
+  sortValue?: Accessor<number | string>;
   /** The cell's text. */
   formatter: (position: ValuedPosition, context: CompareContext) => string;
 }
@@ -75,11 +77,12 @@ function numberColumn(
 
 const shownAtFirst = { defaultOn: true };
 
-const formatEur = (value: number) => formatCurrencyNarrow(value, "EUR", 0);
-const formatRatio = (value: number) => percentText(value, 2);
-const upTo = (decimals: number) => (value: number) => formatShortNumber(value, decimals);
+const formatCompareEur = (value: number) => formatCurrencyNarrow(value, "EUR", 0);
+const formatCompareRatioPct = (value: number) => percentText(value, 2);
+const formatCompareNumber = (value: number, decimals = 2) => formatShortNumber(value, decimals);
+const formatCompareQuantity = (value: number) => formatQuantity(value);
 const inLineCurrency = (decimals: number) => (value: number, position: ValuedPosition) =>
-  `${formatShortNumber(value, decimals)}\u00a0${position.devise}`;
+  `${formatCompareNumber(value, decimals)}\u00a0${position.devise}`;
 
 /** A column that shows a figure of the company as the finance data have it. */
 function fundamental(
@@ -114,8 +117,14 @@ const roicOf = ({ ticker }: ValuedPosition, { fundamentals }: CompareContext) =>
 export const COMPARE_COLUMNS: readonly CompareColumn[] = [
   textColumn("nom", ({ libelle, nom }) => libelle || nom, { alwaysOn: true }),
   textColumn("compte", positionAccountTag),
-  numberColumn("value", "quantite", (line) => line.quantite, formatQuantity, shownAtFirst),
-  numberColumn("value", "valeurEUR", (line) => line.valeurTotaleEUR, formatEur, shownAtFirst),
+  numberColumn("value", "quantite", (line) => line.quantite, formatCompareQuantity, shownAtFirst),
+  numberColumn(
+    "value",
+    "valeurEUR",
+    (line) => line.valeurTotaleEUR,
+    formatCompareEur,
+    shownAtFirst,
+  ),
   numberColumn(
     "value",
     "plusValuePct",
@@ -127,7 +136,7 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
     "value",
     "plusValueEUR",
     (line) => line.plusValueEUR,
-    (value) => withSign(value, formatEur),
+    (value) => withSign(value, formatCompareEur),
   ),
   numberColumn("fiscal", "prixRevient", (line) => line.prixRevient, inLineCurrency(2)),
   numberColumn(
@@ -136,8 +145,8 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
     (line) => line.prixRevient * line.quantite,
     inLineCurrency(0),
   ),
-  numberColumn("dividend", "yieldCourant", currentYield, formatRatio, shownAtFirst),
-  numberColumn("dividend", "yield5yAvg", averageYield, formatRatio),
+  numberColumn("dividend", "yieldCourant", currentYield, formatCompareRatioPct, shownAtFirst),
+  numberColumn("dividend", "yield5yAvg", averageYield, formatCompareRatioPct),
   numberColumn(
     "dividend",
     "yieldSpread",
@@ -152,18 +161,20 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
     (value, { ticker }, { dividendGrowth }) =>
       percentText(value, 1) + (dividendGrowth(ticker).source === "default" ? "\u00a0*" : ""),
   ),
-  numberColumn("fundamental", "per", fundamental("trailingPE"), upTo(1)),
-  numberColumn("fundamental", "roe", fundamental("returnOnEquity"), formatRatio),
-  numberColumn("fundamental", "margeNette", fundamental("profitMargins"), formatRatio),
-  numberColumn("fundamental", "margeOp", fundamental("operatingMargins"), formatRatio),
-  numberColumn("fundamental", "fcfYield", freeCashFlowYield, formatRatio),
+  numberColumn("fundamental", "per", fundamental("trailingPE"), (value) =>
+    formatCompareNumber(value, 1),
+  ),
+  numberColumn("fundamental", "roe", fundamental("returnOnEquity"), formatCompareRatioPct),
+  numberColumn("fundamental", "margeNette", fundamental("profitMargins"), formatCompareRatioPct),
+  numberColumn("fundamental", "margeOp", fundamental("operatingMargins"), formatCompareRatioPct),
+  numberColumn("fundamental", "fcfYield", freeCashFlowYield, formatCompareRatioPct),
   numberColumn(
     "fundamental",
     "roic",
     (...row) => roicOf(...row).roic,
     (value, ...row) => `~${percentText(value, 1)}${roicOf(...row).reliable ? "" : "\u00a0⚠"}`,
   ),
-  numberColumn("fundamental", "beta", fundamental("beta"), upTo(2)),
+  numberColumn("fundamental", "beta", fundamental("beta"), (value) => formatCompareNumber(value)),
 ];
 
 export const DEFAULT_COMPARE_COLUMN_IDS: readonly string[] = COMPARE_COLUMNS.filter(
@@ -227,9 +238,10 @@ export function sortByColumn(
 ): ValuedPosition[] {
   const column = columnById(columnId);
   if (!column) return [...positions];
+  const { sortValue = column.accessor } = column;
   const sign = direction === "asc" ? 1 : -1;
   const rows = positions.map((position) => {
-    const value = isBlank(column, position) ? null : column.accessor(position, context);
+    const value = isBlank(column, position) ? null : sortValue(position, context);
     return { position, value };
   });
   rows.sort(({ value: a }, { value: b }) => {

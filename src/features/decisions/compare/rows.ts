@@ -24,9 +24,13 @@ export interface CompareSources {
   fundamentals: Readonly<Record<string, Fundamentals>>;
 }
 
+export function isFavoriteTicker(ticker: string, favorites: ReadonlySet<string>): boolean {
+  return favorites.has(ticker);
+}
+
 /** A security held in two accounts counts twice, as it shows. */
 export function countFavorites({ positions, nonHeldFavorites, favorites }: CompareSources): number {
-  const held = positions.filter(({ ticker }) => favorites.has(ticker));
+  const held = positions.filter(({ ticker }) => isFavoriteTicker(ticker, favorites));
   return held.length + nonHeldFavorites.length;
 }
 
@@ -48,7 +52,7 @@ export function compareRows(
   const { positions, nonHeldFavorites, favorites, fundamentals } = sources;
   const isRestricted = favoritesOnly && countFavorites(sources) > 0;
   let rows = positions;
-  if (isRestricted) rows = rows.filter(({ ticker }) => favorites.has(ticker));
+  if (isRestricted) rows = rows.filter(({ ticker }) => isFavoriteTicker(ticker, favorites));
   if (accountId) rows = rows.filter((line) => positionAccountId(line) === accountId);
   else if (isRestricted) rows = [...rows, ...nonHeldFavorites];
   const ofKind = applyPortfolioFilters(rows, {

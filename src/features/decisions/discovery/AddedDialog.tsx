@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
@@ -68,13 +69,19 @@ export function AddedDialog({ position, onClose }: AddedDialogProps) {
         {facts
           .filter(([, value]) => value)
           .map(([key, value]) => (
-            <div key={key}>
-              <dt className="text-sm text-muted">{t(`${TEXTS}.${key}`)}</dt>
-              <dd className="font-semibold tabular-nums">{value}</dd>
-            </div>
+            <DefinitionItem key={key} label={t(`${TEXTS}.${key}`)} value={value} />
           ))}
       </dl>
       <p className="mt-4 text-sm text-muted">{t(`${TEXTS}.editHint`, { account })}</p>
     </DialogFrame>
+  );
+}
+
+function DefinitionItem({ label, value }: { label: string; value: ReactNode }) {
+  return (
+    <div>
+      <dt className="text-sm text-muted">{label}</dt>
+      <dd className="font-semibold tabular-nums">{value}</dd>
+    </div>
   );
 }

@@ -26,8 +26,12 @@ export function destinationsOf(type: InstrumentType): readonly [Destination, ...
   return type === "CRYPTO" ? [CRYPTO] : [PEA, CTO];
 }
 
-export function matchingAccounts(accounts: readonly Account[], { types }: Destination): Account[] {
-  return accounts.filter(({ type, archivedAt }) => !archivedAt && types.includes(type));
+function accountMatchesTarget({ type }: Account, { types }: Destination): boolean {
+  return types.includes(type);
+}
+
+export function matchingAccounts(accounts: readonly Account[], target: Destination): Account[] {
+  return accounts.filter((account) => !account.archivedAt && accountMatchesTarget(account, target));
 }
 
 export function eligibilityOf({ devise, bourse, type }: ValuedPosition): PeaEligibility {

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { confirmDemoRun } from "../../../core/demo/demoRuns";
+import { useDemoConfirm } from "../../../core/demo/demoRuns";
 import { formatDateTime } from "../../../core/format/dates";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
@@ -42,6 +42,7 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
   const [isExpanded, setIsExpanded] = useState(false);
   const [failure, setFailure] = useState<{ error: string; shownAt: string | undefined }>();
   const { apiKey } = useAiConfig();
+  const confirmDemo = useDemoConfirm();
   const stockKey = stockAnalysisKey(line);
   const analyses = useStore(analysisStore, (state) => state.analysesParTicker);
   const isRunning = useStore(analysisStore, (state) => state.loadingTicker === stockKey);
@@ -53,7 +54,7 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
   const run = async () => {
     setIsExpanded(true);
     if (!apiKey) return;
-    if (!(await confirmDemoRun(t("demoGuard.op.deep", { name: line.nom })))) return;
+    if (!(await confirmDemo(t("demoGuard.op.deep", { name: line.nom })))) return;
     setFailure(undefined);
     const { ticker, nom, coursActuel, coursActuelDevise, compte, type, secteur } = line;
     const stock = { ticker, nom, cours: coursActuel, devise: coursActuelDevise, compte, type };
@@ -62,7 +63,7 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
       .runAnalyseStock({ ...stock, secteur }, apiKey, [...news.articles]);
     if (outcome.error) setFailure({ error: outcome.error, shownAt: shown?.date });
   };
-  const remove = async (providerId: string) => {
+  const handleDeleteStockAnalysis = async (providerId: string) => {
     const provider = findProvider(providerId)?.label ?? providerId;
     const date = formatDateTime(byProvider[providerId]?.date);
     const isConfirmed = await openConfirm({
@@ -114,7 +115,7 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
               byProvider={byProvider}
               shown={shown.provider}
               onSelect={choose}
-              onDelete={(providerId) => void remove(providerId)}
+              onDelete={(providerId) => void handleDeleteStockAnalysis(providerId)}
             />
             <Analysis analysis={shown} isFund={isFund} />
           </>
@@ -152,7 +153,6 @@ function Analysis({ analysis, isFund }: { analysis: StockAnalysis; isFund: boole
   const { axes, news = [], catalyseur_court_terme: soon, catalyseur_long_terme: later } = analysis;
   const keyPoints = withoutAdvice(analysis.points_cles);
   const risks = withoutAdvice(analysis.risques);
-  const attention = recommendedActionItems(analysis.recommandation_action);
   return (
     <article key={`${analysis.provider} ${analysis.date}`} className="animate-fade-in space-y-4">
       <div className="flex flex-wrap items-center gap-2">
@@ -201,12 +201,7 @@ function Analysis({ analysis, isFund }: { analysis: StockAnalysis; isFund: boole
           </AnalysisTile>
         )}
       </div>
-      {attention.length > 0 && (
-        <section>
-          <h4 className="mb-1 font-semibold">{text("recommendedAction")}</h4>
-          <Points points={attention} />
-        </section>
-      )}
+      <RecommendedActionList text={analysis.recommandation_action} />
       <AiDisclaimer />
       {news.length > 0 && (
         <NewsList
@@ -215,6 +210,18 @@ function Analysis({ analysis, isFund }: { analysis: StockAnalysis; isFund: boole
         />
       )}
     </article>
+  );
+}
+
+function RecommendedActionList({ text }: { text: string | undefined }) {
+  const { t } = useTranslation();
+  const items = recommendedActionItems(text);
+  if (items.length === 0) return null;
+  return (
+    <section>
+      <h4 className="mb-1 font-semibold">{t(`${TEXTS}.deepAnalysis.recommendedAction`)}</h4>
+      <Points points={items} />
+    </section>
   );
 }
 

@@ -36,43 +36,62 @@ export function ProviderChips(props: ProviderChipsProps) {
   const { kind, byProvider, shown = FIRST_PROVIDER, onSelect, onDelete } = props;
   const { t } = useTranslation();
   if (Object.keys(byProvider).length < 2) return null;
-  const kindText = KIND_TEXTS[kind];
   return (
     <div className="flex flex-wrap items-center gap-2 text-sm text-muted">
       {t(`${TEXTS}.available`)}
-      {newestProviderIds(byProvider).map((id) => {
-        const date = byProvider[id]?.date;
-        const provider = labelOf(id);
-        return (
-          <span
-            key={id}
-            className={mergeClassNames(
-              "inline-flex items-center rounded-full border border-border",
-              id === shown && "border-brand/40 bg-brand-tint text-brand",
-            )}
-          >
-            <button
-              type="button"
-              aria-pressed={id === shown}
-              title={t(`${TEXTS}.view${kindText}Tooltip`, { provider, date: formatDateTime(date) })}
-              onClick={() => onSelect(id)}
-              className="min-h-10 pl-3 max-sm:min-h-11"
-            >
-              {shortLabel(provider)} · <RelativeTimeLabel date={date} />
-            </button>
-            <button
-              type="button"
-              aria-label={t(`${TEXTS}.delete${kindText}Aria`, { provider })}
-              title={t(`${TEXTS}.delete${kindText}Tooltip`, { provider })}
-              onClick={() => onDelete(id)}
-              className="flex size-10 items-center justify-center hover:text-loss max-sm:size-11"
-            >
-              <X aria-hidden size={14} />
-            </button>
-          </span>
-        );
-      })}
+      {newestProviderIds(byProvider).map((id) => (
+        <ProviderChip
+          key={id}
+          kind={kind}
+          providerId={id}
+          date={byProvider[id]?.date}
+          isShown={id === shown}
+          onSelect={onSelect}
+          onDelete={onDelete}
+        />
+      ))}
     </div>
+  );
+}
+
+interface ProviderChipProps extends ProviderChoice {
+  kind: AnalysisKind;
+  providerId: string;
+  date: string | undefined;
+  isShown: boolean;
+}
+
+function ProviderChip(props: ProviderChipProps) {
+  const { kind, providerId, date, isShown, onSelect, onDelete } = props;
+  const { t } = useTranslation();
+  const kindText = KIND_TEXTS[kind];
+  const provider = labelOf(providerId);
+  return (
+    <span
+      className={mergeClassNames(
+        "inline-flex items-center rounded-full border border-border",
+        isShown && "border-brand/40 bg-brand-tint text-brand",
+      )}
+    >
+      <button
+        type="button"
+        aria-pressed={isShown}
+        title={t(`${TEXTS}.view${kindText}Tooltip`, { provider, date: formatDateTime(date) })}
+        onClick={() => onSelect(providerId)}
+        className="min-h-10 pl-3 max-sm:min-h-11"
+      >
+        {shortLabel(provider)} · <RelativeTimeLabel date={date} />
+      </button>
+      <button
+        type="button"
+        aria-label={t(`${TEXTS}.delete${kindText}Aria`, { provider })}
+        title={t(`${TEXTS}.delete${kindText}Tooltip`, { provider })}
+        onClick={() => onDelete(providerId)}
+        className="flex size-10 items-center justify-center hover:text-loss max-sm:size-11"
+      >
+        <X aria-hidden size={14} />
+      </button>
+    </span>
   );
 }
 

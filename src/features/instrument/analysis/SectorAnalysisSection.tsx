@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { confirmDemoRun } from "../../../core/demo/demoRuns";
+import { useDemoConfirm } from "../../../core/demo/demoRuns";
 import { formatDateTime } from "../../../core/format/dates";
 import { normalizeTicker } from "../../../core/format/text";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -38,6 +38,7 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
   const [isExpanded, setIsExpanded] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const { apiKey } = useAiConfig();
+  const confirmDemo = useDemoConfirm();
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const positions = usePositionsWithQuotes();
   const sectorId = line.secteur || UNCATEGORIZED_SECTOR_ID;
@@ -47,11 +48,11 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
   const { byProvider, shown, choose } = useProviderChoice(analyses, sectorId);
   const newSources = newSourcesSince(shown, shown?.source_news, news, true);
 
-  const run = async () => {
+  const handleRefreshSectorAnalysis = async () => {
     setIsExpanded(true);
     if (!apiKey) return;
     const operation = t("demoGuard.op.sector", { secteur, ticker: line.ticker });
-    if (!(await confirmDemoRun(operation))) return;
+    if (!(await confirmDemo(operation))) return;
     setError(null);
     const ofSector = positions.filter(
       (position) => (position.secteur || UNCATEGORIZED_SECTOR_ID) === sectorId,
@@ -67,7 +68,7 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
     const outcome = await analysisStore.getState().runAnalyseSecteur(sectorId, analysed, apiKey);
     setError(outcome.error);
   };
-  const remove = async (providerId: string) => {
+  const handleDeleteSectorAnalysis = async (providerId: string) => {
     const provider = findProvider(providerId)?.label ?? providerId;
     const date = formatDateTime(byProvider[providerId]?.date);
     const isConfirmed = await openConfirm({
@@ -95,7 +96,7 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
           newSources={newSources}
           hasAnalysis={shown !== undefined}
           running={isRunning}
-          onRun={() => void run()}
+          onRun={() => void handleRefreshSectorAnalysis()}
         />
       }
     >
@@ -116,7 +117,7 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
               byProvider={byProvider}
               shown={shown.provider}
               onSelect={choose}
-              onDelete={(providerId) => void remove(providerId)}
+              onDelete={(providerId) => void handleDeleteSectorAnalysis(providerId)}
             />
             <Analysis analysis={shown} ticker={line.ticker} />
           </>
@@ -140,7 +141,7 @@ function Analysis({ analysis, ticker }: { analysis: SectorAnalysis; ticker: stri
   const { t } = useTranslation();
   const key = normalizeTicker(ticker);
   const entry = analysis.analyses.find((each) => normalizeTicker(each.ticker) === key);
-  const news = analysis.source_news ?? [];
+  const sourceNews = analysis.source_news ?? [];
   if (!entry) return <NothingSaid analysis={analysis} ticker={ticker} />;
   const { justification, catalyseur_court_terme: catalyst, risque_principal: risk } = entry;
   return (
@@ -159,10 +160,10 @@ function Analysis({ analysis, ticker }: { analysis: SectorAnalysis; ticker: stri
           </AnalysisTile>
         )}
       </div>
-      {news.length > 0 && (
+      {sourceNews.length > 0 && (
         <NewsList
-          news={news}
-          label={t(`${TEXTS}.deepAnalysis.sourcesAnalyzedLabel`, { count: news.length })}
+          news={sourceNews}
+          label={t(`${TEXTS}.deepAnalysis.sourcesAnalyzedLabel`, { count: sourceNews.length })}
           freshCount={analysis.fresh_count ?? 0}
         />
       )}
@@ -174,7 +175,7 @@ function Analysis({ analysis, ticker }: { analysis: SectorAnalysis; ticker: stri
 function NothingSaid({ analysis, ticker }: { analysis: SectorAnalysis; ticker: string }) {
   const { t } = useTranslation();
   const texts = `${TEXTS}.sectorAnalysis.skipped`;
-  const { date, reconciliation_applied: isReconciled, fresh_count: fresh } = analysis;
+  const { date, reconciliation_applied: reconciliationApplied, fresh_count: fresh } = analysis;
   const count = analysis.source_news?.length ?? 0;
   return (
     <p className="text-muted">
@@ -183,7 +184,7 @@ function NothingSaid({ analysis, ticker }: { analysis: SectorAnalysis; ticker: s
         values={{ date: formatDateTime(date), ticker }}
         tags={{ 0: bold }}
       />
-      {isReconciled && <RichText i18nKey={`${texts}.reconciled`} />}
+      {reconciliationApplied && <RichText i18nKey={`${texts}.reconciled`} />}
       {count > 0 && " "}
       {count > 0 &&
         t(`${texts}.${fresh === undefined ? "sources" : "sourcesWithFresh"}`, { count, fresh })}

@@ -148,28 +148,45 @@ function PriceTargets({ consensus, price, devise }: PriceTargetsProps) {
     <section>
       <h4 className="mb-2 font-semibold">{t(`${TEXTS}.priceTargets`)}</h4>
       <dl className="grid grid-cols-2 gap-4 sm:grid-cols-4">
-        {targets.map(({ key, target }) => {
-          const distance = target !== null && price > 0 ? (target / price - 1) * 100 : null;
-          return (
-            <div key={key}>
-              <dt className="text-sm text-muted">{t(`${TEXTS}.${key}`)}</dt>
-              <dd className="font-semibold tabular-nums">
-                {formatCurrencyNarrow(target, devise)}
-                {distance !== null && (
-                  <span
-                    className={mergeClassNames(
-                      "block text-sm font-normal",
-                      distance >= 0 ? "text-gain" : "text-loss",
-                    )}
-                  >
-                    {formatPercent(distance, true, 1)}
-                  </span>
-                )}
-              </dd>
-            </div>
-          );
-        })}
+        {targets.map(({ key, target }) => (
+          <PriceTargetCell
+            key={key}
+            label={t(`${TEXTS}.${key}`)}
+            target={target}
+            price={price}
+            devise={devise}
+          />
+        ))}
       </dl>
     </section>
+  );
+}
+
+interface PriceTargetCellProps {
+  label: string;
+  target: number | null;
+  price: number;
+  devise: string;
+}
+
+function PriceTargetCell({ label, target, price, devise }: PriceTargetCellProps) {
+  const distance = target !== null && price > 0 ? (target / price - 1) * 100 : null;
+  return (
+    <div>
+      <dt className="text-sm text-muted">{label}</dt>
+      <dd className="font-semibold tabular-nums">
+        {formatCurrencyNarrow(target, devise)}
+        {distance !== null && (
+          <span
+            className={mergeClassNames(
+              "block text-sm font-normal",
+              distance >= 0 ? "text-gain" : "text-loss",
+            )}
+          >
+            {formatPercent(distance, true, 1)}
+          </span>
+        )}
+      </dd>
+    </div>
   );
 }

@@ -1,9 +1,10 @@
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import type { EtfProfile } from "../../../core/market/fundamentalsRecord";
 import { i18n } from "../../../i18n/i18n";
 import { KpiCard } from "../../../ui/KpiCard";
 import { RichText } from "../../../ui/RichText";
-import { amountText, fractionText } from "./figures";
+import { formatCompactAmount, fractionText } from "./figures";
 
 const TEXTS = "etfProfile";
 
@@ -12,6 +13,18 @@ export function hasEtfProfileData(profile: EtfProfile | null | undefined): profi
   const { topHoldings, sectorWeightings, currency: _, ...facts } = profile;
   const hasLists = topHoldings.length > 0 || sectorWeightings.length > 0;
   return hasLists || Object.values(facts).some((fact) => fact !== null);
+}
+
+/** Nobody runs a fund for nothing: a zero is a gap in the data. */
+const formatExpenseRatio = (ratio: number | null) => ratio && fractionText(ratio, 2);
+
+const formatFundAssets = (assets: number | null, currency: string | null) =>
+  assets && formatCompactAmount(assets, currency ?? "");
+
+const formatWeightPct = (weight: number | null, digits = 1) => fractionText(weight, digits);
+
+function distributionText(yearlyYield: number | null): string | null {
+  return yearlyYield === null ? null : fractionText(yearlyYield, 2);
 }
 
 /** What a fund costs, how large it is and what it holds. */
@@ -28,11 +41,6 @@ export function EtfProfilePanel({ profile }: { profile: EtfProfile | null | unde
     );
   }
   const { family, category, expenseRatio, totalAssets, currency, distributionYield } = profile;
-  // Nobody runs a fund for nothing: a zero is a gap in the data.
-  const stats = [
-    { key: "ter", value: expenseRatio && fractionText(expenseRatio, 2) },
-    { key: "aum", value: totalAssets && amountText(totalAssets, currency ?? "") },
-  ];
   return (
     <div className="space-y-6">
       {(family || category) && (
@@ -43,30 +51,38 @@ export function EtfProfilePanel({ profile }: { profile: EtfProfile | null | unde
         </p>
       )}
       <div className="grid gap-3 sm:grid-cols-3">
-        {stats.map(
-          ({ key, value }) =>
-            value && (
-              <KpiCard
-                key={key}
-                label={t(`${TEXTS}.section.${key}Label`)}
-                value={value}
-                hint={t(`${TEXTS}.section.${key}Hint`)}
-              />
-            ),
-        )}
-        {distributionYield !== null && (
-          <KpiCard
-            label={t(`${TEXTS}.section.distributionLabel`)}
-            value={fractionText(distributionYield, 2)}
-            hint={distributionYield === 0 && t(`${TEXTS}.accumulating`)}
-          />
-        )}
+        <EtfProfileStat
+          label={t(`${TEXTS}.section.terLabel`)}
+          value={formatExpenseRatio(expenseRatio)}
+          hint={t(`${TEXTS}.section.terHint`)}
+        />
+        <EtfProfileStat
+          label={t(`${TEXTS}.section.aumLabel`)}
+          value={formatFundAssets(totalAssets, currency)}
+          hint={t(`${TEXTS}.section.aumHint`)}
+        />
+        <EtfProfileStat
+          label={t(`${TEXTS}.section.distributionLabel`)}
+          value={distributionText(distributionYield)}
+          hint={distributionYield === 0 && t(`${TEXTS}.accumulating`)}
+        />
       </div>
       <Holdings holdings={profile.topHoldings} />
       <SectorWeights weights={profile.sectorWeightings} />
       <p className="text-xs text-muted">{t(`${TEXTS}.section.disclaimer`)}</p>
     </div>
   );
+}
+
+interface EtfProfileStatProps {
+  label: string;
+  /** Nothing where the source has none. */
+  value: string | 0 | null;
+  hint: ReactNode;
+}
+
+function EtfProfileStat({ label, value, hint }: EtfProfileStatProps) {
+  return value ? <KpiCard label={label} value={value} hint={hint} /> : null;
 }
 
 function Holdings({ holdings }: { holdings: EtfProfile["topHoldings"] }) {
@@ -82,7 +98,7 @@ function Holdings({ holdings }: { holdings: EtfProfile["topHoldings"] }) {
               <span className="font-mono text-sm">{symbol}</span>
               {name && name !== symbol && <span className="text-muted"> {name}</span>}
             </dt>
-            <dd className="tabular-nums">{fractionText(percent)}</dd>
+            <dd className="tabular-nums">{formatWeightPct(percent)}</dd>
           </div>
         ))}
       </dl>
@@ -117,7 +133,7 @@ function SectorWeights({ weights }: { weights: EtfProfile["sectorWeightings"] })
                 style={{ width: `${Math.min((weight / largest) * 100, 100)}%` }}
               />
             </dd>
-            <dd className="text-right tabular-nums">{fractionText(weight, 0)}</dd>
+            <dd className="text-right tabular-nums">{formatWeightPct(weight, 0)}</dd>
           </div>
         ))}
       </dl>

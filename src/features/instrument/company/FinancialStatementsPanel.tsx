@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Bar, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
 import { formatNumber } from "../../../core/format/numbers";
-import type { FinancialsAnswer } from "../../../core/market/records";
+import type { FinancialStatements } from "../../../core/market/records";
 import {
   axisStyle,
   cursorOnly,
@@ -97,7 +97,7 @@ export function FinancialStatementsPanel({ ticker }: { ticker: string }) {
 }
 
 interface SourceChoiceProps {
-  data: FinancialsAnswer;
+  data: FinancialStatements;
   onChange: (source: string) => void;
 }
 

@@ -6,10 +6,10 @@ import type { Fundamentals } from "../../../core/market/fundamentals";
 import { Badge } from "../../../ui/Badge";
 import { debtCoverageBucket } from "../../scoring/coverageBadges";
 import {
-  amountText,
   coverageText,
   debtPaybackBadge,
   type FigureBadge,
+  formatCompactAmount,
   fractionText,
   profitMarginBadge,
   yearlyGrowth,
@@ -99,11 +99,11 @@ function BalanceSheet({ fundamentals, currency, isJunior }: BalanceSheetProps) {
   const rows: (RowProps | null)[] = [
     {
       label: t(`${TEXTS}.cash`),
-      value: amountText(totalCash, currency),
+      value: formatCompactAmount(totalCash, currency),
     },
     {
       label: t(`${TEXTS}.totalDebt`),
-      value: amountText(totalDebt, currency),
+      value: formatCompactAmount(totalDebt, currency),
     },
     {
       label: t(`${TEXTS}.cashDebtRatio`),
@@ -112,7 +112,7 @@ function BalanceSheet({ fundamentals, currency, isJunior }: BalanceSheetProps) {
     },
     {
       label: "EBITDA",
-      value: amountText(ebitda, currency),
+      value: formatCompactAmount(ebitda, currency),
       color: ebitda !== null && ebitda <= 0 ? "text-loss" : undefined,
       hint: ebitda !== null && ebitda <= 0 && t(`${TEXTS}.ebitdaNegativeHint`),
     },
@@ -192,20 +192,12 @@ function GrowthSection({ fundamentals, currency }: GrowthSectionProps) {
     <Block title={t("positionDetail.growth.title")}>
       <div className="grid gap-x-8 gap-y-4 sm:grid-cols-2">
         {cards.map(({ key, history }) => (
-          <div key={key}>
-            <h5 className="text-sm text-muted">{t(`positionDetail.growth.${key}`)}</h5>
-            <dl>
-              {history.slice(0, 3).map((amount, index) => (
-                <GrowthRow
-                  key={YEARS[index]}
-                  label={t(`positionDetail.growth.${YEARS[index]}`)}
-                  amount={amount}
-                  growth={yearlyGrowth(amount, history[index + 1])}
-                  currency={currency}
-                />
-              ))}
-            </dl>
-          </div>
+          <GrowthCard
+            key={key}
+            title={t(`positionDetail.growth.${key}`)}
+            history={history}
+            currency={currency}
+          />
         ))}
       </div>
     </Block>
@@ -213,6 +205,33 @@ function GrowthSection({ fundamentals, currency }: GrowthSectionProps) {
 }
 
 const YEARS = ["yearN", "yearNm1", "yearNm2"];
+
+interface GrowthCardProps {
+  title: string;
+  /** Newest first. */
+  history: readonly number[];
+  currency: string;
+}
+
+function GrowthCard({ title, history, currency }: GrowthCardProps) {
+  const { t } = useTranslation();
+  return (
+    <div>
+      <h5 className="text-sm text-muted">{title}</h5>
+      <dl>
+        {history.slice(0, 3).map((amount, index) => (
+          <GrowthRow
+            key={YEARS[index]}
+            label={t(`positionDetail.growth.${YEARS[index]}`)}
+            amount={amount}
+            growth={yearlyGrowth(amount, history[index + 1])}
+            currency={currency}
+          />
+        ))}
+      </dl>
+    </div>
+  );
+}
 
 interface GrowthRowProps {
   label: string;
@@ -226,7 +245,7 @@ function GrowthRow({ label, amount, growth, currency }: GrowthRowProps) {
     <div className="flex items-baseline gap-3 border-b border-border py-2">
       <dt className="flex-1 text-muted">{label}</dt>
       <dd className={mergeClassNames("tabular-nums", amount < 0 && "text-loss")}>
-        {amountText(amount, currency)}
+        {formatCompactAmount(amount, currency)}
       </dd>
       <dd
         className={mergeClassNames(

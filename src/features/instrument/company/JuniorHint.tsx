@@ -16,7 +16,7 @@ export function shouldShowJuniorHint({ maturity, criteria }: ShareAssessment): b
 /** Stands where the sections would stand that can't be filled. */
 export function JuniorHint() {
   const { t } = useTranslation();
-  const axis = (text: ReactNode) => <strong className="font-semibold">✨ {text}</strong>;
+  const axis = (text: ReactNode) => <JuniorHintAxisTag>{text}</JuniorHintAxisTag>;
   return (
     <Notice title={t("juniorHint.header")}>
       <p>
@@ -27,4 +27,8 @@ export function JuniorHint() {
       </p>
     </Notice>
   );
+}
+
+function JuniorHintAxisTag({ children }: { children: ReactNode }) {
+  return <strong className="font-semibold">✨ {children}</strong>;
 }

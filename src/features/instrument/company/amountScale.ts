@@ -1,5 +1,5 @@
 import { getFormatLocale } from "../../../core/format/locale";
-import type { FinancialsAnswer } from "../../../core/market/records";
+import type { FinancialStatements } from "../../../core/market/records";
 
 /** One unit for all charts of a company's accounts. */
 export interface AmountScale {
@@ -16,7 +16,7 @@ function wordOf(divisor: number): string {
   return parts.find(({ type }) => type === "compact")?.value ?? "";
 }
 
-export function scaleOf({ resultat, bilan, tresorerie, devise }: FinancialsAnswer): AmountScale {
+export function scaleOf({ resultat, bilan, tresorerie, devise }: FinancialStatements): AmountScale {
   const amounts = [...resultat, ...bilan, ...tresorerie].flatMap(({ date, ...figures }) =>
     Object.values(figures).map((amount) => Math.abs(amount ?? 0)),
   );

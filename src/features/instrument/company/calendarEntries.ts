@@ -27,6 +27,13 @@ export function nextEarnings(
   return dates.flatMap((date) => entryOf("nextEarnings", date, now))[0];
 }
 
+export function nextEarningsInDays(
+  events: CalendarEvents | null | undefined,
+  now = new Date(),
+): number | null {
+  return nextEarnings(events, now)?.days ?? null;
+}
+
 /** What is coming, the nearest first. */
 export function calendarEntries(
   events: CalendarEvents | null | undefined,

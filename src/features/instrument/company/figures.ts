@@ -6,7 +6,7 @@ export interface FigureBadge {
   isBad?: boolean;
 }
 
-export function amountText(amount: number | null | undefined, currency: string): string {
+export function formatCompactAmount(amount: number | null | undefined, currency: string): string {
   return formatCurrencyCompact(amount, currency, 2);
 }
 

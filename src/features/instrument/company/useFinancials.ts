@@ -1,11 +1,11 @@
 import { fetchFinancials } from "../../../core/market/marketData";
-import type { FinancialsAnswer } from "../../../core/market/records";
+import type { FinancialStatements } from "../../../core/market/records";
 import { createKeptAnswers, useKeptAnswer } from "../../../ui/useKeptAnswer";
 
 export type StatementsPeriod = "annual" | "quarterly";
 
 /** Accounts are published four times a year at most. */
-const financials = createKeptAnswers<FinancialsAnswer>({ keptMs: 12 * 3_600_000 });
+const financials = createKeptAnswers<FinancialStatements>({ keptMs: 12 * 3_600_000 });
 
 export function useFinancials(ticker: string, period: StatementsPeriod, source = "auto") {
   return useKeptAnswer(financials, `${ticker}|${period}|${source}`, () =>

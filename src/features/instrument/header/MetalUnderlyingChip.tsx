@@ -24,6 +24,10 @@ const METAL_LABEL_KEYS = new Map([
   ["Matériaux (Invesco DB Base Metals Fund, proxy)", "baseMaterials"],
 ]);
 
+const METAL_CHIP_STYLES = { amber: "border-border text-muted group-hover:bg-raised" };
+
+const formatSignedPct = (pct: number | null | undefined) => formatPercent(pct, true);
+
 export function useMetalUnderlying(sector: string | undefined): MetalUnderlying | undefined {
   const [metal, setMetal] = useState<MetalUnderlying>();
   const startRun = useLatestRun();
@@ -46,7 +50,7 @@ export function MetalUnderlyingChip({ info }: { info: MetalUnderlying }) {
   const container = useAppContainer();
   const labelKey = METAL_LABEL_KEYS.get(info.label);
   const label = labelKey ? t(`${TEXTS}.label.${labelKey}`) : info.label;
-  const change = formatPercent(info.var30j);
+  const change = formatSignedPct(info.var30j);
   const name = [
     t(`${TEXTS}.ariaMain`, { label }),
     info.var30j != null && t(`${TEXTS}.ariaVar`, { pct: change }),
@@ -65,7 +69,9 @@ export function MetalUnderlyingChip({ info }: { info: MetalUnderlying }) {
         aria-label={name.filter(Boolean).join("")}
         className="group flex min-h-10 items-center max-sm:min-h-11"
       >
-        <span className="flex items-center gap-1.5 rounded-full border border-border px-2.5 py-0.5 text-sm text-muted tabular-nums group-hover:bg-raised">
+        <span
+          className={`flex items-center gap-1.5 rounded-full border px-2.5 py-0.5 text-sm tabular-nums ${METAL_CHIP_STYLES.amber}`}
+        >
           <span aria-hidden>{info.emoji}</span>
           <strong className="font-semibold">{change}</strong>
         </span>
@@ -94,7 +100,7 @@ export function MetalUnderlyingChip({ info }: { info: MetalUnderlying }) {
             </Row>
             {changes.map(([title, value]) => (
               <Row key={title} label={title}>
-                <span className={colorOf(value)}>{formatPercent(value)}</span>
+                <span className={colorOf(value)}>{formatSignedPct(value)}</span>
               </Row>
             ))}
           </dl>

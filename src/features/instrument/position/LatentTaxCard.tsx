@@ -3,8 +3,7 @@ import { formatPercent } from "../../../core/format/numbers";
 import type { LatentTax } from "../../../core/tax/latentTax";
 import { useFiscalRates } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
-import { InfoPopover } from "../../../ui/InfoPopover";
-import { KpiCard } from "../../../ui/KpiCard";
+import { StatCard } from "./StatCard";
 
 const TEXTS = "positionDetail.stats";
 
@@ -22,11 +21,12 @@ export function LatentTaxCard({ tax }: { tax: LatentTax }) {
       ? "splitPea"
       : "splitCto";
   return (
-    <KpiCard
-      label={
-        <span>
-          {t(`${TEXTS}.latentTax`)}
-          <InfoPopover label={t(`${TEXTS}.latentTaxPopover.title`)} className="normal-case">
+    <StatCard
+      label={t(`${TEXTS}.latentTax`)}
+      info={{
+        title: t(`${TEXTS}.latentTaxPopover.title`),
+        text: (
+          <>
             <p>
               {t(`${TEXTS}.latentTaxPopover.${splitKey}`, {
                 rate,
@@ -35,9 +35,9 @@ export function LatentTaxCard({ tax }: { tax: LatentTax }) {
               })}
             </p>
             <p className="mt-2 text-muted">{t(`${TEXTS}.latentTaxPopover.disclaimer`)}</p>
-          </InfoPopover>
-        </span>
-      }
+          </>
+        ),
+      }}
       value={format(tax.impotLatent)}
       trend="down"
       hint={t(`${TEXTS}.latentTaxHint`, {

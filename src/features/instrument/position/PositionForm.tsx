@@ -34,7 +34,7 @@ export function PositionForm({ line, onClose }: PositionFormProps) {
   const barWord = t("addPosition.metalUnit.bar");
   const changes = changesOfDraft(line, draft, barWord);
   const change = (typed: Partial<typeof draft>) => setDraft({ ...draft, ...typed });
-  const { submit, busy } = useSubmitOnce(async () => {
+  const handleSavePositionEdits = async () => {
     if (!changes) return;
     try {
       if (Object.keys(changes).length > 0) await changeLine(line, changes);
@@ -42,7 +42,8 @@ export function PositionForm({ line, onClose }: PositionFormProps) {
     } catch (failure) {
       await alertSaveFailure(failure);
     }
-  });
+  };
+  const { submit, busy } = useSubmitOnce(handleSavePositionEdits);
 
   const isMetal = line.type === "METAL";
   const presets = isMetal ? listMetalPresets(getMetal(line.ticker)?.key ?? "") : [];

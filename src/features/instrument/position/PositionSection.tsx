@@ -1,5 +1,5 @@
 import { Pencil } from "lucide-react";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { formatCurrencyNarrow, formatNumber, formatQuantity } from "../../../core/format/numbers";
@@ -91,12 +91,18 @@ function Facts({ line }: { line: ValuedPosition }) {
   return (
     <dl className="grid grid-cols-2 gap-4">
       {facts.map(([key, value]) => (
-        <div key={String(key)} className="min-w-0">
-          <dt className="text-sm text-muted">{t(`${TEXTS}.position.${key}`)}</dt>
-          <dd className="font-semibold tabular-nums">{value}</dd>
-        </div>
+        <ReadOnlyField key={String(key)} label={t(`${TEXTS}.position.${key}`)} value={value} />
       ))}
     </dl>
+  );
+}
+
+function ReadOnlyField({ label, value }: { label: string; value: ReactNode }) {
+  return (
+    <div className="min-w-0">
+      <dt className="text-sm text-muted">{label}</dt>
+      <dd className="font-semibold tabular-nums">{value}</dd>
+    </div>
   );
 }
 

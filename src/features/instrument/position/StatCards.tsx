@@ -12,8 +12,9 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { FitTogether } from "../../../ui/AutoFitText";
-import { KpiCard, trendOf } from "../../../ui/KpiCard";
+import { trendOf } from "../../../ui/KpiCard";
 import { useClosingText } from "../../positions/lineParts";
+import { StatCard } from "./StatCard";
 
 const TEXTS = "positionDetail.stats";
 
@@ -33,7 +34,7 @@ export function StatCards({ line, price, isHeld }: StatCardsProps) {
   const { t } = useTranslation();
   const { variationPct24h: dayChange, coursActuelDevise: currency } = line;
   const priceCard = price !== null && (
-    <KpiCard
+    <StatCard
       label={t(`${TEXTS}.currentPrice`)}
       value={priceText(price, currency)}
       hint={
@@ -83,7 +84,7 @@ function HeldCards({ line, priceCard }: HeldCardsProps) {
   }
   const isForeign = coursActuelDevise !== shownCurrency;
   const totalCard = (
-    <KpiCard
+    <StatCard
       label={t(`${TEXTS}.totalValue`)}
       value={format(valeurTotaleEUR)}
       hint={isForeign && formatCurrency(valeurTotale, coursActuelDevise)}
@@ -102,12 +103,12 @@ function HeldCards({ line, priceCard }: HeldCardsProps) {
   return (
     <>
       {totalCard}
-      <KpiCard
+      <StatCard
         label={t(`${TEXTS}.gainLoss`)}
         value={withSign(plusValueEUR, format)}
         trend={trend}
       />
-      <KpiCard
+      <StatCard
         label={t(`${TEXTS}.performance`)}
         value={formatPercent(plusValuePct)}
         trend={trend}
@@ -127,6 +128,6 @@ function DayCards({ line }: { line: ValuedPosition }) {
     { key: "volume", value: line.volume ? formatNumber(line.volume, 0) : undefined },
   ];
   return cards.map(
-    ({ key, value }) => value && <KpiCard key={key} label={t(`${TEXTS}.${key}`)} value={value} />,
+    ({ key, value }) => value && <StatCard key={key} label={t(`${TEXTS}.${key}`)} value={value} />,
   );
 }

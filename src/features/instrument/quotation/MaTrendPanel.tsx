@@ -46,7 +46,7 @@ export function MaTrendPanel({ price, points = [], currency }: MaTrendPanelProps
       {isLoading ? (
         "…"
       ) : (
-        <AverageRow price={price} average={average} days={days} currency={currency} />
+        <MaTrendRow price={price} average={average} days={days} currency={currency} />
       )}
     </Fact>
   );
@@ -70,14 +70,14 @@ function Fact({ label, children }: { label: string; children: ReactNode }) {
   );
 }
 
-interface AverageRowProps {
+interface MaTrendRowProps {
   price: number;
   average: number | null;
   days: number | undefined;
   currency: string;
 }
 
-function AverageRow({ price, average, days = 0, currency }: AverageRowProps) {
+function MaTrendRow({ price, average, days = 0, currency }: MaTrendRowProps) {
   const { t } = useTranslation();
   if (average === null) return <span className="text-muted">{t(`${TEXTS}.notComputable`)}</span>;
   const trend = maTrend(price, average);

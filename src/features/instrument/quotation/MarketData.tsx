@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import {
   formatCurrencyCompact,
@@ -27,11 +28,17 @@ export function MarketData({ line }: { line: ValuedPosition }) {
   return (
     <dl className="grid gap-x-8 sm:grid-cols-2">
       {known.map(([key, value]) => (
-        <div key={key} className="flex justify-between gap-4 border-b border-border py-2">
-          <dt className="text-muted">{t(`positionDetail.marketData.${key}`)}</dt>
-          <dd className="tabular-nums">{value}</dd>
-        </div>
+        <MarketDataRow key={key} label={t(`positionDetail.marketData.${key}`)} value={value} />
       ))}
     </dl>
+  );
+}
+
+function MarketDataRow({ label, value }: { label: string; value: ReactNode }) {
+  return (
+    <div className="flex justify-between gap-4 border-b border-border py-2">
+      <dt className="text-muted">{label}</dt>
+      <dd className="tabular-nums">{value}</dd>
+    </div>
   );
 }

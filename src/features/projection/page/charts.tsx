@@ -24,7 +24,7 @@ import type { OneOffEvent } from "../scenariosStore";
 const BLUE = "#3b82f6";
 const GREEN = "#22c55e";
 const HEIGHT = 300;
-const formatAxisEur = (value: number) => formatCurrencyCompact(value, "EUR");
+const formatCompactEur = (value: number) => formatCurrencyCompact(value, "EUR");
 
 interface YearsChartProps {
   data: Record<string, unknown>[];
@@ -61,7 +61,7 @@ function YearsChart({ data, height = HEIGHT, withLegend, tooltip, children }: Ye
             }}
             {...axisStyle}
           />
-          <YAxis width={64} tickFormatter={formatAxisEur} axisLine={false} {...axisStyle} />
+          <YAxis width={64} tickFormatter={formatCompactEur} axisLine={false} {...axisStyle} />
           {tooltip ?? (
             <Tooltip
               {...chartTooltipStyle}
@@ -322,7 +322,7 @@ export function BacktestChart({
         <ComposedChart width={width} height={240} data={data} margin={{ top: 8, right: 12 }}>
           <CartesianGrid {...gridStyle} />
           <XAxis dataKey="date" minTickGap={48} tickFormatter={axisMonth} {...axisStyle} />
-          <YAxis width={64} tickFormatter={formatAxisEur} axisLine={false} {...axisStyle} />
+          <YAxis width={64} tickFormatter={formatCompactEur} axisLine={false} {...axisStyle} />
           <Tooltip
             {...chartTooltipStyle}
             labelFormatter={(day) => formatDate(String(day))}

@@ -2,6 +2,7 @@ import { ChevronDown } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import type { CalendarEvents } from "../../../core/market/fundamentalsRecord";
 import type { MetalUnderlying } from "../../../core/market/marketSeries";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -10,7 +11,7 @@ import { formatLongDate, relativeDayText } from "../../income/days";
 import { EARNINGS_ALERT_DAYS } from "../../income/earnings";
 import { LineSectorSelect } from "../../positions/LineSectorSelect";
 import { sectorOfLine, stripLeadingEmoji } from "../../positions/SectorPill";
-import type { CalendarEntry } from "../company/calendarEntries";
+import { nextEarnings, nextEarningsInDays } from "../company/calendarEntries";
 import { MetalUnderlyingChip } from "./MetalUnderlyingChip";
 
 const TEXTS = "positionDetail";
@@ -22,18 +23,19 @@ const FLAGS: ["isWarrant" | "isReit" | "isAdr" | "isPreferred", string, BadgeVar
   ["isPreferred", "preferred", "blue"],
 ];
 
-interface HeaderPillsProps {
+interface PositionHeaderPillsProps {
   line: ValuedPosition;
   /** The sector of a held line can be changed. */
   isHeld: boolean;
-  earnings: CalendarEntry | undefined;
+  events: CalendarEvents | undefined;
   metal: MetalUnderlying | undefined;
 }
 
 /** What one should know at first sight. What comes late stands last and moves nothing. */
-export function HeaderPills({ line, isHeld, earnings, metal }: HeaderPillsProps) {
+export function PositionHeaderPills({ line, isHeld, events, metal }: PositionHeaderPillsProps) {
   const { t } = useTranslation();
-  const isSoon = earnings && earnings.days <= EARNINGS_ALERT_DAYS;
+  const earnings = nextEarnings(events);
+  const days = nextEarningsInDays(events);
   return (
     <div className="flex min-h-10 flex-wrap items-center gap-2 max-sm:min-h-11">
       <SectorChoice line={line} canChange={isHeld && line.type !== "METAL"} />
@@ -46,12 +48,12 @@ export function HeaderPills({ line, isHeld, earnings, metal }: HeaderPillsProps)
           ),
       )}
       {metal && <MetalUnderlyingChip info={metal} />}
-      {isSoon && (
+      {earnings && days !== null && days <= EARNINGS_ALERT_DAYS && (
         <Badge
           variant="yellow"
           title={t(`${TEXTS}.header.earningsTooltipDated`, { date: formatLongDate(earnings.date) })}
         >
-          {t(`${TEXTS}.header.earningsBadge`, { countdown: relativeDayText(earnings.days) })}
+          {t(`${TEXTS}.header.earningsBadge`, { countdown: relativeDayText(days) })}
         </Badge>
       )}
     </div>

@@ -52,6 +52,12 @@ test("both languages hold the same placeholders and tags", () => {
   expect(differing).toEqual([]);
 });
 
+test("no text repeats a tax rate that the user may change", () => {
+  const rates = /\b(17[.,]2|12[.,]8)\s?%/;
+  const fixed = [...french, ...english].filter(([, text]) => rates.test(String(text)));
+  expect(fixed).toEqual([]);
+});
+
 test("every text that the code names exists", () => {
   const keys = [...french.keys()];
   const hasTextsUnder = (prefix: string) => keys.some((key) => key.startsWith(prefix));

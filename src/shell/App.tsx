@@ -6,6 +6,7 @@ import { registerSecretsReader } from "../core/errors/journal";
 import { setFormatLocaleOverride } from "../core/format/locale";
 import { transactionStore } from "../core/journal/transactionStore";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
+import { fiscalRatesOf, setFiscalRates } from "../core/tax/fiscalRates";
 import { SynthesePage } from "../features/overview/SynthesePage"; // most starts show it
 import { switchLanguage } from "../i18n/i18n";
 import { applyLanguage, normalizeLanguage } from "../i18n/language";
@@ -86,6 +87,7 @@ export function App() {
   useTheme();
   useInterfaceLanguage();
   useFormatLocale();
+  useTaxRates();
   return (
     <ErrorBoundary>
       <HashRouter>
@@ -182,4 +184,9 @@ function useFormatLocale() {
   const locale = useStore(portfolioStore, (state) => state.settings.formatLocale);
   // Set while rendering: an effect would come after the figures were written.
   setFormatLocaleOverride(locale ?? null);
+}
+
+function useTaxRates() {
+  const expertSettings = useStore(portfolioStore, (state) => state.settings.expertSettings);
+  useLayoutEffect(() => setFiscalRates(fiscalRatesOf(expertSettings)), [expertSettings]);
 }

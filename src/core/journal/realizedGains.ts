@@ -93,7 +93,7 @@ export function computeRealizedGains(
 }
 
 /** A split of unknown size, and the later sales whose gain it makes uncertain. */
-export interface SplitWithoutRatioReport {
+export interface SplitWithoutRatio {
   splitTxId: string;
   splitDate: string;
   splitType: "SPLIT" | "REVERSE_SPLIT";
@@ -106,10 +106,10 @@ export interface SplitWithoutRatioReport {
 export function findSplitsWithoutRatio(
   entries: Iterable<Transaction>,
   { year, accountId }: { year: number; accountId?: string | undefined },
-): SplitWithoutRatioReport[] {
+): SplitWithoutRatio[] {
   const from = Date.UTC(year, 0, 1);
   const to = Date.UTC(year + 1, 0, 1) - 1;
-  const reports: SplitWithoutRatioReport[] = [];
+  const reports: SplitWithoutRatio[] = [];
   for (const group of groupBySecurity(entries, accountId)) {
     const sales = group.entries.filter(({ type, date }) => {
       const instant = toMillis(date);

@@ -1,3 +1,4 @@
+import { createStore } from "zustand/vanilla";
 import type { AccountType } from "../accounts/records";
 import { resolveExpertSettings } from "../settings/expert";
 import type { StoredExpertSettings } from "../settings/records";
@@ -18,7 +19,7 @@ export const FISCAL_RATES_DEFAULT: Readonly<FiscalRates> = {
 };
 
 /** Income tax on a life insurance after eight years. */
-export const AV_REDUCED_RATE = 0.075;
+const AV_REDUCED_RATE = 0.075;
 /** Marginal income tax on the contributions that a PER pays back. */
 export const PER_PRINCIPAL_RATE_DEFAULT = 0.3;
 
@@ -37,24 +38,46 @@ export const PRINCIPAL_TAX_RATES: Record<TaxRegime, number> = {
   av: 0,
 };
 
-/** The rates that the user set among the expert settings; components read them with `useFiscalRates`. */
+/** Observable, so that what is on screen follows a change: see `useFiscalRates`. */
+export const currentRates = createStore<FiscalRates>(() => FISCAL_RATES_DEFAULT);
+
+/** The application hands over the user's rates when it starts and whenever he changes them. */
+export const setFiscalRates = (rates: FiscalRates) => currentRates.setState(rates, true);
+
+export const getFiscalRates = (): FiscalRates => currentRates.getState();
+
+/** The rates that stand among the expert settings. */
 export function fiscalRatesOf(stored: StoredExpertSettings | null | undefined): FiscalRates {
   const { prelevementsSociauxPct, irPfuPct } = resolveExpertSettings(stored).fiscalSettings;
   return { prelevementsSociaux: prelevementsSociauxPct / 100, irPfu: irPfuPct / 100 };
 }
 
-/** On the gain share of a withdrawal. */
-export function taxRateForRegime(regime: TaxRegime, rates: FiscalRates): number {
-  const { prelevementsSociaux, irPfu } = rates;
+/** What is due on a gain: social levies, and income tax. */
+export interface GainRates {
+  levies: number;
+  incomeTax: number;
+}
+
+/** Of a life insurance after eight years, its yearly allowance not counted. */
+export function gainRatesOf(
+  regime: TaxRegime,
+  { prelevementsSociaux: levies, irPfu }: FiscalRates = getFiscalRates(),
+): GainRates {
   switch (regime) {
     case "pea":
-      return prelevementsSociaux;
+      return { levies, incomeTax: 0 };
     case "av":
-      return prelevementsSociaux + AV_REDUCED_RATE;
+      return { levies, incomeTax: AV_REDUCED_RATE };
     case "cto":
     case "per":
-      return irPfu + prelevementsSociaux;
+      return { levies, incomeTax: irPfu };
   }
+}
+
+/** On the gain share of a withdrawal. */
+export function taxRateForRegime(regime: TaxRegime, rates?: FiscalRates): number {
+  const { levies, incomeTax } = gainRatesOf(regime, rates);
+  return levies + incomeTax;
 }
 
 const REGIMES: Record<AccountType, TaxRegime> = {

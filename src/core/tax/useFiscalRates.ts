@@ -1,11 +1,21 @@
 import { useStore } from "zustand";
-import { portfolioStore } from "../portfolio/portfolioStore";
-import { keepLatest } from "../valuation/latest";
-import { type FiscalRates, fiscalRatesOf } from "./fiscalRates";
+import { formatShortNumber } from "../format/numbers";
+import { currentRates, type FiscalRates, gainRatesOf } from "./fiscalRates";
 
-const latestRates = keepLatest(fiscalRatesOf);
-
-/** The rates to hand to the tax rules: one record for all screens, until the user changes them. */
+/** The rates to hand to the tax rules. */
 export function useFiscalRates(): FiscalRates {
-  return latestRates(useStore(portfolioStore, (state) => state.settings.expertSettings));
+  return useStore(currentRates);
 }
+
+/** In percent, for the texts that say what would be due. */
+export function rateTexts(rates: FiscalRates) {
+  const percent = (fraction: number) => formatShortNumber(fraction * 100, 2);
+  const { levies, incomeTax } = gainRatesOf("cto", rates);
+  return {
+    levies: percent(levies),
+    incomeTax: percent(incomeTax),
+    flatTax: percent(levies + incomeTax),
+  };
+}
+
+export const useRateTexts = () => rateTexts(useFiscalRates());

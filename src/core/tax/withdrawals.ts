@@ -1,4 +1,4 @@
-import { AV_REDUCED_RATE, type FiscalRates } from "./fiscalRates";
+import { type FiscalRates, gainRatesOf } from "./fiscalRates";
 
 const AV_ALLOWANCE_SINGLE = 4600;
 const AV_ALLOWANCE_COUPLE = 9200;
@@ -39,16 +39,23 @@ export function avAllowanceFor(foyer: Foyer): number {
 /** Of a whole life-insurance contract withdrawn at once. */
 export function computeAvWithdrawalTax(
   { valeurEUR, primesVerseesEUR, apres8Ans, foyer }: AvWithdrawal,
-  { prelevementsSociaux, irPfu }: FiscalRates,
+  rates: FiscalRates,
 ): AvWithdrawalTax {
   const gainLatent = Math.max(0, valeurEUR - primesVerseesEUR);
   const abattementApplique = apres8Ans ? Math.min(avAllowanceFor(foyer), gainLatent) : 0;
   const hasReducedRate = apres8Ans && primesVerseesEUR <= AV_PREMIUMS_THRESHOLD;
-  const tauxIrApplique = hasReducedRate ? AV_REDUCED_RATE : irPfu;
-  const ps = gainLatent * prelevementsSociaux; // on the whole gain: the allowance is for income tax
-  const ir = (gainLatent - abattementApplique) * tauxIrApplique;
-  const regime = apres8Ans ? "apres-8" : "avant-8";
-  return { gainLatent, ps, ir, total: ps + ir, abattementApplique, regime, tauxIrApplique };
+  const { levies, incomeTax } = gainRatesOf(hasReducedRate ? "av" : "cto", rates);
+  const ps = gainLatent * levies; // on the whole gain: the allowance is for income tax
+  const ir = (gainLatent - abattementApplique) * incomeTax;
+  return {
+    gainLatent,
+    ps,
+    ir,
+    total: ps + ir,
+    abattementApplique,
+    regime: apres8Ans ? "apres-8" : "avant-8",
+    tauxIrApplique: incomeTax,
+  };
 }
 
 /** What waiting for the eighth anniversary of the contract saves. */

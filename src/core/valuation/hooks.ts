@@ -10,6 +10,7 @@ import type { FxRates, Quote } from "../market/records";
 import { portfolioStore } from "../portfolio/portfolioStore";
 import type { Position } from "../portfolio/records";
 import { CURRENCY_SYMBOLS } from "../reference/currencies";
+import { useFiscalRates } from "../tax/useFiscalRates";
 import type { Liability, WealthItem } from "../wealth/records";
 import { useWealth } from "../wealth/useWealth";
 import {
@@ -118,7 +119,8 @@ export function usePositionsWithQuotes({
 }
 
 export function usePortfolioSummary(positions: readonly ValuedPosition[]): PortfolioSummary {
-  return useMemo(() => summarizePortfolio(positions), [positions]);
+  const rates = useFiscalRates();
+  return useMemo(() => summarizePortfolio(positions, rates), [positions, rates]);
 }
 
 /** The accounts with the cash and contributions that their journal gives. */

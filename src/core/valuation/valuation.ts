@@ -2,6 +2,7 @@ import type { FxRates, Quote } from "../market/records";
 import type { Position } from "../portfolio/records";
 import { eurRateOf, FX_SNAPSHOT } from "../reference/currencies";
 import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
+import { type FiscalRates, taxRateForRegime } from "../tax/fiscalRates";
 import type { EffectivePosition } from "./effectivePositions";
 
 export type PositionSignal = "gain" | "perte" | "normal";
@@ -136,10 +137,6 @@ export function valuePosition(
   return { ...position, ...(quote && quoteFieldsOf(quote)), ...value };
 }
 
-const FLAT_TAX_RATE = 0.3;
-/** All that is due on the gains of a PEA after five years. */
-const SOCIAL_LEVIES_RATE = 0.172;
-
 function sumBy(
   positions: readonly ValuedPosition[],
   groupOf: (position: ValuedPosition) => string,
@@ -160,7 +157,10 @@ function dayChangeEur({ variationPct24h: pct, valeurTotaleEUR }: ValuedPosition)
   return (valeurTotaleEUR * pct) / (100 + pct);
 }
 
-export function summarizePortfolio(positions: readonly ValuedPosition[]): PortfolioSummary {
+export function summarizePortfolio(
+  positions: readonly ValuedPosition[],
+  rates?: FiscalRates,
+): PortfolioSummary {
   const sum = (amounts: readonly number[]) => amounts.reduce((total, eur) => total + eur, 0);
   const valeurTotaleEUR = sum(positions.map((position) => position.valeurTotaleEUR));
   const plusValueTotaleEUR = sum(positions.map((position) => position.plusValueEUR));
@@ -176,7 +176,9 @@ export function summarizePortfolio(positions: readonly ValuedPosition[]): Portfo
       (position) => position.secteur || UNCATEGORIZED_SECTOR_ID,
     ),
     repartitionParDevise: sumBy(positions, (position) => position.devise),
-    economieFiscalePEA: Math.max(0, plusValueTotaleEUR) * (FLAT_TAX_RATE - SOCIAL_LEVIES_RATE),
+    economieFiscalePEA:
+      Math.max(0, plusValueTotaleEUR) *
+      (taxRateForRegime("cto", rates) - taxRateForRegime("pea", rates)),
     delta24hEUR: dayChanges.length > 0 ? sum(dayChanges) : null,
   };
 }

@@ -1,6 +1,7 @@
 import { Info } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
+import { useRateTexts } from "../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { AutoFitText } from "../../ui/AutoFitText";
 import { type computePortfolioDgr, DEFAULT_DGR } from "./dividendGrowth";
@@ -170,7 +171,7 @@ export function DividendsDisclaimer() {
   return (
     <p className="flex gap-2 text-sm text-muted">
       <Info aria-hidden size={16} className="mt-0.5 shrink-0" />
-      {t("dividends.disclaimer", { dgr: DEFAULT_DGR * 100 })}
+      {t("dividends.disclaimer", { dgr: DEFAULT_DGR * 100, ...useRateTexts() })}
     </p>
   );
 }

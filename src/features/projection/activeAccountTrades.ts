@@ -3,7 +3,7 @@ import { isSplit } from "../../core/journal/families";
 import { compareEntries } from "../../core/journal/order";
 import type { TradeEntry, Transaction } from "../../core/journal/records";
 
-export interface ReplayedTrade {
+export interface ReplayTrade {
   ticker: string;
   date: string;
   type: "BUY" | "SELL";
@@ -17,7 +17,7 @@ export interface ReplayedTrade {
 export function collectActiveAccountTrades(
   transactions: readonly Transaction[],
   accounts: readonly Pick<Account, "id" | "archivedAt">[],
-): ReplayedTrade[] {
+): ReplayTrade[] {
   const active = new Set(accounts.filter((account) => !account.archivedAt).map(({ id }) => id));
   const splits = transactions.filter(isSplit);
   const splitSince = (trade: TradeEntry) =>

@@ -46,6 +46,8 @@ interface ScenarioActions {
   getScenario: (id: string) => ProjectionScenario | undefined;
 }
 
+const newScenarioId = () => newId("ps");
+
 const isScenario = hasFields<ProjectionScenario>({
   id: "text",
   label: "text",
@@ -78,7 +80,7 @@ export const projectionScenariosStore = createDocumentStore<
     return {
       createScenario: async (fields) => {
         const now = new Date().toISOString();
-        const added = { ...fields, id: newId("ps"), createdAt: now, updatedAt: now };
+        const added = { ...fields, id: newScenarioId(), createdAt: now, updatedAt: now };
         await change(({ scenarios }) => ({ scenarios: [added, ...scenarios] }));
         return added;
       },

@@ -38,7 +38,7 @@ export function useCapitalPerimeter(
       bricks,
       includedEur: perimeterIncludedTotal(bricks),
       excludedEur: perimeterExcludedTotal(bricks),
-      excludedCount: bricks.filter(({ inclus }) => !inclus).length,
+      exclusCount: bricks.filter(({ inclus }) => !inclus).length,
     };
   }, [positions, accounts, wealthItems, fxRates, overrides]);
 }

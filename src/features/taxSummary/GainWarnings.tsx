@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDateAs } from "../../core/format/dates";
 import { formatQuantity } from "../../core/format/numbers";
-import type { RealizedGain, SplitWithoutRatioReport } from "../../core/journal/realizedGains";
+import type { RealizedGain, SplitWithoutRatio } from "../../core/journal/realizedGains";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
@@ -63,7 +63,7 @@ const numericDay = (date: string) =>
   formatDateAs(date.slice(0, 10), { day: "2-digit", month: "2-digit", year: "numeric" });
 
 interface SplitsWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
-  splits: readonly SplitWithoutRatioReport[];
+  splits: readonly SplitWithoutRatio[];
 }
 
 export function SplitsWarning({ splits, onOpenJournal }: SplitsWarningProps) {

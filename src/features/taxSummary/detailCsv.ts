@@ -197,13 +197,13 @@ function notes(summary: TaxSummary): string[] {
     `# 2CG total (dividendes Saxo avec PS retenus) : ${amount(summary.totalDividendsGrossSubjectToFrenchPsEur)}`,
     "# 2AB = Crédit d'impôt étranger IMPUTABLE (retenue source plafonnée par convention bilatérale, typiquement 15 %)",
     `# 2AB total : ${amount(summary.totalWithholdingTaxImputableEur)} (vs retenue brute ${amount(summary.totalWithholdingTaxEur)})`,
-    "# 2CK = Acompte PFNL 12,8 % déjà prélevé à la source par le broker FR",
+    "# 2CK = Acompte PFNL déjà prélevé à la source par le broker FR",
     `# 2CK total : ${amount(summary.totalAdvancedIncomeTaxEur)}`,
     "",
     "# === DÉFINITIONS COLONNES ===",
     "# Retenue source (EUR) = retenue à la source du pays d'origine (US/UK/CA…) — montant BRUT prélevé. Le crédit imputable (2AB) peut être plafonné.",
-    "# Taxe sociale ext. (EUR) = PS 17,2 % prélevés par le broker FR (Saxo). Pas de case 2042 pour ce montant — implicite dans 2CG.",
-    "# Income tax avancé (EUR) = acompte PFNL 12,8 % prélevé à la source par le broker FR — case 2CK.",
+    "# Taxe sociale ext. (EUR) = PS prélevés par le broker FR (Saxo). Pas de case 2042 pour ce montant — implicite dans 2CG.",
+    "# Income tax avancé (EUR) = acompte PFNL prélevé à la source par le broker FR — case 2CK.",
     "# Brut = Net + Retenue source + PS + PFNL (toutes les retenues ré-intégrées pour reconstituer le revenu avant prélèvements).",
   ];
 }

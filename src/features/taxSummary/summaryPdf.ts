@@ -4,6 +4,7 @@ import type { Account } from "../../core/accounts/records";
 import { drawOnEveryPage, PDF_TABLE, startPdf } from "../../core/files/pdf";
 import { saveFile } from "../../core/files/saveFile";
 import type { Transaction } from "../../core/journal/records";
+import { taxRateForRegime } from "../../core/tax/fiscalRates";
 import { accountText, exportName } from "./exportNames";
 import {
   ALL_OWNERS,
@@ -321,7 +322,7 @@ function writeDividends({ document, summary, table }: Sheet, y: number): number 
     y + 6,
   );
   const credits: string[] = document.splitTextToSize(
-    `Credit impot etranger (2AB) : ${formatFrAmount(summary.totalWithholdingTaxImputableEur)} € · Acompte PFNL 12,8% (2CK) : ${formatFrAmount(summary.totalAdvancedIncomeTaxEur)} € · PS 17,2% preleves a la source (info, hors cases) : ${formatFrAmount(summary.totalSocialTaxEur)} €`,
+    `Credit impot etranger (2AB) : ${formatFrAmount(summary.totalWithholdingTaxImputableEur)} € · Acompte PFNL (2CK) : ${formatFrAmount(summary.totalAdvancedIncomeTaxEur)} € · PS preleves a la source (info, hors cases) : ${formatFrAmount(summary.totalSocialTaxEur)} €`,
     INNER_WIDTH,
   );
   small(document, credits, y + 11);
@@ -341,8 +342,8 @@ function writeDividends({ document, summary, table }: Sheet, y: number): number 
         "Ticker",
         "Brut (€)",
         "Ret. source brute",
-        "PS 17,2 % (info)",
-        "PFNL 12,8 % (2CK)",
+        "PS (info)",
+        "PFNL (2CK)",
         "Net (€)",
       ],
     ],
@@ -401,7 +402,7 @@ const BOX_TEXTS: Record<TaxBoxCode, BoxText> = {
     sourceWhenUnknown: "Typiquement vide pour un CTO (cas AV/PEA)",
   },
   "2CK": {
-    label: "Acompte PFNL 12,8 % déjà payé",
+    label: "Acompte PFNL déjà payé",
     source: "Calcul KVN (Saxo Advanced Income Tax)",
   },
 };
@@ -423,7 +424,7 @@ function writeBoxes({ document, summary, table }: Sheet, y: number): void {
   const explanation = [
     "Mapping des montants KVN vers les cases du formulaire 2042 (déclaration annuelle).",
     "KVN calcule ce qu'il peut depuis le journal — les prélèvements faits à la source par",
-    "le broker (PS 17,2 %, PFNL 12,8 %) ne sont pas dans le journal, à reporter depuis votre IFU.",
+    "le broker (PS, PFNL) ne sont pas dans le journal, à reporter depuis votre IFU.",
   ];
   small(document, explanation, y + 5, 8);
   const end = table({
@@ -442,7 +443,7 @@ function writeBoxes({ document, summary, table }: Sheet, y: number): void {
     "• 3VG = plus-values nettes positives ; 3VH = moins-values (en valeur absolue),",
     "  reportables sur les 10 années suivantes.",
     "• Retrait d'un PEA ou PEA-PME avant 5 ans : le gain se déclare d'après l'IFU de votre courtier.",
-    "• Option fiscale : PFU 30 % (par défaut) ou option globale pour le barème IR (case 2OP).",
+    `• Option fiscale : PFU ${formatFrQuantity(100 * taxRateForRegime("cto"))} % (par défaut) ou option globale pour le barème IR (case 2OP).`,
   ];
   small(document, footnotes, roomFor(document, end + 6, 25), 7, 120);
 }

@@ -7,7 +7,7 @@ import {
   findSplitsWithoutRatio,
   type GainMethod,
   type RealizedGain,
-  type SplitWithoutRatioReport,
+  type SplitWithoutRatio,
 } from "../../core/journal/realizedGains";
 import type { DividendEntry, Transaction } from "../../core/journal/records";
 import { foreignTaxCredit } from "./foreignTaxCredit";
@@ -48,7 +48,7 @@ export interface TaxSummary {
   method: GainMethod;
   sales: RealizedGain[];
   dividends: TaxDividendLine[];
-  problematicSplits: SplitWithoutRatioReport[];
+  problematicSplits: SplitWithoutRatio[];
   /** Sales of more than was held: their gain is too high. */
   oversoldSales: RealizedGain[];
   totalRealizedGainEur: number;

@@ -1,12 +1,13 @@
 import { type KeyboardEvent, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { getFormatLocale } from "../../core/format/locale";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { DEFAULT_HISTORY_SETTINGS, resolveExpertSettings } from "../../core/settings/expert";
 import type { ExpertSettings } from "../../core/settings/records";
 import { clamp } from "../../core/settings/storedValues";
+import { fiscalRatesOf } from "../../core/tax/fiscalRates";
+import { rateTexts } from "../../core/tax/useFiscalRates";
 import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
 import { Field, TextInput } from "../../ui/Field";
 import { RichText } from "../../ui/RichText";
@@ -76,16 +77,14 @@ function NumberSetting({ value, min, max, step, onChange, ...native }: NumberSet
   );
 }
 
-function formatRate(percent: number): string {
-  return percent.toLocaleString(getFormatLocale(), { maximumFractionDigits: 2 });
-}
-
 const RATE = { min: 0, max: 60, step: 0.1, className: "text-right tabular-nums" };
 
 /** The tax rates that every estimate uses. */
 export function ExpertFiscalSettings() {
   const { t } = useTranslation();
   const { prelevementsSociauxPct, irPfuPct } = useExpertSettings().fiscalSettings;
+  const stored = useStore(portfolioStore, (state) => state.settings.expertSettings);
+  const { flatTax, levies } = rateTexts(fiscalRatesOf(stored));
   const writeRate = (rate: Partial<ExpertSettings["fiscalSettings"]>) =>
     writeExpertSettings((current) => ({ fiscalSettings: { ...current.fiscalSettings, ...rate } }));
   return (
@@ -112,10 +111,7 @@ export function ExpertFiscalSettings() {
           </Field>
         </div>
         <p className="text-sm text-muted">
-          {t("expertSettings.fiscal.hint", {
-            cto: formatRate(prelevementsSociauxPct + irPfuPct),
-            pea: formatRate(prelevementsSociauxPct),
-          })}
+          {t("expertSettings.fiscal.hint", { cto: flatTax, pea: levies })}
         </p>
       </CardContent>
     </Card>

@@ -8,6 +8,7 @@ import { MISSING } from "../../../core/format/locale";
 import { formatNumber, formatPercent, withSign } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
+import { useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency, usePortfolioSummary } from "../../../core/valuation/hooks";
 import { useJournalCount } from "../../../core/valuation/useAccountContents";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -177,6 +178,7 @@ function PeaSavingCard({ account, openLines }: Omit<KeyFiguresProps, "stats">) {
   const { format } = useDisplayCurrency();
   const { economieFiscalePEA } = usePortfolioSummary(openLines);
   const { status, dateEligibilite } = peaEligibilityStatus(account.createdAt);
+  const { flatTax } = useRateTexts();
   const savingEur = status === "eligible" ? economieFiscalePEA : 0;
   return (
     <KpiCard
@@ -186,8 +188,9 @@ function PeaSavingCard({ account, openLines }: Omit<KeyFiguresProps, "stats">) {
       trend={savingEur > 0 ? "up" : "neutral"}
       hint={
         status === "eligible"
-          ? t("accountDetail.stats.peaTaxSavingHint")
+          ? t("accountDetail.stats.peaTaxSavingHint", { flatTax })
           : t("accountDetail.stats.peaTaxSavingHintBefore", {
+              flatTax,
               date: formatOpeningDate(dateEligibilite),
             })
       }

@@ -6,7 +6,7 @@ import {
   avEligibilityStatus,
   type HoldingPeriodStatus,
 } from "../../../core/tax/holdingPeriods";
-import { useFiscalRates } from "../../../core/tax/useFiscalRates";
+import { useFiscalRates, useRateTexts } from "../../../core/tax/useFiscalRates";
 import {
   avAllowanceFor,
   compareAvWithdrawalTax,
@@ -32,6 +32,7 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const rates = useFiscalRates();
+  const { levies } = useRateTexts();
   const [foyer, setFoyer] = useState<Foyer>("seul");
   const holding = avEligibilityStatus(account.createdAt);
   const isEligible = holding.status === "eligible";
@@ -72,7 +73,7 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
         ) : (
           <dl>
             <TaxRow label={t("avPerCard.av.latentGain")} amount={format(tax.gainLatent)} />
-            <TaxRow label={t("avPerCard.av.socialLevies")} amount={format(tax.ps)} />
+            <TaxRow label={t("avPerCard.av.socialLevies", { levies })} amount={format(tax.ps)} />
             <TaxRow
               label={
                 tax.abattementApplique > 0
@@ -110,6 +111,7 @@ interface EightYearClockProps {
 function EightYearClock({ holding, createdAt }: EightYearClockProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
+  const rateTexts = useRateTexts();
   const { status, dateEligibilite, joursRestants } = holding;
   const date = formatLongOpeningDate(dateEligibilite);
   if (status === "eligible") {
@@ -144,7 +146,11 @@ function EightYearClock({ holding, createdAt }: EightYearClockProps) {
       title={t("avPerCard.av.allowanceCountdown", { years, remaining })}
       body={
         isDateKnown
-          ? t("avPerCard.av.beforeThreshold", { date: formatLongOpeningDate(createdAt), years })
+          ? t("avPerCard.av.beforeThreshold", {
+              date: formatLongOpeningDate(createdAt),
+              years,
+              ...rateTexts,
+            })
           : undefined
       }
     />

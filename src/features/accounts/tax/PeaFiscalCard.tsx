@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { PEA_HOLDING_YEARS, peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
+import { useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { formatDuration } from "../duration";
 import { formatLongOpeningDate } from "../openingDay";
@@ -74,6 +75,7 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
 
 function FiveYearClock({ createdAt }: { createdAt: string }) {
   const { t } = useTranslation();
+  const rateTexts = useRateTexts();
   const { status, dateEligibilite, joursRestants } = peaEligibilityStatus(createdAt);
   const years = PEA_HOLDING_YEARS;
   const date = formatLongOpeningDate(dateEligibilite);
@@ -103,7 +105,7 @@ function FiveYearClock({ createdAt }: { createdAt: string }) {
     <HoldingClock
       status={status}
       title={t("peaFiscal.pendingTitle", { years, detail })}
-      body={isDateKnown ? t("peaFiscal.pendingBody", { date }) : undefined}
+      body={isDateKnown ? t("peaFiscal.pendingBody", { date, ...rateTexts }) : undefined}
     />
   );
 }

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { parseAmount } from "../../../core/format/parseAmount";
+import { useRateTexts } from "../../../core/tax/useFiscalRates";
 import {
   PER_DEDUCTION_BOX,
   PER_MARGINAL_RATES,
@@ -17,6 +18,7 @@ import { TaxCard, TaxRow } from "./TaxCard";
 export function PerCard({ account }: { account: Account }) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
+  const rateTexts = useRateTexts();
   const [marginalRate, setMarginalRate] = useState(0.3);
   const [ceilingText, setCeilingText] = useState("");
   const ceilingEur = parseAmount(ceilingText);
@@ -77,7 +79,7 @@ export function PerCard({ account }: { account: Account }) {
         <h4 className="text-base font-medium text-text">{t("avPerCard.per.atExit")}</h4>
         <p>
           <strong className="text-text">{t("avPerCard.per.exitCapitalLabel")}</strong>
-          {t("avPerCard.per.exitCapitalRest")}
+          {t("avPerCard.per.exitCapitalRest", rateTexts)}
         </p>
         <p>
           <strong className="text-text">{t("avPerCard.per.exitAnnuityLabel")}</strong>

@@ -1,5 +1,5 @@
 import type { PriceHistoryPoint } from "../../../core/market/records";
-import type { ReplayedTrade } from "../activeAccountTrades";
+import type { ReplayTrade } from "../activeAccountTrades";
 import {
   datesFrom,
   type Histories,
@@ -162,7 +162,7 @@ export interface ReplayBacktestResult {
  * its exchange rate of today.
  */
 export function backtestPortfolioReplay(
-  trades: readonly ReplayedTrade[],
+  trades: readonly ReplayTrade[],
   histories: Histories,
   priceFactors: ReadonlyMap<string, number>,
 ): ReplayBacktestResult | null {

@@ -1,7 +1,7 @@
 import type { Account, AccountType } from "../../../core/accounts/records";
 import {
-  AV_REDUCED_RATE,
   type FiscalRates,
+  gainRatesOf,
   PRINCIPAL_TAX_RATES,
   regimeOfAccountType,
   type TaxRegime,
@@ -157,8 +157,8 @@ function taxRules(account: TaxAccountEntry, rates: FiscalRates, foyer: Foyer): T
     return { principal, gain: taxRateForRegime("per", rates), ...none };
   }
   if (regime === "av" && own === undefined) {
-    const gain = rates.prelevementsSociaux;
-    return { principal: 0, gain, extra: AV_REDUCED_RATE, allowance: avAllowanceFor(foyer) };
+    const { levies, incomeTax } = gainRatesOf("av", rates);
+    return { principal: 0, gain: levies, extra: incomeTax, allowance: avAllowanceFor(foyer) };
   }
   return { principal: 0, gain: own ?? taxRateForRegime(regime, rates), ...none };
 }

@@ -40,15 +40,9 @@ export const DEFAULT_LATENT_GAIN_SHARE = 0.3;
 /** Below it an amount is a rounding error. */
 export const NOTHING_EUR = 0.000001;
 
-export function netDesiredWithdrawal(
-  year: number,
-  withdrawal: number,
-  inflation: number,
-  passiveIncome: number,
-  passiveGrowth: number,
-): number {
-  const wanted = withdrawal * (1 + inflation) ** year;
-  return Math.max(0, wanted - passiveIncome * (1 + passiveGrowth) ** year);
+/** What the capital still has to pay, after tax, beside the passive income. */
+function netDesiredWithdrawal(plan: ReturnType<typeof readPlan>, year: number): number {
+  return Math.max(0, plan.withdrawalIn(year) - plan.passiveIncomeIn(year));
 }
 
 /** A capital, and how much of it is gain; the gain is negative after losses. */
@@ -92,11 +86,15 @@ interface TaxedPlan {
 export function runTaxedYears({ inputs, total, grow, save, withdraw }: TaxedPlan): TaxedOutcome {
   const plan = readPlan(inputs);
   const { horizon, independenceYear } = plan;
-  const netOf = (year: number) => Math.max(0, plan.withdrawalIn(year) - plan.passiveIncomeIn(year));
   const longevityBrute = runProjection(inputs).longevity;
   if (total() === 0) {
     const amounts = { capitalDebut: 0, retraitBrut: 0, impot: 0, capitalFin: 0 };
-    const row = { year: 0, ...amounts, retraitNetSouhaite: netOf(0), depleted: true };
+    const row = {
+      year: 0,
+      ...amounts,
+      retraitNetSouhaite: netDesiredWithdrawal(plan, 0),
+      depleted: true,
+    };
     const sums = { totalImpot: 0, tauxEffectifMoyen: 0, longevityBrute };
     return { years: [row], longevity: 0, depleted: true, ...sums };
   }
@@ -108,7 +106,7 @@ export function runTaxedYears({ inputs, total, grow, save, withdraw }: TaxedPlan
   for (let year = 0; year < horizon && !depleted; year += 1) {
     const capitalDebut = total();
     const isSaving = year < independenceYear;
-    const retraitNetSouhaite = isSaving ? 0 : netOf(year);
+    const retraitNetSouhaite = isSaving ? 0 : netDesiredWithdrawal(plan, year);
     let { gross, tax, isExhausted }: WithdrawalYear = { gross: 0, tax: 0, isExhausted: false };
     grow();
     if (isSaving) save(plan.contributionIn(year));

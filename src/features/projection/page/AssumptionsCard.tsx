@@ -2,6 +2,7 @@ import { TriangleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { formatPercent } from "../../../core/format/numbers";
+import { useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
 import { Checkbox } from "../../../ui/Checkbox";
@@ -9,7 +10,12 @@ import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { DEFAULT_DGR } from "../../income/dividendGrowth";
 import type { ContributionPeriod } from "../scenariosStore";
 import { CapitalPerimeterPanel } from "./CapitalPerimeterPanel";
-import { grossWithdrawal, monthlyContribution, PERIODICITY_PER_YEAR } from "./state";
+import {
+  grossWithdrawal,
+  monthlyContribution,
+  PERIODICITY_LABEL_KEYS,
+  PERIODICITY_PER_YEAR,
+} from "./state";
 import type { Projection } from "./useProjection";
 import { AssumptionSlider } from "./widgets";
 
@@ -73,13 +79,13 @@ function Capital({ projection }: PartProps) {
   const { t } = useTranslation();
   const money = useMoney();
   const { change, capital, perimeter, holderLabel, toggleBrick } = projection;
-  const { includedEur, excludedEur, excludedCount, bricks } = perimeter;
+  const { includedEur, excludedEur, exclusCount, bricks } = perimeter;
   const hints = [
     t("projection.hints.initialCapitalTotal", { total: money(includedEur) }),
     holderLabel && t("projection.hints.initialCapitalScope", { perimetre: holderLabel }),
-    excludedCount > 0 &&
+    exclusCount > 0 &&
       t("projection.hints.initialCapitalExcluded", {
-        count: excludedCount,
+        count: exclusCount,
         montant: money(excludedEur),
       }),
   ];
@@ -147,7 +153,7 @@ function Contributions({ projection: { state, change } }: PartProps) {
     <>
       <AssumptionSlider
         label={t("projection.sliders.recurringContribution")}
-        displayValue={`${money(versementMontant)} ${t(`projection.periodicityPer.${period}`)}`}
+        displayValue={`${money(versementMontant)} ${t(PERIODICITY_LABEL_KEYS[period])}`}
         value={versementMontant}
         min={0}
         max={10_000}
@@ -278,6 +284,7 @@ function Markets({ projection: { state, change } }: PartProps) {
 function Dividends({ projection: { state, change, computed, dividends } }: PartProps) {
   const { t } = useTranslation();
   const money = useMoney();
+  const rateTexts = useRateTexts();
   const { padiManuel, dgrManuel, includeDividends } = state;
   const isObserved = Math.abs(computed.growth - DEFAULT_DGR) > NEGLIGIBLE_GROWTH;
   const isGrowthChosen =
@@ -337,7 +344,8 @@ function Dividends({ projection: { state, change, computed, dividends } }: PartP
           />
           <p className="text-sm text-muted">
             <TriangleAlert aria-hidden size={14} className="mr-1.5 inline-block text-warning" />
-            <b>{t("projection.dividends.warningTitle")}</b> {t("projection.dividends.warningBody")}
+            <b>{t("projection.dividends.warningTitle")}</b>{" "}
+            {t("projection.dividends.warningBody", rateTexts)}
           </p>
         </>
       )}

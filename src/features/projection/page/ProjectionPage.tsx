@@ -14,6 +14,7 @@ import { useTranslation } from "react-i18next";
 import { useLocation, useNavigate, useSearchParams } from "react-router";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { useReading } from "../../../core/storage/useReading";
+import { useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { liabilitiesStore } from "../../../core/wealth/liabilitiesStore";
 import { wealthStore } from "../../../core/wealth/wealthStore";
@@ -212,7 +213,8 @@ function Planner({ projection }: { projection: Projection }) {
 
 function Limits() {
   const { t } = useTranslation();
-  const text = (name: string) => t(`projection.footer.${name}`);
+  const rateTexts = useRateTexts();
+  const text = (name: string) => t(`projection.footer.${name}`, rateTexts);
   return (
     <Card className="space-y-2 p-4 text-sm text-muted">
       <p>

@@ -14,7 +14,7 @@ import type { Projection } from "./useProjection";
 const TEXTS = "projection.scenarios";
 
 /** The scenario store's actions, asked for with the dialogs that each needs. */
-function useScenarioActions({ state, change, loadScenario }: Projection, isDirty: boolean) {
+function useScenarioActions({ state, change, loadScenarioIntoForm }: Projection, isDirty: boolean) {
   const { t } = useTranslation();
   const { createScenario, updateScenario, renameScenario, deleteScenario } =
     projectionScenariosStore.getState();
@@ -32,7 +32,7 @@ function useScenarioActions({ state, change, loadScenario }: Projection, isDirty
           confirmLabel: dialog("discardConfirm"),
           tone: "danger",
         }));
-      if (isSure) loadScenario(id || null);
+      if (isSure) loadScenarioIntoForm(id || null);
     },
     saveAsNew: async () => {
       const label = await openPrompt({

@@ -4,7 +4,7 @@ import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { REGIME_LABEL_KEYS } from "../../../core/tax/fiscalRates";
-import { useFiscalRates } from "../../../core/tax/useFiscalRates";
+import { useFiscalRates, useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Badge } from "../../../ui/Badge";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
@@ -58,7 +58,7 @@ export function TaxTab({ projection }: { projection: Projection }) {
         {entries.length > 0 ? (
           <PerAccountTaxPanel projection={projection} entries={entries} />
         ) : (
-          <SingleRegime projection={projection} />
+          <SingleRegimeTaxPanel projection={projection} />
         )}
       </CardContent>
     </Card>
@@ -169,6 +169,7 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const rates = useFiscalRates();
+  const rateTexts = useRateTexts();
   const plan = useTaxedPlan(projection);
   const { state, change } = projection;
   const { household, withdrawalOrder } = state;
@@ -189,7 +190,7 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
     <>
       <p>
         {t(`${TEXTS}.perAccountIntroPrefix`)} <b>{t(`${TEXTS}.accountsCount`, { count })}</b>{" "}
-        {t(`${TEXTS}.perAccountIntroSuffix`)}
+        {t(`${TEXTS}.perAccountIntroSuffix`, rateTexts)}
       </p>
       <LifecycleNote year={state.anneeDecrochage} name="cycleNotePerAccount" />
       <div className="flex flex-wrap gap-x-6 gap-y-3">
@@ -261,7 +262,7 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
         )}
       </Comparison>
       <Tip variante="garde">
-        {t(`${TEXTS}.perAccountDisclaimerPrefix`)} <b>{t(`${TEXTS}.perAvDisclaimer`)}</b>
+        {t(`${TEXTS}.perAccountDisclaimerPrefix`, rateTexts)} <b>{t(`${TEXTS}.perAvDisclaimer`)}</b>
         {t(`${TEXTS}.perAccountDisclaimerSuffix`)}
       </Tip>
     </>
@@ -269,10 +270,11 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
 }
 
 /** A capital that lies in no account yet: all of it in a PEA, or all of it outside. */
-function SingleRegime({ projection }: { projection: Projection }) {
+function SingleRegimeTaxPanel({ projection }: { projection: Projection }) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const rates = useFiscalRates();
+  const rateTexts = useRateTexts();
   const plan = useTaxedPlan(projection);
   const { state, change } = projection;
   const { latentGainShare, regime } = state;
@@ -341,7 +343,7 @@ function SingleRegime({ projection }: { projection: Projection }) {
           </Tip>
         )}
       </Comparison>
-      <Tip variante="garde">{t(`${TEXTS}.monoDisclaimer`)}</Tip>
+      <Tip variante="garde">{t(`${TEXTS}.monoDisclaimer`, rateTexts)}</Tip>
     </>
   );
 }

@@ -13,6 +13,13 @@ export const PERIODICITY_PER_YEAR: Readonly<Record<ContributionPeriod, number>> 
   annuel: 1,
 };
 
+export const PERIODICITY_LABEL_KEYS: Readonly<Record<ContributionPeriod, string>> = {
+  mensuel: "projection.periodicityPer.mensuel",
+  trimestriel: "projection.periodicityPer.trimestriel",
+  semestriel: "projection.periodicityPer.semestriel",
+  annuel: "projection.periodicityPer.annuel",
+};
+
 /** What the user assumes, and what a saved scenario keeps of it. */
 export interface Assumptions {
   /** Chosen by hand; null while the capital follows the perimeter. */

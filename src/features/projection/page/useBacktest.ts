@@ -19,7 +19,7 @@ import {
 } from "../engine/histories";
 import type { Projection } from "./useProjection";
 
-const HISTORY_PERIOD = "10y";
+const BACKTEST_HISTORY_PERIOD = "10y";
 const WAIT_MS = 400;
 
 export const BACKTEST_PRESETS = [
@@ -59,13 +59,13 @@ async function fetchAll(
   if (subject === "portefeuille" && basket.length === 0) return { ...none, error: "errorNoLines" };
   try {
     if (subject === "actif") {
-      const { history } = await fetchHistory(ticker.trim(), HISTORY_PERIOD);
+      const { history } = await fetchHistory(ticker.trim(), BACKTEST_HISTORY_PERIOD);
       if (!isUsable(history)) return { ...none, error: "errorNotEnoughData" };
       return { histories: new Map([[ticker, history]]), benchmark: undefined };
     }
     const [found, reference] = await Promise.all([
-      fetchHistoryBatch(basket, HISTORY_PERIOD),
-      benchmark ? fetchHistory(benchmark, HISTORY_PERIOD) : undefined,
+      fetchHistoryBatch(basket, BACKTEST_HISTORY_PERIOD),
+      benchmark ? fetchHistory(benchmark, BACKTEST_HISTORY_PERIOD) : undefined,
     ]);
     const histories = new Map(Object.entries(found));
     return {

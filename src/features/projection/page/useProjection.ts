@@ -132,7 +132,7 @@ export function useProjection() {
       choosePerimeter(toggleBrickOverride(overrides, brick));
       change({ capitalOverride: null });
     },
-    loadScenario: (id: string | null) => {
+    loadScenarioIntoForm: (id: string | null) => {
       const scenario = projectionScenariosStore.getState().getScenario(id ?? "");
       if (!scenario) return change({ scenarioId: null });
       choosePerimeter(scenario.perimetreOverrides ?? {});

@@ -10,8 +10,8 @@ import {
   firstDepositDate,
   positionFromJournal,
   replayJournal,
-  sortTransactions,
 } from "./engine";
+import { sortTransactions } from "./order";
 import { computeRealizedGains } from "./realizedGains";
 
 const PEA = "pea-default";

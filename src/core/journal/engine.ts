@@ -13,13 +13,10 @@ import {
   compareEntries,
   groupBySecurity,
   type SecurityGroup,
-  sortTransactions,
   withoutCancelledPairs,
 } from "./order";
 import type { CorrectionEntry, TradeEntry, Transaction } from "./records";
 import { securityKey } from "./securityKey";
-
-export { sortTransactions };
 
 export interface FifoState {
   ticker: string;

@@ -26,7 +26,7 @@ export function dateOfManualEntry(day: string): string {
   return `${day}T23:59:39.000Z`;
 }
 
-export interface ManualPurchase {
+export interface BuyWithDepositInput {
   accountId: string;
   /** "YYYY-MM-DD" */
   date: string;
@@ -42,16 +42,16 @@ export interface ManualPurchase {
   paidEur?: number | undefined;
 }
 
-function paidFor({ quantity, priceLocal, fxRate, paidEur }: ManualPurchase): number {
+function paidFor({ quantity, priceLocal, fxRate, paidEur }: BuyWithDepositInput): number {
   return paidEur ?? quantity * priceLocal * fxRate;
 }
 
-function baseOf({ accountId, date }: ManualPurchase) {
+function baseOf({ accountId, date }: BuyWithDepositInput) {
   return { date: dateOfManualEntry(date), accountId, source: "manual" } as const;
 }
 
 export function buildBuy(
-  purchase: ManualPurchase,
+  purchase: BuyWithDepositInput,
   makeId: MakeId = manualTransactionId,
 ): TradeEntry {
   const { ticker, isin, instrumentName, quantity, priceLocal, deviseInstrument, fxRate } = purchase;
@@ -79,7 +79,10 @@ export interface BuyWithDepositPair {
  * A purchase and the deposit that paid for it: the account's cash doesn't move. Raises when
  * nothing was paid, since there is no deposit of nothing: `buildBuy` is enough for a free share.
  */
-export function buildBuyWithDeposit(purchase: ManualPurchase, makeId?: MakeId): BuyWithDepositPair {
+export function buildBuyWithDeposit(
+  purchase: BuyWithDepositInput,
+  makeId?: MakeId,
+): BuyWithDepositPair {
   const amountEur = paidFor(purchase);
   if (!(amountEur > 0)) throw new Error(i18n.t("manualTx.validation.amountPositive"));
   const idOf = makeId ?? manualTransactionId;

@@ -2,7 +2,12 @@ import { isIsin } from "../reference/tickerKinds";
 import { isSecurityEntry } from "./families";
 import type { Transaction } from "./records";
 import { securityKey } from "./securityKey";
-import type { TypedOverlap } from "./typedOverlap";
+
+/** An operation that the user typed, and the row of a broker's file that tells it too. */
+export interface TypedTwice {
+  typed: Transaction;
+  row: Transaction;
+}
 
 /**
  * What the user typed and a file tells too counts once, with his figures or the broker's, or
@@ -10,8 +15,11 @@ import type { TypedOverlap } from "./typedOverlap";
  */
 export type TypedChoice = "typed" | "broker" | "both";
 
-export interface TypedDecision extends Pick<TypedOverlap, "twice" | "deposits"> {
+export interface TypedDecision {
   choice: TypedChoice;
+  twice: TypedTwice[];
+  /** Entered with these purchases to pay for them, where the file tells the real deposits. */
+  deposits: Transaction[];
 }
 
 const NOTHING_TYPED: TypedDecision = { choice: "both", twice: [], deposits: [] };

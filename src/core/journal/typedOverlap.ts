@@ -13,19 +13,10 @@ import { findHandKeptIn, matchEarlierRows } from "./importMerge";
 import { handKeptPairOf } from "./manualEntries";
 import { compareInstants } from "./order";
 import type { Transaction } from "./records";
-import { createTakeover } from "./typedDecision";
-
-/** An operation that the user typed, and the row of a broker's file that tells it too. */
-export interface TypedTwice {
-  typed: Transaction;
-  row: Transaction;
-}
+import { createTakeover, type TypedDecision, type TypedTwice } from "./typedDecision";
 
 /** What a broker's file tells of what the user had typed by hand. */
-export interface TypedOverlap {
-  twice: TypedTwice[];
-  /** Entered with these purchases to pay for them, where the file tells the real deposits. */
-  deposits: Transaction[];
+export interface TypedOverlap extends Omit<TypedDecision, "choice"> {
   /** What was kept by hand, where the file has its history: purchases, and cash without any. */
   handKept: Transaction[];
   /** Close to rows of the file, but no match for one: an order filled in parts, for instance. */

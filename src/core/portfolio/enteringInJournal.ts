@@ -1,11 +1,11 @@
 import { i18n } from "../../i18n/i18n";
 import { loadJournal } from "../accounts/accountActions";
 import {
+  type BuyWithDepositInput,
   buildBuy,
   buildBuyWithDeposit,
   dateOfManualEntry,
   handKeptIds,
-  type ManualPurchase,
 } from "../journal/manualEntries";
 import type { Transaction } from "../journal/records";
 import { withTickerOfJournal } from "../journal/tickerOfJournal";
@@ -64,7 +64,7 @@ async function entriesOfHandKept(handKept: readonly HandKeptShares[]): Promise<T
   return entries;
 }
 
-async function purchaseOf({ line, entry, day }: HandKeptShares): Promise<ManualPurchase> {
+async function purchaseOf({ line, entry, day }: HandKeptShares): Promise<BuyWithDepositInput> {
   const currency = "deviseInstrument" in entry ? entry.deviseInstrument : line.devise;
   const rateOf = async (devise: string) => {
     const { fxRates } = portfolioStore.getState();

@@ -13,6 +13,9 @@ describe("a PEA", () => {
     [{ bourse: "EURONEXT", devise: "SEK", type: "ACTION" }, "unsure"],
     [{ bourse: "EURONEXT", devise: "CHF", type: "ACTION" }, false],
     [{ type: "ACTION" }, "unsure"],
+    [{ ticker: "AIR.PA", devise: "EUR" }, true],
+    [{ ticker: "SHEL.L", devise: "EUR" }, false],
+    [{ ticker: "AIR", devise: "EUR" }, "unsure"],
   ])("accepts %j: %s", (candidate, answer) => {
     expect(peaEligibility(candidate)).toBe(answer);
   });

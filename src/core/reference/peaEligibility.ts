@@ -5,6 +5,8 @@ import { exchangeFromTickerSuffix } from "./exchanges";
 export type PeaEligibility = boolean | "unsure";
 
 interface PeaCandidate {
+  /** Its suffix tells the exchange where that isn't given. */
+  ticker?: string | null | undefined;
   /** An exchange group, or nothing when the exchange isn't recognised. */
   bourse?: string | null | undefined;
   devise?: string | null | undefined;
@@ -18,7 +20,15 @@ const PEA_CURRENCIES = ["EUR", "NOK"];
 const UNSURE_CURRENCIES = ["SEK", "DKK", "PLN", "CZK", "HUF", "RON"];
 
 /** Whether a PEA or a PEA-PME may hold the security. */
-export function peaEligibility({ bourse, devise, type }: PeaCandidate): PeaEligibility {
+export function peaEligibility({
+  ticker,
+  bourse: knownExchange,
+  devise,
+  type,
+}: PeaCandidate): PeaEligibility {
+  // Importers make tickers of names, and a European one may be typed bare: no dot tells nothing.
+  const bourse =
+    knownExchange || (ticker?.includes(".") ? exchangeFromTickerSuffix(ticker) : undefined);
   if (bourse && PEA_INELIGIBLE_EXCHANGES.includes(bourse)) return false;
   if (devise && UNSURE_CURRENCIES.includes(devise)) return "unsure";
   if (devise && !PEA_CURRENCIES.includes(devise)) return false;
@@ -46,10 +56,8 @@ export function summarizePeaEligibility(entries: readonly Transaction[]): PeaEli
   const ineligibleTickers = new Set<string>();
   for (const entry of entries) {
     if (!isTrade(entry) && !isDividend(entry)) continue;
-    // Importers make tickers of names: without a suffix only dollars tell an American listing.
-    const isNamed = entry.ticker.includes(".") || entry.deviseInstrument === "USD";
     const eligibility = peaEligibility({
-      bourse: isNamed ? exchangeFromTickerSuffix(entry.ticker) : undefined,
+      ticker: entry.ticker,
       devise: entry.deviseInstrument,
       type: isTrade(entry) && entry.instrumentType === "Etf" ? "ETF" : "ACTION",
     });

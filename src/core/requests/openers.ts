@@ -106,6 +106,15 @@ export function openBrokerImport(request: BrokerImportRequest = {}): void {
   brokerImport.open(request);
 }
 
+const newAccount = createRequest<{ onCreated: (accountId: string) => void }>();
+export const newAccountStore = newAccount.store;
+export const closeNewAccount = newAccount.close;
+
+/** Opens an account over the dialog that needs it, and names it to the one who asked. */
+export function openNewAccount(onCreated: (accountId: string) => void): void {
+  newAccount.open({ onCreated });
+}
+
 const screenshotImport = createRequest<true>();
 export const screenshotImportStore = screenshotImport.store;
 export const closeScreenshotImport = screenshotImport.close;

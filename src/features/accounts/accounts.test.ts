@@ -12,7 +12,7 @@ import {
 import { computeAccountStats, orderAccounts } from "./accountStats";
 import { computeYtd } from "./detail/ytdPerformance";
 import { formatDuration } from "./duration";
-import { findEarlierOpening, openingDay } from "./openingDay";
+import { findEarlierOpening, toDateInputValue } from "./openingDay";
 import { peaCeilingOf } from "./tax/peaCeiling";
 
 const NOW = new Date("2026-03-05T12:00:00.000Z");
@@ -141,9 +141,9 @@ describe("the opening date", () => {
   test("a day that was typed stays that day west of Greenwich", () => {
     const zone = process.env.TZ;
     process.env.TZ = "America/Martinique";
-    expect(openingDay("2020-03-15T00:00:00.000Z")).toBe("2020-03-15");
-    expect(openingDay("2020-03-15T02:30:00.000Z")).toBe("2020-03-14");
-    expect(openingDay("unreadable")).toBe("");
+    expect(toDateInputValue("2020-03-15T00:00:00.000Z")).toBe("2020-03-15");
+    expect(toDateInputValue("2020-03-15T02:30:00.000Z")).toBe("2020-03-14");
+    expect(toDateInputValue("unreadable")).toBe("");
     process.env.TZ = zone;
   });
 

@@ -8,7 +8,7 @@ const DAY_MS = 86_400_000;
  * The calendar day ("YYYY-MM-DD") of a stored opening date, "" when it is none. A day that
  * was typed is kept as midnight UTC, which is still the evening before in Martinique.
  */
-export function openingDay(createdAt: string | undefined): string {
+export function toDateInputValue(createdAt: string | undefined): string {
   const instant = new Date(createdAt ?? "");
   if (Number.isNaN(instant.getTime())) return "";
   const isTypedDay = instant.getTime() % DAY_MS === 0;
@@ -16,13 +16,13 @@ export function openingDay(createdAt: string | undefined): string {
 }
 
 export function formatOpeningDate(createdAt: string | undefined): string {
-  const day = openingDay(createdAt);
+  const day = toDateInputValue(createdAt);
   return day ? formatDateAs(day, { dateStyle: "short" }) : MISSING;
 }
 
 /** Written out; a text that is no date stays as it is. */
 export function formatLongOpeningDate(createdAt: string): string {
-  return formatDateAs(openingDay(createdAt) || createdAt, { dateStyle: "long" });
+  return formatDateAs(toDateInputValue(createdAt) || createdAt, { dateStyle: "long" });
 }
 
 const NOTICEABLE_GAP_DAYS = 90;
@@ -39,6 +39,6 @@ export function findEarlierOpening(
   createdAt: string,
 ): EarlierOpening | null {
   const day = (firstDeposit ?? "").slice(0, 10);
-  const gapDays = (Date.parse(openingDay(createdAt)) - Date.parse(day)) / DAY_MS;
+  const gapDays = (Date.parse(toDateInputValue(createdAt)) - Date.parse(day)) / DAY_MS;
   return gapDays >= NOTICEABLE_GAP_DAYS ? { day, gapDays } : null;
 }

@@ -1,7 +1,7 @@
 import { roundCents } from "../../core/format/numbers";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
-import { buildBuyWithDeposit, type ManualPurchase } from "../../core/journal/manualEntries";
+import { type BuyWithDepositInput, buildBuyWithDeposit } from "../../core/journal/manualEntries";
 import type { CashEntry, TradeEntry, TransactionType } from "../../core/journal/records";
 import type { PositionChanges } from "../../core/portfolio/lines";
 import type { Position } from "../../core/portfolio/records";
@@ -124,7 +124,7 @@ export function buildVersementTransactions(
   const valid = validateVersement(form, "journal");
   if (!valid.ok) return valid;
   const { montant, prixPart, parts } = valid.versement;
-  const purchase: ManualPurchase = {
+  const purchase: BuyWithDepositInput = {
     accountId,
     date: form.date,
     ticker,

@@ -11,7 +11,7 @@ import {
   txOrderType,
   txSignedQuantity,
 } from "./entryCells";
-import { TRANSACTION_TYPE_LOOKS } from "./transactionTypes";
+import { TRANSACTION_TYPE_DISPLAY } from "./transactionTypes";
 
 interface EntryProps {
   entry: Transaction;
@@ -21,7 +21,7 @@ interface EntryProps {
 
 export function EntryType({ entry, texts = "transactions" }: EntryProps) {
   const { t } = useTranslation();
-  const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[entry.type];
+  const { icon: Icon, color } = TRANSACTION_TYPE_DISPLAY[entry.type];
   const orderType = txOrderType(entry);
   return (
     <span className="flex items-center gap-2 whitespace-nowrap @max-5xl:whitespace-normal">

@@ -18,7 +18,7 @@ interface TypeLook {
   color: string;
 }
 
-export const TRANSACTION_TYPE_LOOKS: Record<TransactionType, TypeLook> = {
+export const TRANSACTION_TYPE_DISPLAY: Record<TransactionType, TypeLook> = {
   BUY: { icon: TrendingUp, color: "text-gain" },
   SELL: { icon: TrendingDown, color: "text-loss" },
   CASH_DEPOSIT: { icon: ArrowDownToLine, color: "text-info" },
@@ -35,7 +35,7 @@ export const TRANSACTION_TYPE_LOOKS: Record<TransactionType, TypeLook> = {
 };
 
 /** In the order of the journal's filter. */
-export const TRANSACTION_TYPES = Object.keys(TRANSACTION_TYPE_LOOKS) as TransactionType[];
+export const TRANSACTION_TYPES = Object.keys(TRANSACTION_TYPE_DISPLAY) as TransactionType[];
 
 interface TypeGroup {
   group: string;

@@ -8,9 +8,9 @@ import { fetchTickerInfo } from "../../core/market/marketData";
 import type { SearchResult } from "../../core/market/records";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { getSectorInfo } from "../../core/reference/sectors";
-import { Checkbox } from "../../ui/Checkbox";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Notice } from "../../ui/Notice";
+import { PeaEligibilityNotice } from "../../ui/PeaEligibilityNotice";
 import { useLatestRun } from "../../ui/useLatestRun";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import {
@@ -84,7 +84,7 @@ function AddPositionPanel(props: PanelProps) {
     change({ mode: "manual" });
   };
 
-  const pick = async (result: SearchResult) => {
+  const selectInstrument = async (result: SearchResult) => {
     const isLatest = startRun();
     setError(undefined);
     const { deviseAffichage } = portfolioStore.getState().settings;
@@ -107,7 +107,7 @@ function AddPositionPanel(props: PanelProps) {
     }
   };
 
-  const { submit, busy } = useSubmitOnce(async () => {
+  const { submit: submitAddPosition, busy } = useSubmitOnce(async () => {
     setError(undefined);
     const built = buildAddedPosition(form, { compte, compteId });
     if (!built.ok) {
@@ -147,7 +147,7 @@ function AddPositionPanel(props: PanelProps) {
           </LinkButton>
         </>
       }
-      onSubmit={submit}
+      onSubmit={submitAddPosition}
       submitLabel={
         <span title={!isIdentified || isUnconfirmed ? t(`${TEXTS}.${submitHint}`) : undefined}>
           {t(`${TEXTS}.submitBtn`)}
@@ -171,17 +171,19 @@ function AddPositionPanel(props: PanelProps) {
             isMetal={form.type === "METAL"}
             preferPEA={compte === "PEA"}
             isResolving={isResolving}
-            onSelect={pick}
+            onSelect={selectInstrument}
             onManual={typeByHand}
           />
         )}
         {isIdentified && (
           <PurchaseFields form={form} change={change} setForm={setForm} compte={compte} />
         )}
-        {isIdentified && status !== true && (
+        {isIdentified && (
           <PeaEligibilityNotice
-            form={form}
-            isRefused={status === false}
+            eligibility={status}
+            bourse={form.bourse}
+            devise={form.devise}
+            isConfirmed={form.isPeaConfirmed}
             onConfirm={(isPeaConfirmed) => setForm({ ...form, isPeaConfirmed })}
           />
         )}
@@ -191,31 +193,5 @@ function AddPositionPanel(props: PanelProps) {
         {error && <Notice tone="error">{error}</Notice>}
       </div>
     </DialogFrame>
-  );
-}
-
-interface PeaEligibilityNoticeProps {
-  form: AddPositionForm;
-  isRefused: boolean;
-  onConfirm: (isConfirmed: boolean) => void;
-}
-
-function PeaEligibilityNotice({ form, isRefused, onConfirm }: PeaEligibilityNoticeProps) {
-  const { t } = useTranslation();
-  const values = { bourse: form.bourse || t(`${TEXTS}.peaFallbackBourse`), devise: form.devise };
-  const warning = form.mode === "manual" ? "peaWarnMsgManual" : "peaWarnMsgSearch";
-  return (
-    <Notice
-      tone={isRefused ? "error" : "warning"}
-      withoutIcon
-      title={t(`${TEXTS}.${isRefused ? "peaErrorTitle" : "peaWarnTitle"}`)}
-    >
-      {t(`${TEXTS}.${isRefused ? "peaErrorMsg" : warning}`, values)}
-      <Checkbox
-        label={t(`${TEXTS}.${isRefused ? "peaOverrideError" : "peaOverrideWarn"}`)}
-        checked={form.isPeaConfirmed}
-        onChange={onConfirm}
-      />
-    </Notice>
   );
 }

@@ -139,15 +139,20 @@ export function IdentifiedInstrumentCard({
         </dl>
       </section>
       {isExchangeUnknown && <Notice tone="warning">{t(`${TEXTS}.unknownExchangeWarning`)}</Notice>}
-      {FLAG_TEXTS.map(
-        ([flag, emoji, key, tone]) =>
-          flags[flag] && (
-            <Notice key={flag} tone={tone} withoutIcon>
-              {emoji} {t(`${TEXTS}.${key}`)}
-            </Notice>
-          ),
-      )}
+      <InstrumentFlagNotices flags={flags} />
     </>
+  );
+}
+
+function InstrumentFlagNotices({ flags }: Pick<AddPositionForm, "flags">) {
+  const { t } = useTranslation();
+  return FLAG_TEXTS.map(
+    ([flag, emoji, key, tone]) =>
+      flags[flag] && (
+        <Notice key={flag} tone={tone} withoutIcon>
+          {emoji} {t(`${TEXTS}.${key}`)}
+        </Notice>
+      ),
   );
 }
 

@@ -175,8 +175,7 @@ export function instrumentOfInfo(
 /** True where the account asks nothing. */
 export function peaStatusOf(form: AddPositionForm, compte: Envelope): PeaEligibility {
   if (compte !== "PEA" || (form.mode === "search" && !form.isResolved)) return true;
-  const { devise, bourse, type } = form;
-  return peaEligibility({ devise, bourse: bourse || undefined, type });
+  return peaEligibility(form);
 }
 
 /**

@@ -143,7 +143,7 @@ describe("the form for a new position", () => {
     [{ quantite: "12abc" }, /^Quantité invalide/],
     [{ prixRevient: "0" }, /^Prix de revient invalide/],
     [{ bourse: "NASDAQ" }, /^Titre non éligible PEA : NASDAQ · EUR/],
-    [{ bourse: "" }, /^Éligibilité PEA indéterminée/],
+    [{ ticker: "AIR", bourse: "" }, /^Éligibilité PEA indéterminée/],
   ])("with %o is refused", (changes, error) => {
     const built = buildAddedPosition({ ...found, ...changes }, target);
     expect(built).toMatchObject({ ok: false, error: expect.stringMatching(error) });

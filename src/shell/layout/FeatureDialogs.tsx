@@ -1,3 +1,4 @@
+import { CreateAccountHost } from "../../features/accounts/dialogs/CreateAccountHost";
 import { AddDiscoveryHost } from "../../features/decisions/discovery/AddDiscoveryHost";
 import { ImageImportHost } from "../../features/import/ai/ImageImportHost";
 import { ImportBrokerHost } from "../../features/import/dialog/ImportBrokerHost";
@@ -15,6 +16,7 @@ export function FeatureDialogs() {
       <ImportBrokerHost />
       <ImageImportHost />
       <WealthDialogsHost />
+      <CreateAccountHost />
     </>
   );
 }

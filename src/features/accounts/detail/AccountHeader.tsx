@@ -6,7 +6,7 @@ import { accountDisplayLabel } from "../../../core/accounts/rules";
 import { IconButton } from "../../../ui/IconButton";
 import { PortfolioHeader } from "../../positions/PortfolioHeader";
 import { RenameAccountDialog } from "../dialogs/RenameAccountDialog";
-import { formatOpeningDate, openingDay } from "../openingDay";
+import { formatOpeningDate, toDateInputValue } from "../openingDay";
 
 const SUBTITLES: Record<AccountType, string> = {
   pea: "accountDetail.subtitle.pea",
@@ -32,7 +32,7 @@ export function AccountHeader({ account, tickers, actions }: AccountHeaderProps)
   const { t } = useTranslation();
   const [isRenaming, setIsRenaming] = useState(false);
   const isArchived = Boolean(account.archivedAt);
-  const openedOn = openingDay(account.createdAt)
+  const openedOn = toDateInputValue(account.createdAt)
     ? t("accountDetail.openedOn", { date: formatOpeningDate(account.createdAt) })
     : "";
   return (

@@ -18,7 +18,7 @@ import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { OwnerSelect } from "../../household/OwnerSelect";
-import { openingDay } from "../openingDay";
+import { toDateInputValue } from "../openingDay";
 
 const TYPES: AccountType[] = ["pea", "pea-pme", "cto", "av", "per", "pee", "metaux", "crypto"];
 
@@ -35,7 +35,7 @@ export function RenameAccountDialog({ open, ...props }: RenameAccountDialogProps
 function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">) {
   const { t } = useTranslation();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
-  const storedDay = openingDay(account.createdAt);
+  const storedDay = toDateInputValue(account.createdAt);
   const [label, setLabel] = useState(account.label);
   const [type, setType] = useState(account.type);
   const [broker, setBroker] = useState(account.broker ?? "");

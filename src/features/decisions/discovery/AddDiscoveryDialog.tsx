@@ -12,11 +12,11 @@ import { sectorLabel } from "../../../core/reference/sectors";
 import { useScopedAccounts } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { AmountInput } from "../../../ui/AmountInput";
-import { Checkbox } from "../../../ui/Checkbox";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Field } from "../../../ui/Field";
 import { formLabelClass } from "../../../ui/formClasses";
 import { Notice } from "../../../ui/Notice";
+import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
@@ -116,13 +116,18 @@ function PurchaseDialog({ found, onClose, onAdded }: PurchaseDialogProps) {
           value={destination}
           onChange={(chosen) => change({ destination: chosen, isPeaConfirmed: false })}
         />
-        {destination.envelope === "PEA" && (
-          <PeaNotice
-            found={found}
-            isConfirmed={form.isPeaConfirmed}
-            onConfirm={(isPeaConfirmed) => change({ isPeaConfirmed })}
-          />
-        )}
+        {destination.envelope === "PEA" &&
+          (eligibilityOf(found) === true ? (
+            <p className="text-sm text-muted">{t(`${TEXTS}.eligibleInfo`)}</p>
+          ) : (
+            <PeaEligibilityNotice
+              eligibility={eligibilityOf(found)}
+              bourse={found.bourse}
+              devise={found.devise}
+              isConfirmed={form.isPeaConfirmed}
+              onConfirm={(isPeaConfirmed) => change({ isPeaConfirmed })}
+            />
+          ))}
         {choices.length > 1 && (
           <Field label={t(`${TEXTS}.accountSelect`)} required>
             <Select value={account?.id} onChange={(event) => setAccountId(event.target.value)}>
@@ -210,38 +215,6 @@ function DestinationChoice({ found, value, onChange }: DestinationChoiceProps) {
         ]}
       />
     </div>
-  );
-}
-
-interface PeaNoticeProps {
-  found: ValuedPosition;
-  isConfirmed: boolean;
-  onConfirm: (isConfirmed: boolean) => void;
-}
-
-function PeaNotice({ found, isConfirmed, onConfirm }: PeaNoticeProps) {
-  const { t } = useTranslation();
-  const eligibility = eligibilityOf(found);
-  if (eligibility === true) {
-    return <p className="text-sm text-muted">{t(`${TEXTS}.eligibleInfo`)}</p>;
-  }
-  const isRefused = eligibility === false;
-  return (
-    <Notice
-      withoutIcon
-      tone={isRefused ? "error" : "warning"}
-      title={t(`${TEXTS}.${isRefused ? "notEligibleStrong" : "unsureStrong"}`)}
-    >
-      {t(`${TEXTS}.${isRefused ? "notEligibleBody" : "unsureBody"}`, {
-        bourse: found.bourse || t(`${TEXTS}.bourseShort`),
-        devise: found.devise || t(`${TEXTS}.deviseShort`),
-      })}
-      <Checkbox
-        label={t(`${TEXTS}.${isRefused ? "overrideEdgeLabel" : "overrideUnsureLabel"}`)}
-        checked={isConfirmed}
-        onChange={onConfirm}
-      />
-    </Notice>
   );
 }
 

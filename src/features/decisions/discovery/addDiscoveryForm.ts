@@ -34,9 +34,7 @@ export function matchingAccounts(accounts: readonly Account[], target: Destinati
   return accounts.filter((account) => !account.archivedAt && accountMatchesTarget(account, target));
 }
 
-export function eligibilityOf({ devise, bourse, type }: ValuedPosition): PeaEligibility {
-  return peaEligibility({ devise, bourse, type });
-}
+export const eligibilityOf = (found: ValuedPosition): PeaEligibility => peaEligibility(found);
 
 /** Where most people would put it: a PEA that may hold it, unless they only have the other kind. */
 export function firstDestination(found: ValuedPosition, accounts: readonly Account[]): Destination {

@@ -163,8 +163,6 @@ describe("the purchase", () => {
     expect(await cost()).toHaveValue("1 234,56");
 
     await user.type(screen.getByLabelText("Quantité"), "2,5");
-    expect(screen.getByRole("button", { name: "Valider l'ajout" })).toBeDisabled();
-    await user.click(screen.getByRole("checkbox"));
     await user.click(screen.getByRole("button", { name: "Valider l'ajout" }));
     expect(await screen.findByText("Position ajoutée")).toBeVisible();
     expect(positions()).toMatchObject([

@@ -1,8 +1,9 @@
-import { useMemo, useState } from "react";
+import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { openNewAccount } from "../../../core/requests/openers";
 import { Badge } from "../../../ui/Badge";
 import { Button } from "../../../ui/Button";
 import { Card } from "../../../ui/Card";
@@ -10,7 +11,6 @@ import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
-import { CreateAccountDialog } from "../../accounts/dialogs/CreateAccountDialog";
 import type { SourceOverview } from "../reader/importTasks";
 import { importerLabel } from "../registry";
 import { NOT_IMPORTED } from "./distribution";
@@ -22,21 +22,10 @@ const MAX_TICKERS = 5;
 
 function NewAccountButton({ onCreated }: { onCreated: (accountId: string) => void }) {
   const { t } = useTranslation();
-  const [isOpen, setIsOpen] = useState(false);
   return (
-    <>
-      <Button size="sm" onClick={() => setIsOpen(true)}>
-        {t(`${TEXTS}.targetAccount.createAccount`)}
-      </Button>
-      <CreateAccountDialog
-        open={isOpen}
-        onClose={() => setIsOpen(false)}
-        onCreated={(id) => {
-          onCreated(id);
-          setIsOpen(false);
-        }}
-      />
-    </>
+    <Button size="sm" onClick={() => openNewAccount(onCreated)}>
+      {t(`${TEXTS}.targetAccount.createAccount`)}
+    </Button>
   );
 }
 

@@ -14,19 +14,20 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { Button } from "../../../ui/Button";
-import { Checkbox } from "../../../ui/Checkbox";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Field, TextArea, TextInput } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
+import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
+import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { buildManualTransaction } from "../form/buildManualTransaction";
 import { editedEntry, hasChanged, validateEdit } from "../form/editedEntry";
 import { changeForm } from "../form/formRules";
 import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "../form/manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
-import { TRANSACTION_TYPE_LOOKS, TX_FORM_TYPE_GROUPS } from "../transactionTypes";
+import { TRANSACTION_TYPE_DISPLAY, TX_FORM_TYPE_GROUPS } from "../transactionTypes";
 import { TEXTS, type TxFieldsProps } from "./fields";
 import { findOversell, type PickedSecurity, peaStatus } from "./guards";
 import { CashFields, CorrectionFields, FxConversionFields, MergerFields } from "./OtherFields";
@@ -247,27 +248,26 @@ function TransactionForm(props: AddTransactionDialogProps) {
             />
           </Field>
         )}
-        {pea !== true && (
-          <PeaNotice
-            isRefused={pea === false}
-            exchange={picked.exchange}
-            currency={form.deviseInstrument}
-            isConfirmed={isPeaConfirmed}
-            onConfirm={setIsPeaConfirmed}
-          />
-        )}
+        <PeaEligibilityNotice
+          eligibility={pea}
+          bourse={picked.exchange}
+          devise={form.deviseInstrument}
+          isConfirmed={isPeaConfirmed}
+          onConfirm={setIsPeaConfirmed}
+        />
         {oversell && (
-          <Notice tone="error" withoutIcon title={t(`${TEXTS}.oversell.title`)}>
+          <TxGuardNotice
+            isRefused
+            title={t(`${TEXTS}.oversell.title`)}
+            confirmLabel={t(`${TEXTS}.oversell.override`)}
+            isConfirmed={isOversellConfirmed}
+            onConfirm={setIsOversellConfirmed}
+          >
             {t(`${TEXTS}.oversell.message`, {
               sold: formatQuantity(oversell.sold),
               held: formatQuantity(oversell.held),
             })}
-            <Checkbox
-              label={t(`${TEXTS}.oversell.override`)}
-              checked={isOversellConfirmed}
-              onChange={setIsOversellConfirmed}
-            />
-          </Notice>
+          </TxGuardNotice>
         )}
         {error && <Notice tone="error">{error}</Notice>}
       </div>
@@ -287,7 +287,7 @@ interface TypeSelectProps {
 
 function TypeSelect({ type, isLocked, onChange }: TypeSelectProps) {
   const { t } = useTranslation();
-  const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[type];
+  const { icon: Icon, color } = TRANSACTION_TYPE_DISPLAY[type];
   return (
     <Field label={t(`${TEXTS}.typeLabel`)}>
       <span className="flex items-center gap-3">
@@ -364,34 +364,6 @@ function TypeFields({ security, isAdvanced, ...fields }: TypeFieldsProps): React
     default:
       return <CashFields {...fields} />;
   }
-}
-
-interface PeaNoticeProps {
-  /** False when it merely can't be told. */
-  isRefused: boolean;
-  exchange: string | undefined;
-  currency: string;
-  isConfirmed: boolean;
-  onConfirm: (isConfirmed: boolean) => void;
-}
-
-function PeaNotice({ isRefused, exchange, currency, isConfirmed, onConfirm }: PeaNoticeProps) {
-  const { t } = useTranslation();
-  const values = { bourse: exchange ?? t(`${TEXTS}.pea.exchangeFallback`), devise: currency };
-  return (
-    <Notice
-      tone={isRefused ? "error" : "warning"}
-      withoutIcon
-      title={t(`${TEXTS}.pea.${isRefused ? "errorTitle" : "unsureTitle"}`)}
-    >
-      {t(`${TEXTS}.pea.${isRefused ? "errorMessage" : "unsureMessage"}`, values)}
-      <Checkbox
-        label={t(`${TEXTS}.pea.${isRefused ? "overrideError" : "overrideWarning"}`)}
-        checked={isConfirmed}
-        onChange={onConfirm}
-      />
-    </Notice>
-  );
 }
 
 /** An entry belongs to an account: a newcomer is taken to where he opens one. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { buy, sell, split } from "../../../testing/entries";
 import { emptyManualTxForm } from "../form/manualTxForm";
-import { findOversell } from "./guards";
+import { findOversell, peaStatus } from "./guards";
 
 const on = (date: string) => ({ date: `${date}T23:59:39.000Z` });
 const JOURNAL = [
@@ -48,4 +48,13 @@ test("shares that a broker's file brought under their ISIN can be sold by their 
   const sale = { ...form, ticker: "TTE.PA", quantity: "10" };
   expect(findOversell(sale, { ...holdings, marketSymbols: { [isin]: "TTE.PA" } })).toBeNull();
   expect(findOversell(sale, holdings)).toEqual({ sold: 10, held: 0 });
+});
+
+test.each([
+  ["pea", false],
+  ["pea-pme", false],
+  ["cto", true],
+] as const)("whether a %s may take an American share: %s", (type, answer) => {
+  const form = { ...emptyManualTxForm(), ticker: "NVDA", deviseInstrument: "USD" };
+  expect(peaStatus(form, { type }, {})).toBe(answer);
 });

@@ -1,10 +1,10 @@
 import type { Account } from "../../../core/accounts/records";
+import { isPeaTypeAccount } from "../../../core/accounts/rules";
 import { parseAmount } from "../../../core/format/parseAmount";
 import { buildBuy, dateOfManualEntry } from "../../../core/journal/manualEntries";
 import { computeRealizedGains } from "../../../core/journal/realizedGains";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import { withTickerOfJournal } from "../../../core/journal/tickerOfJournal";
-import { exchangeFromTickerSuffix } from "../../../core/reference/exchanges";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { type Holdings, handKeptSharesBefore } from "../../../core/valuation/handKeptShares";
 import type { ManualTxForm } from "../form/manualTxForm";
@@ -20,14 +20,15 @@ const GUARDED_TYPES = ["BUY", "SELL", "DIVIDEND", "DIVIDEND_DRIP"];
 /** True where the guard has nothing to say. */
 export function peaStatus(
   form: ManualTxForm,
-  account: Account | undefined,
+  account: Pick<Account, "type"> | undefined,
   picked: PickedSecurity,
 ): PeaEligibility {
-  const isGuarded = account?.type === "pea" && GUARDED_TYPES.includes(form.type);
+  const isGuarded = isPeaTypeAccount(account) && GUARDED_TYPES.includes(form.type);
   if (!isGuarded || !form.ticker.trim()) return true;
   return peaEligibility({
+    ticker: form.ticker,
     devise: form.deviseInstrument,
-    bourse: picked.exchange ?? exchangeFromTickerSuffix(form.ticker),
+    bourse: picked.exchange,
     type: picked.kind ?? (form.instrumentType === "Etf" ? "ETF" : undefined),
   });
 }

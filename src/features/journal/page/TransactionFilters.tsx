@@ -9,7 +9,7 @@ import { formLabelClass } from "../../../ui/formClasses";
 import { Menu, MenuCheckItem, MenuItem, MenuSeparator } from "../../../ui/Menu";
 import { SearchInput } from "../../../ui/SearchInput";
 import { Select } from "../../../ui/Select";
-import { TRANSACTION_TYPE_LOOKS, TRANSACTION_TYPES } from "../transactionTypes";
+import { TRANSACTION_TYPE_DISPLAY, TRANSACTION_TYPES } from "../transactionTypes";
 import { ALL_ACCOUNTS, isFiltering, type JournalFilters, NO_FILTERS } from "./journalRows";
 
 interface TransactionFiltersProps {
@@ -114,7 +114,7 @@ function TypeFilter({ types, onChange }: TypeFilterProps) {
         }
       >
         {TRANSACTION_TYPES.map((type) => {
-          const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[type];
+          const { icon: Icon, color } = TRANSACTION_TYPE_DISPLAY[type];
           return (
             <MenuCheckItem
               key={type}

@@ -11,7 +11,7 @@ import { TableGap, useVirtualRows } from "../../../ui/VirtualRows";
 import { EntryAmount, EntryQuantity, EntryType } from "../EntryFigures";
 import { txFee, txInstrumentName, txPriceLabel, txSignedQuantity, txTicker } from "../entryCells";
 import { type JournalSort, nextSort, type SortKey } from "../sortEntries";
-import { TRANSACTION_TYPE_LOOKS } from "../transactionTypes";
+import { TRANSACTION_TYPE_DISPLAY } from "../transactionTypes";
 
 interface TransactionTableProps {
   entries: Transaction[];
@@ -86,7 +86,7 @@ function EntryTable(props: EntriesProps) {
           const entry = entries[index];
           if (!entry) return null;
           return (
-            <EntryRow
+            <TransactionRow
               key={entry.id}
               ref={measure}
               data-index={index}
@@ -102,7 +102,7 @@ function EntryTable(props: EntriesProps) {
   );
 }
 
-interface EntryRowProps {
+interface TransactionRowProps {
   entry: Transaction;
   accountLabel: string;
   onOpen: (entry: Transaction) => void;
@@ -111,7 +111,7 @@ interface EntryRowProps {
 }
 
 /** Scrolling draws the table again, and leaves the rows alone. */
-const EntryRow = memo(function EntryRow(props: EntryRowProps) {
+const TransactionRow = memo(function TransactionRow(props: TransactionRowProps) {
   const { entry, accountLabel, onOpen, ...place } = props;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
@@ -182,7 +182,7 @@ function EntryList({ entries, sort, onSort, onOpen, labelOf, heading }: EntriesP
         {rows.map(({ index }) => {
           const entry = entries[index];
           if (!entry) return null;
-          const { icon: Icon, color } = TRANSACTION_TYPE_LOOKS[entry.type];
+          const { icon: Icon, color } = TRANSACTION_TYPE_DISPLAY[entry.type];
           return (
             <ListRow
               key={entry.id}

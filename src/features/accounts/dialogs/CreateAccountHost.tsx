@@ -1,0 +1,18 @@
+import { lazy, Suspense } from "react";
+import { useStore } from "zustand";
+import { closeNewAccount, newAccountStore } from "../../../core/requests/openers";
+
+const CreateAccountDialog = lazy(() =>
+  import("./CreateAccountDialog").then((module) => ({ default: module.CreateAccountDialog })),
+);
+
+/** Draws the account that another room's dialog asks for. */
+export function CreateAccountHost() {
+  const shown = useStore(newAccountStore, (state) => state.shown);
+  if (!shown) return null;
+  return (
+    <Suspense>
+      <CreateAccountDialog open onClose={closeNewAccount} onCreated={shown.onCreated} />
+    </Suspense>
+  );
+}

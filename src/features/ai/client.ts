@@ -137,7 +137,7 @@ export function requestThematicSearch(request: ThematicSearchRequest) {
   );
 }
 
-export interface PortfolioAnswer extends AiAnswer {
+export interface AiImportAnswer extends AiAnswer {
   /** As the model gave them: read them with care. */
   positions?: unknown;
   notes?: unknown;
@@ -149,14 +149,14 @@ const PORTFOLIO_TIMEOUT_MS = 180_000;
 export function analyzePortfolioFromImages(body: {
   images: string[];
   defaultCompte: Envelope;
-}): Promise<PortfolioAnswer> {
+}): Promise<AiImportAnswer> {
   return askAi("/analyze/portfolio-from-images", body, PORTFOLIO_TIMEOUT_MS);
 }
 
 export function analyzePortfolioFromText(body: {
   text: string;
   defaultCompte: Envelope;
-}): Promise<PortfolioAnswer> {
+}): Promise<AiImportAnswer> {
   return askAi("/analyze/portfolio-from-text", body, PORTFOLIO_TIMEOUT_MS);
 }
 

@@ -136,7 +136,7 @@ function DropZone({ run, onClose }: Pick<FilesViewProps, "run" | "onClose">) {
       onDrop={(event) => {
         event.preventDefault();
         setIsDragging(false);
-        void run.addFiles([...event.dataTransfer.files]);
+        void run.addImportFiles([...event.dataTransfer.files]);
       }}
       className={mergeClassNames(
         "flex flex-col items-center gap-2 rounded-xl border-2 border-dashed px-4 py-6 text-center",
@@ -156,7 +156,7 @@ function DropZone({ run, onClose }: Pick<FilesViewProps, "run" | "onClose">) {
         onChange={({ target }) => {
           const files = [...(target.files ?? [])];
           target.value = ""; // so that the same file can be chosen again
-          if (files.length > 0) void run.addFiles(files);
+          if (files.length > 0) void run.addImportFiles(files);
         }}
       />
       <p className="text-sm">{t(`${TEXTS}.formatImages`)}</p>

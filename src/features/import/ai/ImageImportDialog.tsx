@@ -75,7 +75,7 @@ function OpenDialog({ onClose }: ImageImportDialogProps) {
         {...frame}
         size="xl"
         busy={isSaving}
-        onSubmit={run.save}
+        onSubmit={run.importSelectedPositions}
         submitDisabled={selected === 0}
         submitLabel={t(`${TEXTS}.importBtn`, { count: selected })}
         cancelLabel={null}
@@ -107,7 +107,7 @@ function OpenDialog({ onClose }: ImageImportDialogProps) {
       {...frame}
       size="lg"
       description={t(`${TEXTS}.subtitle`)}
-      onSubmit={run.analyse}
+      onSubmit={run.runAiAnalysis}
       submitDisabled={isAnalysing || parts.length === 0 || !hasKey || isBlind || !run.standard}
       submitLabel={
         <span title={isBlind ? t(`${TEXTS}.analyzeBtnTitleNoVision`) : undefined}>{action}</span>

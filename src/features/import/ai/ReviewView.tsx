@@ -2,14 +2,13 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { mergeClassNames } from "../../../core/format/classNames";
-import { CURRENCY_CODES } from "../../../core/reference/currencies";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Checkbox } from "../../../ui/Checkbox";
 import { Field, TextInput } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
 import { accountChoiceLabel } from "./FilesView";
-import { type AiImportRow, isIncomplete } from "./proposedRows";
+import { AI_IMPORT_CURRENCIES, type AiImportRow, isIncomplete } from "./proposedRows";
 import type { ImageImport } from "./useImageImport";
 
 const TEXTS = "imageImport";
@@ -71,7 +70,7 @@ interface ReviewRowProps {
 /** A line of the table; on a phone a card whose fields have their names. */
 function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
   const { t } = useTranslation();
-  const isKnownCurrency = CURRENCY_CODES.includes(row.devise);
+  const isKnownCurrency = AI_IMPORT_CURRENCIES.includes(row.devise);
   const field = (name: (typeof COLUMNS)[number], control: ReactNode, className?: string) => (
     <Field
       label={<span className="md:sr-only">{t(`${TEXTS}.${name}`)}</span>}
@@ -124,7 +123,7 @@ function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
           onChange={({ target }) => onChange({ devise: target.value })}
         >
           {!isKnownCurrency && <option value="">{row.devise || "—"}</option>}
-          {CURRENCY_CODES.map((code) => (
+          {AI_IMPORT_CURRENCIES.map((code) => (
             <option key={code}>{code}</option>
           ))}
         </Select>,

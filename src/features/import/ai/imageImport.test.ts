@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
-import type { PortfolioAnswer } from "../../ai/client";
+import type { AiImportAnswer } from "../../ai/client";
 import { extractPortfolioText } from "./documents";
 import { formatByteSize } from "./pictures";
 import { linesOf, proposeRows } from "./proposedRows";
@@ -29,8 +29,8 @@ const position = (ticker: string, fields: object = {}) => ({
   compte: "PEA",
   ...fields,
 });
-const answer = (...positions: object[]): PortfolioAnswer => ({ success: true, positions });
-const propose = (...answers: PortfolioAnswer[]) => proposeRows(answers, accounts, pea);
+const answer = (...positions: object[]): AiImportAnswer => ({ success: true, positions });
+const propose = (...answers: AiImportAnswer[]) => proposeRows(answers, accounts, pea);
 
 test("a security that two answers name is one row, and each goes to the envelope it names", () => {
   const rows = propose(

@@ -9,7 +9,17 @@ import {
   UNCATEGORIZED_SECTOR_ID,
 } from "../../../core/reference/sectors";
 import { isRecord } from "../../../core/settings/storedValues";
-import type { PortfolioAnswer } from "../../ai/client";
+import type { AiImportAnswer } from "../../ai/client";
+
+export const AI_IMPORT_CURRENCIES = CURRENCY_CODES;
+
+/** A position as the model gave it: any part may be missing, or be something else. */
+type AiImportPosition = Partial<
+  Record<
+    "ticker" | "nom" | "quantite" | "prixRevient" | "devise" | "type" | "secteur" | "compte",
+    unknown
+  >
+>;
 
 /** One line of the review: what the model read, and what the user makes of it. */
 export interface AiImportRow {
@@ -40,11 +50,11 @@ function accountFor(envelope: unknown, active: readonly Account[], standard: Acc
 
 /** The same security of the same envelope is one row: the first answer's. */
 export function proposeRows(
-  answers: readonly PortfolioAnswer[],
+  answers: readonly AiImportAnswer[],
   active: readonly Account[],
   standard: Account,
 ): AiImportRow[] {
-  const positions = answers.flatMap(({ success, positions: found }) =>
+  const positions = answers.flatMap(({ success, positions: found }): AiImportPosition[] =>
     success && Array.isArray(found) ? found.filter(isRecord) : [],
   );
   const rows = new Map<string, AiImportRow>();
@@ -68,7 +78,7 @@ export function proposeRows(
   return [...rows.values()];
 }
 
-export function notesOf(answers: readonly PortfolioAnswer[]): string {
+export function notesOf(answers: readonly AiImportAnswer[]): string {
   const notes = answers.map((answer) => textOf(answer.notes)).filter((text) => text !== "");
   return [...new Set(notes)].join(" · ");
 }
@@ -82,7 +92,7 @@ export function isIncomplete({ ticker, nom, quantite, prixRevient, devise }: AiI
     isNamed &&
     isPositive(quantite) &&
     isPositive(prixRevient) &&
-    CURRENCY_CODES.includes(devise)
+    AI_IMPORT_CURRENCIES.includes(devise)
   );
 }
 

@@ -7,9 +7,9 @@ import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import {
+  type AiImportAnswer,
   analyzePortfolioFromImages,
   analyzePortfolioFromText,
-  type PortfolioAnswer,
 } from "../../ai/client";
 import { missingKeyMessage, useAiConfig } from "../../ai/config";
 import { translateAiError } from "../../ai/errors";
@@ -44,7 +44,7 @@ export function useImageImport() {
     active.find(({ type }) => type === "cto") ??
     active[0];
 
-  async function addFiles(files: readonly File[]): Promise<void> {
+  async function addImportFiles(files: readonly File[]): Promise<void> {
     setError("");
     try {
       const prepared = await prepareFiles(files, images.length);
@@ -67,7 +67,7 @@ export function useImageImport() {
     const defaultCompte = envelopeOfAccountType(standard.type);
     try {
       const text = documents.length > 0 ? await extractPortfolioText(documents) : "";
-      const requests: Promise<PortfolioAnswer>[] = [];
+      const requests: Promise<AiImportAnswer>[] = [];
       if (documents.length > 0) requests.push(analyzePortfolioFromText({ text, defaultCompte }));
       if (images.length > 0) {
         const pictures = images.map(({ result }) => result.dataUrl);
@@ -115,11 +115,11 @@ export function useImageImport() {
     active,
     standard,
     hasKey: apiKey !== "",
-    addFiles,
+    addImportFiles,
     setAccountId,
-    analyse: analysis.submit,
+    runAiAnalysis: analysis.submit,
     isAnalysing: analysis.busy,
-    save: saving.submit,
+    importSelectedPositions: saving.submit,
     isSaving: saving.busy,
     removeImage: (id: string) => setImages((held) => held.filter((image) => image.id !== id)),
     clearImages: () => setImages([]),

@@ -1,7 +1,7 @@
 import { exchangeOfMarketCode } from "../../../core/reference/exchanges";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
-import type { BrokerImporter, ImportSheet } from "../records";
+import type { BrokerImporter, Cell, ImportSheet } from "../records";
 import { cellText, createRowReader, filledRows, hasWord, normalizeHeader } from "../toolbox/cells";
 import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
@@ -56,6 +56,8 @@ export function hasTransactionsLayout({ columns }: ImportSheet): boolean {
   );
 }
 
+const parsePositionNumber = (cell: Cell) => readLeadingNumber(cell) ?? 0;
+
 function readPositions(sheet: ImportSheet, accountId: string) {
   const collector = createCollector({
     importerId: "bourseDirect",
@@ -73,8 +75,8 @@ function readPositions(sheet: ImportSheet, accountId: string) {
       collector.add(index, refused("Colonne « Ticker » manquante ou vide."));
       continue;
     }
-    const quantite = readLeadingNumber(row.quantity) ?? 0;
-    const prixRevient = readLeadingNumber(row.cost) ?? 0;
+    const quantite = parsePositionNumber(row.quantity);
+    const prixRevient = parsePositionNumber(row.cost);
     if (quantite <= 0) {
       const error = i18n.t(`${TEXTS}.invalidQty`, { ticker: reference });
       collector.add(index, { error, reference });
@@ -191,6 +193,9 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   return passedOver(i18n.t(`${TEXTS}.unknownDesignation`, { designation }));
 }
 
+/** The column tells the direction, whatever sign stands in it. */
+const parseMovementNumber = (cell: Cell) => Math.abs(readLeadingNumber(cell) ?? 0);
+
 function readMovements(sheet: ImportSheet, accountId: string) {
   const displayName = "Bourse Direct";
   const collector = createCollector({ importerId: "bourseDirect", displayName, accountId });
@@ -203,8 +208,6 @@ function readMovements(sheet: ImportSheet, accountId: string) {
       collector.add(index, refused(`Date invalide ou absente : « ${dateText} »`));
       continue;
     }
-    const amount = (role: (typeof AMOUNT_COLUMNS)[number]) =>
-      Math.abs(readLeadingNumber(row[role]) ?? 0);
     const [designation = "", titre = "", isin = ""] = [row.designation, row.titre, row.isin].map(
       (cell) => cellText(cell) ?? "",
     );
@@ -213,9 +216,9 @@ function readMovements(sheet: ImportSheet, accountId: string) {
       designation,
       titre,
       isin,
-      quantity: readLeadingNumber(row.quantite) ?? 0,
+      quantity: parseMovementNumber(row.quantite),
       price: readLeadingNumber(row.cours),
-      net: toCents(amount("credit") - amount("debit")),
+      net: toCents(parseMovementNumber(row.credit) - parseMovementNumber(row.debit)),
     };
     collector.add(index, movementOutcome(movement, `${index + 2}-${date}-${isin || titre}`));
   }

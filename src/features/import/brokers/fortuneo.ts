@@ -45,11 +45,14 @@ export function fortuneoPlaceholderTicker(label: string): string {
     .toUpperCase();
 }
 
-const isSlashDate = (text: string) => /^\d{1,2}\/\d{1,2}\/\d{4}$/.test(text);
+const parseFortuneoDate = (text: string) =>
+  /^\d{1,2}\/\d{1,2}\/\d{4}$/.test(text) ? readDay(text) : undefined;
+/** The unit may stand behind the figure. */
+const parseFortuneoNumber = readLeadingNumber;
 
 function parseRow(row: Row, rowIndex: number): RowOutcome {
   const dateText = cellText(row.date) ?? "";
-  const date = isSlashDate(dateText) ? readDay(dateText) : undefined;
+  const date = parseFortuneoDate(dateText);
   if (!date) return refused(`Date invalide ou absente : « ${dateText} »`);
   const op = cellText(row.operation) ?? "";
   const type = classifyFortuneoOperation(op);
@@ -69,21 +72,21 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
     date,
     brokerReference: key,
   };
-  const net = readLeadingNumber(row.net);
+  const net = parseFortuneoNumber(row.net);
   const netText = cellText(row.net) ?? "";
 
   if (type === "BUY" || type === "SELL") {
-    const quantity = readLeadingNumber(row.quantity) ?? 0;
+    const quantity = parseFortuneoNumber(row.quantity) ?? 0;
     if (quantity <= 0) {
       const qty = cellText(row.quantity) ?? "";
       return { warnings, error: i18n.t(`${TEXTS}.invalidQty`, { op, qty }) };
     }
-    const priceLocal = readLeadingNumber(row.price) ?? -1;
+    const priceLocal = parseFortuneoNumber(row.price) ?? -1;
     if (priceLocal < 0) {
       return { warnings, error: `Prix invalide pour ${op} : « ${cellText(row.price) ?? ""} »` };
     }
     const paid = net === undefined ? quantity * priceLocal : Math.abs(net);
-    const feeEur = Math.abs(readLeadingNumber(row.fee) ?? 0);
+    const feeEur = Math.abs(parseFortuneoNumber(row.fee) ?? 0);
     const amountEur = type === "BUY" ? -paid : paid;
     const entry = { type, ...security, quantity, priceLocal, amountEur, feeEur };
     return { key, warnings, entry };

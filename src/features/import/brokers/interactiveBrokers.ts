@@ -1,4 +1,5 @@
 import type { DividendEntry } from "../../../core/journal/records";
+import { CURRENCY_CODES } from "../../../core/reference/currencies";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter } from "../records";
@@ -14,6 +15,7 @@ import {
 
 const TEXTS = "brokerImport.ibkr";
 
+const IBKR_CURRENCIES = CURRENCY_CODES;
 const IBKR_ASSET_CATEGORIES = ["stocks", "etfs", "funds", "investment funds"];
 
 /** One line of a section, under the column names that the section has declared. */
@@ -29,7 +31,7 @@ const day = (text: string) => {
   const [date = ""] = text.split(",");
   return /^\d{4}-\d{2}-\d{2}$/.test(date.trim()) ? readDay(date) : undefined;
 };
-const instrumentCurrency = (code: string) => readCurrency(code) ?? "EUR";
+const instrumentCurrency = (code: string) => readCurrency(code, IBKR_CURRENCIES) ?? "EUR";
 
 /** Each section of a statement names its own columns before its data. */
 function readRecords(matrix: readonly string[][]): StatementRecord[] {
@@ -62,7 +64,7 @@ interface HeldDividend {
 /** The row of a message counts from the line below the header. */
 const rowOf = ({ line }: StatementRecord) => line - 2;
 
-function parseStatement(matrix: readonly string[][], collector: Collector) {
+function parseIbkrStatement(matrix: readonly string[][], collector: Collector) {
   const records = readRecords(matrix);
   const inSection = (name: string) => records.filter(({ section }) => section === name);
   // The total lines of the cash sections have a word in the place of the currency.
@@ -258,7 +260,7 @@ export const ibkrImporter: BrokerImporter = {
   parse: ({ sheets: [sheet] }, accountId) => {
     const { id: importerId, displayName } = ibkrImporter;
     const collector = createCollector({ importerId, displayName, accountId });
-    const { totalRows, currencies, accountIdCandidates } = parseStatement(
+    const { totalRows, currencies, accountIdCandidates } = parseIbkrStatement(
       sheet?.matrix ?? [],
       collector,
     );

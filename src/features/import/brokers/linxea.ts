@@ -2,7 +2,7 @@ import { newId } from "../../../core/format/newId";
 import { isIsin, manualTicker } from "../../../core/reference/tickerKinds";
 import type { BrokerImporter, Cell, ImportSheet, SnapshotPosition } from "../records";
 import { cellText, createRowReader, filledRows, hasWord, normalizeHeader } from "../toolbox/cells";
-import { createCollector, refused } from "../toolbox/collector";
+import { type Collector, createCollector, refused } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { readLocaleNumber } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/rowImporter";
@@ -49,7 +49,7 @@ function kindOf(name: string, category: string) {
 }
 
 /** "+ 250,00 €", "-3,5 %": the sign may stand apart from its figure. */
-function readAmount(cell: Cell): number | undefined {
+function parseLinxeaNumber(cell: Cell): number | undefined {
   if (typeof cell !== "string") return readLocaleNumber(cell);
   const amount = readLocaleNumber(cell.replace(/[^\d.,]/g, ""));
   return amount && /[-\u2212]/.test(cell) ? -amount : amount;
@@ -79,6 +79,46 @@ function heldValue({ units, lastValue, amount, gain, cost }: Figures) {
   return { quantite: 1, coursManuel, prixRevient };
 }
 
+/** Answers with the numbers of the contracts. */
+function parseLinxeaRows(sheet: ImportSheet, collector: Collector): Set<string> {
+  const read = createRowReader(sheet, COLUMNS, normalizeLinxeaHeader);
+  const contracts = new Set<string>();
+  for (const [index, cells] of filledRows(sheet)) {
+    const row = read(cells);
+    const contract = cellText(row.contract);
+    if (contract) contracts.add(contract);
+    const nom = cellText(row.name);
+    if (!nom) continue;
+    const value = heldValue({
+      units: parseLinxeaNumber(row.units) ?? 0,
+      lastValue: parseLinxeaNumber(row.lastValue) ?? 0,
+      amount: parseLinxeaNumber(row.amount),
+      gain: parseLinxeaNumber(row.gain),
+      cost: parseLinxeaNumber(row.cost) ?? 0,
+    });
+    if (!value) {
+      const error = `Valeur introuvable pour « ${nom} » (Nbre de parts et Somme en Compte vides ou nuls).`;
+      collector.add(index, { error, reference: nom });
+      continue;
+    }
+    const isin = cellText(row.isin)?.toUpperCase().replace(/\s/g, "");
+    const coursManuelDate = readInstant(row.date);
+    collector.add(index, {
+      position: {
+        ticker: isin ?? manualTicker(newId("support")),
+        nom,
+        ...value,
+        devise: "EUR",
+        valorisationManuelle: true,
+        ...kindOf(nom, cellText(row.category) ?? ""),
+        ...(isIsin(isin) && { isin }),
+        ...(coursManuelDate && { coursManuelDate }),
+      } as SnapshotPosition,
+    });
+  }
+  return contracts;
+}
+
 /** The supports of a life insurance or a PER, each with its last value. */
 export const linxeaImporter: BrokerImporter = {
   id: "linxea",
@@ -92,41 +132,7 @@ export const linxeaImporter: BrokerImporter = {
       collector.add(0, refused(EMPTY_FILE));
       return collector.finish(0, { kind: "positions_snapshot" });
     }
-    const read = createRowReader(sheet, COLUMNS, normalizeLinxeaHeader);
-    const contracts = new Set<string>();
-    for (const [index, cells] of filledRows(sheet)) {
-      const row = read(cells);
-      const contract = cellText(row.contract);
-      if (contract) contracts.add(contract);
-      const nom = cellText(row.name);
-      if (!nom) continue;
-      const value = heldValue({
-        units: readAmount(row.units) ?? 0,
-        lastValue: readAmount(row.lastValue) ?? 0,
-        amount: readAmount(row.amount),
-        gain: readAmount(row.gain),
-        cost: readAmount(row.cost) ?? 0,
-      });
-      if (!value) {
-        const error = `Valeur introuvable pour « ${nom} » (Nbre de parts et Somme en Compte vides ou nuls).`;
-        collector.add(index, { error, reference: nom });
-        continue;
-      }
-      const isin = cellText(row.isin)?.toUpperCase().replace(/\s/g, "");
-      const coursManuelDate = readInstant(row.date);
-      collector.add(index, {
-        position: {
-          ticker: isin ?? manualTicker(newId("support")),
-          nom,
-          ...value,
-          devise: "EUR",
-          valorisationManuelle: true,
-          ...kindOf(nom, cellText(row.category) ?? ""),
-          ...(isIsin(isin) && { isin }),
-          ...(coursManuelDate && { coursManuelDate }),
-        } as SnapshotPosition,
-      });
-    }
+    const contracts = parseLinxeaRows(sheet, collector);
     return collector.finish(sheet.rows.length, {
       kind: "positions_snapshot",
       accountIdCandidates: [...contracts],

@@ -1,3 +1,4 @@
+import { CURRENCY_CODES } from "../../../core/reference/currencies";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, ImportSheet } from "../records";
@@ -9,7 +10,13 @@ import {
   createRowReader,
   hasColumns,
 } from "../toolbox/cells";
-import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import {
+  type Collector,
+  createCollector,
+  passedOver,
+  type RowOutcome,
+  refused,
+} from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readCurrency, readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_CSV } from "../toolbox/rowImporter";
@@ -20,6 +27,7 @@ import {
   tickerOfSecurity,
 } from "../toolbox/securities";
 
+const SWISSQUOTE_CURRENCIES = CURRENCY_CODES;
 const TEXTS = "brokerImport.swissquote";
 
 /** In the order of the file's thirteen columns, which count where no name is known. */
@@ -101,7 +109,7 @@ function columnNames({ columns }: ImportSheet): ColumnNames<Role> {
   return Object.fromEntries(found) as ColumnNames<Role>;
 }
 
-const currencyOf = (row: Row) => readCurrency(row.currency) ?? "CHF";
+const currencyOf = (row: Row) => readCurrency(row.currency, SWISSQUOTE_CURRENCIES) ?? "CHF";
 
 function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
@@ -162,6 +170,20 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   return { key, entry: { type: type as "FEE", date, amountEur, brokerReference: key } };
 }
 
+/** Answers with the currencies of what was booked. */
+function parseSwissquoteRows(sheet: ImportSheet, collector: Collector): Set<string> {
+  const read = createRowReader(sheet, columnNames(sheet));
+  const currencies = new Set<string>();
+  for (const [index, cells] of sheet.rows.entries()) {
+    const row = read(cells);
+    const outcome = parseRow(row, index);
+    if (!outcome) continue;
+    if (outcome.entry) currencies.add(currencyOf(row));
+    collector.add(index, outcome);
+  }
+  return currencies;
+}
+
 export const swissquoteImporter: BrokerImporter = {
   id: "swissquote",
   displayName: "Swissquote",
@@ -176,15 +198,7 @@ export const swissquoteImporter: BrokerImporter = {
       collector.add(0, refused(EMPTY_CSV));
       return collector.finish(0);
     }
-    const read = createRowReader(sheet, columnNames(sheet));
-    const currencies = new Set<string>();
-    for (const [index, cells] of sheet.rows.entries()) {
-      const row = read(cells);
-      const outcome = parseRow(row, index);
-      if (!outcome) continue;
-      if (outcome.entry) currencies.add(currencyOf(row));
-      collector.add(index, outcome);
-    }
+    const currencies = parseSwissquoteRows(sheet, collector);
     return collector.finish(sheet.rows.length, {
       notices: [
         nonEuroNotice("swissquote", currencies),

@@ -71,6 +71,8 @@ function amountOf({ amount, debit, credit }: Row): number | undefined {
   return out === undefined && into === undefined ? undefined : (into ?? 0) - (out ?? 0);
 }
 
+const readTradeRepublicDate = ({ date, time }: Row) => readInstant(date, time);
+
 export function parseTradeRepublicRow(row: Row): RowOutcome {
   const typeText = cellText(row.type);
   if (!typeText) return refused("Colonne Type vide ou absente");
@@ -83,7 +85,7 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   }
   const type = classifyTradeRepublicType(typeText);
   if (!type) return passedOver(i18n.t(`${TEXTS}.unknownType`, { type: typeText }));
-  const date = readInstant(row.date, row.time);
+  const date = readTradeRepublicDate(row);
   if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
 
   const isin = cellText(row.isin);

@@ -1,7 +1,13 @@
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ImportSheet } from "../records";
 import { type Cells, cellText, columnKey, createRowReader, filledRows } from "../toolbox/cells";
-import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import {
+  type Collector,
+  createCollector,
+  passedOver,
+  type RowOutcome,
+  refused,
+} from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import {
   fittingRate,
@@ -177,6 +183,16 @@ function accountCurrencyOf({ columns, rows }: ImportSheet): string | undefined {
   return CURRENCY_SUFFIX.exec(total)?.[1] ?? (row && codeIn(row));
 }
 
+/** Answers with the account's currency, where the file tells it. */
+function parseTrading212Rows(sheet: ImportSheet, collector: Collector): string | undefined {
+  const read = createRowReader(sheet, COLUMNS, baseName);
+  const accountCurrency = accountCurrencyOf(sheet);
+  for (const [index, row] of filledRows(sheet)) {
+    collector.add(index, parseRow(read(row), index, accountCurrency ?? "EUR"));
+  }
+  return accountCurrency;
+}
+
 export const trading212Importer: BrokerImporter = {
   id: "t212",
   displayName: "Trading 212",
@@ -193,11 +209,7 @@ export const trading212Importer: BrokerImporter = {
       collector.add(0, refused(EMPTY_CSV));
       return collector.finish(0);
     }
-    const read = createRowReader(sheet, COLUMNS, baseName);
-    const accountCurrency = accountCurrencyOf(sheet);
-    for (const [index, row] of filledRows(sheet)) {
-      collector.add(index, parseRow(read(row), index, accountCurrency ?? "EUR"));
-    }
+    const accountCurrency = parseTrading212Rows(sheet, collector);
     const isForeign = accountCurrency !== undefined && accountCurrency !== "EUR";
     return collector.finish(sheet.rows.length, {
       notices: [

@@ -15,8 +15,8 @@ import { TypedOverlapNotice } from "./TypedOverlapNotice";
 import {
   type BrokerImport,
   type BrokerImportOptions,
+  type EnrichmentState,
   importableCount,
-  type SplitSearch,
   useBrokerImport,
 } from "./useBrokerImport";
 
@@ -100,7 +100,7 @@ function Preview({ run }: { run: BrokerImport }) {
   );
 }
 
-function SplitNotice({ search }: { search: SplitSearch }) {
+function SplitNotice({ search }: { search: EnrichmentState }) {
   const { t } = useTranslation();
   if (!search) return null;
   if (search === "running") return <Notice withoutIcon>{t(`${TEXTS}.enrichment.running`)}</Notice>;

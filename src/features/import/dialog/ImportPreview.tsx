@@ -12,6 +12,13 @@ const TEXTS = "txDialogs.importBroker";
 const MAX_WARNINGS = 50;
 const MAX_ERRORS = 20;
 
+function splitImportMessages(messages: readonly ImportMessage[]) {
+  return {
+    global: messages.filter(({ row }) => row === 0),
+    line: messages.filter(({ row }) => row !== 0),
+  };
+}
+
 interface ImportPreviewProps {
   result: ParseResult;
   fileName: string;
@@ -23,8 +30,7 @@ export function ImportPreview({ result, fileName, importer }: ImportPreviewProps
   const { t } = useTranslation();
   const { summary, warnings, errors, kind, meta } = result;
   const isSnapshot = kind === "positions_snapshot";
-  const about = warnings.filter(({ row }) => row === 0);
-  const ofLines = warnings.filter(({ row }) => row !== 0);
+  const { global: about, line: ofLines } = splitImportMessages(warnings);
   const { from, to } = summary.dateRange;
   const types = Object.entries(summary.types).sort(([, a], [, b]) => b - a);
 

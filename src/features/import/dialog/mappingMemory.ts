@@ -9,7 +9,10 @@ function headerSignature(columns: readonly string[]): string {
   return columns.map(normalizeHeader).filter(Boolean).sort().join("|");
 }
 
-function loadMappingMemory(): Map<string, ColumnMapping> {
+/** By the headers of the file that each mapping was confirmed for. */
+type MappingMemory = Map<string, ColumnMapping>;
+
+function loadMappingMemory(): MappingMemory {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? "{}");
     const entries = isRecord(stored) ? Object.entries(stored) : [];

@@ -43,7 +43,7 @@ export interface OpenedFile {
 }
 
 type ImportStep = "file" | "parsing" | "preview" | "importing" | "done";
-export type SplitSearch = "running" | Omit<SplitEnrichmentResult, "transactions"> | undefined;
+export type EnrichmentState = "running" | Omit<SplitEnrichmentResult, "transactions"> | undefined;
 
 export function importableCount({ kind, positions = [], transactions }: ParseResult): number {
   return kind === "positions_snapshot" ? positions.length : transactions.length;
@@ -103,7 +103,7 @@ export function useBrokerImport({
   const [fileName, setFileName] = useState("");
   const [error, setError] = useState<string | null>(null);
   const [opened, setOpened] = useState<OpenedFile | null>(null);
-  const [splitSearch, setSplitSearch] = useState<SplitSearch>();
+  const [splitSearch, setSplitSearch] = useState<EnrichmentState>();
   const [targetId, setTargetId] = useState("");
   const [distribution, setDistribution] = useState<Distribution>(new Map());
   const [designations, setDesignations] = useState<Designations>(new Map());

@@ -16,14 +16,18 @@ import { EMPTY_FILE } from "../toolbox/rowImporter";
 import { tickerOfSecurity } from "../toolbox/securities";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
 import {
-  type ColumnsByRole,
   hasPositionsMinimum,
   hasTransactionsMinimum,
+  type MatchedColumns,
   matchColumns,
+  matchedColumns,
   SAMPLE_ROWS,
 } from "./matchColumns";
 
 const TEXTS = "brokerImport.generic";
+
+const DAYS_BEFORE_1970 = 25_569;
+const SECONDS_IN_DAY = 86_400;
 
 type Row = (role: ColumnRole) => Cell;
 
@@ -46,6 +50,20 @@ export function classifyGenericType(text: string): TransactionType | undefined {
   return found?.[0] as TransactionType | undefined;
 }
 
+/** The currency may stand beside the amount: "12,50 EUR". */
+function parseLooseNumber(cell: Cell): number | undefined {
+  return readLocaleNumber(
+    typeof cell === "string" ? cell.replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$/g, "") : cell,
+  );
+}
+
+/** A spreadsheet may have lost the form of its dates: what is left is the count of their days. */
+function parseFlexibleDate(date: Cell, time?: Cell): string | undefined {
+  const days = typeof date === "number" && date > 0 && date < 1_000_000 ? date : undefined;
+  if (days === undefined) return readInstant(date, time);
+  return new Date(Math.round((days - DAYS_BEFORE_1970) * SECONDS_IN_DAY) * 1000).toISOString();
+}
+
 /** Without a type column the direction of the money tells it. */
 function typeOfAmount(amount: number | undefined, isTrade: boolean): TransactionType | undefined {
   if (amount === undefined) return undefined;
@@ -65,8 +83,8 @@ function securityOf(row: Row) {
 
 function parseRow(row: Row): RowOutcome {
   const text = (role: ColumnRole) => cellText(row(role));
-  const number = (role: ColumnRole) => readLocaleNumber(row(role));
-  const date = readInstant(row("date"), row("time"));
+  const number = (role: ColumnRole) => parseLooseNumber(row(role));
+  const date = parseFlexibleDate(row("date"), row("time"));
   if (!date) return refused(`Date illisible: « ${text("date") ?? ""} »`);
 
   const { isin, ticker, currency } = securityOf(row);
@@ -127,9 +145,9 @@ function parseRow(row: Row): RowOutcome {
 function parsePosition(row: Row): RowOutcome {
   const { isin, ticker, currency } = securityOf(row);
   if (!ticker) return refused(i18n.t(`${TEXTS}.positions.noAssetId`));
-  const quantite = Math.abs(readLocaleNumber(row("quantity")) ?? 0);
+  const quantite = Math.abs(parseLooseNumber(row("quantity")) ?? 0);
   if (quantite < 1e-9) return passedOver(i18n.t(`${TEXTS}.qtyMissing`));
-  const cost = readLocaleNumber(row("cost_basis"));
+  const cost = parseLooseNumber(row("cost_basis"));
   if (cost === undefined) return passedOver(i18n.t(`${TEXTS}.positions.costMissing`));
   const position = {
     ticker,
@@ -146,7 +164,7 @@ function parsePosition(row: Row): RowOutcome {
 export function resolveUserMapping(
   mapping: ColumnMapping,
   columns: readonly string[],
-): ColumnsByRole {
+): MatchedColumns {
   const byRole = new Map<ColumnRole, string>();
   const taken = new Set<string>();
   for (const role of COLUMN_ROLES) {
@@ -155,7 +173,7 @@ export function resolveUserMapping(
     byRole.set(role, column);
     taken.add(column);
   }
-  return byRole;
+  return matchedColumns(byRole, columns);
 }
 
 export const matchSheet = ({ columns, rows }: ImportSheet) =>
@@ -177,11 +195,12 @@ export const genericImporter: BrokerImporter = {
       collector.add(0, refused(EMPTY_FILE));
       return collector.finish(0);
     }
-    const byRole = columnMapping
+    const matched = columnMapping
       ? resolveUserMapping(columnMapping, sheet.columns)
-      : matchSheet(sheet).byRole;
-    const isJournal = hasTransactionsMinimum({ byRole });
-    const isSnapshot = !isJournal && hasPositionsMinimum({ byRole });
+      : matchSheet(sheet);
+    const { byRole } = matched;
+    const isJournal = hasTransactionsMinimum(matched);
+    const isSnapshot = !isJournal && hasPositionsMinimum(matched);
     const meta = { columnMapping: Object.fromEntries(byRole) };
     if (!isJournal && !isSnapshot) {
       const text =

@@ -8,7 +8,13 @@ export type ColumnsByRole = ReadonlyMap<ColumnRole, string>;
 
 export interface MatchedColumns {
   byRole: ColumnsByRole;
+  byColumn: ReadonlyMap<string, ColumnRole>;
   unrecognized: string[];
+}
+
+export function matchedColumns(byRole: ColumnsByRole, columns: readonly string[]): MatchedColumns {
+  const byColumn = new Map(Array.from(byRole, ([role, column]) => [column, role]));
+  return { byRole, byColumn, unrecognized: columns.filter((column) => !byColumn.has(column)) };
 }
 
 /** An earlier role takes a column before a later one can. */
@@ -72,7 +78,7 @@ export function matchColumns(
       take(role, free().find(({ column }) => sniffColumn(samples, column, fits))?.column);
     }
   }
-  return { byRole, unrecognized: columns.filter((column) => !taken.has(column)) };
+  return matchedColumns(byRole, columns);
 }
 
 export function tokenScore(header: string, aliases: readonly string[]): number {

@@ -43,7 +43,7 @@ export function createRowReader<Role extends string>(
   const found = roles.map((role) => {
     return { role, names: names[role].flatMap(named).map(({ column }) => column) };
   });
-  const valueIn = (row: ReadonlyMap<string, Cell>, names: readonly string[]) => {
+  const findCell = (row: ReadonlyMap<string, Cell>, names: readonly string[]) => {
     for (const name of names) {
       const cell = row.get(name);
       if (!isBlank(cell)) return cell;
@@ -52,7 +52,7 @@ export function createRowReader<Role extends string>(
   };
   return (row) => {
     const cells = {} as Record<Role, Cell>;
-    for (const { role, names } of found) cells[role] = valueIn(row, names);
+    for (const { role, names } of found) cells[role] = findCell(row, names);
     return cells;
   };
 }

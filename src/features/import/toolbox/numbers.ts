@@ -27,9 +27,9 @@ export function readPointNumber(cell: Cell): number | undefined {
 }
 
 /** The text of a currency that the application knows, or nothing. */
-export function readCurrency(cell: Cell): string | undefined {
+export function readCurrency(cell: Cell, known = CURRENCY_CODES): string | undefined {
   const code = typeof cell === "string" ? cell.trim().toUpperCase() : "";
-  return CURRENCY_CODES.includes(code) ? code : undefined;
+  return known.includes(code) ? code : undefined;
 }
 
 /** Files give a rate one way or the other: the right one makes the trade agree with what was paid. */

@@ -9,8 +9,8 @@ import {
   singleSpaced,
 } from "../../toolbox/cells";
 import { contentKey, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
-import { readInstant } from "../../toolbox/dates";
 import { readCurrency, readLocaleNumber } from "../../toolbox/numbers";
+import { readDegiroDate } from "./trades";
 
 const TEXTS = "brokerImport.degiro";
 
@@ -80,7 +80,7 @@ function kindOf(description: string) {
 }
 
 export function parseDegiroAccountRow(row: Cells<Role>): RowOutcome | null {
-  const date = readInstant(row.date, row.time);
+  const date = readDegiroDate(row);
   if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
   const description = cellText(row.description);
   if (!description) return null;

@@ -57,9 +57,12 @@ export function remapDegiroPositional(sheet: ImportSheet): ImportSheet | null {
   return { ...sheet, columns: layout, rows: renamed };
 }
 
+/** Both files have the time in a column of its own. */
+export const readDegiroDate = ({ date, time }: Cells<"date" | "time">) => readInstant(date, time);
+
 export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
   if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
-  const date = readInstant(row.date, row.time);
+  const date = readDegiroDate(row);
   if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
   const isin = cellText(row.isin);
   if (!isin) return refused("ISIN absent — impossible d'identifier la valeur");

@@ -9,7 +9,7 @@ export const saxoText = (key: string, values = {}) => i18n.t(`brokerImport.saxo.
 export interface SaxoFile {
   accountId: string;
   /** Without any, the file is a minimal export, whose amounts are worked out. */
-  hasBookedAmounts: boolean;
+  fileHasBookedAmounts: boolean;
 }
 
 export const securityOf = ({ ticker, isin, instrumentName }: SaxoRow) => ({
@@ -43,17 +43,15 @@ interface Booking {
   warning?: string | false | undefined;
 }
 
-export function booked({
-  accountId,
-  kind,
-  reference,
-  content,
-  entry,
-  warning,
-}: Booking): RowOutcome {
+function saxoTransactionId({ accountId, kind, reference, content }: Omit<Booking, "entry">) {
+  const key = reference ?? `hash-${hashOf([kind, accountId, ...content].join("|"))}`;
+  return { idKind: kind, key };
+}
+
+export function booked({ entry, warning, ...about }: Booking): RowOutcome {
+  const { reference } = about;
   return {
-    idKind: kind,
-    key: reference ?? `hash-${hashOf([kind, accountId, ...content].join("|"))}`,
+    ...saxoTransactionId(about),
     entry: {
       ...entry,
       parserVersion: SAXO_PARSER_VERSION,

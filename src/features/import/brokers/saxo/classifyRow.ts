@@ -41,11 +41,11 @@ function cashTransfer(row: DatedRow, { accountId }: SaxoFile): RowOutcome {
   });
 }
 
-function trade(row: DatedRow, { accountId, hasBookedAmounts }: SaxoFile): RowOutcome {
+function trade(row: DatedRow, { accountId, fileHasBookedAmounts }: SaxoFile): RowOutcome {
   const { event, amount, fxRate, ticker } = row;
   const order = parseSaxoTradeEvent(event);
   if (!order) return refused(saxoText("errTradeUnparsable", { event }));
-  if (amount === undefined && hasBookedAmounts) {
+  if (amount === undefined && fileHasBookedAmounts) {
     return passedOver(saxoText("warnPendingValuation", { event }));
   }
   const { quantity, price } = order;

@@ -11,7 +11,7 @@ const NO_AMOUNT = 1e-6;
 /** Rows of the detailed workbook, which tells more of each. Made once for each parse. */
 export function createDetailedClassifier(index: SaxoJoinIndex, file: SaxoFile) {
   const consumedActions = new Set<string>();
-  return (row: SaxoRow): RowOutcome => {
+  return function classifyDetailedSaxoRow(row: SaxoRow): RowOutcome {
     const receipt = saxoSpinoffReceipt(row, file, index, consumedActions);
     if (receipt) return receipt;
     const operation = index.operations.get(row.operationId ?? "");

@@ -6,12 +6,18 @@ import type {
   ScissionRecord,
 } from "../../records";
 import { createRowReader, hasColumns, normalizeHeader } from "../../toolbox/cells";
-import { createCollector, passedOver, refused } from "../../toolbox/collector";
+import {
+  type Collector,
+  createCollector,
+  passedOver,
+  type RowOutcome,
+  refused,
+} from "../../toolbox/collector";
 import { classifySaxoRow } from "./classifyRow";
 import { createDetailedClassifier } from "./detailedRow";
 import { buildSaxoJoinIndex } from "./joinIndex";
 import { mergeRepeatedActions } from "./repeatedActions";
-import { readSaxoRow, SAXO_COLUMNS } from "./saxoRow";
+import { readSaxoRow, SAXO_COLUMNS, type SaxoRow } from "./saxoRow";
 
 /** The detailed workbook has two more sheets, which tell more of each transaction. */
 interface SaxoFormat {
@@ -41,6 +47,20 @@ function scissionOf(entry: ImportedTransaction): ScissionRecord | undefined {
   };
 }
 
+function collectSaxoTransactions(
+  rows: readonly SaxoRow[],
+  collector: Collector,
+  classify: (row: SaxoRow) => RowOutcome,
+) {
+  const entries = rows.flatMap((row, index) => {
+    const reference = row.orderId ?? row.otherReference;
+    return collector.add(index, { ...classify(row), reference }) ?? [];
+  });
+  const { dropped, warnings } = mergeRepeatedActions(entries);
+  for (const warning of warnings) collector.add(-1, passedOver(warning));
+  return { dropped, kept: entries.filter((entry) => !dropped.has(entry)) };
+}
+
 export const saxoImporter: BrokerImporter = {
   id: "saxo",
   displayName: "Saxo Bank",
@@ -60,21 +80,18 @@ export const saxoImporter: BrokerImporter = {
     const { transactions, details } = format;
     const read = createRowReader(transactions, SAXO_COLUMNS);
     const rows = transactions.rows.map((row) => readSaxoRow(read(row)));
-    const file = { accountId, hasBookedAmounts: rows.some(({ amount }) => amount !== undefined) };
+    const file = {
+      accountId,
+      fileHasBookedAmounts: rows.some(({ amount }) => amount !== undefined),
+    };
     const classify = details
       ? createDetailedClassifier(
           buildSaxoJoinIndex(rows, details.operations, details.bookings),
           file,
         )
-      : (row: (typeof rows)[number]) => classifySaxoRow(row, file);
+      : (row: SaxoRow) => classifySaxoRow(row, file);
 
-    const entries = rows.flatMap((row, index) => {
-      const reference = row.orderId ?? row.otherReference;
-      return collector.add(index, { ...classify(row), reference }) ?? [];
-    });
-    const { dropped, warnings } = mergeRepeatedActions(entries);
-    for (const warning of warnings) collector.add(-1, passedOver(warning));
-    const kept = entries.filter((entry) => !dropped.has(entry));
+    const { kept, dropped } = collectSaxoTransactions(rows, collector, classify);
     return collector.finish(rows.length, {
       dropped,
       meta: {

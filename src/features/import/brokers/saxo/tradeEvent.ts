@@ -1,5 +1,7 @@
+import { CURRENCY_CODES } from "../../../../core/reference/currencies";
 import { isPence, readCurrency, readLocaleNumber } from "../../toolbox/numbers";
 
+const SAXO_TRADE_CURRENCIES = CURRENCY_CODES;
 const TRADE_EVENT =
   /^(Acheter|Vendre|Cancel|Rebook) (-?[\d,. ]+) @ ([\d,. ]+?)(?: ([A-Za-z]{3,4}))?$/;
 
@@ -17,7 +19,7 @@ export function parseSaxoTradeEvent(event: string): SaxoTradeEvent | undefined {
   const [, verb, quantityText, priceText, unit] = TRADE_EVENT.exec(event) ?? [];
   const signedQuantity = readLocaleNumber(quantityText);
   const price = readLocaleNumber(priceText);
-  const currency = isPence(unit) ? "GBP" : readCurrency(unit);
+  const currency = isPence(unit) ? "GBP" : readCurrency(unit, SAXO_TRADE_CURRENCIES);
   if (!verb || signedQuantity === undefined || price === undefined) return undefined;
   if (unit && !currency) return undefined;
   return {

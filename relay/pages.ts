@@ -67,7 +67,7 @@ function contentSecurityPolicy(nonce: string): string {
     "worker-src 'self' blob:",
     // The user's own model server is tested from the page. The last one is another device of
     // his network: no pattern describes those addresses, so `isPrivateHost` refuses the others.
-    "connect-src 'self' http://localhost:* http://127.0.0.1:* http://*:*/transfer",
+    "connect-src 'self' http://localhost:* http://127.0.0.1:* http://*:*/v1/chat/completions http://*:*/transfer",
     "object-src 'none'",
     "base-uri 'none'",
     "form-action 'none'",

@@ -10,6 +10,7 @@ import aiDisclaimer from "./aiDisclaimer.json";
 import aide from "./aide.json";
 import aiError from "./aiError.json";
 import aiProviderSwitch from "./aiProviderSwitch.json";
+import aiProviders from "./aiProviders.json";
 import allocation from "./allocation.json";
 import analysisStore from "./analysisStore.json";
 import apiKeySetup from "./apiKeySetup.json";
@@ -134,6 +135,7 @@ export const messagesEn = {
   accountTag,
   accountType,
   aiError,
+  aiProviders,
   aiProviderSwitch,
   activeProviderBadge,
   errorBoundary,

@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDateAs } from "../../core/format/dates";
 import { clearWhatsNewFlag } from "../../core/settings/whatsNew";
+import { pickLocalized } from "../../i18n/pickLocalized";
 import { Badge, type BadgeVariant } from "../../ui/Badge";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { CHANGELOG, type ChangelogRelease, type ChangeType } from "./releases";
@@ -47,7 +48,7 @@ export function ChangelogEntry({
 }) {
   const { t, i18n } = useTranslation();
   const isEnglish = i18n.language.startsWith("en");
-  const title = (isEnglish && entry.titleEn) || entry.title;
+  const title = pickLocalized(entry.title ?? "", entry.titleEn, isEnglish);
   return (
     <li>
       <header className="flex flex-wrap items-center gap-2">
@@ -71,7 +72,9 @@ export function ChangelogEntry({
                   {t(`changelog.type.${type}`)}
                 </Badge>
               </span>
-              <span className="min-w-0 flex-1">{(isEnglish && descriptionEn) || description}</span>
+              <span className="min-w-0 flex-1">
+                {pickLocalized(description, descriptionEn, isEnglish)}
+              </span>
             </li>
           );
         })}

@@ -3,7 +3,9 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { messageOf } from "../../../core/format/messageOf";
 import { openConfirm } from "../../../core/requests/dialogs";
+import { i18n } from "../../../i18n/i18n";
 import { isRequestTimeout } from "../../../platform/relayClient";
+import { isRelayLocal } from "../../../platform/shells";
 import { Badge } from "../../../ui/Badge";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
@@ -15,8 +17,8 @@ import { normalizeOllamaUrl } from "../addresses";
 import { type KeyTestResult, testApiKey } from "../client";
 import { cleanApiKey } from "../config";
 import { translateAiError } from "../errors";
-import { usePickLocalized } from "../localized";
-import { type AiProvider, findProvider } from "../providers";
+import { testOllamaDirect } from "../ollamaDirect";
+import { type AiProvider, findProvider, isLocalProvider } from "../providers";
 import { ModelSelect } from "./ModelSelect";
 import { OllamaPanel } from "./OllamaPanel";
 import { PRICING_LOOKS } from "./pricing";
@@ -54,7 +56,6 @@ function SetupForm(props: SetupFormProps) {
   const { info, onClose, onSave, onClear } = props;
   const { currentKey = "", currentModel = "", currentOllamaUrl = "" } = props;
   const { t } = useTranslation();
-  const pick = usePickLocalized();
   const [apiKey, setApiKey] = useState(currentKey);
   const [model, setModel] = useState(currentModel || info.defaultModel);
   const [ollamaUrl, setOllamaUrl] = useState(currentOllamaUrl);
@@ -63,6 +64,8 @@ function SetupForm(props: SetupFormProps) {
   const isLocal = info.pricing === "local-free";
   const hasStoredKey = currentKey.trim() !== "" && !isLocal;
   const cleanedKey = cleanApiKey(apiKey);
+  // Neither the relay nor this page knows where the user's own server is.
+  const isUnreachable = isLocal && !isRelayLocal() && ollamaUrl.trim() === "";
 
   const { submit: test, busy: isTesting } = useSubmitOnce(async () => {
     setResult(null);
@@ -103,7 +106,7 @@ function SetupForm(props: SetupFormProps) {
       description={
         <span className="flex flex-wrap items-center gap-2">
           <Badge variant={PRICING_LOOKS[info.pricing].badge}>
-            {pick(info.pricingLabel, info.pricingLabelEn)}
+            {t(`aiProviders.${info.id}.pricingLabel`)}
           </Badge>
           <span className="text-sm">
             {t(`apiKeySetup.${info.supportsVision ? "visionYes" : "visionNo"}`)}
@@ -114,7 +117,7 @@ function SetupForm(props: SetupFormProps) {
       submitLabel={t(
         `apiKeySetup.${isLocal ? "saveOllama" : hasStoredKey ? "saveUpdate" : "saveActivate"}`,
       )}
-      submitDisabled={!isLocal && cleanedKey === ""}
+      submitDisabled={isLocal ? isUnreachable : cleanedKey === ""}
       busy={isSaving}
       footerStart={
         hasStoredKey &&
@@ -133,7 +136,7 @@ function SetupForm(props: SetupFormProps) {
       }
     >
       <div className="space-y-4">
-        <p>{pick(info.description, info.descriptionEn)}</p>
+        <p>{t(`aiProviders.${info.id}.description`)}</p>
         {isLocal ? (
           <OllamaPanel
             info={info}
@@ -141,6 +144,7 @@ function SetupForm(props: SetupFormProps) {
             onModel={setModel}
             address={ollamaUrl}
             onAddress={setOllamaUrl}
+            isUnreachable={isUnreachable}
           />
         ) : (
           <ApiKeyPanel
@@ -155,13 +159,13 @@ function SetupForm(props: SetupFormProps) {
           type="button"
           onClick={test}
           loading={isTesting}
-          disabled={!isLocal && cleanedKey === ""}
+          disabled={isLocal ? isUnreachable : cleanedKey === ""}
         >
           {t(`apiKeySetup.${isLocal ? "verifyOllama" : "testConnection"}`)}
         </Button>
         {result && <KeyTestResultBox result={result} />}
         {error && <Notice tone="error">{error}</Notice>}
-        <p className="text-sm text-muted">💡 {pick(info.qualityHint, info.qualityHintEn)}</p>
+        <p className="text-sm text-muted">💡 {t(`aiProviders.${info.id}.qualityHint`)}</p>
       </div>
     </DialogFrame>
   );
@@ -171,10 +175,12 @@ function SetupForm(props: SetupFormProps) {
     typed: { apiKey: string; model: string; ollamaUrl: string },
   ): Promise<KeyTestResult> {
     try {
+      if (isLocal && typed.ollamaUrl.trim() !== "") {
+        return await testOwnServer(typed.ollamaUrl, typed.model || defaultModel);
+      }
       const answer = await testApiKey(typed.apiKey, {
         provider: id,
         model: typed.model || undefined,
-        ollamaUrl: typed.ollamaUrl.trim() || undefined,
       });
       if (!answer.ok) return { ...answer, message: translateAiError(answer.message) };
       if (isLocal) return answer;
@@ -196,6 +202,23 @@ function SetupForm(props: SetupFormProps) {
   }
 }
 
+async function testOwnServer(address: string, model: string): Promise<KeyTestResult> {
+  const { ok, httpStatus, message, suggestion, latencyMs, testedModel } = await testOllamaDirect(
+    address,
+    model,
+  );
+  return {
+    ok,
+    status: ok ? "valid" : "unknown",
+    message,
+    suggestion,
+    tested_provider: "ollama",
+    tested_model: testedModel,
+    latency_ms: latencyMs,
+    http_status: httpStatus || null,
+  };
+}
+
 interface ApiKeyPanelProps {
   info: AiProvider;
   apiKey: string;
@@ -204,8 +227,9 @@ interface ApiKeyPanelProps {
   onModel: (model: string) => void;
 }
 
-function keyPlaceholder({ id, keyStart }: AiProvider, geminiText: string): string {
-  return id === "gemini" ? geminiText : `${keyStart ?? ""}...`;
+function apiKeyPlaceholder(providerId: string): string {
+  if (providerId === "gemini") return i18n.t("apiKeySetup.placeholderGemini");
+  return isLocalProvider(providerId) ? "" : `${findProvider(providerId)?.keyStart ?? ""}...`;
 }
 
 function ApiKeyPanel({ info, apiKey, onApiKey, model, onModel }: ApiKeyPanelProps) {
@@ -243,7 +267,7 @@ function ApiKeyPanel({ info, apiKey, onApiKey, model, onModel }: ApiKeyPanelProp
             autoComplete="off"
             spellCheck={false}
             className="pr-12 font-mono"
-            placeholder={keyPlaceholder(info, t("apiKeySetup.placeholderGemini"))}
+            placeholder={apiKeyPlaceholder(info.id)}
             value={apiKey}
             onChange={(event) => onApiKey(event.target.value)}
           />

@@ -99,3 +99,40 @@ test.each([
   expect(screen.getByRole("button", { name: /activer|mettre à jour/i })).toBeEnabled();
   expect(readErrorJournal()).toHaveLength(noted);
 });
+
+test.each([
+  { answer: new Response('{"choices":[]}'), told: /Ollama répond ✓ : modèle llama3\.3 chargé/ },
+  {
+    answer: new Response('{"error":{"message":"model not found"}}', { status: 500 }),
+    told: /non installé localement.*ollama pull llama3\.3.*HTTP 404/,
+  },
+  {
+    answer: new Response("model requires more system memory", { status: 500 }),
+    told: /manque de mémoire.*Choisissez un modèle plus léger/,
+  },
+  {
+    answer: new Response('{"error":{"message":"bad template"}}', { status: 400 }),
+    told: /HTTP 400.*Détail Ollama : bad template/,
+  },
+  {
+    answer: new TypeError("Failed to fetch"),
+    told: /Impossible de joindre.*OLLAMA_ORIGINS="http:\/\/localhost.*Failed to fetch/,
+  },
+])("a model server of the user's own is asked by the page itself: $told", async (own) => {
+  const asked = vi.spyOn(globalThis, "fetch").mockImplementation(async (address) => {
+    if (String(address) !== "http://192.168.1.50:11434/v1/chat/completions") {
+      return new Response('{"ok":true,"modeles":[]}');
+    }
+    if (own.answer instanceof Error) throw own.answer;
+    return own.answer;
+  });
+  openTab();
+  await userEvent.click(card(/^🦙 Ollama/));
+  await userEvent.type(
+    await screen.findByRole("textbox", { name: /Adresse du serveur/ }),
+    "http://192.168.1.50:11434/",
+  );
+  await userEvent.click(screen.getByRole("button", { name: "Vérifier la connexion" }));
+  await vi.waitFor(() => expect(screen.getByRole("dialog")).toHaveTextContent(own.told));
+  expect(asked.mock.calls.filter(([address]) => /test-key/.test(String(address)))).toEqual([]);
+});

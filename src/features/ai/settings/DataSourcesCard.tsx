@@ -19,7 +19,6 @@ import { Badge } from "../../../ui/Badge";
 import { Card } from "../../../ui/Card";
 import { RichText } from "../../../ui/RichText";
 import { getAiProvider, useProviderLabel } from "../config";
-import { usePickLocalized } from "../localized";
 import { type NewsCategory, newsSourceStatsStore, summarizeNewsSources } from "../news";
 import { AI_CATALOG_CHECKED_AT, AI_PROVIDERS, type AiProvider } from "../providers";
 import { PRICING_LOOKS } from "./pricing";
@@ -278,9 +277,8 @@ function ProvidersSection({ activeLabel }: { activeLabel: string }) {
 
 function ProviderRow({ info, isActive }: { info: AiProvider; isActive: boolean }) {
   const { t } = useTranslation();
-  const pick = usePickLocalized();
   const { mark } = PRICING_LOOKS[info.pricing === "local-free" ? "paid" : info.pricing];
-  const pricing = pick(info.pricingLabel, info.pricingLabelEn);
+  const pricing = t(`aiProviders.${info.id}.pricingLabel`);
   return (
     <li
       className={mergeClassNames(
@@ -295,7 +293,7 @@ function ProviderRow({ info, isActive }: { info: AiProvider; isActive: boolean }
           {mark} {pricing}
         </Badge>
       </p>
-      <p className="mt-1 text-sm text-muted">{pick(info.qualityHint, info.qualityHintEn)}</p>
+      <p className="mt-1 text-sm text-muted">{t(`aiProviders.${info.id}.qualityHint`)}</p>
     </li>
   );
 }

@@ -2,8 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Field, TextInput } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
-import { usePickLocalized } from "../localized";
-import type { AiModelOption, AiProvider } from "../providers";
+import { type AiModelOption, type AiProvider, modelHintKey } from "../providers";
 
 const CUSTOM_MODEL = "__kvn_custom__";
 
@@ -18,10 +17,10 @@ interface ModelSelectProps {
 /** A listed model, or one whose name the user knows. */
 export function ModelSelect({ provider, model, onChange, installed = [] }: ModelSelectProps) {
   const { t } = useTranslation();
-  const pick = usePickLocalized();
   const [isTyping, setIsTyping] = useState(false);
-  const options: readonly Partial<AiModelOption>[] =
+  const options: readonly AiModelOption[] =
     installed.length > 0 ? installed.map((id) => ({ id, label: id })) : provider.models;
+  const isDescribed = options === provider.models;
   if (options.length === 0) return null;
 
   const listed = options.find(({ id }) => id === model);
@@ -36,16 +35,17 @@ export function ModelSelect({ provider, model, onChange, installed = [] }: Model
       <Field
         id={`model-select-${provider.id}`}
         label={t("apiKeySetup.modelLabel")}
-        hint={!isCustom && shown?.hint && pick(shown.hint, shown.hintEn)}
+        hint={!isCustom && isDescribed && shown && t(modelHintKey(provider.id, shown.id))}
       >
         <Select
           value={isCustom ? CUSTOM_MODEL : shown?.id}
           onChange={(event) => choose(event.target.value)}
         >
-          {options.map(({ id, label, badge, badgeEn }) => (
+          {options.map(({ id, label, isPremium }) => (
             <option key={id} value={id}>
               {label}
-              {badge && ` · ${pick(badge, badgeEn)}`}
+              {isDescribed && id === provider.defaultModel && ` · ${t("aiProviders.recommended")}`}
+              {isPremium && ` · ${t("aiProviders.premium")}`}
             </option>
           ))}
           {provider.allowCustomModel && (

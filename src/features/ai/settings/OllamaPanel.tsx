@@ -1,10 +1,13 @@
 import { ExternalLink } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { isRelayLocal } from "../../../platform/shells";
 import { Field, TextInput } from "../../../ui/Field";
+import { Notice } from "../../../ui/Notice";
 import { RichText } from "../../../ui/RichText";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import { listOllamaModels, type OllamaModelsResult } from "../client";
+import { ollamaStartCommand } from "../ollamaDirect";
 import type { AiProvider } from "../providers";
 import { ModelSelect } from "./ModelSelect";
 
@@ -14,24 +17,42 @@ interface OllamaPanelProps {
   onModel: (model: string) => void;
   address: string;
   onAddress: (address: string) => void;
+  /** No address yet, and a relay elsewhere that could not find the server by itself. */
+  isUnreachable: boolean;
 }
 
 const COMPATIBLE_MODELS = ["Llama33", "Qwen", "Gemma", "Phi", "Mistral", "Vision"];
 
-/** A model server on the user's own machine or network; the relay beside this page reaches it. */
-export function OllamaPanel({ info, model, onModel, address, onAddress }: OllamaPanelProps) {
+/** A model server on the user's own machine or network. */
+export function OllamaPanel(props: OllamaPanelProps) {
+  const { info, model, onModel, address, onAddress, isUnreachable } = props;
   const { t } = useTranslation();
-  const found = useInstalledModels(address.trim());
+  const found = useInstalledModels(address.trim(), isUnreachable);
   const { apiKeyUrl } = info;
   return (
     <>
+      {isUnreachable && (
+        <Notice tone="warning" withoutIcon title={t("apiKeySetup.ollamaRemoteTitle")}>
+          <p>
+            <RichText i18nKey="apiKeySetup.ollamaRemoteBody" />
+          </p>
+          <code className="mt-2 block overflow-x-auto rounded bg-background px-2 py-1 text-sm">
+            {ollamaStartCommand()}
+          </code>
+        </Notice>
+      )}
       <ModelSelect provider={info} model={model} onChange={onModel} installed={found?.modeles} />
       <p id="ollama-detection" role="status" className="text-sm text-muted">
-        <Detection found={found} />
+        {!isUnreachable && <Detection found={found} />}
       </p>
       <Field
         id="ollama-url-input"
-        label={t("apiKeySetup.ollamaUrlLabel")}
+        label={
+          isRelayLocal()
+            ? t("apiKeySetup.ollamaUrlLabel")
+            : `${t("apiKeySetup.ollamaUrlLabel")} ${t("apiKeySetup.required")}`
+        }
+        required={!isRelayLocal()}
         hint={<RichText i18nKey="apiKeySetup.ollamaUrlHint" />}
       >
         <TextInput
@@ -43,6 +64,15 @@ export function OllamaPanel({ info, model, onModel, address, onAddress }: Ollama
           onChange={(event) => onAddress(event.target.value)}
         />
       </Field>
+      <a
+        href={apiKeyUrl}
+        target="_blank"
+        rel="noopener noreferrer"
+        className="inline-flex min-h-10 items-center gap-2 font-medium text-brand hover:underline"
+      >
+        <ExternalLink aria-hidden size={16} />
+        {t("apiKeySetup.downloadOllama")}
+      </a>
       <details className="rounded-lg border border-border p-4">
         <summary className="cursor-pointer font-medium">{t("apiKeySetup.install3Steps")}</summary>
         <ol className="mt-3 list-inside list-decimal space-y-2 text-muted">
@@ -88,17 +118,21 @@ export function OllamaPanel({ info, model, onModel, address, onAddress }: Ollama
 }
 
 /** Nothing while they are being read. */
-function useInstalledModels(address: string): OllamaModelsResult | undefined {
+function useInstalledModels(
+  address: string,
+  isUnreachable: boolean,
+): OllamaModelsResult | undefined {
   const [found, setFound] = useState<OllamaModelsResult>();
   const startRun = useLatestRun();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new address, a new list
   useEffect(() => {
     const isLatest = startRun();
     setFound(undefined);
+    if (isUnreachable) return;
     void listOllamaModels(address || undefined).then((result) => {
       if (isLatest()) setFound(result);
     });
-  }, [address]);
+  }, [address, isUnreachable]);
   return found;
 }
 

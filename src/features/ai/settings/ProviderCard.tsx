@@ -2,7 +2,6 @@ import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { Badge } from "../../../ui/Badge";
 import { IconButton } from "../../../ui/IconButton";
-import { usePickLocalized } from "../localized";
 import type { AiProvider } from "../providers";
 import { PRICING_LOOKS } from "./pricing";
 
@@ -19,7 +18,6 @@ interface ProviderCardProps {
 /** One AI provider to choose. The whole card is the button; changing its key stands apart. */
 export function ProviderCard({ info, selected, hasKey, onClick, onEdit }: ProviderCardProps) {
   const { t } = useTranslation();
-  const pick = usePickLocalized();
   const { mark, badge } = PRICING_LOOKS[info.pricing];
   const isEditable = hasKey && onEdit !== undefined;
   const id = `ai-provider-${info.id}`;
@@ -55,14 +53,14 @@ export function ProviderCard({ info, selected, hasKey, onClick, onEdit }: Provid
         <span id={`${id}-details`} className="flex flex-col gap-2 text-sm">
           <span className="flex flex-wrap gap-1.5">
             <Badge variant={badge}>
-              {mark} {pick(info.pricingLabel, info.pricingLabelEn)}
+              {mark} {t(`aiProviders.${info.id}.pricingLabel`)}
             </Badge>
             {!info.supportsVision && (
               <Badge title={t(`${TEXTS}.noVisionTitle`)}>{t(`${TEXTS}.noVision`)}</Badge>
             )}
           </span>
-          <span>{pick(info.description, info.descriptionEn)}</span>
-          <em className="text-muted">{pick(info.qualityHint, info.qualityHintEn)}</em>
+          <span>{t(`aiProviders.${info.id}.description`)}</span>
+          <em className="text-muted">{t(`aiProviders.${info.id}.qualityHint`)}</em>
         </span>
       </button>
       {isEditable && (

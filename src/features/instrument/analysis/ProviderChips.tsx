@@ -5,7 +5,6 @@ import { formatDateTime } from "../../../core/format/dates";
 import { Badge } from "../../../ui/Badge";
 import { RelativeTimeLabel } from "../../../ui/RelativeTimeLabel";
 import { FIRST_PROVIDER, newestProviderIds } from "../../ai/analysis/stored";
-import { usePickLocalized } from "../../ai/localized";
 import { findProvider, shortLabel } from "../../ai/providers";
 import type { AnalysisKind } from "./AnalysisPills";
 
@@ -103,7 +102,6 @@ interface AnalysisOriginProps {
 /** Who made an analysis, and when. */
 export function AnalysisOrigin({ kind, analysis: { date, provider } }: AnalysisOriginProps) {
   const { t } = useTranslation();
-  const pickLocalized = usePickLocalized();
   const known = findProvider(provider ?? "");
   const doneKey =
     kind === "deep" ? "deepAnalysis.analysisDone" : "sectorAnalysis.sectorAnalysisDone";
@@ -117,7 +115,7 @@ export function AnalysisOrigin({ kind, analysis: { date, provider } }: AnalysisO
         <Badge
           title={t(`${TEXTS}.producedBy${kind === "deep" ? "" : "Sector"}Tooltip`, {
             provider: known.label,
-            hint: pickLocalized(known.qualityHint, known.qualityHintEn),
+            hint: t(`aiProviders.${known.id}.qualityHint`),
           })}
         >
           {kind === "deep" && known.emoji} {shortLabel(known.label)}

@@ -3,7 +3,7 @@ import { finiteOrNull } from "./figures";
 import type { VerdictCriterion } from "./verdictCriterion";
 
 /** From 1 for strong buy to 5 for strong sell; null when nobody gave an opinion. */
-export function distributionMean({
+export function consensusFromDistribution({
   strongBuy,
   buy,
   hold,
@@ -24,7 +24,7 @@ export function consensusCriterion(
 function signalOf(consensus: AnalystConsensus): VerdictCriterion["signal"] {
   // A mean of 0 lies outside the scale: it stands for none.
   const givenMean = finiteOrNull(consensus.recommendationMean) || null;
-  const counted = givenMean === null ? distributionMean(consensus.distribution) : null;
+  const counted = givenMean === null ? consensusFromDistribution(consensus.distribution) : null;
   const mean = givenMean ?? counted?.mean;
   const analysts = consensus.numberOfAnalysts || counted?.total;
   if (!mean || !analysts) return "unknown";

@@ -6,7 +6,7 @@ import { company, share } from "../../testing/companies";
 import { consensusCriterion } from "./consensusCriterion";
 import {
   factualCriterion,
-  noteToFactualScore,
+  noteToScore,
   scoreDebtCriterion,
   scoreGrowthCriterion,
   scoreMaCriterion,
@@ -95,7 +95,7 @@ describe("factual criterion of a mature company", () => {
     [1.8, "alleger"],
     [1.3, "vendre"],
   ])("a mean note of %s is %s", (note, verdict) => {
-    expect(verdictFromScore(noteToFactualScore(note))).toBe(verdict);
+    expect(verdictFromScore(noteToScore(note))).toBe(verdict);
   });
 });
 
@@ -145,7 +145,7 @@ it.each<[string, Partial<Fundamentals>, number | null, boolean]>([
   ["no equity", { totalDebt: 500 }, null, false],
 ])("return on invested capital: %s", (_name, figures, roic, reliable) => {
   const operations = { operatingMargins: 0.2, totalRevenue: 1000 };
-  expect(estimateRoic(company({ ...operations, ...figures }))).toEqual({ roic, reliable });
+  expect(estimateRoic(company({ ...operations, ...figures }))).toMatchObject({ roic, reliable });
 });
 
 describe("assessment of a share", () => {

@@ -13,7 +13,7 @@ type MaybeFundamentals = Fundamentals | null | undefined;
 /** From 1 (worst) to 4 (best); null when the data are missing. */
 type SubNote = 1 | 2 | 3 | 4 | null;
 
-export function factualCriterionFor(
+export function selectFactualCriterion(
   isJunior: boolean,
   fundamentals: MaybeFundamentals,
   averages: LatestAverages,
@@ -51,12 +51,12 @@ export function factualCriterion(
     weighted += (note ?? 0) * coefficient;
     totalCoefficient += coefficient;
   }
-  const score = noteToFactualScore(weighted / totalCoefficient);
+  const score = noteToScore(weighted / totalCoefficient);
   return { id: "factual", signal: verdictFromScore(score) };
 }
 
 /** A note of 2 is neutral; what lies below counts twice. */
-export function noteToFactualScore(note: number): number {
+export function noteToScore(note: number): number {
   return note >= 2 ? note - 2 : 2 * (note - 2);
 }
 

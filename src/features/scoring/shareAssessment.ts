@@ -1,7 +1,7 @@
 import type { Fundamentals } from "../../core/market/fundamentals";
 import type { ExpertSettings } from "../../core/settings/records";
 import { consensusCriterion } from "./consensusCriterion";
-import { factualCriterionFor } from "./factualCriterion";
+import { selectFactualCriterion } from "./factualCriterion";
 import { type QuotedPosition, withDebtRatio } from "./figures";
 import type { FundamentalVerdict } from "./fundamentalVerdict";
 import { classifyJunior } from "./juniorClassification";
@@ -48,7 +48,7 @@ export function assessShare(
     valuation,
     risk,
     criteria: [
-      factualCriterionFor(isJunior, fundamentals, averages, expertSettings),
+      selectFactualCriterion(isJunior, fundamentals, averages, expertSettings),
       criterionOfVerdict("valuation", valuation),
       criterionOfVerdict("risk", risk),
       consensusCriterion(fundamentals?.analystConsensus),

@@ -2,11 +2,36 @@ import { withoutRoundingNoise } from "./figures";
 import type { FundamentalVerdict } from "./fundamentalVerdict";
 import type { Verdict } from "./verdicts";
 
-/** What one axis says of a share; "unknown" when it can't be judged. */
+export type CriterionId =
+  | "factual"
+  | "valuation"
+  | "risk"
+  | "consensus"
+  | "ai_sector"
+  | "ai_stock"
+  | "cost"
+  | "exposure"
+  | "ai_etf";
+
+/** What one axis says of an instrument; "unknown" when it can't be judged. */
 export interface VerdictCriterion {
-  id: "factual" | "valuation" | "risk" | "consensus";
+  id: CriterionId;
   signal: Verdict | "unknown";
+  label?: string;
+  emoji?: string;
+  rationale?: string;
+  /** Counts in place of the signal's own score. */
+  customScore?: number;
+  displayScore?: number;
 }
+
+/** There is no 1: strengthening counts twice as much as lightening. */
+export const SIGNAL_SCORES: Record<Verdict, number> = {
+  vendre: -2,
+  alleger: -1,
+  conserver: 0,
+  renforcer: 2,
+};
 
 /** Of a score from −2 to 2. */
 export function verdictFromScore(score: number): Verdict {

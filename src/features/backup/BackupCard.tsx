@@ -9,10 +9,10 @@ import { postNotice } from "../../ui/NoticeLine";
 import { RichText } from "../../ui/RichText";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { BackupFailure } from "./BackupFailure";
-import { BackupImportPreviewDialog, type BackupPreview } from "./BackupImportPreviewDialog";
+import { BackupImportPreviewDialog } from "./BackupImportPreviewDialog";
 import { BackupScopeChoice } from "./BackupScopeChoice";
 import { type AnyBackup, BACKUP_SCOPE_CARDS, type BackupScope, buildBackup } from "./backupFile";
-import { summarizeBackup } from "./backupSummary";
+import { type ReceivedTransfer, summarizeBackup } from "./backupSummary";
 import { downloadBackup, readBackupFile } from "./backupTransport";
 import { restoreWithSafety } from "./restoreFlow";
 import { TransferFileSection } from "./TransferFileSection";
@@ -28,7 +28,7 @@ interface BackupCardProps {
 export function BackupCard({ children }: BackupCardProps) {
   const { t } = useTranslation();
   const [error, setError] = useState("");
-  const [preview, setPreview] = useState<BackupPreview | null>(null);
+  const [preview, setPreview] = useState<ReceivedTransfer | null>(null);
   const [withSafetyCopy, setWithSafetyCopy] = useState(true);
 
   const showPreview = (backup: AnyBackup) => {

@@ -6,17 +6,12 @@ import { Checkbox } from "../../ui/Checkbox";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
-import { type AnyBackup, BACKUP_SCOPE_CARDS } from "./backupFile";
-import type { BackupSummary } from "./backupSummary";
-
-export interface BackupPreview {
-  backup: AnyBackup;
-  summary: BackupSummary;
-}
+import { BACKUP_SCOPE_CARDS } from "./backupFile";
+import type { BackupSummary, ReceivedTransfer } from "./backupSummary";
 
 interface BackupImportPreviewDialogProps {
   /** Open while there is one. */
-  preview: BackupPreview | null;
+  preview: ReceivedTransfer | null;
   onClose: () => void;
   importing: boolean;
   /** Whether a copy of the current data is saved first. */

@@ -30,13 +30,20 @@ export interface BackupFileV2 {
 
 export type AnyBackup = BackupFile | BackupFileV2;
 
-const SCOPES: readonly BackupScope[] = ["portfolio", "portfolio-plus-ai", "full"];
+const keysOf = (scope: BackupScope) => DATA_KEYS.filter((key) => DOCUMENTS[key].backup === scope);
+
+const PORTFOLIO_SCOPE_KEYS = keysOf("portfolio");
+const AI_SCOPE_KEYS = keysOf("portfolio-plus-ai");
+const FULL_SCOPE_EXTRA_KEYS = keysOf("full");
 
 /** Each scope holds what the smaller ones hold. */
-export function scopeKeys(scope: BackupScope): DataKey[] {
-  const held = SCOPES.slice(0, SCOPES.indexOf(scope) + 1);
-  return DATA_KEYS.filter((key) => held.some((smaller) => smaller === DOCUMENTS[key].backup));
-}
+const SCOPE_KEYS: Record<BackupScope, readonly DataKey[]> = {
+  portfolio: PORTFOLIO_SCOPE_KEYS,
+  "portfolio-plus-ai": [...PORTFOLIO_SCOPE_KEYS, ...AI_SCOPE_KEYS],
+  full: [...PORTFOLIO_SCOPE_KEYS, ...AI_SCOPE_KEYS, ...FULL_SCOPE_EXTRA_KEYS],
+};
+
+export const scopeKeys = (scope: BackupScope): readonly DataKey[] => SCOPE_KEYS[scope];
 
 /** The choices that the settings offer, in their order. */
 export const BACKUP_SCOPE_CARDS = [
@@ -103,7 +110,7 @@ export function validateBackup(value: unknown): AnyBackup {
     throw new Error(`Version de backup non supportée : "${version}" (attendu : 2 ou 3)`);
   }
   if (typeof exported !== "string") throw new Error('Format v3 corrompu — "exported" manquant');
-  if (typeof scope !== "string" || !SCOPES.some((known) => known === scope)) {
+  if (typeof scope !== "string" || !Object.hasOwn(SCOPE_KEYS, scope)) {
     throw new Error(`Format v3 corrompu — "scope" invalide : "${scope}"`);
   }
   return value as BackupFile;

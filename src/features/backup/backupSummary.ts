@@ -40,6 +40,12 @@ export interface BackupSummary {
   unusable: number;
 }
 
+/** A backup from outside, with what the user is told of it before he agrees. */
+export interface ReceivedTransfer {
+  backup: AnyBackup;
+  summary: BackupSummary;
+}
+
 export function summarizeBackup(backup: AnyBackup): BackupSummary {
   if (backup.version === 2) {
     return {

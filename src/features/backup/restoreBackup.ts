@@ -6,6 +6,11 @@ import { storage, type WritePass } from "../../core/storage/storage";
 import { i18n } from "../../i18n/i18n";
 import { type AnyBackup, type BackupFile, type BackupFileV2, scopeKeys } from "./backupFile";
 
+export interface RestoreResult {
+  /** Documents written. */
+  sectionsRestored: number;
+}
+
 /**
  * Puts the documents of a backup in the place of the device's own, all of them or none.
  * The stores in memory know nothing of it, so the page must reload. Use
@@ -14,7 +19,7 @@ import { type AnyBackup, type BackupFile, type BackupFileV2, scopeKeys } from ".
 export async function restoreBackup(
   backup: AnyBackup,
   pass: Pick<WritePass, "save">,
-): Promise<{ sectionsRestored: number }> {
+): Promise<RestoreResult> {
   if (backup.version === 3 && backup.fromDemo && !isDemoActive()) {
     throw new Error(i18n.t("parametres.data.importDemoRefused"));
   }

@@ -32,6 +32,7 @@ import {
   stockAnalyses,
   themeHistory,
 } from "./documents";
+import { type FavoriteActions, favoriteActions } from "./favoriteActions";
 import { methodologyStore } from "./methodologyStore";
 import type { AnalysisMap, Pepite, SectorAnalysis, StockAnalysis } from "./records";
 import { keepNewestProviders, latestAnalysisOf } from "./stored";
@@ -57,8 +58,6 @@ async function keepingAnswer(writing: Promise<void>): Promise<void> {
   }
 }
 
-export type NewFavorite = Pick<Pepite, "ticker" | "nom" | "secteur"> & { cours_estime?: string };
-
 interface AnalysisState {
   analysesParSecteur: AnalysisMap<SectorAnalysis>;
   analysesParTicker: AnalysisMap<StockAnalysis>;
@@ -72,7 +71,7 @@ interface AnalysisState {
   error: string | null;
 }
 
-interface AnalysisActions {
+interface AnalysisActions extends FavoriteActions {
   init: () => Promise<void>;
   runAnalyseStock: (
     position: StockToAnalyze,
@@ -88,11 +87,8 @@ interface AnalysisActions {
   runThematicSearch: (theme: string, key: string) => Promise<number>;
   deleteStockAnalysis: (stockKey: string, providerId: string) => Promise<void>;
   deleteSectorAnalysis: (sectorId: string, providerId: string) => Promise<void>;
-  toggleFavoritePepite: (ticker: string) => Promise<void>;
-  addPepiteAsFavorite: (favorite: NewFavorite) => Promise<void>;
-  bulkRemoveFromFavorites: (tickers: readonly string[]) => Promise<void>;
-  ignorerPepite: (ticker: string) => Promise<void>;
-  marquerPepiteAjoutee: (ticker: string) => Promise<void>;
+  /** Writes a sector's analyses once more, as after a failed save. */
+  saveAnalyse: (sectorId: string) => Promise<void>;
   clearAnalyses: () => Promise<void>;
 }
 
@@ -139,7 +135,7 @@ async function optionalNews(fetchNews: () => Promise<NewsArticle[]>): Promise<Ne
 }
 
 /** Every AI result, the runs that make them, and the favourites of the whole application. */
-export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set, get) => {
+export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set) => {
   function fail(tag: string, failure: unknown, fallback: string): RunOutcome {
     const message = messageOf(failure, "") || fallback;
     const error = translateAiError(message);
@@ -154,15 +150,6 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
     set({ error });
     return error;
   }
-
-  const changePepites = (tickers: readonly string[], changes: Partial<Pepite>) =>
-    pepiteList
-      .getState()
-      .update((pepites) =>
-        pepites.map((pepite) =>
-          tickers.includes(pepite.ticker) ? { ...pepite, ...changes } : pepite,
-        ),
-      );
 
   return {
     analysesParSecteur: {},
@@ -291,37 +278,10 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
       await sectorAnalyses.getState().update((map) => withoutProvider(map, sectorId, providerId));
     },
 
-    toggleFavoritePepite: async (ticker) => {
-      if (guardDemoWrite()) return;
-      const isFavorite = get().pepites.some(
-        (pepite) => pepite.ticker === ticker && pepite.favorite,
-      );
-      const changes = isFavorite ? { favorite: false } : { favorite: true, ignored: false };
-      await changePepites([ticker], changes);
-    },
-    addPepiteAsFavorite: async ({ ticker, nom, secteur, cours_estime = "" }) => {
-      if (get().pepites.some((pepite) => pepite.ticker === ticker)) {
-        await changePepites([ticker], { favorite: true, ignored: false });
-        return;
-      }
-      const added: Pepite = {
-        ticker,
-        nom,
-        secteur,
-        cours_estime,
-        raison: "",
-        potentiel: "",
-        date_detection: new Date().toISOString(),
-        origine: "manuel",
-        favorite: true,
-      };
-      await pepiteList.getState().update((pepites) => [...pepites, added]);
-    },
-    bulkRemoveFromFavorites: async (tickers) => {
-      if (tickers.length > 0) await changePepites(tickers, { favorite: false });
-    },
-    ignorerPepite: (ticker) => changePepites([ticker], { ignored: true }),
-    marquerPepiteAjoutee: (ticker) => changePepites([ticker], { added: true }),
+    saveAnalyse: (sectorId) =>
+      sectorAnalyses.getState().update((map) => (ownValue(map, sectorId) ? { ...map } : null)),
+
+    ...favoriteActions,
 
     clearAnalyses: async () => {
       if (guardDemoWrite()) return;

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { ownValue } from "../../../core/format/ownValue";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { sectorLabel as labelOfSector } from "../../../core/reference/sectors";
+import { sectorLabel as labelOfSector, type Sector } from "../../../core/reference/sectors";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { i18n } from "../../../i18n/i18n";
 import { Badge } from "../../../ui/Badge";
@@ -12,7 +12,11 @@ import { ChoiceCards } from "../../../ui/ChoiceCards";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
 import { RichText } from "../../../ui/RichText";
-import { analysisStore, stockAnalysisKey } from "../analysis/analysisStore";
+import {
+  analysisStore,
+  stockAnalysisKey,
+  useLatestSectorAnalyses,
+} from "../analysis/analysisStore";
 import { missingKeyTooltip, useAiConfig, useProviderShortLabel } from "../config";
 import { BatchDoneView, BatchRunningView } from "./BatchProgress";
 import { batchCostUsd } from "./pacing";
@@ -37,12 +41,9 @@ interface BatchAnalysisDialogProps {
   positions: readonly ValuedPosition[];
 }
 
-function useSectorLabel(): (id: string) => string {
-  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
-  return (id) => {
-    const key = `sectors.batchShort.${id}`;
-    return i18n.exists(key) ? i18n.t(key) : labelOfSector(id, customSectors);
-  };
+function sectorShortLabel(id: string, customSectors: readonly Sector[]): string {
+  const key = `sectors.batchShort.${id}`;
+  return i18n.exists(key) ? i18n.t(key) : labelOfSector(id, customSectors);
 }
 
 interface Detection {
@@ -66,7 +67,9 @@ export function BatchAnalysisDialog({ open, onClose, positions }: BatchAnalysisD
   const { provider: providerId, apiKey, model } = useAiConfig();
   const stocks = useStore(analysisStore, (state) => state.analysesParTicker);
   const sectors = useStore(analysisStore, (state) => state.analysesParSecteur);
-  const sectorLabel = useSectorLabel();
+  const latestSectors = useLatestSectorAnalyses();
+  const customSectors = useStore(portfolioStore, (state) => state.customSectors);
+  const sectorLabel = (id: string) => sectorShortLabel(id, customSectors);
   const [type, setType] = useState<BatchType>("deep");
   const [mode, setMode] = useState<BatchMode>("missing");
   const [detection, setDetection] = useState(NOT_DETECTED);
@@ -76,11 +79,11 @@ export function BatchAnalysisDialog({ open, onClose, positions }: BatchAnalysisD
   const isAnalysed = (position: ValuedPosition) => Boolean(stocks[stockAnalysisKey(position)]);
   const missing: BatchTargets = {
     positions: all.positions.filter((position) => !isAnalysed(position)),
-    sectors: all.sectors.filter((id) => !sectors[id]),
+    sectors: all.sectors.filter((id) => !latestSectors[id]),
   };
   const analysed: BatchTargets = {
     positions: all.positions.filter(isAnalysed),
-    sectors: all.sectors.filter((id) => sectors[id]),
+    sectors: all.sectors.filter((id) => latestSectors[id]),
   };
   const scope = selectBatchScope(mode, { all, missing, stale: detection.found });
   const targets: BatchTargets = {
@@ -178,7 +181,7 @@ export function BatchAnalysisDialog({ open, onClose, positions }: BatchAnalysisD
           })}
         />
         {mode === "stale" && (
-          <StalePanel
+          <StaleDetectionPanel
             detection={detection}
             analysed={analysed}
             missingCount={total - countStale(detection.found, type)}
@@ -210,7 +213,7 @@ function countStale({ positions, sectors }: BatchTargets, type: BatchType): numb
   return (type === "sector" ? 0 : positions.length) + (type === "deep" ? 0 : sectors.length);
 }
 
-interface StalePanelProps {
+interface StaleDetectionPanelProps {
   detection: Detection;
   analysed: BatchTargets;
   /** Never analysed, and taken along. */
@@ -219,7 +222,7 @@ interface StalePanelProps {
   onDetect: () => void;
 }
 
-function StalePanel(props: StalePanelProps) {
+function StaleDetectionPanel(props: StaleDetectionPanelProps) {
   const { detection, analysed, missingCount, sectorLabel, onDetect } = props;
   const { t } = useTranslation();
   const { status, probed, total, found } = detection;

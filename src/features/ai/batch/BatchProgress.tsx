@@ -72,7 +72,7 @@ export function BatchRunningView({ run, onStop }: { run: BatchRun; onStop: () =>
               {mergeBatchErrors(results)
                 .slice(0, 5)
                 .map((result) => (
-                  <ResultLine key={`${result.kind} ${result.key}`} result={result} />
+                  <BatchResultLine key={`${result.kind} ${result.key}`} result={result} />
                 ))}
             </ul>
           </div>
@@ -107,7 +107,7 @@ export function BatchDoneView({ run, onClose }: { run: BatchRun; onClose: () => 
         )}
         <ul className="space-y-1">
           {run.results.map((result) => (
-            <ResultLine key={`${result.kind} ${result.key}`} result={result} />
+            <BatchResultLine key={`${result.kind} ${result.key}`} result={result} />
           ))}
         </ul>
       </div>
@@ -115,7 +115,7 @@ export function BatchDoneView({ run, onClose }: { run: BatchRun; onClose: () => 
   );
 }
 
-function ResultLine({ result }: { result: BatchResult & { others?: number } }) {
+function BatchResultLine({ result }: { result: BatchResult & { others?: number } }) {
   const { t } = useTranslation();
   const { kind, label, ok, error, others = 0 } = result;
   return (

@@ -3,7 +3,7 @@ import type { RunOutcome } from "../analysis/analysisStore";
 import { isDailyQuotaError, isRateLimitError, sleepCancellable } from "./limits";
 import type { Pacing } from "./pacing";
 
-const MAX_RETRIES = 2;
+const BATCH_MAX_RETRIES = 2;
 export const RETRY_WAIT_MS = 60_000;
 
 export type BatchKind = "deep" | "sector";
@@ -70,7 +70,7 @@ async function attempt(item: BatchItem, control: BatchControl): Promise<BatchRes
   const { kind, key, label, shortLabel } = item;
   let error: string | null = null;
   let isUnsaved: boolean | undefined;
-  for (let tries = 0; tries <= MAX_RETRIES; tries += 1) {
+  for (let tries = 0; tries <= BATCH_MAX_RETRIES; tries += 1) {
     control.onCurrent(kind, shortLabel);
     ({ error, isUnsaved } = await outcomeOf(item, control.unknownError));
     if (error === null) return { kind, key, label, ok: true };
@@ -82,7 +82,7 @@ async function attempt(item: BatchItem, control: BatchControl): Promise<BatchRes
       control.stopForToday();
       break;
     }
-    if (!isRateLimitError(error) || tries === MAX_RETRIES) break;
+    if (!isRateLimitError(error) || tries === BATCH_MAX_RETRIES) break;
     control.onCurrent(kind, shortLabel, RETRY_WAIT_MS / 1000);
     await sleepCancellable(RETRY_WAIT_MS, control.isAborted);
     if (control.isAborted()) break;

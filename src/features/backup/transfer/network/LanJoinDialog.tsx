@@ -7,7 +7,7 @@ import { Button } from "../../../../ui/Button";
 import { DialogFrame } from "../../../../ui/DialogFrame";
 import { Field, TextArea } from "../../../../ui/Field";
 import { Notice } from "../../../../ui/Notice";
-import type { AnyBackup } from "../../backupFile";
+import { type ReceivedTransfer, summarizeBackup } from "../../backupSummary";
 import { CodeCamera } from "../CodeCamera";
 import { NotSecureContextNotice } from "../NotSecureContextNotice";
 import { type LanTransferErrorCode, lanErrorCode, lanErrorKey } from "./lanTransferError";
@@ -23,7 +23,7 @@ type JoinState =
   | { kind: "entry"; error?: LanTransferErrorCode }
   | { kind: "scan" }
   | { kind: "working" }
-  | { kind: "received"; backup: AnyBackup }
+  | ({ kind: "received" } & ReceivedTransfer)
   | { kind: "sent" };
 
 interface LanJoinDialogProps {
@@ -52,7 +52,8 @@ export function LanJoinDialog({ direction, onClose }: LanJoinDialogProps) {
       if (!isPull && guardDemoExport()) return show({ kind: "entry" });
       show({ kind: "working" });
       if (isPull) {
-        show({ kind: "received", backup: await pullFromHost(text, signal) });
+        const backup = await pullFromHost(text, signal);
+        show({ kind: "received", backup, summary: summarizeBackup(backup) });
       } else {
         await pushToHost(text, "full", signal);
         show({ kind: "sent" });
@@ -138,7 +139,7 @@ export function LanJoinDialog({ direction, onClose }: LanJoinDialogProps) {
           <CodeCamera onText={takeScanned} onFailure={() => stopScan("camera-unavailable")} />
         )}
         {state.kind === "working" && <TransferProgress text={t(`${TEXTS}.fetching`)} />}
-        {state.kind === "received" && <ReceivedPortfolio backup={state.backup} error={error} />}
+        {state.kind === "received" && <ReceivedPortfolio summary={state.summary} error={error} />}
         {state.kind === "sent" && (
           <Notice tone="success" title={t(`${TEXTS}.sentTitle`)}>
             {t(`${TEXTS}.sentBody`)}

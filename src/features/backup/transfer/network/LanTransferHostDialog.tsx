@@ -98,7 +98,7 @@ export function LanTransferHostDialog({
             {t(`${TEXTS}.sentBody`)}
           </Notice>
         )}
-        {state.kind === "received" && <ReceivedPortfolio backup={state.backup} error={error} />}
+        {state.kind === "received" && <ReceivedPortfolio summary={state.summary} error={error} />}
         {state.kind === "failed" && (
           <Notice tone="error">
             {t(state.reason === "expired" ? `${TEXTS}.expired` : lanErrorKey(state.reason))}

@@ -4,7 +4,7 @@ import { formatNumber } from "../../../../core/format/numbers";
 import { Notice } from "../../../../ui/Notice";
 import { useSubmitOnce } from "../../../../ui/useSubmitOnce";
 import type { AnyBackup } from "../../backupFile";
-import { getImportTargetImpact, summarizeBackup } from "../../backupSummary";
+import { type BackupSummary, getImportTargetImpact } from "../../backupSummary";
 import { restoreWithSafety } from "../../restoreFlow";
 import { lanErrorKey } from "./lanTransferError";
 
@@ -29,14 +29,14 @@ export function useReceivedRestore() {
 }
 
 interface ReceivedPortfolioProps {
-  backup: AnyBackup;
+  summary: BackupSummary;
   /** Why the last attempt to restore it failed. */
   error: string;
 }
 
-export function ReceivedPortfolio({ backup, error }: ReceivedPortfolioProps) {
+export function ReceivedPortfolio({ summary, error }: ReceivedPortfolioProps) {
   const { t } = useTranslation();
-  const { positions, transactions, unusable } = summarizeBackup(backup);
+  const { positions, transactions, unusable } = summary;
   return (
     <div className="space-y-4">
       <h3 className="font-semibold">{t(`${TEXTS}.receivedTitle`)}</h3>

@@ -80,7 +80,12 @@ export async function openReceiveSession(signal: AbortSignal): Promise<LanSessio
 async function assertCanHost(): Promise<void> {
   assertTransferCrypto();
   if (!canListen()) throw new LanTransferError("cannot-listen");
-  hostsOf(await relay.get<NetworkAnswer>("/transfer/hosts").catch(failToOpen));
+  await listTransferHosts();
+}
+
+/** This computer's addresses in the local network; raises when it has none. */
+async function listTransferHosts(): Promise<readonly TransferHost[]> {
+  return hostsOf(await relay.get<NetworkAnswer>("/transfer/hosts").catch(failToOpen));
 }
 
 function openLanSession(

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { guardDemoExport } from "../../../../core/demo/demoGuards";
-import type { AnyBackup } from "../../backupFile";
+import { type ReceivedTransfer, summarizeBackup } from "../../backupSummary";
 import { makeQrImage } from "../qrImage";
 import {
   closeLanSession,
@@ -19,7 +19,7 @@ export type HostState =
   | { kind: "opening" }
   | { kind: "waiting"; session: LanSession; codeImage: string }
   | { kind: "sent" }
-  | { kind: "received"; backup: AnyBackup }
+  | ({ kind: "received" } & ReceivedTransfer)
   | { kind: "failed"; reason: LanTransferErrorCode | "expired" };
 
 export const CODE_IMAGE_PX = 240;
@@ -49,7 +49,10 @@ export function useHostTransfer(mode: LanMode) {
       const outcome = await waitForPeer(session, signal);
       if (outcome === "expired") show({ kind: "failed", reason: "expired" });
       else if (outcome === "taken") show({ kind: "sent" });
-      else show({ kind: "received", backup: await fetchReceivedPacket(session.key) });
+      else {
+        const backup = await fetchReceivedPacket(session.key);
+        show({ kind: "received", backup, summary: summarizeBackup(backup) });
+      }
     } catch (error) {
       if (!signal.aborted) console.warn("[lanTransfer]", error);
       show({ kind: "failed", reason: lanErrorCode(error) });

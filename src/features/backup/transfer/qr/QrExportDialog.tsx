@@ -51,7 +51,7 @@ export function QrExportDialog({ onClose }: { onClose: () => void }) {
     clear(); // codes made with the old one are of no use any more
     setPin(generateTransferPin());
   };
-  const { submit: generate, busy } = useSubmitOnce(async () => {
+  const { submit: generateQrImages, busy } = useSubmitOnce(async () => {
     if (guardDemoExport()) return;
     clear();
     await makeSeries(pin).then(setSeries, setFailure);
@@ -95,7 +95,7 @@ export function QrExportDialog({ onClose }: { onClose: () => void }) {
                 title={t("qrExport.qr.generateTitle")}
                 loading={busy}
                 disabled={isBlocked}
-                onClick={generate}
+                onClick={generateQrImages}
               >
                 {!busy && <QrCode aria-hidden size={16} />}
                 {t(

@@ -15,7 +15,7 @@ import { CodeCamera } from "../CodeCamera";
 import { NotSecureContextNotice } from "../NotSecureContextNotice";
 import { PIN_LENGTH, PinInput } from "../PinInput";
 import { cameraErrorMessage } from "./cameraErrorMessage";
-import { QrImportRecap, type ReceivedBackup } from "./QrImportRecap";
+import { QrImportRecap, type ReceivedSnapshot } from "./QrImportRecap";
 import { assembleQrChunks, type QrChunk } from "./qrPayload";
 import { ScanProgress } from "./ScanProgress";
 import { isComplete, type ScannedSeries, withScannedText } from "./scannedSeries";
@@ -28,7 +28,7 @@ type QrImportState =
   | { kind: "requesting" }
   | { kind: "scanning"; series?: ScannedSeries }
   | { kind: "allChunksReceived"; chunks: QrChunk[] }
-  | ({ kind: "decrypted" } & ReceivedBackup)
+  | ({ kind: "decrypted" } & ReceivedSnapshot)
   | { kind: "imported" }
   | { kind: "error"; message: string };
 
@@ -53,41 +53,46 @@ export function QrImportDialog({ onClose, onImportSuccess }: QrImportDialogProps
   const [state, setState] = useState<QrImportState>({ kind: "idle" });
   const [pin, setPin] = useState("");
   const fail = (message: string) => setState({ kind: "error", message });
+  const startQrScan = () => setState({ kind: "requesting" });
   const reset = () => {
     setPin("");
     setState({ kind: "idle" });
   };
 
-  const { submit: decrypt, busy: isDecrypting } = useSubmitOnce(async (chunks: QrChunk[]) => {
-    try {
-      const backup = validateBackup(JSON.parse(await assembleQrChunks(chunks, pin)));
-      const targetImpact = await getImportTargetImpact();
-      setState({ kind: "decrypted", backup, summary: summarizeBackup(backup), targetImpact });
-    } catch (failure) {
-      fail(messageOf(failure, "") || t("qrImport.errors.decryptUnknown"));
-    }
-  });
+  const { submit: decryptScannedChunks, busy: isDecrypting } = useSubmitOnce(
+    async (chunks: QrChunk[]) => {
+      try {
+        const backup = validateBackup(JSON.parse(await assembleQrChunks(chunks, pin)));
+        const targetImpact = await getImportTargetImpact();
+        setState({ kind: "decrypted", backup, summary: summarizeBackup(backup), targetImpact });
+      } catch (failure) {
+        fail(messageOf(failure, "") || t("qrImport.errors.decryptUnknown"));
+      }
+    },
+  );
 
-  const { submit: restore, busy: isRestoring } = useSubmitOnce(async (received: ReceivedBackup) => {
-    const outcome = await restoreWithSafety(received.backup, {
-      confirm: async () => true, // the recap has shown what it replaces
-      safetyCopy: received.targetImpact.hasAnyData ? "wanted" : "none",
-      announce: async () => {
-        setState({ kind: "imported" });
-        onImportSuccess(received.summary);
-        await new Promise((resolve) => setTimeout(resolve, RELOAD_DELAY_MS));
-      },
-    });
-    if (outcome.status === "failed") {
-      fail(
-        outcome.message
-          ? t("qrImport.errors.importFailed", { error: outcome.message })
-          : t("qrImport.errors.importFailedUnknown"),
-      );
-    }
-    // Busy until the page is gone: nothing may start over the restored data.
-    if (outcome.status === "restored") await new Promise(() => {});
-  });
+  const { submit: restore, busy: isRestoring } = useSubmitOnce(
+    async (received: ReceivedSnapshot) => {
+      const outcome = await restoreWithSafety(received.backup, {
+        confirm: async () => true, // the recap has shown what it replaces
+        safetyCopy: received.targetImpact.hasAnyData ? "wanted" : "none",
+        announce: async () => {
+          setState({ kind: "imported" });
+          onImportSuccess(received.summary);
+          await new Promise((resolve) => setTimeout(resolve, RELOAD_DELAY_MS));
+        },
+      });
+      if (outcome.status === "failed") {
+        fail(
+          outcome.message
+            ? t("qrImport.errors.importFailed", { error: outcome.message })
+            : t("qrImport.errors.importFailedUnknown"),
+        );
+      }
+      // Busy until the page is gone: nothing may start over the restored data.
+      if (outcome.status === "restored") await new Promise(() => {});
+    },
+  );
 
   const step = ((): Step => {
     switch (state.kind) {
@@ -100,7 +105,7 @@ export function QrImportDialog({ onClose, onImportSuccess }: QrImportDialogProps
                 <Camera aria-hidden size={16} /> {t("qrImport.idle.startCamera")}
               </>
             ),
-            run: () => setState({ kind: "requesting" }),
+            run: startQrScan,
             isReady: isCryptoAvailable(),
           },
         };
@@ -132,7 +137,7 @@ export function QrImportDialog({ onClose, onImportSuccess }: QrImportDialogProps
           back: t("qrImport.allReceived.rescan"),
           action: {
             label: t(`qrImport.allReceived.${isDecrypting ? "decrypting" : "decrypt"}`),
-            run: () => decrypt(chunks),
+            run: () => decryptScannedChunks(chunks),
             isReady: pin.length === PIN_LENGTH,
           },
         };

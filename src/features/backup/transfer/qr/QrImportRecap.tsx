@@ -4,21 +4,18 @@ import { formatDateTime } from "../../../../core/format/dates";
 import { Badge } from "../../../../ui/Badge";
 import { Notice } from "../../../../ui/Notice";
 import { RichText } from "../../../../ui/RichText";
-import type { AnyBackup } from "../../backupFile";
-import type { BackupSummary, ImportTargetImpact } from "../../backupSummary";
+import type { ImportTargetImpact, ReceivedTransfer } from "../../backupSummary";
 import { isSnapshotBackup } from "./compactSnapshot";
 
 const strong = (text: ReactNode) => <strong className="font-semibold text-text">{text}</strong>;
 const STRONG = { strong1: strong, strong2: strong };
 
-export interface ReceivedBackup {
-  backup: AnyBackup;
-  summary: BackupSummary;
+export interface ReceivedSnapshot extends ReceivedTransfer {
   targetImpact: ImportTargetImpact;
 }
 
 /** What came, and what it would replace. */
-export function QrImportRecap({ backup, summary, targetImpact }: ReceivedBackup) {
+export function QrImportRecap({ backup, summary, targetImpact }: ReceivedSnapshot) {
   const { t } = useTranslation();
   const isSnapshot = isSnapshotBackup(backup);
   const { scope, exported, positions, transactions, unusable } = summary;

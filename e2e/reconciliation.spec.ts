@@ -3,8 +3,6 @@ import { read } from "@e965/xlsx";
 import { devices } from "@playwright/test";
 import { expect, expectAccessible, expectOnlyMainScrolls, open, store, test } from "./kit";
 
-const month = new Date().toISOString().slice(0, 7);
-const createdAt = `${month}-01T12:00:00.000Z`;
 const RECEIPT = `<pre style="font: 28px monospace; padding: 40px">
 BOULANGERIE MARTIN
 12 rue du Port
@@ -25,6 +23,10 @@ test("somebody closes his bank account's month on a phone", async ({ page, conte
   const receipt = await photo.locator("pre").screenshot();
   await photo.close();
 
+  // By the page's own clock: the machine's may already be in another month.
+  const today = await page.evaluate(() => [new Date().getFullYear(), new Date().getMonth() + 1]);
+  const month = today.map((part) => String(part).padStart(2, "0")).join("-");
+  const createdAt = `${month}-01T12:00:00.000Z`;
   const account = { id: "joint", label: "Compte joint", category: "checking", devise: "EUR" };
   const rent = { id: "rent", accountId: "joint", label: "Loyer", amount: -800, dayOfMonth: 5 };
   await store(page, {

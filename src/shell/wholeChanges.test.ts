@@ -29,7 +29,7 @@ import { moveMoney } from "../features/networth/moveMoney";
 import { addBoughtLine } from "../features/positions/enterPurchase";
 import { deleteBankAccount } from "../features/reconciliation/deleteBankAccount";
 import { reconciliationStore } from "../features/reconciliation/reconciliationStore";
-import { installLocalStorage } from "../testing/browserStorage";
+import { installLocalStorage, tellForeignChange } from "../testing/browserStorage";
 import { installDesktop } from "../testing/desktop";
 import { buy, cash, sell } from "../testing/entries";
 
@@ -280,9 +280,7 @@ const inMemory = () => [
 
 /** As a reload does it: every store reads its document again. */
 async function restart(): Promise<void> {
-  for (const key of DATA_KEYS) {
-    window.dispatchEvent(Object.assign(new Event("storage"), { key: `kvn:${key}` }));
-  }
+  for (const key of DATA_KEYS) tellForeignChange(key);
   const stores = [transactionStore, wealthStore, liabilitiesStore, reconciliationStore];
   for (const store of [portfolioStore, ...stores]) await store.getState().init();
   await stored(); // behind the loads that the events began

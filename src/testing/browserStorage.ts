@@ -1,3 +1,7 @@
+import { vi } from "vitest";
+import type { StorageKey } from "../core/storage/keys";
+import { storage } from "../core/storage/storage";
+
 /** A browser's local storage for tests of rules, which run without a page. */
 export class FakeLocalStorage {
   private items = new Map<string, string>();
@@ -14,13 +18,23 @@ export class FakeLocalStorage {
     };
   }
 
+  /** What is stored of a document, null without one. */
+  document(key: StorageKey) {
+    return JSON.parse(this.getItem(`kvn:${key}`) ?? "null");
+  }
+
+  /** Leaves a document as an earlier visit or another window would have. */
+  putDocument(key: StorageKey, document: unknown): void {
+    this.items.set(`kvn:${key}`, JSON.stringify(document));
+  }
+
   getItem(name: string): string | null {
     return this.items.get(name) ?? null;
   }
 
   setItem(name: string, value: string): void {
     this.onWrite();
-    if (this.isFull) throw new Error("QuotaExceededError");
+    if (this.isFull) throw new DOMException("Quota exceeded", "QuotaExceededError");
     this.items.set(name, String(value));
   }
 
@@ -43,7 +57,36 @@ export class FakeLocalStorage {
 }
 
 export function installLocalStorage(): FakeLocalStorage {
-  const storage = new FakeLocalStorage();
-  Object.defineProperty(globalThis, "localStorage", { value: storage, configurable: true });
-  return storage;
+  const local = new FakeLocalStorage();
+  Object.defineProperty(globalThis, "localStorage", { value: local, configurable: true });
+  return local;
+}
+
+/** Another window has written the document: this one hears of it. */
+export function tellForeignChange(key: StorageKey): void {
+  window.dispatchEvent(Object.assign(new Event("storage"), { key: `kvn:${key}` }));
+}
+
+/**
+ * These documents can neither be read nor written until the answer is called, as when the
+ * desktop's relay has stopped.
+ */
+export function cutOff(...keys: StorageKey[]): () => void {
+  const { load, change } = storage;
+  const reach = (asked: readonly StorageKey[]) => {
+    const lost = asked.find((key) => keys.includes(key));
+    if (lost) throw new Error(`${lost} unreachable`);
+  };
+  const loading = vi.spyOn(storage, "load").mockImplementation(async (key) => {
+    reach([key]);
+    return load(key);
+  });
+  const changing = vi.spyOn(storage, "change").mockImplementation(async (asked, ...rest) => {
+    reach(asked);
+    await change(asked, ...rest);
+  });
+  return () => {
+    loading.mockRestore();
+    changing.mockRestore();
+  };
 }

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { cutOff, installLocalStorage } from "../../testing/browserStorage";
 import { buy, cash } from "../../testing/entries";
 import { transactionStore } from "../journal/transactionStore";
 import type { Position } from "../portfolio/records";
@@ -8,39 +9,7 @@ import { wealthStore } from "../wealth/wealthStore";
 import { type AccountsState, createAccountActions } from "./accountActions";
 import { type Account, type AccountActionResult, EMPTY_CASH, type Titulaire } from "./records";
 
-const disk = vi.hoisted(() => ({
-  documents: new Map<string, unknown>(),
-  failing: new Set<string>(),
-}));
-
-vi.mock("../storage/storage", () => {
-  const reach = (key: string) => {
-    if (disk.failing.has(key)) throw new Error(`${key} unreachable`);
-  };
-  return {
-    storage: {
-      load: async (key: string) => {
-        reach(key);
-        return disk.documents.get(key) ?? null;
-      },
-      save: async (key: string, value: unknown) => {
-        reach(key);
-        disk.documents.set(key, structuredClone(value));
-      },
-      change: async (
-        keys: string[],
-        prepare: () => Map<string, unknown> | null,
-        written: () => void,
-      ) => {
-        for (const key of keys) reach(key);
-        const documents = prepare();
-        for (const [key, value] of documents ?? []) disk.documents.set(key, structuredClone(value));
-        if (documents) written();
-      },
-      onForeignChange: () => () => {},
-    },
-  };
-});
+let local = installLocalStorage();
 
 const openedAt = "2020-01-01T00:00:00.000Z";
 const moi: Titulaire = { id: "moi", nom: "Moi", createdAt: openedAt };
@@ -118,7 +87,7 @@ function setUp(initial: Partial<AccountsState> = {}) {
 }
 
 beforeEach(async () => {
-  disk.failing.clear();
+  local = installLocalStorage();
   await transactionStore.getState().clearAll();
   await wealthStore.getState().clearAll();
   await liabilitiesStore.getState().clearAll();
@@ -315,7 +284,7 @@ describe("deleting an account", () => {
     await transactionStore
       .getState()
       .addTransaction(cash("CASH_DEPOSIT", 1000, { accountId: "a" }));
-    disk.failing.add("transactions");
+    cutOff("transactions");
     await expect(actions.deleteAccount("a", true)).rejects.toThrow("transactions unreachable");
     expect(accountOf("a")).toBeDefined();
     vi.restoreAllMocks();
@@ -330,7 +299,7 @@ describe("while a document can't be read", () => {
 
   test("an account is neither deleted nor archived nor made a PEA", async () => {
     transactionStore.setState({ hydrated: false, transactions: new Map() });
-    disk.failing.add("transactions");
+    cutOff("transactions");
     const { actions, savePortfolio } = setUp({ accounts: [account("a")] });
     const unreachable = /backend KVN n'est pas accessible/;
     await expect(actions.deleteAccount("a")).rejects.toThrow(unreachable);
@@ -341,7 +310,7 @@ describe("while a document can't be read", () => {
 
   test("a holder isn't deleted", async () => {
     liabilitiesStore.setState({ hydrated: false });
-    disk.failing.add("liabilities");
+    cutOff("liabilities");
     const { actions, state } = setUp();
     await expect(actions.deleteTitulaire("lea")).rejects.toThrow(/n'est pas accessible/);
     expect(state().titulaires).toHaveLength(2);
@@ -360,7 +329,7 @@ describe("holders", () => {
 
   test("whoever owns an archived account, an asset or a loan stays, loaded or not", async () => {
     const owned = { id: "w", label: "Livret", ownerId: "lea", createdAt: openedAt };
-    disk.documents.set("wealth_items", [
+    local.putDocument("wealth_items", [
       { ...owned, category: "savings", value: 1, devise: "EUR", updatedAt: openedAt },
     ]);
     wealthStore.setState({ hydrated: false, items: [] });

@@ -67,7 +67,7 @@ test("an entry that can't be written is told, and not there", async () => {
   const { addTransaction } = transactionStore.getState();
   const local = installLocalStorage();
   local.isFull = true;
-  await expect(addTransaction(row("a"))).rejects.toThrow("QuotaExceededError");
+  await expect(addTransaction(row("a"))).rejects.toThrow("Quota");
   expect(ids()).toEqual([]);
 });
 

@@ -1,58 +1,21 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { cutOff, installLocalStorage, tellForeignChange } from "../../testing/browserStorage";
 import * as entries from "../../testing/entries";
 import { transactionStore } from "../journal/transactionStore";
 import type { QuotesAnswer, TickerInfo } from "../market/records";
 import { toDataServiceTicker } from "../market/symbols";
 import { FX_SNAPSHOT } from "../reference/currencies";
+import type { StorageKey } from "../storage/keys";
+import { storage } from "../storage/storage";
 import { createPortfolioStore, portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
 
-const disk = vi.hoisted(() => ({
-  documents: new Map<string, unknown>(),
-  failing: new Set<string>(),
-  saves: [] as string[],
-  listeners: new Map<string, () => void>(),
-  opening: Promise.resolve(),
-}));
-
-vi.mock("../storage/storage", () => {
-  const reach = (key: string) => {
-    if (disk.failing.has(key)) throw new Error(`${key} unreachable`);
-  };
-  return {
-    storage: {
-      load: async (key: string) => {
-        reach(key);
-        return structuredClone(disk.documents.get(key) ?? null);
-      },
-      save: async (key: string, value: unknown) => {
-        reach(key);
-        disk.saves.push(key);
-        disk.documents.set(key, JSON.parse(JSON.stringify(value)));
-      },
-      change: async (
-        keys: string[],
-        prepare: () => Map<string, unknown> | null,
-        written: () => void,
-      ) => {
-        for (const key of keys) reach(key);
-        const documents = prepare();
-        if (!documents) return;
-        for (const [key, value] of documents) {
-          disk.saves.push(key);
-          if (value === null) disk.documents.delete(key);
-          else disk.documents.set(key, JSON.parse(JSON.stringify(value)));
-        }
-        written();
-      },
-      whenWritable: () => disk.opening,
-      onForeignChange: (key: string, listener: () => void) => {
-        disk.listeners.set(key, listener);
-        return () => {};
-      },
-    },
-  };
+// The stores follow other windows from their first day on: the page must be there before them.
+vi.hoisted(() => {
+  globalThis.window = new EventTarget() as never;
 });
+
+let local = installLocalStorage();
 
 const market = vi.hoisted(() => ({
   fetchQuotes: vi.fn<(tickers: readonly string[]) => Promise<QuotesAnswer>>(),
@@ -112,15 +75,14 @@ const buy = (ticker: string, accountId = "cto-default") =>
 
 /** A store over what lies on the disk, loaded. Nothing is refreshed unless the case asks for it. */
 async function openStore(positions: Position[] = [], settings: object = {}) {
-  if (positions.length > 0) disk.documents.set("portfolio", { positions });
-  disk.documents.set("settings", { autoUpdateAuLancement: false, ...settings });
+  if (positions.length > 0) local.putDocument("portfolio", { positions });
+  local.putDocument("settings", { autoUpdateAuLancement: false, ...settings });
   const store = createPortfolioStore();
   await store.getState().init();
-  disk.saves.length = 0;
   return store;
 }
 
-const stored = (key: string) => disk.documents.get(key) as Record<string, unknown>;
+const stored = (key: StorageKey) => local.document(key);
 const storedTickers = () =>
   (stored("portfolio").positions as Position[]).map(({ ticker }) => ticker);
 
@@ -128,8 +90,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: new Date(NOW), toFake: ["Date"] });
   for (const level of ["info", "warn", "error"] as const)
     vi.spyOn(console, level).mockReturnValue();
-  disk.documents.clear();
-  disk.failing.clear();
+  local = installLocalStorage();
   await transactionStore.getState().clearAll();
   for (const request of Object.values(market)) request.mockReset();
   market.fetchQuotes.mockImplementation(async (tickers) =>
@@ -158,15 +119,15 @@ describe("start-up", () => {
       fxRates: FX_SNAPSHOT,
       lastUpdate: null,
     });
-    expect(disk.documents.has("portfolio")).toBe(false);
+    expect(stored("portfolio")).toBeNull();
   });
 
   test("a repaired document is written back once", async () => {
     await openStore([line("AAPL")]);
     expect(stored("portfolio").accounts).toMatchObject([{ id: "cto-default", ownerId: "moi" }]);
-    disk.saves.length = 0;
+    local.onWrite = vi.fn();
     await createPortfolioStore().getState().init();
-    expect(disk.saves).toEqual([]);
+    expect(local.onWrite).not.toHaveBeenCalled();
   });
 
   test("without cached quotes the lines are worth their cost", async () => {
@@ -193,7 +154,7 @@ describe("start-up", () => {
     "with $name the launch refreshes: $isRefreshed",
     async ({ minutes, settings, isRefreshed }) => {
       const quotes = { AAPL: quote("AAPL", 105) };
-      disk.documents.set("history", { quotes, fxRates: null, lastUpdate: minutesAgo(minutes) });
+      local.putDocument("history", { quotes, fxRates: null, lastUpdate: minutesAgo(minutes) });
       const store = await openStore([line("AAPL")], { autoUpdateAuLancement: true, ...settings });
       await vi.waitFor(() => expect(store.getState().backgroundRefreshing).toBe(false));
       await new Promise((resolve) => setTimeout(resolve));
@@ -203,7 +164,7 @@ describe("start-up", () => {
   );
 
   test("changes made while it loads are applied to what was stored", async () => {
-    disk.documents.set("portfolio", { positions: [line("AAPL")] });
+    local.putDocument("portfolio", { positions: [line("AAPL")] });
     const store = createPortfolioStore();
     void store.getState().init();
     await store.getState().addPosition(line("MSFT"));
@@ -213,7 +174,7 @@ describe("start-up", () => {
 
 describe("a portfolio that can't be read", () => {
   test("is never written over, and every change says so", async () => {
-    disk.failing.add("portfolio");
+    const reconnect = cutOff("portfolio");
     const store = createPortfolioStore();
     const actions = store.getState();
     await actions.init();
@@ -228,21 +189,21 @@ describe("a portfolio that can't be read", () => {
       settings: { langue: "fr" },
     });
     expect(store.getState().error).toMatch(/^Impossible d'enregistrer/);
-    expect(disk.documents.size).toBe(1);
-    disk.failing.clear();
+    expect([stored("portfolio"), stored("settings")]).toEqual([null, null]);
+    reconnect();
     await actions.addPosition(line("AAPL"));
     expect(storedTickers()).toEqual(["AAPL"]);
   });
 
   test("unreadable settings are kept too, while the portfolio stays usable", async () => {
-    disk.documents.set("settings", { apiKeys: { gemini: "secret" } });
-    disk.failing.add("settings");
+    local.putDocument("settings", { apiKeys: { gemini: "secret" } });
+    const reconnect = cutOff("settings");
     const store = createPortfolioStore();
     await store.getState().updateSettings({ langue: "en" });
     await store.getState().addPosition(line("AAPL"));
     expect(stored("settings")).toEqual({ apiKeys: { gemini: "secret" } });
     expect(storedTickers()).toEqual(["AAPL"]);
-    disk.failing.clear();
+    reconnect();
     await store.getState().updateSettings({ langue: "en" });
     expect(stored("settings")).toMatchObject({ apiKeys: { gemini: "secret" }, langue: "en" });
   });
@@ -250,22 +211,22 @@ describe("a portfolio that can't be read", () => {
 
 test("what another window wrote is taken over before this one writes", async () => {
   const store = await openStore([line("AAPL")]);
-  disk.documents.set("portfolio", {
+  local.putDocument("portfolio", {
     ...stored("portfolio"),
     positions: [line("AAPL"), line("MSFT")],
   });
-  disk.listeners.get("portfolio")?.();
+  tellForeignChange("portfolio");
   await store.getState().addPosition(line("NVDA"));
   expect(storedTickers()).toEqual(["AAPL", "MSFT", "NVDA"]);
 });
 
 test("a demonstration that another window ends gives the real quotes back here too", async () => {
   const { quotes, fxRates, timestamp } = answer({ AAPL: 150 });
-  disk.documents.set("history", { quotes, fxRates, lastUpdate: timestamp });
+  local.putDocument("history", { quotes, fxRates, lastUpdate: timestamp });
   const store = await openStore([line("AAPL")]);
   const writeElsewhere = (isDemoMode: boolean) => {
-    disk.documents.set("portfolio", { positions: [line("AAPL")], isDemoMode });
-    disk.listeners.get("portfolio")?.();
+    local.putDocument("portfolio", { positions: [line("AAPL")], isDemoMode });
+    tellForeignChange("portfolio");
   };
   writeElsewhere(true);
   await vi.waitFor(() => expect(store.getState().quotes).toHaveProperty("CCJ"));
@@ -277,11 +238,11 @@ test("a demonstration that another window ends gives the real quotes back here t
 test("what another window wrote is never overwritten while it can't be read", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const store = await openStore([line("AAPL")]);
-  disk.documents.set("portfolio", { ...stored("portfolio"), positions: [line("MSFT")] });
-  disk.failing.add("portfolio");
-  disk.listeners.get("portfolio")?.();
+  local.putDocument("portfolio", { ...stored("portfolio"), positions: [line("MSFT")] });
+  const reconnect = cutOff("portfolio");
+  tellForeignChange("portfolio");
   await expect(store.getState().addPosition(line("NVDA"))).rejects.toThrow(UNREACHABLE);
-  disk.failing.clear();
+  reconnect();
   await store.getState().addPosition(line("NVDA"));
   expect(storedTickers()).toEqual(["MSFT", "NVDA"]);
 });
@@ -289,9 +250,10 @@ test("what another window wrote is never overwritten while it can't be read", as
 test("a purchase goes on after the vault has locked while its quote was asked", async () => {
   const store = await openStore();
   let unlock = () => {};
-  disk.opening = new Promise((resolve) => {
+  const opening = new Promise<void>((resolve) => {
     unlock = resolve;
   });
+  vi.spyOn(storage, "whenWritable").mockReturnValue(opening);
   market.fetchQuotes.mockResolvedValue(answer({ NVDA: 120 }));
   const onAdded = vi.fn(); // the dialog writes the journal entries next
   const adding = store.getState().addPosition(line("NVDA")).then(onAdded);
@@ -316,7 +278,7 @@ describe("settings", () => {
 
   test("a failed write reaches the caller", async () => {
     const store = await openStore();
-    disk.failing.add("settings");
+    cutOff("settings");
     await expect(store.getState().updateSettings({ langue: "en" })).rejects.toThrow("unreachable");
   });
 });
@@ -389,16 +351,16 @@ describe("refreshing quotes", () => {
 
   test("a cache that couldn't be read isn't replaced", async () => {
     const history = { quotes: { DEAD: quote("DEAD", 3) }, fxRates: null, lastUpdate: NOW };
-    disk.documents.set("history", history);
-    disk.failing.add("history");
+    local.putDocument("history", history);
+    const reconnect = cutOff("history");
     const store = createPortfolioStore();
     await store.getState().init();
     expect(store.getState().error).toMatch(UNREACHABLE);
-    disk.failing.clear();
+    reconnect();
     await store.getState().addPosition(line("AAPL"));
     expect(stored("history")).toEqual(history);
     await store.getState().clearQuotesCache();
-    expect(stored("history")).toBeUndefined();
+    expect(stored("history")).toBeNull();
   });
 });
 
@@ -422,7 +384,7 @@ describe("lines", () => {
     await store.getState().addPosition(line("AAPL"));
     expect(storedTickers()).toEqual(["AAPL"]);
     expect(store.getState().error).toBeNull();
-    disk.failing.add("portfolio");
+    cutOff("portfolio");
     await expect(store.getState().addPosition(line("MSFT"))).rejects.toThrow("unreachable");
   });
 
@@ -436,9 +398,9 @@ describe("lines", () => {
       () => addTitulaire("Léa"),
     ];
     for (const add of additions) {
-      disk.failing.add("portfolio");
+      const reconnect = cutOff("portfolio");
       await expect(add()).rejects.toThrow("unreachable");
-      disk.failing.clear();
+      reconnect();
       await add();
     }
     expect(store.getState().positions).toMatchObject([{ ticker: "AAPL", quantite: 20 }]);
@@ -449,7 +411,7 @@ describe("lines", () => {
   test("two changes at once leave memory together when neither could be saved", async () => {
     const store = await openStore([line("AAPL")]);
     const { titulaires, updateStopLoss, addTitulaire } = store.getState();
-    disk.failing.add("portfolio");
+    cutOff("portfolio");
     const outcomes = await Promise.allSettled([
       updateStopLoss("AAPL", "CTO", 90),
       addTitulaire("Léa"),
@@ -479,9 +441,9 @@ describe("lines", () => {
     expect(store.getState().positions.map(({ quantite }) => quantite)).toEqual([2, 1]);
     await store.getState().removePosition("AAPL", "CTO");
     expect(store.getState().positions.map(({ id }) => id)).toEqual(["second"]);
-    disk.saves.length = 0;
+    local.onWrite = vi.fn();
     await store.getState().updatePositionById("gone", { quantite: 1 });
-    expect(disk.saves).toEqual([]);
+    expect(local.onWrite).not.toHaveBeenCalled();
   });
 
   test("a line that the journal would bring back isn't removed", async () => {
@@ -504,9 +466,9 @@ describe("lines", () => {
       transactionsRemoved: 1,
     });
     expect(storedTickers()).toEqual(["AAPL"]);
-    disk.saves.length = 0;
+    local.onWrite = vi.fn();
     expect(await store.getState().clearAllPositionsForAccount("b")).toBe(0);
-    expect(disk.saves).toEqual([]);
+    expect(local.onWrite).not.toHaveBeenCalled();
   });
 
   test("a snapshot joins the lines that were added while its symbols were searched", async () => {
@@ -621,7 +583,7 @@ describe("a security that the journal knows by its ISIN", () => {
 describe("reset", () => {
   async function openFilledStore() {
     await transactionStore.getState().addTransaction(buy("AAPL"));
-    disk.documents.set("reconciliation", { templates: [1], months: [] });
+    local.putDocument("reconciliation", { templates: [1], months: [] });
     return openStore([line("AAPL")], { langue: "en" });
   }
 
@@ -634,12 +596,12 @@ describe("reset", () => {
       quotes: {},
       fxRates: FX_SNAPSHOT,
     });
-    expect(stored("history")).toBeUndefined();
+    expect(stored("history")).toBeNull();
     expect(stored("transactions")).toEqual([]);
     expect(stored("settings")).toMatchObject({ langue: "en" });
-    expect(disk.documents.has("reconciliation")).toBe(true);
+    expect(stored("reconciliation")).not.toBeNull();
     await store.getState().resetPortfolio({ toutEffacer: true });
-    expect(disk.documents.has("reconciliation")).toBe(false);
+    expect(stored("reconciliation")).toBeNull();
   });
 
   test("is refused in the demonstration", async () => {

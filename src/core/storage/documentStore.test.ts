@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { installLocalStorage } from "../../testing/browserStorage";
+import { installLocalStorage, tellForeignChange } from "../../testing/browserStorage";
 import { DOCUMENT_NOT_LOADED } from "./documentLife";
 import { createDocumentStore } from "./documentStore";
 import { storage } from "./storage";
@@ -88,8 +88,8 @@ test("of two changes at once each fails or holds by itself", async () => {
 
 describe("another window", () => {
   function writeElsewhere(notes: string[]) {
-    local.setItem("kvn:wealth_items", JSON.stringify(notes));
-    window.dispatchEvent(Object.assign(new Event("storage"), { key: "kvn:wealth_items" }));
+    local.putDocument("wealth_items", notes);
+    tellForeignChange("wealth_items");
   }
 
   beforeEach(() => vi.stubGlobal("window", new EventTarget()));

@@ -98,7 +98,7 @@ test("a failed restore lets the other writes go on", async () => {
   });
   const confirm = async () => true;
   const outcome = await restoreWithSafety(backup, { confirm });
-  expect(outcome).toEqual({ status: "failed", message: "QuotaExceededError" });
+  expect(outcome).toEqual({ status: "failed", message: expect.stringMatching(/plein/) });
   local.isFull = false;
   await storage.save("thematic_history", [1]);
   expect(await storage.load("thematic_history")).toEqual([1]);

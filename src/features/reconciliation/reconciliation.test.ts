@@ -3,30 +3,11 @@ import { addMonths, currentMonth } from "../../core/format/calendar";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import type { Liability } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
+import { installLocalStorage } from "../../testing/browserStorage";
 import { closingBalance, cumulativePointedBalance } from "./balances";
 import { generateMonthEntries, templateDueInMonth } from "./entries";
 import { reconciliationStore } from "./reconciliationStore";
 import type { RecurringTemplate } from "./records";
-
-const storage = vi.hoisted(() => {
-  const documents = new Map<string, unknown>();
-  return {
-    documents,
-    load: async (key: string) => documents.get(key) ?? null,
-    save: async (key: string, value: unknown) => void documents.set(key, structuredClone(value)),
-    change: async (
-      _keys: string[],
-      prepare: () => Map<string, unknown> | null,
-      written: () => void,
-    ) => {
-      const changed = prepare();
-      for (const [key, value] of changed ?? []) documents.set(key, structuredClone(value));
-      if (changed) written();
-    },
-    onForeignChange: () => {},
-  };
-});
-vi.mock("../../core/storage/storage", () => ({ storage }));
 
 const createdAt = "2024-01-05T10:00:00.000Z";
 const template = (fields: Partial<RecurringTemplate>): RecurringTemplate => ({
@@ -85,6 +66,7 @@ describe("the months of an account", () => {
   };
 
   beforeEach(async () => {
+    installLocalStorage();
     const item = { id: "a", label: "Compte", category: "checking", devise: "EUR", value: 100 };
     const anchor = { createdAt, updatedAt: createdAt, reconcileStartMonth: "2024-01" };
     await wealthStore.getState().replaceAll([{ ...item, ...anchor }]);

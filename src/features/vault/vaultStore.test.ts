@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { isAtRestEncrypted } from "../../core/storage/atRest";
-import type { DataKey } from "../../core/storage/keys";
+import type { DataKey, StorageKey } from "../../core/storage/keys";
 import { storage } from "../../core/storage/storage";
 import { setUnlockedVault, setVaultMeta } from "../../core/storage/vaultHolders";
-import { type FakeLocalStorage, installLocalStorage } from "../../testing/browserStorage";
+import {
+  type FakeLocalStorage,
+  installLocalStorage,
+  tellForeignChange,
+} from "../../testing/browserStorage";
 import { createVaultStore, type VaultStore } from "./vaultStore";
 
 // The real derivation, without the many rounds that make each guess cost a tenth of a second.
@@ -205,8 +209,8 @@ test("a vault made elsewhere is never replaced by a new one", async () => {
 
 describe("another window", () => {
   /** What the browser tells this window when another one has written. */
-  async function hearOf(key: string) {
-    window.dispatchEvent(Object.assign(new Event("storage"), { key: `kvn:${key}` }));
+  async function hearOf(key: StorageKey) {
+    tellForeignChange(key);
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
 

@@ -1,6 +1,8 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { storage } from "../../../core/storage/storage";
 import { i18n } from "../../../i18n/i18n";
+import { type FakeLocalStorage, installLocalStorage } from "../../../testing/browserStorage";
 import { normalizeConfidence, normalizeVerdict } from "../../scoring/verdicts";
 import { translateAiError } from "../errors";
 import { analysisStore } from "./analysisStore";
@@ -8,34 +10,10 @@ import { ANALYSIS_DOCUMENTS } from "./documents";
 import { keepNewestProviders, migrateStockAnalyses } from "./stored";
 import { filterThematicGems } from "./thematicFinds";
 
-const platform = vi.hoisted(() => ({
-  documents: new Map<string, unknown>(),
-  post: vi.fn(),
-  get: vi.fn(),
-  whenWritable: vi.fn(async () => {}),
-  isFull: false,
-}));
-vi.mock("../../../core/storage/storage", () => ({
-  storage: {
-    load: async (key: string) => platform.documents.get(key) ?? null,
-    save: async (key: string, value: unknown) => void platform.documents.set(key, value),
-    change: async (
-      _keys: string[],
-      prepare: () => Map<string, unknown> | null,
-      written: () => void,
-    ) => {
-      const changed = prepare();
-      if (platform.isFull) throw new DOMException("", "QuotaExceededError");
-      for (const [key, value] of changed ?? []) platform.documents.set(key, value);
-      if (changed) written();
-    },
-    onForeignChange: () => {},
-    whenWritable: platform.whenWritable,
-  },
-}));
+const relay = vi.hoisted(() => ({ post: vi.fn(), get: vi.fn() }));
 vi.mock(import("../../../platform/relayClient"), async (importOriginal) => ({
   ...(await importOriginal()),
-  relay: platform as never,
+  relay: relay as never,
 }));
 
 beforeAll(() => i18n.changeLanguage("fr"));
@@ -91,12 +69,13 @@ describe("a run", () => {
   } as const;
   const usage = { model: "m", input_tokens: 5, output_tokens: 5, operation: "stock" };
   const store = () => analysisStore.getState();
+  let local: FakeLocalStorage;
 
   beforeEach(async () => {
-    platform.documents.clear();
+    local = installLocalStorage();
     for (const document of ANALYSIS_DOCUMENTS) await document.getState().clearAll();
     portfolioStore.setState({ isDemoMode: false });
-    platform.get.mockResolvedValue({ articles: [{ titre: "N", url: "javascript:x" }] });
+    relay.get.mockResolvedValue({ articles: [{ titre: "N", url: "javascript:x" }] });
   });
 
   it("keeps its answer, with lists turned into text, and tells its own outcome", async () => {
@@ -106,7 +85,7 @@ describe("a run", () => {
       points_cles: "x",
       provider: "groq",
     };
-    platform.post.mockResolvedValueOnce({ success: true, analyse, usage });
+    relay.post.mockResolvedValueOnce({ success: true, analyse, usage });
     expect(await store().runAnalyseStock(stock, "key")).toEqual({ error: null });
     const kept = store().analysesParTicker["PEA-AI.PA"]?.groq;
     expect(kept).toMatchObject({
@@ -115,9 +94,9 @@ describe("a run", () => {
       points_cles: [],
       news: [],
     });
-    expect(platform.documents.get("stock_analyses")).toEqual({ "PEA-AI.PA": { groq: kept } });
+    expect(local.document("stock_analyses")).toEqual({ "PEA-AI.PA": { groq: kept } });
 
-    platform.post.mockResolvedValueOnce({ success: true, analyse: { synthese: " " }, usage });
+    relay.post.mockResolvedValueOnce({ success: true, analyse: { synthese: " " }, usage });
     const { error } = await store().runAnalyseStock(stock, "key");
     expect(error).toContain("AI.PA");
     expect(store()).toMatchObject({ error, loadingTicker: null });
@@ -129,48 +108,48 @@ describe("a run", () => {
       analyse: { synthese: "Paid", provider },
       usage,
     });
-    platform.isFull = true;
-    platform.post.mockResolvedValueOnce(answerOf("groq"));
+    local.isFull = true;
+    relay.post.mockResolvedValueOnce(answerOf("groq"));
     const outcome = await store().runAnalyseStock(stock, "key");
     expect(outcome).toEqual({ error: expect.stringMatching(/affiché.*plein/), isUnsaved: true });
     expect(store().analysesParTicker["PEA-AI.PA"]).toHaveProperty("groq");
-    platform.isFull = false;
-    platform.post.mockResolvedValueOnce(answerOf("gemini"));
+    local.isFull = false;
+    relay.post.mockResolvedValueOnce(answerOf("gemini"));
     await store().runAnalyseStock(stock, "key");
-    const stored = platform.documents.get("stock_analyses") as Record<string, object>;
+    const stored = local.document("stock_analyses");
     expect(Object.keys(stored["PEA-AI.PA"] ?? {})).toHaveLength(2);
   });
 
   it("keeps a paid answer that comes while the vault is locked", async () => {
     let unlock = () => {};
-    platform.whenWritable.mockClear().mockReturnValueOnce(
-      new Promise((resolve) => {
-        unlock = resolve;
-      }),
-    );
-    platform.documents.clear();
+    const opening = new Promise<void>((resolve) => {
+      unlock = resolve;
+    });
+    const whenWritable = vi.spyOn(storage, "whenWritable").mockReturnValueOnce(opening);
+    local.clear();
     const analyse = { synthese: "Paid", provider: "groq" };
-    platform.post.mockResolvedValueOnce({ success: true, analyse, usage });
+    relay.post.mockResolvedValueOnce({ success: true, analyse, usage });
     const run = store().runAnalyseStock(stock, "key");
-    await vi.waitFor(() => expect(platform.whenWritable).toHaveBeenCalled());
-    expect(platform.documents.size).toBe(0);
+    await vi.waitFor(() => expect(whenWritable).toHaveBeenCalled());
+    expect(local).toHaveLength(0);
     unlock();
     expect(await run).toEqual({ error: null });
-    expect([...platform.documents.keys()]).toEqual(["usage", "stock_analyses"]);
+    expect(Object.keys(local.document("stock_analyses")["PEA-AI.PA"])).toEqual(["groq"]);
+    expect(local.document("usage")).not.toBeNull();
   });
 
   it("asks nobody without a key", async () => {
-    platform.post.mockClear();
+    relay.post.mockClear();
     expect((await store().runAnalyseStock(stock, "")).error).toContain("Clé API");
-    expect(platform.post).not.toHaveBeenCalled();
+    expect(relay.post).not.toHaveBeenCalled();
   });
 
   it("adds thematic finds once, and remembers the theme", async () => {
     const pepites = [{ ticker: "ASML.AS" }, { ticker: "asml.as" }, { ticker: "SU.PA" }];
-    platform.post.mockImplementation(async (path: string) =>
+    relay.post.mockImplementation(async (path: string) =>
       path.startsWith("/analyze") ? { success: true, pepites } : { articles: [] },
     );
-    platform.get.mockRejectedValue(new Error("no quotes"));
+    relay.get.mockRejectedValue(new Error("no quotes"));
     expect(await store().runThematicSearch(" robots ", "key")).toBe(2);
     expect(await store().runThematicSearch("Robots", "key")).toBe(0);
     expect(store().thematicHistory).toEqual(["Robots"]);

@@ -11,7 +11,7 @@ import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
-import type { SourceOverview } from "../reader/importTasks";
+import type { SourceAccount } from "../reader/sourceAccounts";
 import { importerLabel } from "../registry";
 import { NOT_IMPORTED } from "./distribution";
 import { accountBrokerFromImports, targetAccountStatus } from "./targetAccount";
@@ -161,7 +161,7 @@ export function DistributionCard({ run }: { run: BrokerImport }) {
   );
 }
 
-function DistributionRow({ source, run }: { source: SourceOverview; run: BrokerImport }) {
+function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerImport }) {
   const { t } = useTranslation();
   const { id, lignes, enveloppeDevinee } = source;
   const refusal = run.refusalOf(source);

@@ -6,12 +6,8 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { summarizePeaEligibility } from "../../../core/reference/peaEligibility";
 import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";
-import {
-  type FileOverview,
-  type ImportTasks,
-  PREVIEW_ACCOUNT,
-  type SourceOverview,
-} from "../reader/importTasks";
+import { type FileOverview, type ImportTasks, PREVIEW_ACCOUNT } from "../reader/importTasks";
+import type { SourceAccount } from "../reader/sourceAccounts";
 import { type ImportReader, startImportReader } from "../reader/startImportReader";
 import type { BrokerImporter, ColumnMapping, ParseResult } from "../records";
 import { brokerImporters } from "../registry";
@@ -198,8 +194,12 @@ export function useBrokerImport({
   }
 
   const accountOf = (id: string | undefined) => accounts.find((account) => account.id === id);
-  const refusalOf = (source: SourceOverview) =>
-    validateDistributionRow(source, accountOf(distribution.get(source.id)), source.eligibility);
+  const refusalOf = (source: SourceAccount) =>
+    validateDistributionRow(
+      source,
+      accountOf(distribution.get(source.id)),
+      opened?.overview.peaEligibilityBySource.get(source.id),
+    );
   const isDistributionValid =
     isDistributionComplete(distribution) && !sources.some((source) => refusalOf(source));
   const targetStatus = targetAccountStatus(accountOf(targetId), eligibility);

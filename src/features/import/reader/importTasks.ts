@@ -26,11 +26,9 @@ export interface FileOverview {
   samples: ReadonlyMap<string, string>;
   rowCount: number;
   /** The accounts at the broker; empty unless the file covers several. */
-  sources: SourceOverview[];
-}
-
-export interface SourceOverview extends SourceAccount {
-  eligibility: PeaEligibilitySummary;
+  sources: SourceAccount[];
+  /** By the source's id. */
+  peaEligibilityBySource: ReadonlyMap<string, PeaEligibilitySummary>;
 }
 
 export interface ParseRequest extends ParseOptions {
@@ -47,17 +45,15 @@ function overviewOf(file: ImportedFile): FileOverview {
     if (sample !== undefined) samples.set(column, sample);
   }
   const importerId = detectImporter(file)?.id;
-  const sources = importerId ? sourcesOf(file) : [];
-  return { importerId, columns, samples, rowCount: rows.length, sources };
-}
-
-function sourcesOf(file: ImportedFile): SourceOverview[] {
-  const accounts = listSourceAccounts(file);
-  if (accounts.length < 2) return [];
-  return accounts.map((account) => {
-    const { transactions } = parsePart(file, PREVIEW_ACCOUNT, { sourceId: account.id });
-    return { ...account, eligibility: summarizePeaEligibility(transactions) };
-  });
+  const accounts = importerId ? listSourceAccounts(file) : [];
+  const sources = accounts.length > 1 ? accounts : [];
+  const peaEligibilityBySource = new Map(
+    sources.map(({ id }) => {
+      const { transactions } = parsePart(file, PREVIEW_ACCOUNT, { sourceId: id });
+      return [id, summarizePeaEligibility(transactions)];
+    }),
+  );
+  return { importerId, columns, samples, rowCount: rows.length, sources, peaEligibilityBySource };
 }
 
 function parsePart(

@@ -2,10 +2,10 @@ import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { DATA_KEYS } from "../src/core/storage/register";
+import { VAULT_DATA_KEYS } from "../src/core/storage/register";
 import { HttpError, isRecord, type Routes } from "./router";
 
-const KEYS = new Set<string>([...DATA_KEYS, "vault"]);
+const KEYS = new Set<string>([...VAULT_DATA_KEYS, "vault"]);
 /** The drafts of a change that is under way, by document; null for one that goes. */
 type Change = Record<string, string | null>;
 

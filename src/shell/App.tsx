@@ -93,7 +93,7 @@ export function App() {
       <HashRouter>
         <Routes>
           <Route element={<AppLayout />}>
-            <Route index element={<Navigate to="/synthese" replace />} />
+            <Route index element={<RootRedirect />} />
             <Route path="/synthese" element={<SynthesePage />} />
             <Route path="/comptes" element={<ComptesPage />} />
             <Route path="/comptes/:id" element={<AccountDetailRoute />} />
@@ -109,7 +109,7 @@ export function App() {
             {FORMER_PATHS.map(([path, target]) => (
               <Route key={path} path={path} element={<Navigate to={target} replace />} />
             ))}
-            <Route path="*" element={<Navigate to="/synthese" replace />} />
+            <Route path="*" element={<RootRedirect />} />
           </Route>
         </Routes>
         <InstallPrompt />
@@ -120,6 +120,10 @@ export function App() {
       </HashRouter>
     </ErrorBoundary>
   );
+}
+
+function RootRedirect() {
+  return <Navigate to="/synthese" replace />;
 }
 
 /** Links that earlier versions gave out. */

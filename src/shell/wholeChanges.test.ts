@@ -16,7 +16,7 @@ import type { Position } from "../core/portfolio/records";
 import { dialogStore } from "../core/requests/dialogs";
 import { changeTogether } from "../core/storage/changeTogether";
 import type { StorageKey } from "../core/storage/keys";
-import { DATA_KEYS } from "../core/storage/register";
+import { VAULT_DATA_KEYS } from "../core/storage/register";
 import { storage } from "../core/storage/storage";
 import { setUnlockedVault, setVaultMeta } from "../core/storage/vaultHolders";
 import { liabilitiesStore } from "../core/wealth/liabilitiesStore";
@@ -270,7 +270,8 @@ const PLACES: Place[] = [
   },
 ];
 
-const stored = () => Promise.all(DATA_KEYS.map(async (key) => [key, await storage.load(key)]));
+const stored = () =>
+  Promise.all(VAULT_DATA_KEYS.map(async (key) => [key, await storage.load(key)]));
 const inMemory = () => [
   portfolio().positions,
   portfolio().accounts,
@@ -280,7 +281,7 @@ const inMemory = () => [
 
 /** As a reload does it: every store reads its document again. */
 async function restart(): Promise<void> {
-  for (const key of DATA_KEYS) tellForeignChange(key);
+  for (const key of VAULT_DATA_KEYS) tellForeignChange(key);
   const stores = [transactionStore, wealthStore, liabilitiesStore, reconciliationStore];
   for (const store of [portfolioStore, ...stores]) await store.getState().init();
   await stored(); // behind the loads that the events began
@@ -317,7 +318,7 @@ describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused
     local.clear();
     open();
     await storage.change(
-      DATA_KEYS,
+      VAULT_DATA_KEYS,
       () => new Map(Object.entries(HOUSEHOLD)) as never,
       () => {},
     );

@@ -24,8 +24,6 @@ export function Dialog({ open, onClose, children }: DialogProps) {
   );
 }
 
-export const DialogClose = Primitive.Close;
-
 export function DialogPortal(props: ComponentProps<typeof Primitive.Portal>) {
   return <Primitive.Portal container={useAppContainer()} {...props} />;
 }

@@ -11,6 +11,7 @@ import {
   DialogPortal,
   DialogTitle,
 } from "./Dialog";
+import { dialogPanelClass } from "./formClasses";
 import { IconButton } from "./IconButton";
 import { useKeyboardInset } from "./useKeyboardInset";
 
@@ -132,12 +133,7 @@ export function DialogFrame({
           onOpenAutoFocus={focusFirstField}
           data-testid={testId}
           style={accentColor ? { borderTop: `4px solid ${accentColor}` } : undefined}
-          className={mergeClassNames(
-            "fixed inset-x-0 bottom-[var(--keyboard-inset,0px)] max-h-[calc(100dvh-var(--keyboard-inset,0px)-2rem)] rounded-t-2xl border border-border bg-card shadow-2xl max-sm:data-[state=closed]:animate-sheet-out max-sm:data-[state=open]:animate-sheet-in sm:inset-0 sm:m-auto sm:h-fit sm:max-h-[calc(100dvh-4rem)] sm:w-[calc(100%-3rem)] sm:rounded-2xl sm:data-[state=closed]:animate-fade-out sm:data-[state=open]:animate-pop-in",
-            WIDTHS[size],
-            "flex flex-col",
-            className,
-          )}
+          className={mergeClassNames(dialogPanelClass, WIDTHS[size], "flex flex-col", className)}
         >
           <form onSubmit={submit} noValidate className="flex min-h-0 flex-1 flex-col">
             <header className="border-b border-border py-3 pr-3 pl-5">

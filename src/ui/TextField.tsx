@@ -3,9 +3,7 @@ import { Field, type FieldProps, TextInput } from "./Field";
 
 export interface TextFieldProps
   extends Omit<ComponentProps<"input">, "children">,
-    Omit<FieldProps, "children" | "className" | "required"> {
-  inputClassName?: string | undefined;
-}
+    Omit<FieldProps, "children" | "className" | "required"> {}
 
 /** A line of text with its label, hint and error. `className` goes to the whole. */
 export function TextField({
@@ -14,7 +12,6 @@ export function TextField({
   error,
   required = false,
   className,
-  inputClassName,
   ...native
 }: TextFieldProps) {
   return (
@@ -25,7 +22,7 @@ export function TextField({
       required={required}
       {...(className && { className })}
     >
-      <TextInput {...native} className={inputClassName} />
+      <TextInput {...native} />
     </Field>
   );
 }

@@ -79,7 +79,7 @@ function setUp(initial: Partial<AccountsState> = {}) {
     get: () => state,
     set,
     whenLoaded: async () => {},
-    changePortfolio: portfolio.change,
+    savePortfolio: portfolio.change,
     changingPortfolio: portfolio.changing,
   });
   const accountOf = (id: string) => state.accounts.find((candidate) => candidate.id === id);
@@ -135,7 +135,7 @@ describe("editing an account", () => {
     await actions.editAccount("a", { label: "  ", broker: " ", taxRatePct: -1 });
     await actions.setAccountVersementsProgrammes("a", [], []);
     expect(accountOf("a")).toStrictEqual(account("a", { type: "pea-pme", label: "PEA-PME" }));
-    await actions.editAccount("a", { taxRatePct: 0 });
+    await actions.setAccountTaxRate("a", 0);
     expect(accountOf("a")?.tauxImpositionMoyenPct).toBe(0);
   });
 
@@ -173,7 +173,7 @@ describe("editing an account", () => {
     });
     expect(await actions.editAccount("old", toLea)).toEqual({ ok: true });
     expect(accountOf("old")?.ownerId).toBe("lea");
-    expect(errorOf(await actions.editAccount("old", { ownerId: "gone" }))).toBe(
+    expect(errorOf(await actions.setAccountOwner("old", "gone"))).toBe(
       "Titulaire cible introuvable.",
     );
   });
@@ -192,7 +192,7 @@ describe("turning an account into a PEA", () => {
     });
     const traded = ["AAPL", "NVDA", "MSFT", "AMZN", "TSLA", "ORCL"];
     await transactionStore.getState().bulkAdd(traded.map((ticker) => buyAbroad(ticker, "a")));
-    const error = errorOf(await actions.editAccount("a", { type: "pea" }));
+    const error = errorOf(await actions.setAccountType("a", "pea"));
     expect(error).toContain("7 titre(s)");
     expect(error).toContain("AAPL, AMZN, META, MSFT, NVDA (+2 autre(s)).");
     expect(accountOf("a")?.type).toBe("cto");
@@ -214,8 +214,8 @@ describe("turning an account into a PEA", () => {
 
   test("any envelope but a securities account is kept in euros", async () => {
     const { actions, accountOf } = setUp({ accounts: [account("a", { currency: "USD" })] });
-    await actions.editAccount("a", { type: "av" });
-    await actions.editAccount("a", { type: "cto" });
+    await actions.setAccountType("a", "av");
+    await actions.setAccountType("a", "cto");
     expect(accountOf("a")).toMatchObject({ type: "cto", currency: "EUR" });
   });
 });

@@ -51,6 +51,11 @@ export interface AccountActions extends TitulaireActions {
   addAccount: (account: NewAccount) => Promise<AccountActionResult<{ id: string }>>;
   /** Checks all changes together, then writes them at once. */
   editAccount: (id: string, changes: AccountChanges) => Promise<{ ok: true } | AccountRefusal>;
+  renameAccount: (id: string, label: string) => Promise<void>;
+  setAccountOwner: (id: string, ownerId: string) => Promise<AccountActionResult>;
+  setAccountType: (id: string, type: AccountType) => Promise<AccountActionResult>;
+  /** In percent; nothing usable removes it. */
+  setAccountTaxRate: (id: string, ratePct: number | null | undefined) => Promise<void>;
   setAccountBroker: (id: string, broker: string | undefined) => Promise<void>;
   setAccountCreatedAt: (id: string, date: string) => Promise<void>;
   setAccountVersementsProgrammes: (
@@ -90,13 +95,28 @@ function deletionRefusal(
 }
 
 export function createAccountActions(context: AccountActionContext): AccountActions {
-  const { get, whenLoaded, changePortfolio, changingPortfolio } = context;
+  const { get, whenLoaded, savePortfolio, changingPortfolio } = context;
 
   const changeAccount = (id: string, change: (account: Account) => Account) =>
-    changePortfolio(({ accounts }) => ({ accounts: withAccount(accounts, id, change) }));
+    savePortfolio(({ accounts }) => ({ accounts: withAccount(accounts, id, change) }));
 
   const changeAmounts = (id: string, amounts: AccountAmounts) =>
-    changePortfolio((state) => withAmounts(state, id, amounts));
+    savePortfolio((state) => withAmounts(state, id, amounts));
+
+  const editAccount: AccountActions["editAccount"] = async (id, changes) => {
+    await whenLoaded();
+    const { type } = changes;
+    const isConversion = type !== undefined && type !== findAccount(get().accounts, id)?.type;
+    const journal = isConversion && isUniquePerHolder(type) ? await loadJournal() : [];
+    const refusals: AccountRefusal[] = [];
+    await savePortfolio((state) => {
+      const edited = editedAccount(state, journal, id, changes);
+      if (edited.ok) return { accounts: withAccount(state.accounts, id, () => edited.account) };
+      refusals.push(edited);
+      return null;
+    });
+    return refusals[0] ?? { ok: true };
+  };
 
   return {
     ...createTitulaireActions(context),
@@ -123,20 +143,11 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       return outcome.ok ? { ok: true, id: added.id } : outcome;
     },
 
-    editAccount: async (id, changes) => {
-      await whenLoaded();
-      const { type } = changes;
-      const isConversion = type !== undefined && type !== findAccount(get().accounts, id)?.type;
-      const journal = isConversion && isUniquePerHolder(type) ? await loadJournal() : [];
-      const refusals: AccountRefusal[] = [];
-      await changePortfolio((state) => {
-        const edited = editedAccount(state, journal, id, changes);
-        if (edited.ok) return { accounts: withAccount(state.accounts, id, () => edited.account) };
-        refusals.push(edited);
-        return null;
-      });
-      return refusals[0] ?? { ok: true };
-    },
+    editAccount,
+    renameAccount: async (id, label) => void (await editAccount(id, { label })),
+    setAccountOwner: (id, ownerId) => editAccount(id, { ownerId }),
+    setAccountType: (id, type) => editAccount(id, { type }),
+    setAccountTaxRate: async (id, taxRatePct) => void (await editAccount(id, { taxRatePct })),
 
     setAccountBroker: (id, broker) =>
       changeAccount(id, (account) => withField(account, "broker", broker?.trim() || undefined)),
@@ -162,7 +173,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     archiveAccount: async (id) => {
       const journal = await loadJournal();
       const archivedAt = new Date().toISOString();
-      await changePortfolio((state) => {
+      await savePortfolio((state) => {
         const { accounts: stored, positions, marketSymbols } = state;
         const { fxRates } = get();
         const shown = deriveAccountsFromJournal(stored, journal, positions, fxRates, marketSymbols);

@@ -26,9 +26,7 @@ export interface AccountActionContext {
    * Changes the portfolio document: the update gets the state as it is once earlier changes
    * are written. Memory follows when the write succeeded; else this raises.
    */
-  changePortfolio: (
-    update: (state: AccountsState) => Partial<AccountsState> | null,
-  ) => Promise<void>;
+  savePortfolio: (update: (state: AccountsState) => Partial<AccountsState> | null) => Promise<void>;
   /** The same as a part of a larger change: see `changeTogether`. */
   changingPortfolio: (
     update: (state: AccountsState) => Partial<AccountsState> | null,
@@ -37,11 +35,11 @@ export interface AccountActionContext {
 
 /** Judges and changes in one step, so that nothing comes between the two. */
 export async function changeUnlessRefused(
-  { changePortfolio }: Pick<AccountActionContext, "changePortfolio">,
+  { savePortfolio }: Pick<AccountActionContext, "savePortfolio">,
   decide: (state: AccountsState) => Refusal | Partial<AccountsState>,
 ): Promise<{ ok: true } | Refusal> {
   const refusals: Refusal[] = [];
-  await changePortfolio((state) => {
+  await savePortfolio((state) => {
     const decision = decide(state);
     if (!("ok" in decision)) return decision;
     refusals.push(decision);

@@ -1,13 +1,5 @@
 import { base64ToBytes, bytesToBase64 } from "./base64";
-import {
-  assertCryptoAvailable,
-  decrypt,
-  deriveKey,
-  encrypt,
-  IV_BYTES,
-  randomBytes,
-  SALT_BYTES,
-} from "./platformCrypto";
+import { assertCryptoAvailable, decrypt, deriveKey, encrypt, randomBytes } from "./platformCrypto";
 
 /** A text sealed under a password: backups and transfers travel in it. */
 export interface EncryptedContainer {
@@ -28,6 +20,8 @@ export interface PinEncryptedBytes {
 const FORMAT = "kvn-encrypted-backup";
 const BACKUP_FORMAT_VERSION = 1;
 const BACKUP_KDF_ITERATIONS = 100_000;
+export const BACKUP_SALT_BYTES = 16;
+export const BACKUP_IV_BYTES = 12;
 const TRANSFER_PIN_LENGTH = 6;
 
 export function generateTransferPin(): string {
@@ -35,11 +29,15 @@ export function generateTransferPin(): string {
   return String(drawn % 10 ** TRANSFER_PIN_LENGTH).padStart(TRANSFER_PIN_LENGTH, "0");
 }
 
+function deriveBackupKey(password: string, salt: Uint8Array<ArrayBuffer>): Promise<CryptoKey> {
+  return deriveKey(password, salt, BACKUP_KDF_ITERATIONS);
+}
+
 async function seal(bytes: Uint8Array<ArrayBuffer>, password: string): Promise<PinEncryptedBytes> {
   assertCryptoAvailable();
-  const salt = randomBytes(SALT_BYTES);
-  const iv = randomBytes(IV_BYTES);
-  const key = await deriveKey(password, salt, BACKUP_KDF_ITERATIONS);
+  const salt = randomBytes(BACKUP_SALT_BYTES);
+  const iv = randomBytes(BACKUP_IV_BYTES);
+  const key = await deriveBackupKey(password, salt);
   return { salt, iv, ciphertext: await encrypt(key, iv, bytes) };
 }
 
@@ -48,7 +46,7 @@ async function unseal(
   password: string,
   refusal: string,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const key = await deriveKey(password, salt, BACKUP_KDF_ITERATIONS);
+  const key = await deriveBackupKey(password, salt);
   try {
     return await decrypt(key, iv, ciphertext);
   } catch {

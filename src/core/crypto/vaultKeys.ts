@@ -58,16 +58,24 @@ function assertCodeLength(code: string): void {
   }
 }
 
+function deriveWrapKey(
+  secret: string,
+  { salt, iterations }: Pick<VaultKeyWrap, "salt" | "iterations">,
+): Promise<CryptoKey> {
+  return deriveKey(secret, base64ToBytes(salt), iterations);
+}
+
 export async function wrapDataKey(
   dekRaw: Uint8Array<ArrayBuffer>,
   secret: string,
 ): Promise<VaultKeyWrap> {
   const salt = randomBytes(SALT_BYTES);
   const iv = randomBytes(IV_BYTES);
-  const key = await deriveKey(secret, salt, VAULT_KDF_ITERATIONS);
+  const iterations = VAULT_KDF_ITERATIONS;
+  const key = await deriveWrapKey(secret, { salt: bytesToBase64(salt), iterations });
   return {
     salt: bytesToBase64(salt),
-    iterations: VAULT_KDF_ITERATIONS,
+    iterations,
     iv: bytesToBase64(iv),
     wrapped: bytesToBase64(await encrypt(key, iv, dekRaw)),
   };
@@ -77,7 +85,7 @@ export async function unwrapDataKey(
   wrap: VaultKeyWrap,
   secret: string,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const key = await deriveKey(secret, base64ToBytes(wrap.salt), wrap.iterations);
+  const key = await deriveWrapKey(secret, wrap);
   return decrypt(key, base64ToBytes(wrap.iv), base64ToBytes(wrap.wrapped));
 }
 

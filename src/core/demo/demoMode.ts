@@ -13,9 +13,10 @@ import { isRecord } from "../settings/storedValues";
 import { changeTogether, type DocumentChange } from "../storage/changeTogether";
 import { replacingDocument } from "../storage/keepers";
 import type { DataKey } from "../storage/keys";
-import { DATA_KEYS, DOCUMENTS } from "../storage/register";
+import { DOCUMENTS, VAULT_DATA_KEYS } from "../storage/register";
 import { storage } from "../storage/storage";
 import type { Liability, WealthItem } from "../wealth/records";
+import { resetBeforeDemoSwitch } from "./demoAnswers";
 import {
   DEMO_ACCOUNTS,
   DEMO_CASH,
@@ -51,7 +52,7 @@ export interface DemoContext {
   set: (patch: Partial<DemoState>) => void;
   /** Waits for a running load; raises when the portfolio document couldn't be loaded. */
   whenLoaded: () => Promise<void>;
-  changePortfolio: (update: (state: DemoState) => Partial<DemoState>) => Promise<void>;
+  savePortfolio: (update: (state: DemoState) => Partial<DemoState>) => Promise<void>;
   changingPortfolio: (update: (state: DemoState) => Partial<DemoState>) => DocumentChange;
 }
 
@@ -120,7 +121,7 @@ export function createDemoActions(context: DemoContext): DemoActions {
     console.error("[exitDemoMode] sortie SANS restauration ni reset :", error);
     recordError(error, { source: "application", contexte: "sortie du mode démo" });
     const message = i18n.t("demoMode.backupMissing");
-    await context.changePortfolio(() => ({ isDemoMode: false, error: message }));
+    await context.savePortfolio(() => ({ isDemoMode: false, error: message }));
     void openAlert({ title: i18n.t("demoMode.restoreIncompleteTitle"), message });
   }
 
@@ -129,6 +130,12 @@ export function createDemoActions(context: DemoContext): DemoActions {
     // A copy that an earlier version gave back in part has this much left.
     const { remainingSteps } = copy;
     const isWanted = (step: string) => !remainingSteps || remainingSteps.includes(step);
+    const addedAnalyses = isWanted(ANALYSES_STEP)
+      ? [
+          ...(await pruneToDemoManifest(copy.demoAnalysesManifest)),
+          ...(await pruneToIds(copy.demoExternalAnalysisIds)),
+        ]
+      : [];
     await changeTogether([
       ...(remainingSteps ? [] : [changingPortfolio((state) => portfolioOf(copy, state))]),
       ...REPLACED_KEYS.flatMap((key) => {
@@ -137,7 +144,7 @@ export function createDemoActions(context: DemoContext): DemoActions {
         const isMissing = stored === undefined || !isWanted(step);
         return isMissing ? [] : [replacingDocument(key, stored)];
       }),
-      ...(isWanted(ANALYSES_STEP) ? await withoutDemoAnalyses(copy) : []),
+      ...addedAnalyses,
       replacingDocument("pre_demo_backup", null),
     ]);
     console.info(`[exitDemoMode] restauration OK (${copy.positions.length} positions)`);
@@ -176,8 +183,14 @@ export function createDemoActions(context: DemoContext): DemoActions {
   }
 
   return {
-    enterDemoMode: () => inTurn(enter),
-    exitDemoMode: () => inTurn(leave),
+    enterDemoMode: () => {
+      resetBeforeDemoSwitch();
+      return inTurn(enter);
+    },
+    exitDemoMode: () => {
+      resetBeforeDemoSwitch();
+      return inTurn(leave);
+    },
     bootExitDemoIfPersisted: () => inTurn(leaveAtStart),
     relocalizeDemoAccounts: () => {
       const { isDemoMode, accounts } = get();
@@ -187,7 +200,7 @@ export function createDemoActions(context: DemoContext): DemoActions {
 }
 
 /** The documents that the demonstration replaces beside the portfolio's own. */
-const REPLACED_KEYS = DATA_KEYS.filter((key) => DOCUMENTS[key].demo);
+const REPLACED_KEYS = VAULT_DATA_KEYS.filter((key) => DOCUMENTS[key].demo);
 
 /** As stored. One that can't be read is left out of the demonstration altogether, so that it survives. */
 async function readReplacedDocuments(): Promise<Map<DataKey, unknown>> {
@@ -282,16 +295,21 @@ async function analysesManifest(): Promise<Partial<PreDemoSnapshot>> {
   };
 }
 
-async function withoutDemoAnalyses(copy: PreDemoSnapshot): Promise<DocumentChange[]> {
-  const known = [copy.demoAnalysesManifest?.pepiteTickers, copy.demoExternalAnalysisIds];
-  const changes = LISTS.map(async ({ key, id }, index) => {
-    const own = known[index];
-    const stored = own && (await storage.load(key).catch(() => null));
-    if (!own || !Array.isArray(stored)) return [];
-    const kept = stored.filter((record) => !isRecord(record) || own.includes(String(record[id])));
-    return kept.length < stored.length ? [replacingDocument(key, kept)] : [];
-  });
-  return (await Promise.all(changes)).flat();
+/** Drops what the demonstration added to the found instruments and favourites. */
+const pruneToDemoManifest = (manifest: PreDemoSnapshot["demoAnalysesManifest"]) =>
+  pruneList(LISTS[0], manifest?.pepiteTickers);
+
+/** The same for the external analyses. */
+const pruneToIds = (ids: string[] | undefined) => pruneList(LISTS[1], ids);
+
+async function pruneList(
+  { key, id }: (typeof LISTS)[number],
+  own: string[] | undefined,
+): Promise<DocumentChange[]> {
+  const stored = own && (await storage.load(key).catch(() => null));
+  if (!own || !Array.isArray(stored)) return [];
+  const kept = stored.filter((record) => !isRecord(record) || own.includes(String(record[id])));
+  return kept.length < stored.length ? [replacingDocument(key, kept)] : [];
 }
 
 function portfolioOf(copy: PreDemoSnapshot, current: DemoState): Partial<DemoState> {

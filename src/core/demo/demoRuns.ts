@@ -1,14 +1,7 @@
 import { i18n } from "../../i18n/i18n";
-import { portfolioStore } from "../portfolio/portfolioStore";
 import { openConfirm } from "../requests/dialogs";
+import { isDemoRunSettled, settleDemoRuns } from "./demoAnswers";
 import { isDemoActive } from "./demoGuards";
-
-let isSettled = false;
-
-// The question comes again in the next demonstration.
-portfolioStore.subscribe(({ isDemoMode }) => {
-  if (!isDemoMode) isSettled = false;
-});
 
 /** An AI run costs the user's own quota, also on made-up positions. Gives true when it may start. */
 export function useDemoConfirm(): (operation: string) => Promise<boolean> {
@@ -16,14 +9,12 @@ export function useDemoConfirm(): (operation: string) => Promise<boolean> {
 }
 
 async function confirmDemoRun(operation: string): Promise<boolean> {
-  if (!isDemoActive() || isSettled) return true;
+  if (!isDemoActive() || isDemoRunSettled()) return true;
   return openConfirm({
     title: i18n.t("demoGuard.title"),
     message: i18n.t("demoGuard.message", { operation }),
     confirmLabel: i18n.t("demoGuard.confirmLabel"),
     checkboxLabel: i18n.t("demoGuard.dontAskAgain"),
-    onCheckbox: (isChecked) => {
-      isSettled = isChecked;
-    },
+    onCheckbox: settleDemoRuns,
   });
 }

@@ -1,7 +1,7 @@
 import type { CashByEnvelope } from "../accounts/records";
 import type { FxRates, Quote } from "../market/records";
 import { isRecord } from "../settings/storedValues";
-import { DATA_KEYS, DOCUMENTS, hasItsForm } from "../storage/register";
+import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../storage/register";
 import { storage } from "../storage/storage";
 
 /** The user's own documents, as they are stored, while the demonstration is in their place. */
@@ -48,7 +48,7 @@ function isWhole(copy: Record<string, unknown>): boolean {
   return (
     Array.isArray(copy.positions) &&
     [copy.accounts, copy.titulaires, copy.customSectors].every(isListOrMissing) &&
-    DATA_KEYS.every((key) => hasItsForm(key, copy[DOCUMENTS[key].demo?.part ?? ""] ?? null))
+    VAULT_DATA_KEYS.every((key) => hasItsForm(key, copy[DOCUMENTS[key].demo?.part ?? ""] ?? null))
   );
 }
 

@@ -1,7 +1,7 @@
 import { APP_VERSION } from "../../platform/product";
 import { redact } from "./redact";
 
-export { redact, redactApiKeys, registerSecretsReader } from "./redact";
+export { redact, registerSecretsReader } from "./redact";
 
 export type ErrorSource = "application" | "global" | "rendu";
 

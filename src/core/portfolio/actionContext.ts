@@ -15,7 +15,7 @@ export interface PortfolioActionContext extends StoreAccess {
    * Changes the portfolio document: the update gets the state as it is once earlier changes
    * are written. Memory follows when the write succeeded; else this raises.
    */
-  changePortfolio: (
+  savePortfolio: (
     update: (state: PortfolioState) => Partial<PortfolioState> | null,
   ) => Promise<void>;
   /** The same as a part of a larger change: see `changeTogether`. */

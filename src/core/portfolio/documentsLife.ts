@@ -93,7 +93,7 @@ export function createDocumentsLife({ get, set }: StartAccess) {
     init,
     whenLoaded,
     whenStarted: init,
-    changePortfolio: portfolio.change,
+    savePortfolio: portfolio.change,
     changingPortfolio: portfolio.changing,
     saveSettings: () => settings.change(() => ({})),
     saveQuotes: quotes.save,

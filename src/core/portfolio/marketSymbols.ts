@@ -40,7 +40,7 @@ export function canNameSymbol(
 export function createMarketSymbolActions({
   get,
   whenLoaded,
-  changePortfolio,
+  savePortfolio,
 }: PortfolioActionContext): MarketSymbolActions {
   async function find(securities: readonly ImportedSecurity[]): Promise<void> {
     await whenLoaded();
@@ -61,7 +61,7 @@ export function createMarketSymbolActions({
   async function keepMarketSymbols(symbols: Readonly<Record<string, string>>): Promise<void> {
     if (Object.keys(symbols).length === 0) return;
     // What the user chose during the search holds.
-    await changePortfolio(({ marketSymbols }) => ({
+    await savePortfolio(({ marketSymbols }) => ({
       marketSymbols: { ...symbols, ...marketSymbols },
     }));
   }

@@ -92,12 +92,12 @@ export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): PositionActions {
-  const { get, whenLoaded, changePortfolio, changingPortfolio } = context;
+  const { get, whenLoaded, savePortfolio, changingPortfolio } = context;
   const fetchQuotesOf = createFetchQuotesOf(context);
 
   /** An update that answers with null leaves the lines as they are. */
   const changeLines = (update: (positions: Position[]) => Position[] | null) =>
-    changePortfolio(({ positions: current }) => {
+    savePortfolio(({ positions: current }) => {
       const positions = update(current);
       return positions && { positions };
     });
@@ -107,7 +107,7 @@ export function createPositionActions(
 
   /** What was known under another symbol must not outlive it. */
   async function nameSymbol(ticker: string, symbol: string): Promise<void> {
-    await changePortfolio((state) => {
+    await savePortfolio((state) => {
       const { [ticker]: _sector, ...tickerSectors } = state.tickerSectors;
       const { [ticker]: _quote, ...quotes } = state.quotes;
       return {

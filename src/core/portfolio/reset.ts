@@ -3,7 +3,7 @@ import { ALL_TITULAIRES } from "../accounts/records";
 import { FX_SNAPSHOT } from "../reference/currencies";
 import { changeTogether } from "../storage/changeTogether";
 import { replacingDocument } from "../storage/keepers";
-import { DATA_KEYS, DOCUMENTS } from "../storage/register";
+import { DOCUMENTS, VAULT_DATA_KEYS } from "../storage/register";
 import type { PortfolioActionContext } from "./actionContext";
 import { emptyPortfolio } from "./state";
 
@@ -18,7 +18,7 @@ export function createResetAction(context: PortfolioActionContext): ResetAction 
     resetPortfolio: async ({ toutEffacer } = {}) => {
       await whenLoaded();
       if (get().isDemoMode) throw new Error(i18n.t("parametres.data.danger.resetBlockedDemo"));
-      const emptied = DATA_KEYS.filter((key) => {
+      const emptied = VAULT_DATA_KEYS.filter((key) => {
         const { reset } = DOCUMENTS[key];
         return key !== "portfolio" && (reset === "portfolio" || (toutEffacer && reset));
       });

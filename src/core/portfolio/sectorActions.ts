@@ -12,10 +12,10 @@ export interface SectorActions {
 }
 
 export function createSectorActions(context: PortfolioActionContext): SectorActions {
-  const { get, whenLoaded, changePortfolio } = context;
+  const { get, whenLoaded, savePortfolio } = context;
 
   const changeCustomSectors = (change: (sectors: Sector[]) => Sector[]) =>
-    changePortfolio(({ customSectors }) => ({ customSectors: change(customSectors) }));
+    savePortfolio(({ customSectors }) => ({ customSectors: change(customSectors) }));
 
   function isUnknown(ticker: string): boolean {
     return (
@@ -30,7 +30,7 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
     if (asked.length === 0) return;
     const answer = await fetchTickerInfoBatch(asked);
     if (get().isDemoMode !== isDemoMode) return;
-    await changePortfolio((state) => {
+    await savePortfolio((state) => {
       const tickerSectors = { ...state.tickerSectors };
       let isChanged = false;
       for (const [ticker, { secteur }] of Object.entries(answer)) {

@@ -3,6 +3,10 @@ import { CLAUDE_MODELS, GEMINI_MODELS, KNOWN_PROVIDER_IDS, RETIRED_MODELS } from
 import { ACCENT_COLORS, type Settings, type TargetAllocation, THEME_MODES } from "./records";
 import { clamp, isRecord, readStoredNumber } from "./storedValues";
 
+/** In minutes. */
+export const VAULT_AUTO_LOCK_CHOICES = [1, 5, 15, 30];
+const DEFAULT_AUTO_LOCK_MINUTES = 5;
+
 export const DEFAULT_SETTINGS: Settings = {
   aiProvider: "gemini",
   apiKeys: Object.fromEntries(KNOWN_PROVIDER_IDS.map((id) => [id, ""])),
@@ -17,11 +21,9 @@ export const DEFAULT_SETTINGS: Settings = {
   usesStopLoss: true,
   showStressTest: true,
   showTechnicalIndicators: true,
-  vaultAutoLockMinutes: 5,
+  vaultAutoLockMinutes: DEFAULT_AUTO_LOCK_MINUTES,
   vaultLockOnBackground: false,
 };
-
-export const VAULT_AUTO_LOCK_CHOICES = [1, 5, 15, 30];
 
 /** In the allocation tab: the share above which a line counts as a concentration. */
 export const DEFAULT_CONCENTRATION_THRESHOLD = 25;
@@ -125,7 +127,7 @@ export function normalizeSettings(stored: unknown): Settings {
     vaultAutoLockMinutes: oneOf(
       settings.vaultAutoLockMinutes,
       VAULT_AUTO_LOCK_CHOICES,
-      DEFAULT_SETTINGS.vaultAutoLockMinutes,
+      DEFAULT_AUTO_LOCK_MINUTES,
     ),
     vaultLockOnBackground: booleanOr(settings.vaultLockOnBackground, false),
     compareColumns: nonEmpty(textList(record.compareColumns)),

@@ -10,14 +10,16 @@ import type { UnlockedVault } from "../crypto/vaultKeys";
 
 const AT_REST_PREFIX = "kvnv1:";
 
-/** A sealed document is one text: prefix, IV and ciphertext, joined by ":". */
-export function isAtRestEncrypted(value: unknown): boolean {
+/** A sealed document: prefix, IV and ciphertext, joined by ":". */
+export type AtRestBlock = `${typeof AT_REST_PREFIX}${string}:${string}`;
+
+export function isAtRestEncrypted(value: unknown): value is AtRestBlock {
   return (
     typeof value === "string" && value.startsWith(AT_REST_PREFIX) && value.split(":").length === 3
   );
 }
 
-export async function encryptAtRest({ dek }: UnlockedVault, json: string): Promise<string> {
+export async function encryptAtRest({ dek }: UnlockedVault, json: string): Promise<AtRestBlock> {
   assertCryptoAvailable();
   const iv = randomBytes(IV_BYTES);
   const sealed = await encrypt(dek, iv, new TextEncoder().encode(json));

@@ -69,7 +69,7 @@ export const DOCUMENTS: Readonly<Record<DataKey, DocumentRecord>> = {
   },
 };
 
-export const DATA_KEYS = Object.keys(DOCUMENTS) as DataKey[];
+export const VAULT_DATA_KEYS = Object.keys(DOCUMENTS) as DataKey[];
 
 export function hasItsForm(key: StorageKey, document: unknown): boolean {
   const form = key === "vault" ? undefined : DOCUMENTS[key].form;

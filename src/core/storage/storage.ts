@@ -84,7 +84,7 @@ async function read(key: StorageKey): Promise<unknown> {
 
 async function open(key: StorageKey, stored: string | null): Promise<unknown> {
   if (stored === null) return null;
-  const json = isAtRestEncrypted(stored) ? await openSealed(stored) : stored;
+  const json = isAtRestEncrypted(stored) ? await openSealedDocument(stored) : stored;
   const document = parse(json);
   if (document !== undefined && hasItsForm(key, document)) return document;
   console.warn(`[storage.load] « ${key} » illisible`);
@@ -93,7 +93,8 @@ async function open(key: StorageKey, stored: string | null): Promise<unknown> {
   return null;
 }
 
-function openSealed(stored: string): Promise<string> {
+/** The JSON text of a sealed document. */
+function openSealedDocument(stored: string): Promise<string> {
   const vault = getUnlockedVault();
   if (!vault) throw new Error("Coffre verrouillé : impossible de lire les données chiffrées.");
   return decryptAtRest(vault, stored);
@@ -123,7 +124,7 @@ export const storage = {
     }),
 
   /** The text of a copy kept aside, opened when this vault can. */
-  readCopy: (name: string): Promise<string> => readCopy(name, openSealed),
+  readCopy: (name: string): Promise<string> => readCopy(name, openSealedDocument),
 
   /** Writes the value as it is now, with the vault's key of now, however long the writing takes. */
   save: async (key: StorageKey, value: unknown): Promise<void> => {

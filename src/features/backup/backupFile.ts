@@ -1,7 +1,7 @@
 import { isDemoActive } from "../../core/demo/demoGuards";
 import { isRecord } from "../../core/settings/storedValues";
 import type { DataKey } from "../../core/storage/keys";
-import { DATA_KEYS, DOCUMENTS, hasItsForm } from "../../core/storage/register";
+import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
 import { APP_VERSION } from "../../platform/product";
 
@@ -30,7 +30,8 @@ export interface BackupFileV2 {
 
 export type AnyBackup = BackupFile | BackupFileV2;
 
-const keysOf = (scope: BackupScope) => DATA_KEYS.filter((key) => DOCUMENTS[key].backup === scope);
+const keysOf = (scope: BackupScope) =>
+  VAULT_DATA_KEYS.filter((key) => DOCUMENTS[key].backup === scope);
 
 const PORTFOLIO_SCOPE_KEYS = keysOf("portfolio");
 const AI_SCOPE_KEYS = keysOf("portfolio-plus-ai");

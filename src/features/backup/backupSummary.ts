@@ -6,7 +6,7 @@ import { isRecord } from "../../core/settings/storedValues";
 import { countUnusable } from "../../core/storage/damage";
 import { countUnusableIn } from "../../core/storage/keepers";
 import type { DataKey } from "../../core/storage/keys";
-import { DATA_KEYS, hasItsForm } from "../../core/storage/register";
+import { hasItsForm, VAULT_DATA_KEYS } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
 import { deriveAccountsFromJournal } from "../../core/valuation/derivedAccounts";
 // Only a loaded store can say which of its records it reads.
@@ -82,7 +82,7 @@ function summarizeDocuments(documents: Partial<Record<DataKey, unknown>>) {
 
 function countUnusableRecords(documents: Partial<Record<DataKey, unknown>>): number {
   const inPortfolio = countUnusable(readPortfolio(documents.portfolio).document.unreadable);
-  return DATA_KEYS.reduce((sum, key) => {
+  return VAULT_DATA_KEYS.reduce((sum, key) => {
     const stored = documents[key] ?? null;
     if (stored === null) return sum;
     return sum + (hasItsForm(key, stored) ? countUnusableIn(key, stored) : 1);

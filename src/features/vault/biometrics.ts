@@ -5,6 +5,7 @@ import { nativeBiometrics } from "../../platform/nativeBridge";
 import { isDesktopShell, isNativePlatform } from "../../platform/shells";
 import {
   type BiometricProbe,
+  clearDesktopBiometric,
   enrollDesktopBiometric,
   probeDesktopBiometrics,
   readDesktopBiometricSecret,
@@ -62,12 +63,9 @@ export async function readBiometricSecret(): Promise<string> {
 
 /** Never raises: without its wrap in the vault's header a secret that stays opens nothing. */
 export async function clearBiometricSecret(): Promise<void> {
+  if (!isNativePlatform()) return clearDesktopBiometric();
   try {
-    if (isNativePlatform()) {
-      await nativeBiometrics().deleteCredentials({ server: BIOMETRIC_SERVER_ID });
-    } else {
-      await desktopBridge()?.bioSecretStore?.clear();
-    }
+    await nativeBiometrics().deleteCredentials({ server: BIOMETRIC_SERVER_ID });
   } catch (error) {
     console.warn("[clearBiometricSecret]", error);
   }

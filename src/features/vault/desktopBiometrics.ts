@@ -85,6 +85,13 @@ export async function readDesktopBiometricSecret(): Promise<string> {
   return secret;
 }
 
+/** Never raises: without its wrap in the vault's header a secret that stays opens nothing. */
+export async function clearDesktopBiometric(): Promise<void> {
+  await desktopBridge()
+    ?.bioSecretStore?.clear()
+    .catch((error: unknown) => console.warn("[clearDesktopBiometric]", error));
+}
+
 export function bytesToBase64Url(bytes: Uint8Array): string {
   return bytesToBase64(bytes).replaceAll("+", "-").replaceAll("/", "_").replace(/=+$/, "");
 }

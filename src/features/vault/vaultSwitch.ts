@@ -1,5 +1,5 @@
 import { createVault, isVaultMeta, type UnlockedVault } from "../../core/crypto/vaultKeys";
-import { DATA_KEYS } from "../../core/storage/register";
+import { VAULT_DATA_KEYS } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
 import {
   getUnlockedVault,
@@ -44,7 +44,7 @@ async function assertNothingSealedElsewhere(): Promise<void> {
       "Un coffre existe déjà sur cet appareil. Rechargez la page pour le déverrouiller.",
     );
   }
-  for (const key of DATA_KEYS) await storage.load(key);
+  for (const key of VAULT_DATA_KEYS) await storage.load(key);
 }
 
 async function returnToClear(): Promise<void> {
@@ -81,11 +81,11 @@ async function sealAgain(vault: UnlockedVault): Promise<void> {
 
 /** Leaves those alone that are sealed already. */
 export async function sealDocuments(vault: UnlockedVault): Promise<void> {
-  for (const key of DATA_KEYS) await storage.rewrite(key, { sealWith: vault });
+  for (const key of VAULT_DATA_KEYS) await storage.rewrite(key, { sealWith: vault });
 }
 
 /** From here on every write is in clear. The key stays held: it opens what is still sealed. */
 export async function openDocuments(): Promise<void> {
   setVaultMeta(null);
-  for (const key of DATA_KEYS) await storage.rewrite(key, { sealWith: null });
+  for (const key of VAULT_DATA_KEYS) await storage.rewrite(key, { sealWith: null });
 }

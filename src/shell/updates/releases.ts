@@ -3,6 +3,12 @@ import { DOWNLOAD_PAGES, RELEASE_MANIFEST_URL, WEB_SITE_URL } from "../../platfo
 import { relay } from "../../platform/relayClient";
 import { isNativePlatform } from "../../platform/shells";
 
+/** What the release feed publishes; anything in it may be missing or of another kind. */
+interface ReleaseManifest {
+  version?: unknown;
+  notes_url?: unknown;
+}
+
 export interface OfferedRelease {
   version: string;
   notesUrl: string;
@@ -35,7 +41,7 @@ async function readNative(): Promise<unknown> {
 
 export function parseReleaseManifest(manifest: unknown, language = "fr"): OfferedRelease | null {
   if (typeof manifest !== "object" || manifest === null) return null;
-  const { version, notes_url: notes } = manifest as { version?: unknown; notes_url?: unknown };
+  const { version, notes_url: notes } = manifest as ReleaseManifest;
   const number = typeof version === "string" ? withoutPrefix(version) : "";
   if (!/^\d+\.\d/.test(number)) return null;
   const hasNotes = typeof notes === "string" && isProductSiteUrl(notes);

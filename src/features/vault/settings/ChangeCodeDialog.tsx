@@ -6,11 +6,11 @@ import {
   VaultUnlockError,
 } from "../../../core/crypto/vaultKeys";
 import { messageOf } from "../../../core/format/messageOf";
-import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { vaultStore } from "../vaultStore";
 import { PasswordField } from "./PasswordField";
+import { SmallModal } from "./SmallModal";
 
 interface ChangeCodeDialogProps {
   onDone: () => void;
@@ -46,9 +46,7 @@ export function ChangeCodeDialog({ onDone, onCancel }: ChangeCodeDialogProps) {
   });
 
   return (
-    <DialogFrame
-      open
-      size="sm"
+    <SmallModal
       title={t("dialogs.vaultSettings.changePin.title")}
       onClose={onCancel}
       onSubmit={submit}
@@ -76,6 +74,6 @@ export function ChangeCodeDialog({ onDone, onCancel }: ChangeCodeDialogProps) {
         />
         {error && <Notice tone="error">{error}</Notice>}
       </div>
-    </DialogFrame>
+    </SmallModal>
   );
 }

@@ -3,9 +3,9 @@ import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "../../../ui/Button";
 import { Checkbox } from "../../../ui/Checkbox";
-import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
 import { RichText } from "../../../ui/RichText";
+import { SmallModal } from "./SmallModal";
 
 const COPIED_SHOWN_MS = 2_000;
 
@@ -23,9 +23,7 @@ export function RecoveryCodeDialog({ code, context, onDone }: RecoveryCodeDialog
   const description = context === "enable" ? "descriptionEnable" : "descriptionRegen";
 
   return (
-    <DialogFrame
-      open
-      size="sm"
+    <SmallModal
       title={t("dialogs.vaultSettings.recovery.title")}
       description={t(`dialogs.vaultSettings.recovery.${description}`)}
       onSubmit={onDone}
@@ -51,7 +49,7 @@ export function RecoveryCodeDialog({ code, context, onDone }: RecoveryCodeDialog
           onChange={setIsNoted}
         />
       </div>
-    </DialogFrame>
+    </SmallModal>
   );
 }
 

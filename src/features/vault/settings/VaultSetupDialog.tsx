@@ -2,10 +2,10 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { isVaultCodeTooShort, MIN_VAULT_CODE_LENGTH } from "../../../core/crypto/vaultKeys";
 import { messageOf } from "../../../core/format/messageOf";
-import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { PasswordField } from "./PasswordField";
+import { SmallModal } from "./SmallModal";
 
 interface VaultSetupDialogProps {
   enableVault: (code: string) => Promise<string>;
@@ -38,9 +38,7 @@ export function VaultSetupDialog({ enableVault, onDone, onCancel }: VaultSetupDi
   });
 
   return (
-    <DialogFrame
-      open
-      size="sm"
+    <SmallModal
       title={t("dialogs.vaultSettings.setup.title")}
       description={t("dialogs.vaultSettings.setup.description")}
       onClose={onCancel}
@@ -64,6 +62,6 @@ export function VaultSetupDialog({ enableVault, onDone, onCancel }: VaultSetupDi
         <p className="text-sm text-muted">{t("dialogs.vaultSettings.setup.longerCode")}</p>
         {error && <Notice tone="error">{error}</Notice>}
       </div>
-    </DialogFrame>
+    </SmallModal>
   );
 }

@@ -1,16 +1,17 @@
 import { base64ToBytes, bytesToBase64 } from "../../../../core/crypto/base64";
 import {
+  BACKUP_IV_BYTES,
+  BACKUP_SALT_BYTES,
   decryptBytesWithPin,
   encryptBytesWithPin,
   type PinEncryptedBytes,
 } from "../../../../core/crypto/pinContainer";
-import { IV_BYTES, SALT_BYTES } from "../../../../core/crypto/platformCrypto";
 import { gunzipText, gzipText } from "./gzip";
 
 const PREFIX = "KVNv3";
 const MODE = "M";
 const RECORD_VERSION = 1;
-const HEADER_BYTES = 1 + SALT_BYTES + IV_BYTES;
+const HEADER_BYTES = 1 + BACKUP_SALT_BYTES + BACKUP_IV_BYTES;
 const QR_CHUNK_CHARS = 500;
 const QR_MAX_CHUNKS = 16;
 
@@ -115,16 +116,16 @@ export function parseQrChunk(text: string): QrChunk {
 
 /** One record: its version, the salt, the initialisation vector and what was encrypted. */
 export function packQrBinary({ salt, iv, ciphertext }: PinEncryptedBytes): Uint8Array<ArrayBuffer> {
-  if (salt.length !== SALT_BYTES) {
-    throw new Error(`Salt invalide : ${salt.length} bytes attendus ${SALT_BYTES}`);
+  if (salt.length !== BACKUP_SALT_BYTES) {
+    throw new Error(`Salt invalide : ${salt.length} bytes attendus ${BACKUP_SALT_BYTES}`);
   }
-  if (iv.length !== IV_BYTES) {
-    throw new Error(`IV invalide : ${iv.length} bytes attendus ${IV_BYTES}`);
+  if (iv.length !== BACKUP_IV_BYTES) {
+    throw new Error(`IV invalide : ${iv.length} bytes attendus ${BACKUP_IV_BYTES}`);
   }
   const record = new Uint8Array(HEADER_BYTES + ciphertext.length);
   record[0] = RECORD_VERSION;
   record.set(salt, 1);
-  record.set(iv, 1 + SALT_BYTES);
+  record.set(iv, 1 + BACKUP_SALT_BYTES);
   record.set(ciphertext, HEADER_BYTES);
   return record;
 }
@@ -141,8 +142,8 @@ export function unpackQrBinary(record: Uint8Array<ArrayBuffer>): PinEncryptedByt
     );
   }
   return {
-    salt: record.slice(1, 1 + SALT_BYTES),
-    iv: record.slice(1 + SALT_BYTES, HEADER_BYTES),
+    salt: record.slice(1, 1 + BACKUP_SALT_BYTES),
+    iv: record.slice(1 + BACKUP_SALT_BYTES, HEADER_BYTES),
     ciphertext: record.slice(HEADER_BYTES),
   };
 }

@@ -114,8 +114,17 @@ describe("merging a snapshot", () => {
     expect(merged[1]?.id).toBeDefined();
   });
 
-  test("a corrected symbol outlives an import that finds only the ISIN", () => {
-    expect(merge([line({ isin: ISIN })], line({ ticker: ISIN }))[0]?.ticker).toBe("TTE.PA");
+  test.each([
+    { name: "an import that finds only the ISIN", incoming: { ticker: ISIN } },
+    { name: "one that leaves out the exchange", incoming: { ticker: "TTE" } },
+  ])("a corrected symbol outlives $name", ({ incoming }) => {
+    const merged = merge([line({ isin: ISIN })], line(incoming));
+    expect(merged.map(({ ticker }) => ticker)).toEqual(["TTE.PA"]);
+  });
+
+  test("a share typed without its exchange isn't held twice, its namesake in dollars is", () => {
+    expect(merge([line({ ticker: "TTE" })], line()).map(({ ticker }) => ticker)).toEqual(["TTE.PA"]);
+    expect(merge([line({ ticker: "TTE", devise: "USD" })], line())).toHaveLength(2);
   });
 
   const byHand = (ticker: string, coursManuel: number, day: string) =>

@@ -3,6 +3,7 @@ import { runPool } from "../format/async";
 import { searchTickers } from "../market/marketData";
 import type { SearchResult } from "../market/records";
 import { isFundIdTicker } from "../market/searchRows";
+import { findSecurity } from "../reference/sameSecurity";
 import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import { isIsin, isManualTicker, isQuotableTicker } from "../reference/tickerKinds";
 import { withChanges, withIdAmong } from "./lines";
@@ -79,20 +80,12 @@ export function resolveSnapshot(lines: readonly Position[]): Promise<SnapshotLin
   }));
 }
 
-function isSameText(a: string | undefined, b: string | undefined): boolean {
-  return !!a && !!b && a.trim().toUpperCase() === b.trim().toUpperCase();
-}
-
-function isSameSecurity(stored: Position, incoming: Position): boolean {
+function findStored(lines: readonly Position[], incoming: Position): Position | undefined {
+  if (!isManualTicker(incoming.ticker)) return findSecurity(lines, incoming);
   // An import gives a holding without ISIN a new ticker each time: its name tells it.
-  if (isManualTicker(stored.ticker) && isManualTicker(incoming.ticker)) {
-    return isSameText(stored.nom, incoming.nom);
-  }
-  return (
-    isSameText(stored.ticker, incoming.ticker) ||
-    isSameText(stored.isin, incoming.isin) ||
-    isSameText(stored.ticker, incoming.isin) ||
-    isSameText(stored.isin, incoming.ticker)
+  const nameOf = ({ nom }: Position) => nom.trim().toUpperCase();
+  return lines.find(
+    (line) => isManualTicker(line.ticker) && nameOf(line) && nameOf(line) === nameOf(incoming),
   );
 }
 
@@ -108,8 +101,12 @@ function newHandValue(stored: Position, given: Position, ticker: string) {
 }
 
 function updated(stored: Position, { given, line }: SnapshotLine): Position {
-  // A symbol that the user or an earlier import found outlives an import that found none.
-  const ticker = isQuotableTicker(line.ticker, line.type) ? line.ticker : stored.ticker;
+  // A symbol that the user or an earlier import found outlives an import that found none, and
+  // "TTE.PA" one that says "TTE": alone that is the share quoted in New York.
+  const isListedAlready =
+    stored.ticker.includes(".") && !line.ticker.includes(".") && stored.devise === line.devise;
+  const isFound = isQuotableTicker(line.ticker, line.type) && !isListedAlready;
+  const ticker = isFound ? line.ticker : stored.ticker;
   const hasSector = stored.secteur && stored.secteur !== UNCATEGORIZED_SECTOR_ID;
   return withChanges(stored, {
     ticker,
@@ -134,11 +131,12 @@ export function mergeSnapshot(
   const added: Position[] = [];
   for (const incoming of snapshot) {
     const { line } = incoming;
-    const match = stored.find(
-      (candidate) =>
-        !updates.has(candidate) &&
-        positionAccountId(candidate) === positionAccountId(line) &&
-        isSameSecurity(candidate, line),
+    const match = findStored(
+      stored.filter(
+        (candidate) =>
+          !updates.has(candidate) && positionAccountId(candidate) === positionAccountId(line),
+      ),
+      line,
     );
     if (match) updates.set(match, updated(match, incoming));
     else added.push(withIdAmong([...stored, ...added], line));

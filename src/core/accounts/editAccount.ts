@@ -1,7 +1,8 @@
 import { i18n } from "../../i18n/i18n";
 import type { Refusal } from "../format/refusal";
+import { summarizePeaEligibility } from "../journal/peaSummary";
 import type { Transaction } from "../journal/records";
-import { peaEligibility, summarizePeaEligibility } from "../reference/peaEligibility";
+import { peaEligibility } from "../reference/peaEligibility";
 import type { AccountsState } from "./actionContext";
 import { withField } from "./changedAccounts";
 import type { Account, AccountType } from "./records";

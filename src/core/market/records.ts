@@ -1,3 +1,8 @@
+import type { FxRates } from "../reference/currencies";
+import type { SearchResult } from "../reference/localSearch";
+
+export type { FxRates, SearchResult };
+
 export interface Quote {
   ticker: string;
   /** Last price in major units of `devise`; 0 when unknown. */
@@ -15,9 +20,6 @@ export interface Quote {
   prixCloturePrec?: number;
   timestamp: string;
 }
-
-/** Currency code to the value of one unit in EUR, with the instant of the rates. */
-export type FxRates = { timestamp?: string } & { [currency: string]: number | string | undefined };
 
 export interface QuotesAnswer {
   quotes: Record<string, Quote>;
@@ -55,16 +57,6 @@ export interface HistoryAnswer {
   ticker: string;
   history: PriceHistoryPoint[];
   lastUpdate: string;
-}
-
-export interface SearchResult {
-  ticker: string;
-  nom: string;
-  exchange: string | null;
-  type: string | null;
-  industry: string | null;
-  sector?: string;
-  isin?: string;
 }
 
 export interface SearchRewrite {

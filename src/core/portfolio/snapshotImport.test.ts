@@ -123,7 +123,9 @@ describe("merging a snapshot", () => {
   });
 
   test("a share typed without its exchange isn't held twice, its namesake in dollars is", () => {
-    expect(merge([line({ ticker: "TTE" })], line()).map(({ ticker }) => ticker)).toEqual(["TTE.PA"]);
+    expect(merge([line({ ticker: "TTE" })], line()).map(({ ticker }) => ticker)).toEqual([
+      "TTE.PA",
+    ]);
     expect(merge([line({ ticker: "TTE", devise: "USD" })], line())).toHaveLength(2);
   });
 

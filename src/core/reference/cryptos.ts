@@ -1,6 +1,5 @@
 import { i18n } from "../../i18n/i18n";
-import type { SearchResult } from "../market/records";
-import { findBySynonym } from "./localSearch";
+import { findBySynonym, type SearchResult } from "./localSearch";
 
 export const CRYPTO_SECTOR_ID = "crypto";
 

@@ -1,4 +1,5 @@
-import type { FxRates } from "../market/records";
+/** Currency code to the value of one unit in EUR, with the instant of the rates. */
+export type FxRates = { timestamp?: string } & { [currency: string]: number | string | undefined };
 
 export const CURRENCY_SYMBOLS: Readonly<Record<string, string>> = {
   EUR: "€",

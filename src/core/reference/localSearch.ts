@@ -1,5 +1,16 @@
 import { foldText } from "../format/text";
 
+/** A security that a search offers, ours or the market's. */
+export interface SearchResult {
+  ticker: string;
+  nom: string;
+  exchange: string | null;
+  type: string | null;
+  industry: string | null;
+  sector?: string;
+  isin?: string;
+}
+
 /** The rows one of whose synonyms starts with what was typed. */
 export function findBySynonym<Row extends { synonyms: readonly string[] }>(
   rows: readonly Row[],

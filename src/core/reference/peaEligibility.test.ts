@@ -1,6 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { buy, dividend, split } from "../../testing/entries";
-import { peaEligibility, summarizePeaEligibility } from "./peaEligibility";
+import { peaEligibility } from "./peaEligibility";
 
 describe("a PEA", () => {
   test.each([
@@ -18,23 +17,5 @@ describe("a PEA", () => {
     [{ ticker: "AIR", devise: "EUR" }, "unsure"],
   ])("accepts %j: %s", (candidate, answer) => {
     expect(peaEligibility(candidate)).toBe(answer);
-  });
-
-  test("judges a journal by its trades and dividends", () => {
-    const entries = [
-      buy(1, 90, { ticker: "AAPL", deviseInstrument: "USD" }),
-      buy(1, 600, { ticker: "MC.PA" }),
-      dividend(2, { ticker: "AAPL", deviseInstrument: "USD" }),
-      split(1, 10, { ticker: "NVDA" }),
-    ];
-    expect(summarizePeaEligibility(entries)).toEqual({
-      totalTrades: 3,
-      eligibleCount: 1,
-      ineligibleCount: 2,
-      unsureCount: 0,
-      ineligibleTickers: ["AAPL"],
-      anyIneligible: true,
-      allIneligible: false,
-    });
   });
 });

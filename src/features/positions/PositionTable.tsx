@@ -10,7 +10,7 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
-import { isManualTicker } from "../../core/reference/manualHoldings";
+import { isManualTicker } from "../../core/reference/tickerKinds";
 import { openPositionDetail } from "../../core/requests/openers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import type { ValuedPosition } from "../../core/valuation/valuation";

@@ -1,6 +1,6 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
-import type { PeaEligibilitySummary } from "../../../core/reference/peaEligibility";
+import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
 import { i18n } from "../../../i18n/i18n";
 import type { SourceAccount } from "../reader/sourceAccounts";
 

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it, test, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
+import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
 import type { Transaction } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { fetchSplits } from "../../../core/market/marketData";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { summarizePeaEligibility } from "../../../core/reference/peaEligibility";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy } from "../../../testing/entries";
 import { readImportFile } from "../files/readImportFile";

@@ -1,7 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
 import type { Transaction } from "../../../core/journal/records";
-import type { PeaEligibilitySummary } from "../../../core/reference/peaEligibility";
 import type { BrokerImporter } from "../records";
 import { brokerImporters } from "../registry";
 

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { messageOf } from "../../../core/format/messageOf";
+import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
 import type { TypedChoice } from "../../../core/journal/typedDecision";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { summarizePeaEligibility } from "../../../core/reference/peaEligibility";
 import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import { type FileOverview, type ImportTasks, PREVIEW_ACCOUNT } from "../reader/importTasks";

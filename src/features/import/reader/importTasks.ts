@@ -1,7 +1,7 @@
 import {
   type PeaEligibilitySummary,
   summarizePeaEligibility,
-} from "../../../core/reference/peaEligibility";
+} from "../../../core/journal/peaSummary";
 import { readImportFile } from "../files/readImportFile";
 import type { ImportedFile, ParseOptions, ParseResult } from "../records";
 import { detectImporter, runImport } from "../registry";

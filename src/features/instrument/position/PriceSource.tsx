@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDate, formatDateTime } from "../../../core/format/dates";
 import { changeLine } from "../../../core/portfolio/changeLine";
-import { parseManualValuation } from "../../../core/reference/manualHoldings";
+import { parseManualValuation } from "../../../core/portfolio/manualHoldings";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../../core/valuation/valuation";

@@ -2,11 +2,9 @@ import type { Envelope } from "../accounts/records";
 import { newId } from "../format/newId";
 import { parseAmount } from "../format/parseAmount";
 import { type Refusal, refuse } from "../format/refusal";
-import type { Position } from "../portfolio/records";
-import { UNCATEGORIZED_SECTOR_ID } from "./sectors";
-import { manualTicker } from "./tickerKinds";
-
-export { isIsin, isManualTicker, isQuotableTicker } from "./tickerKinds";
+import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
+import { manualTicker } from "../reference/tickerKinds";
+import type { Position } from "./records";
 
 /** What the user typed about a holding that no market quotes. */
 export interface ManualHoldingForm {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
+import { isQuotableTicker } from "../reference/tickerKinds";
 import {
   buildManualPosition,
-  isQuotableTicker,
   type ManualHoldingForm,
   parseDecimalText,
   parseManualValuation,

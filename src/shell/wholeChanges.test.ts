@@ -12,7 +12,6 @@ import { createVault } from "../core/crypto/vaultKeys";
 import { transactionStore } from "../core/journal/transactionStore";
 import { enteringInJournal } from "../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
-import type { Position } from "../core/portfolio/records";
 import { dialogStore } from "../core/requests/dialogs";
 import { changeTogether } from "../core/storage/changeTogether";
 import type { StorageKey } from "../core/storage/keys";
@@ -32,6 +31,7 @@ import { reconciliationStore } from "../features/reconciliation/reconciliationSt
 import { installLocalStorage, tellForeignChange } from "../testing/browserStorage";
 import { installDesktop } from "../testing/desktop";
 import { buy, cash, sell } from "../testing/entries";
+import { position } from "../testing/positions";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
 const account = (id: string, type: string) => ({
@@ -44,18 +44,15 @@ const account = (id: string, type: string) => ({
   createdAt,
   ownerId: "moi",
 });
-const byHand = (ticker: string): Position => ({
-  ticker,
-  nom: "x",
-  quantite: 1,
-  prixRevient: 10,
-  stopLoss: null,
-  devise: "EUR",
-  type: "ACTION",
-  compte: "CTO",
-  compteId: "second",
-  createdAt: "2025-06-01T10:00:00.000Z",
-});
+const byHand = (ticker: string) =>
+  position({
+    ticker,
+    quantite: 1,
+    prixRevient: 10,
+    compte: "CTO",
+    compteId: "second",
+    createdAt: "2025-06-01T10:00:00.000Z",
+  });
 
 /** A small household with something in every document that the operations touch. */
 const HOUSEHOLD: Partial<Record<StorageKey, unknown>> = {

@@ -1,18 +1,9 @@
 import type { Fundamentals } from "../core/market/fundamentals";
 import type { QuotedPosition } from "../features/scoring/figures";
+import { position } from "./positions";
 
 export function share(fields: Partial<QuotedPosition> = {}): QuotedPosition {
-  return {
-    ticker: "TTE.PA",
-    nom: "TotalEnergies",
-    quantite: 10,
-    prixRevient: 50,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
-    compte: "PEA",
-    ...fields,
-  };
+  return { ...position(), ...fields };
 }
 
 /** A record in which only the given figures are known. */

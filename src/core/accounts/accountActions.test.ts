@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { cutOff, installLocalStorage } from "../../testing/browserStorage";
 import { buy, cash } from "../../testing/entries";
+import { position } from "../../testing/positions";
 import { transactionStore } from "../journal/transactionStore";
 import type { Position } from "../portfolio/records";
 import { createDocumentLife } from "../storage/documentLife";
@@ -30,18 +31,15 @@ function account(id: string, fields: Partial<Account> = {}): Account {
 }
 
 function line(ticker: string, compteId: string, fields: Partial<Position> = {}): Position {
-  return {
+  return position({
     ticker,
-    nom: ticker,
     quantite: 1,
     prixRevient: 10,
-    stopLoss: null,
     devise: "USD",
-    type: "ACTION",
     compte: "CTO",
     compteId,
     ...fields,
-  };
+  });
 }
 
 const errorOf = (result: AccountActionResult) => (result.ok ? undefined : result.error);

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy, cash, dividend, sell, split } from "../../testing/entries";
+import { position } from "../../testing/positions";
 import { computeAccountCash, entriesOf } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
@@ -9,7 +10,6 @@ import { deriveAccountsFromJournal } from "../valuation/derivedAccounts";
 import { deriveEffectivePositions } from "../valuation/effectivePositions";
 import { enteringInJournal } from "./enteringInJournal";
 import { portfolioStore } from "./portfolioStore";
-import type { Position } from "./records";
 
 vi.mock(import("../market/marketData"), async (importOriginal) => ({
   ...(await importOriginal()),
@@ -20,18 +20,11 @@ vi.mock(import("../market/marketData"), async (importOriginal) => ({
   }),
 }));
 
-const KEPT: Position = {
-  ticker: "TTE.PA",
-  nom: "TotalEnergies",
+const KEPT = position({
   quantite: 20,
-  prixRevient: 50,
-  stopLoss: null,
-  devise: "EUR",
-  type: "ACTION",
-  compte: "PEA",
   compteId: "pea-default",
   createdAt: "2025-03-10T09:00:00.000Z",
-};
+});
 
 beforeEach(async () => {
   installLocalStorage();

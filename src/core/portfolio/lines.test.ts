@@ -1,21 +1,17 @@
 import { describe, expect, test } from "vitest";
+import { position } from "../../testing/positions";
 import { findLine, withChanges, withPurchase } from "./lines";
 import type { Position } from "./records";
 
 function line(fields: Partial<Position> = {}): Position {
-  return {
+  return position({
     ticker: "AIR.PA",
     nom: "Airbus",
-    quantite: 10,
     prixRevient: 100,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
-    compte: "PEA",
     compteId: "pea-default",
     createdAt: "2025-01-01T00:00:00.000Z",
     ...fields,
-  };
+  });
 }
 
 describe("finding a line", () => {

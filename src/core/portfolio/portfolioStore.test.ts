@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { cutOff, installLocalStorage, tellForeignChange } from "../../testing/browserStorage";
 import * as entries from "../../testing/entries";
+import { position } from "../../testing/positions";
 import { transactionStore } from "../journal/transactionStore";
 import type { QuotesAnswer, TickerInfo } from "../market/records";
 import { toDataServiceTicker } from "../market/symbols";
@@ -33,18 +34,8 @@ const NOW = "2026-03-05T10:00:00.000Z";
 const minutesAgo = (minutes: number) => new Date(Date.parse(NOW) - minutes * 60_000).toISOString();
 
 function line(ticker: string, fields: Partial<Position> = {}): Position {
-  return {
-    ticker,
-    nom: ticker,
-    quantite: 10,
-    prixRevient: 100,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
-    compte: "CTO",
-    compteId: "cto-default",
-    ...fields,
-  };
+  const inAccount = { compte: "CTO", compteId: "cto-default" } as const;
+  return position({ ticker, nom: ticker, prixRevient: 100, ...inAccount, ...fields });
 }
 
 function quote(ticker: string, prix: number) {

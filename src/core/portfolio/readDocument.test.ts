@@ -1,24 +1,12 @@
 import { describe, expect, test, vi } from "vitest";
+import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
 import { readPortfolio, storedPortfolio } from "./readDocument";
 import type { Position } from "./records";
 
 const createdAt = "2024-01-01T00:00:00.000Z";
 
-function line(fields: Partial<Position> = {}): Position {
-  return {
-    ticker: "TTE.PA",
-    nom: "TotalEnergies",
-    quantite: 10,
-    prixRevient: 50,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
-    compte: "PEA",
-    compteId: "pea-default",
-    ...fields,
-  };
-}
+const line = (fields: Partial<Position> = {}) => position({ compteId: "pea-default", ...fields });
 
 const account: Account = {
   id: "pea-default",

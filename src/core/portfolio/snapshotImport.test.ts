@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { position } from "../../testing/positions";
 import type { SearchAnswer } from "../market/records";
 import type { Position } from "./records";
 import { mergeSnapshot, resolveSnapshot } from "./snapshotImport";
@@ -8,20 +9,7 @@ vi.mock("../market/marketData", () => ({ searchTickers }));
 
 const ISIN = "FR0000120271";
 
-function line(fields: Partial<Position> = {}): Position {
-  return {
-    ticker: "TTE.PA",
-    nom: "TotalEnergies",
-    quantite: 10,
-    prixRevient: 50,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
-    compte: "PEA",
-    compteId: "pea-default",
-    ...fields,
-  };
-}
+const line = (fields: Partial<Position> = {}) => position({ compteId: "pea-default", ...fields });
 
 function merge(stored: Position[], ...incoming: Position[]): Position[] {
   return mergeSnapshot(

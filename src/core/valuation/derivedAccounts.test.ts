@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { buy, cash } from "../../testing/entries";
+import { position } from "../../testing/positions";
 import type { Account, Titulaire } from "../accounts/records";
 import {
   deriveAccountsFromJournal,
@@ -42,11 +43,10 @@ test("the journal gives cash and contributions, except to archived accounts and 
 
 test("shares that the journal doesn't know were paid for as well", () => {
   const journal = [cash("CASH_DEPOSIT", 500, { accountId: "a" }), buy(1, 50, { accountId: "a" })];
-  const line = { nom: "", type: "ACTION", stopLoss: null, compte: "CTO", compteId: "a" } as const;
   const lines = [
-    { ...line, ticker: "AIR.PA", quantite: 20, prixRevient: 100, devise: "EUR" },
-    { ...line, ticker: "NVDA", quantite: 10, prixRevient: 100, devise: "USD" },
-    { ...line, ticker: "TTE.PA", quantite: 1, prixRevient: 50, devise: "EUR" },
+    position({ compteId: "a", ticker: "AIR.PA", quantite: 20, prixRevient: 100 }),
+    position({ compteId: "a", ticker: "NVDA", prixRevient: 100, devise: "USD" }),
+    position({ compteId: "a", quantite: 1 }),
   ];
   const [derived] = deriveAccountsFromJournal([account("a")], journal, lines, { USD: 0.8 });
   expect(derived).toMatchObject({ liquidites: 450, apportsNets: 3300 });
@@ -55,8 +55,7 @@ test("shares that the journal doesn't know were paid for as well", () => {
 test("a share that the journal knows by its ISIN was paid for once", () => {
   const isin = "FR0000120271";
   const journal = [buy(10, 500, { accountId: "a", ticker: isin, isin })];
-  const kept = { nom: "", type: "ACTION", stopLoss: null, compte: "CTO", compteId: "a" } as const;
-  const lines = [{ ...kept, ticker: "TTE.PA", quantite: 10, prixRevient: 50, devise: "EUR" }];
+  const lines = [position({ compteId: "a" })];
   const symbols = { [isin]: "TTE.PA" };
   const [derived] = deriveAccountsFromJournal([account("a")], journal, lines, null, symbols);
   expect(derived).toMatchObject({ liquidites: -500, apportsNets: 0 });

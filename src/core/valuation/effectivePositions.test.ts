@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import * as entries from "../../testing/entries";
+import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
 import type { TradeEntry, Transaction } from "../journal/records";
 import type { Position } from "../portfolio/records";
@@ -29,19 +30,16 @@ function account(id: string, type: Account["type"], ownerId = "moi"): Account {
 }
 
 function line(ticker: string, compteId: string, fields: Partial<Position> = {}): Position {
-  return {
+  return position({
     ticker,
     nom: `${ticker} à moi`,
     quantite: 99,
     prixRevient: 1,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
     compte: compteId.startsWith("pea") ? "PEA" : "CTO",
     compteId,
     createdAt: "2025-01-01T00:00:00.000Z",
     ...fields,
-  };
+  });
 }
 
 const BOUGHT_ON = "2025-03-01T10:00:00.000Z";

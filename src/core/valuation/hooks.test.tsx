@@ -1,9 +1,9 @@
 import { act, renderHook, waitFor } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
 import { buy } from "../../testing/entries";
+import { position } from "../../testing/positions";
 import { transactionStore } from "../journal/transactionStore";
 import { portfolioStore } from "../portfolio/portfolioStore";
-import type { Position } from "../portfolio/records";
 import { DEFAULT_SETTINGS } from "../settings/normalize";
 import {
   useActiveTitulaireName,
@@ -15,18 +15,15 @@ import {
 
 const createdAt = "2025-01-01T00:00:00.000Z";
 
-const stored: Position = {
+const stored = position({
   ticker: "AAPL",
   nom: "Apple",
-  quantite: 10,
   prixRevient: 100,
-  stopLoss: null,
   devise: "USD",
-  type: "ACTION",
   compte: "CTO",
   compteId: "cto-default",
   createdAt,
-};
+});
 
 const purchase = buy(4, 320, { ticker: "AAPL", accountId: "cto-default" });
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { buy, sell } from "../../testing/entries";
+import { position } from "../../testing/positions";
 import { symbolsOfKeptLines } from "./keptUnderOtherNames";
 
 const named = (ticker: string, instrumentName: string) => ({ ticker, instrumentName });
@@ -12,10 +13,9 @@ test.each([
   ["a symbol of the market stays", "APC.DE Apple", 6, named("AAPL", "Apple Inc."), {}],
 ])("%s", (_name, line, quantite, security, symbols) => {
   const [ticker = "", ...nom] = line.split(" ");
-  const kept = { type: "ACTION", stopLoss: null, compte: "CTO", compteId: "a" } as const;
   const journal = [buy(10, 100, security), sell(4, 50, security)];
   const found = symbolsOfKeptLines({
-    lines: [{ ...kept, ticker, nom: nom.join(" "), quantite, prixRevient: 10, devise: "EUR" }],
+    lines: [position({ ticker, nom: nom.join(" "), quantite, compte: "CTO", compteId: "a" })],
     journal: journal.map((entry) => ({ ...entry, accountId: "a" })),
     accounts: [],
   });

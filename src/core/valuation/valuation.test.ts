@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { position, valuedPosition } from "../../testing/positions";
 import type { Quote } from "../market/records";
 import { FX_SNAPSHOT } from "../reference/currencies";
 import { eurToDisplay } from "./displayCurrency";
@@ -8,26 +9,16 @@ import {
   convertToEur,
   priceInLineCurrency,
   summarizePortfolio,
-  type ValuedPosition,
   valuePosition,
 } from "./valuation";
 
 const now = new Date("2026-03-05T10:00:00.000Z");
 const fxRates = { EUR: 1, USD: 0.8 };
 
-function position(fields: Partial<EffectivePosition> = {}): EffectivePosition {
-  return {
-    ticker: "AAPL",
-    nom: "Apple",
-    quantite: 10,
-    prixRevient: 100,
-    stopLoss: null,
-    devise: "USD",
-    type: "ACTION",
-    compte: "CTO",
-    ...fields,
-  };
-}
+const apple = (fields: Partial<EffectivePosition> = {}): EffectivePosition => ({
+  ...position({ ticker: "AAPL", nom: "Apple", prixRevient: 100, devise: "USD", compte: "CTO" }),
+  ...fields,
+});
 
 function quote(fields: Partial<Quote> = {}): Quote {
   return {
@@ -44,7 +35,7 @@ function quote(fields: Partial<Quote> = {}): Quote {
 
 describe("the value of a position", () => {
   test("a stored line costs what today's rate says, a journal line what it cost", () => {
-    expect(valuePosition(position(), quote(), fxRates, now)).toMatchObject({
+    expect(valuePosition(apple(), quote(), fxRates, now)).toMatchObject({
       coursActuelEUR: 88,
       valeurTotale: 1100,
       valeurTotaleEUR: 880,
@@ -56,7 +47,7 @@ describe("the value of a position", () => {
       marketState: "OPEN",
       lastUpdate: "2026-03-05T09:59:00.000Z",
     });
-    const bought = position({ prixRevientEurHistorique: 90 });
+    const bought = apple({ prixRevientEurHistorique: 90 });
     expect(valuePosition(bought, quote(), fxRates, now).plusValueEUR).toBe(-20);
   });
 
@@ -65,7 +56,7 @@ describe("the value of a position", () => {
     { name: "a quote of 0", stored: quote({ prix: 0 }), price: 100, isQuoted: false },
     { name: "a quote", stored: quote(), price: 110, isQuoted: true },
   ])("with $name", ({ stored, price, isQuoted }) => {
-    const valued = valuePosition(position(), stored, fxRates, now);
+    const valued = valuePosition(apple(), stored, fxRates, now);
     expect(valued).toMatchObject({ coursActuel: price, quoteDisponible: isQuoted });
     if (!isQuoted)
       expect(valued).toMatchObject({ signal: "normal", lastUpdate: now.toISOString() });
@@ -77,20 +68,20 @@ describe("the value of a position", () => {
     { devise: "GBP", rates: { ...fxRates, GBP: 1.1 }, expected: 80 },
     { devise: "GBP", rates: fxRates, expected: 110 },
   ])("is proposed in $devise to the user who holds it so", ({ devise, rates, expected }) => {
-    const valued = valuePosition(position({ devise }), quote(), rates, now);
+    const valued = valuePosition(apple({ devise }), quote(), rates, now);
     expect(priceInLineCurrency(valued, rates)).toBe(expected);
   });
 
   test("a value entered by hand wins over any quote", () => {
     const byHand = { valorisationManuelle: true, coursManuelDate: "2026-01-01T00:00:00.000Z" };
-    const valued = valuePosition(position({ ...byHand, coursManuel: 120 }), quote(), fxRates, now);
+    const valued = valuePosition(apple({ ...byHand, coursManuel: 120 }), quote(), fxRates, now);
     expect(valued).toMatchObject({
       coursActuel: 120,
       quoteDisponible: true,
       lastUpdate: byHand.coursManuelDate,
     });
     expect(valued.variation24h).toBeUndefined();
-    expect(valuePosition(position(byHand), quote(), fxRates, now)).toMatchObject({
+    expect(valuePosition(apple(byHand), quote(), fxRates, now)).toMatchObject({
       plusValueEUR: 0,
       signal: "normal",
     });
@@ -98,7 +89,7 @@ describe("the value of a position", () => {
 
   test("prices in two currencies are compared in euros", () => {
     // 95 € is more than 100 $ at 0.80.
-    const valued = valuePosition(position(), quote({ prix: 95, devise: "EUR" }), fxRates, now);
+    const valued = valuePosition(apple(), quote({ prix: 95, devise: "EUR" }), fxRates, now);
     expect(valued).toMatchObject({ signal: "gain", plusValue: 150, plusValueEUR: 150 });
   });
 });
@@ -114,13 +105,20 @@ test.each([
 });
 
 describe("the summary", () => {
-  const valued = (fields: Partial<ValuedPosition>) =>
-    ({ devise: "EUR", valeurTotaleEUR: 0, plusValueEUR: 0, ...fields }) as ValuedPosition;
-
   test("adds values and finds the previous close of each position", () => {
     const summary = summarizePortfolio([
-      valued({ valeurTotaleEUR: 1250, plusValueEUR: 1000, variationPct24h: 25, secteur: "or" }),
-      valued({ valeurTotaleEUR: 750, variationPct24h: -100, devise: "USD" }),
+      valuedPosition({
+        valeurTotaleEUR: 1250,
+        plusValueEUR: 1000,
+        variationPct24h: 25,
+        secteur: "or",
+      }),
+      valuedPosition({
+        valeurTotaleEUR: 750,
+        plusValueEUR: 0,
+        variationPct24h: -100,
+        devise: "USD",
+      }),
     ]);
     expect(summary).toMatchObject({
       valeurTotaleEUR: 2000,
@@ -134,13 +132,15 @@ describe("the summary", () => {
   });
 
   test("no day change isn't a change of 0, and a loss saves no tax", () => {
-    const summary = summarizePortfolio([valued({ valeurTotaleEUR: 90, plusValueEUR: -10 })]);
+    const summary = summarizePortfolio([
+      valuedPosition({ valeurTotaleEUR: 90, plusValueEUR: -10 }),
+    ]);
     expect(summary).toMatchObject({ delta24hEUR: null, economieFiscalePEA: 0, plusValuePct: -10 });
   });
 });
 
 test("a fallback quote is the cost price at the time of the built-in rates", () => {
-  expect(buildFallbackQuotes([position({ prixRevient: 12.345678 })]).AAPL).toMatchObject({
+  expect(buildFallbackQuotes([apple({ prixRevient: 12.345678 })]).AAPL).toMatchObject({
     prix: 12.3457,
     variationPct: 0,
     marketState: "CLOSED",

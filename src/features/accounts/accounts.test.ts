@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
 import type { Account, AccountType, Titulaire } from "../../core/accounts/records";
-import type { Position } from "../../core/portfolio/records";
 import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
 import { type ValuedPosition, valuePosition } from "../../core/valuation/valuation";
 import { buy } from "../../testing/entries";
+import { position } from "../../testing/positions";
 import {
   findObsoleteSaxoImports,
   formatParserVersion,
@@ -32,16 +32,7 @@ function account(type: AccountType, fields: Partial<Account> = {}): Account {
 
 /** One share bought at `costEur`, worth `valueEur` now. */
 function line(costEur: number, valueEur: number, fields: Partial<ValuedPosition> = {}) {
-  const position: Position = {
-    ticker: "TTE.PA",
-    nom: "TotalEnergies",
-    quantite: 1,
-    prixRevient: costEur,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
-    compte: "PEA",
-  };
+  const share = position({ quantite: 1, prixRevient: costEur });
   const quote = {
     ticker: "TTE.PA",
     prix: valueEur,
@@ -50,7 +41,7 @@ function line(costEur: number, valueEur: number, fields: Partial<ValuedPosition>
     variationPct: 0,
     timestamp: NOW.toISOString(),
   };
-  return { ...valuePosition(position, quote as never, null, NOW), ...fields };
+  return { ...valuePosition(share, quote as never, null, NOW), ...fields };
 }
 
 describe("the figures of an account", () => {

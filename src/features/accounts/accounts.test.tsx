@@ -8,6 +8,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
 import { buy, cash, sell } from "../../testing/entries";
+import { position } from "../../testing/positions";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { useApplyVersement } from "../contributions/useContributions";
 import { AccountDetailRoute, DefaultAccountRedirect } from "./detail/AccountDetailRoute";
@@ -27,19 +28,7 @@ function account(id: string, type: Account["type"], fields: Partial<Account> = {
 }
 
 function line(compteId: string, fields: Partial<Position> = {}): Position {
-  return {
-    ticker: "TTE.PA",
-    nom: "TotalEnergies",
-    quantite: 10,
-    prixRevient: 50,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
-    bourse: "EURONEXT",
-    compte: "PEA",
-    compteId,
-    ...fields,
-  };
+  return position({ bourse: "EURONEXT", compteId, ...fields });
 }
 
 beforeEach(async () => {

@@ -3,18 +3,16 @@ import userEvent from "@testing-library/user-event";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../core/valuation/valuation";
+import { valuedPosition } from "../../testing/positions";
 import { axisDay, compactTickDigits, roundTicks } from "../../ui/charts/chartParts";
 import { buildSectorHistory, buildTotalHistory, type Histories } from "./history";
 import { SectorDrilldownDialog } from "./SectorDrilldownDialog";
 
 function line(ticker: string, fields: Partial<ValuedPosition> = {}): ValuedPosition {
-  return {
+  return valuedPosition({
     ticker,
     nom: ticker,
     quantite: 1,
-    devise: "EUR",
-    coursActuelDevise: "EUR",
-    type: "ACTION",
     compte: "CTO",
     compteId: "cto",
     secteur: "energie",
@@ -22,7 +20,7 @@ function line(ticker: string, fields: Partial<ValuedPosition> = {}): ValuedPosit
     plusValueEUR: 0,
     plusValuePct: 0,
     ...fields,
-  } as ValuedPosition;
+  });
 }
 
 const closes = (prices: Record<string, number>) =>

@@ -4,6 +4,7 @@ import type { Fundamentals } from "../../core/market/fundamentals";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 import { buy, dividend as paid, split } from "../../testing/entries";
+import { valuedPosition } from "../../testing/positions";
 import { buildCalendarCsv, buildICalendar, type CalendarEvent } from "./calendarFiles";
 import { daysUntil } from "./days";
 import { computePortfolioDgr, computeTickerDgr, dividendGrowth } from "./dividendGrowth";
@@ -24,15 +25,7 @@ const NOW = new Date(2026, 5, 10, 9);
 const FX = { USD: 0.9 };
 
 const line = (fields: Partial<ValuedPosition> = {}): ValuedPosition =>
-  ({
-    ticker: "KO",
-    nom: "Coca-Cola",
-    quantite: 10,
-    devise: "EUR",
-    coursActuel: 60,
-    coursActuelDevise: "USD",
-    ...fields,
-  }) as ValuedPosition;
+  valuedPosition({ ticker: "KO", nom: "Coca-Cola", coursActuelDevise: "USD", ...fields });
 
 const paying = (fields: object = {}) =>
   ({ dividendRate: 2, dividendYield: 0.033, ...fields }) as Fundamentals;

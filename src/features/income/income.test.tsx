@@ -8,7 +8,8 @@ import type { Fundamentals } from "../../core/market/fundamentals";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
 import type { ValuedPosition } from "../../core/valuation/valuation";
-import { company, share } from "../../testing/companies";
+import { company } from "../../testing/companies";
+import { valuedPosition } from "../../testing/positions";
 import { DividendsCard } from "./DividendsCard";
 import { EarningsAlertCard, UpcomingEarningsCard } from "./EarningsCards";
 
@@ -22,12 +23,7 @@ function dayIn(days: number): string {
 }
 
 const held = (ticker: string, fields: Partial<ValuedPosition> = {}) =>
-  ({
-    ...share({ ticker, nom: `Société ${ticker}` }),
-    coursActuel: 50,
-    coursActuelDevise: "EUR",
-    ...fields,
-  }) as ValuedPosition;
+  valuedPosition({ ticker, nom: `Société ${ticker}`, coursActuel: 50, ...fields });
 
 const calendar = (events: Partial<Fundamentals["calendarEvents"]>) => ({
   calendarEvents: { exDividendDate: null, dividendDate: null, earningsDates: [], ...events },

@@ -2,6 +2,7 @@ import { describe, expect, it } from "vitest";
 import type { Account } from "../../core/accounts/records";
 import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
 import type { ValuedPosition } from "../../core/valuation/valuation";
+import { valuedPosition } from "../../testing/positions";
 import { bestAndWorst, overviewFigures } from "./figures";
 
 const account = (id: string, fields: Partial<Account> = {}): Account => ({
@@ -16,17 +17,14 @@ const account = (id: string, fields: Partial<Account> = {}): Account => ({
 });
 
 const line = (fields: Partial<ValuedPosition>): ValuedPosition =>
-  ({
-    ticker: "T",
+  valuedPosition({
     compte: "CTO",
     compteId: "a",
-    devise: "EUR",
     valeurTotaleEUR: 0,
     plusValueEUR: 0,
     plusValuePct: 0,
-    quoteDisponible: true,
     ...fields,
-  }) as ValuedPosition;
+  });
 
 describe("the overview's figures", () => {
   it("compare what there is with what was paid in, archived accounts apart", () => {

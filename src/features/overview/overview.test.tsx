@@ -6,12 +6,12 @@ import type { Account } from "../../core/accounts/records";
 import { currentMonth } from "../../core/format/calendar";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import type { Position } from "../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import type { WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { buy, cash, sell } from "../../testing/entries";
+import { position } from "../../testing/positions";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { reconciliationStore } from "../reconciliation/reconciliationStore";
 import { SynthesePage } from "./SynthesePage";
@@ -197,23 +197,16 @@ describe("the net worth", () => {
 
 test("a fund of a life insurance stands under its envelope, without its made-up ticker", async () => {
   const account: Account = { ...pea, id: "av", type: "av", label: "Contrat" };
-  const fund: Position = {
+  const fund = position({
     id: "fund",
     ticker: "manual:f986",
     nom: "Fonds euro",
     compteId: "av",
-    compte: "PEA",
-    quantite: 1,
-    prixRevient: 100,
-    devise: "EUR",
-    type: "ACTION",
-    secteur: "autre",
-    stopLoss: null,
     valorisationManuelle: true,
     coursManuel: 110,
     coursManuelDate: createdAt,
     createdAt,
-  };
+  });
   portfolioStore.setState({ accounts: [account], positions: [fund] });
   open();
   const row = (await screen.findByText("Fonds euro")).closest("li");

@@ -3,6 +3,7 @@ import { saveFile } from "../../core/files/saveFile";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { installLocalStorage } from "../../testing/browserStorage";
+import { valuedPosition } from "../../testing/positions";
 import { exportAccountLines } from "../accounts/detail/exportAccountLines";
 import { positionCaption } from "./accountTag";
 import {
@@ -25,30 +26,8 @@ vi.mock("../../core/files/saveFile", () => ({ saveFile: vi.fn(async () => ({})) 
 
 const browser = installLocalStorage();
 
-function line(ticker: string, fields: Partial<ValuedPosition> = {}): ValuedPosition {
-  return {
-    ticker,
-    nom: ticker,
-    quantite: 10,
-    prixRevient: 50,
-    stopLoss: null,
-    devise: "EUR",
-    type: "ACTION",
-    compte: "CTO",
-    coursActuel: 60,
-    coursActuelDevise: "EUR",
-    coursActuelEUR: 60,
-    quoteDisponible: true,
-    valeurTotale: 600,
-    valeurTotaleEUR: 600,
-    plusValue: 100,
-    plusValueEUR: 100,
-    plusValuePct: 20,
-    signal: "gain",
-    lastUpdate: "",
-    ...fields,
-  };
-}
+const line = (ticker: string, fields: Partial<ValuedPosition> = {}) =>
+  valuedPosition({ ticker, nom: ticker, compte: "CTO", ...fields });
 
 const tickers = (lines: readonly ValuedPosition[]) => lines.map(({ ticker }) => ticker).join(" ");
 

@@ -10,6 +10,7 @@ import { positionDetailStore } from "../../core/requests/openers";
 import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
 import { usePositionsWithQuotes } from "../../core/valuation/hooks";
 import { buy, cash, sell } from "../../testing/entries";
+import { position } from "../../testing/positions";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { AddPositionDialog } from "./AddPositionDialog";
 import { ManualSupportDialog } from "./ManualSupportDialog";
@@ -65,17 +66,13 @@ beforeEach(async () => {
 const button = (name: string | RegExp) => screen.getByRole("button", { name });
 const journal = () => [...transactionStore.getState().transactions.values()];
 
-const AIRBUS: Position = {
+const AIRBUS = position({
   ticker: "AIR.PA",
   nom: "Airbus",
   quantite: 1,
-  prixRevient: 50,
-  stopLoss: null,
-  devise: "EUR",
-  type: "ACTION",
   compte: "CTO",
   compteId: "cto-default",
-};
+});
 
 function HeldLines() {
   const positions = usePositionsWithQuotes({ includeClosed: true });

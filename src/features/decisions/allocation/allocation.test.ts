@@ -1,13 +1,13 @@
 import { describe, expect, test } from "vitest";
 import type { Account } from "../../../core/accounts/records";
 import { type ValuedPosition, valuePosition } from "../../../core/valuation/valuation";
-import { share } from "../../../testing/companies";
+import { position } from "../../../testing/positions";
 import { compareToTarget, computeAllocation } from "./allocationMaths";
 import { computeConcentration, trimOrderAdvice } from "./concentration";
 import { readTargets, sumOfTargets, withTargets } from "./targets";
 
 const worth = (valeurTotaleEUR: number, fields: Partial<ValuedPosition> = {}): ValuedPosition => ({
-  ...valuePosition(share(fields), undefined, null),
+  ...valuePosition(position(fields), undefined, null),
   plusValueEUR: 0,
   ...fields,
   valeurTotaleEUR,

@@ -4,7 +4,8 @@ import { normalizeSettings } from "../../../core/settings/normalize";
 import { syntheticPositionWithoutQuote } from "../../../core/valuation/researchPositions";
 import { type ValuedPosition, valuePosition } from "../../../core/valuation/valuation";
 import { i18n } from "../../../i18n/i18n";
-import { company, share } from "../../../testing/companies";
+import { company } from "../../../testing/companies";
+import { position } from "../../../testing/positions";
 import {
   type CompareContext,
   columnById,
@@ -18,7 +19,7 @@ import { compareRows } from "./rows";
 beforeAll(() => i18n.changeLanguage("fr"));
 
 const held = (fields: Partial<ValuedPosition> = {}): ValuedPosition => ({
-  ...valuePosition(share({ ticker: "TTE.PA", ...fields }), undefined, null),
+  ...valuePosition(position(fields), undefined, null),
   ...fields,
 });
 

@@ -6,7 +6,6 @@ import type { Account } from "../../../core/accounts/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import type { QuotesAnswer, SearchAnswer, TickerInfo } from "../../../core/market/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import type { Position } from "../../../core/portfolio/records";
 import {
   closeInstrumentResearch,
   closePositionDetail,
@@ -19,7 +18,7 @@ import {
   type ResearchedInstrument,
   syntheticPositionFromQuote,
 } from "../../../core/valuation/researchPositions";
-import { share } from "../../../testing/companies";
+import { position } from "../../../testing/positions";
 import { researchInstrument } from "../research";
 import { AddDiscoveryHost } from "./AddDiscoveryHost";
 import { DiscoveryTab } from "./DiscoveryTab";
@@ -95,7 +94,7 @@ describe("the search", () => {
   }
 
   test("opens what is held, on whatever exchange, and tells another company from it", async () => {
-    const sanofi = share({ ticker: "SAN.PA", nom: "Sanofi" }) as Position;
+    const sanofi = position({ ticker: "SAN.PA", nom: "Sanofi" });
     portfolioStore.setState({ positions: [sanofi] });
     render(<DiscoveryTab />);
     await choose(/SAN\.DE/);

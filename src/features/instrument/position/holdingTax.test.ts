@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
 import type { Account } from "../../../core/accounts/records";
 import { FISCAL_RATES_DEFAULT } from "../../../core/tax/fiscalRates";
-import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { valuedPosition } from "../../../testing/positions";
 import { taxOfHolding } from "./holdingTax";
 
 const now = new Date("2026-03-05T10:00:00Z");
 const line = (plusValueEUR: number, compte: "PEA" | "CTO" = "PEA") =>
-  ({ plusValueEUR, valeurTotaleEUR: 5000, compte }) as ValuedPosition;
+  valuedPosition({ plusValueEUR, valeurTotaleEUR: 5000, compte });
 const account = (type: Account["type"], createdAt: string, tauxImpositionMoyenPct?: number) =>
   ({ type, createdAt, tauxImpositionMoyenPct }) as Account;
 

@@ -1,17 +1,9 @@
 import { expect, test } from "vitest";
 import type { Position } from "../../../core/portfolio/records";
+import { position } from "../../../testing/positions";
 import { changesOfDraft, draftOf, type PositionDraft } from "./positionEdits";
 
-const share: Position = {
-  ticker: "TTE.PA",
-  nom: "TotalEnergies",
-  type: "ACTION",
-  devise: "EUR",
-  compte: "PEA",
-  quantite: 10,
-  prixRevient: 50,
-  stopLoss: null,
-};
+const share = position();
 const gold: Position = { ...share, ticker: "XAU.GRAM", type: "METAL", quantite: 62.2 };
 const bars: Position = {
   ...gold,

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { buy, sell, split } from "../../../testing/entries";
+import { position } from "../../../testing/positions";
 import { emptyManualTxForm } from "../form/manualTxForm";
 import { findOversell, peaStatus } from "./guards";
 
@@ -32,8 +33,7 @@ test("a sale that is being corrected doesn't count against itself", () => {
 });
 
 test("shares that the account keeps by hand can be sold", () => {
-  const line = { nom: "Airbus", type: "ACTION", stopLoss: null, prixRevient: 90 } as const;
-  const kept = { ...line, ticker: "AIR.PA", devise: "EUR", compte: "PEA", quantite: 20 } as const;
+  const kept = position({ ticker: "AIR.PA", quantite: 20 });
   const form = { ...emptyManualTxForm(), type: "SELL", accountId: "pea-default" } as const;
   const sale = (quantity: string) => ({ ...form, ticker: "AIR.PA", quantity });
   const holdings = { ...HOLDINGS, lines: [kept] };

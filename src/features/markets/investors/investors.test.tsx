@@ -9,14 +9,13 @@ import type {
 } from "../../../core/market/investorRecords";
 import type { QuotesAnswer } from "../../../core/market/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import type { Position } from "../../../core/portfolio/records";
 import {
   closeInstrumentResearch,
   closePositionDetail,
   instrumentResearchStore,
   positionDetailStore,
 } from "../../../core/requests/openers";
-import { share } from "../../../testing/companies";
+import { position } from "../../../testing/positions";
 import { breakdownSlices, formatUsdAmount } from "./filingFigures";
 import { InvestorsTab } from "./InvestorsTab";
 import { investorAvatarTone, investorInitials } from "./investorAvatar";
@@ -89,10 +88,7 @@ beforeEach(() => {
   closePositionDetail();
   closeInstrumentResearch();
   portfolioStore.setState({
-    positions: [
-      share({ ticker: "TTE.PA", nom: "TotalEnergies" }) as Position,
-      share({ ticker: "DG.PA", nom: "Vinci" }) as Position,
-    ],
+    positions: [position(), position({ ticker: "DG.PA", nom: "Vinci" })],
   });
 });
 

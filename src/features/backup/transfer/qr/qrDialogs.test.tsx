@@ -4,6 +4,7 @@ import { bytesToBase64 } from "../../../../core/crypto/base64";
 import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
 import { dialogStore } from "../../../../core/requests/dialogs";
 import { storage } from "../../../../core/storage/storage";
+import { position } from "../../../../testing/positions";
 import { startCodeReader } from "../codeReader";
 import { cameraErrorMessage } from "./cameraErrorMessage";
 import { QrExportDialog } from "./QrExportDialog";
@@ -45,14 +46,9 @@ function decryptWith(pin: string) {
 }
 
 test("codes turn until they are paused, and a new PIN makes them useless", async () => {
-  const positions = Array.from({ length: 40 }, (_, index) => ({
-    ticker: `T${index * 7919}`,
-    quantite: index ** 3,
-    prixRevient: index ** 5,
-    devise: "EUR",
-    type: "ACTION",
-    compte: "PEA",
-  }));
+  const positions = Array.from({ length: 40 }, (_, index) =>
+    position({ ticker: `T${index * 7919}`, quantite: index ** 3, prixRevient: index ** 5 }),
+  );
   await storage.save("portfolio", { positions });
   render(<QrExportDialog onClose={() => {}} />);
   click("Générer un PIN");
@@ -91,7 +87,7 @@ test("the demonstration shows no codes", async () => {
 test("codes are read in any order; what comes too late is dropped", async () => {
   const notes = bytesToBase64(crypto.getRandomValues(new Uint8Array(1200)));
   const portfolio = {
-    positions: [{ ticker: "TTE.PA", quantite: 1, prixRevient: 50, devise: "EUR", notes }],
+    positions: [position({ notes })],
   };
   const backup = { version: 3, exported: "2026-05-10T08:00:00Z", scope: "portfolio", portfolio };
   const texts = await encryptAndChunk(JSON.stringify(backup), "012345");

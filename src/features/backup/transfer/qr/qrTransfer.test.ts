@@ -6,6 +6,7 @@ import { readPortfolio } from "../../../../core/portfolio/readDocument";
 import { storage } from "../../../../core/storage/storage";
 import { installLocalStorage } from "../../../../testing/browserStorage";
 import { buy, cash } from "../../../../testing/entries";
+import { position } from "../../../../testing/positions";
 import { validateBackup } from "../../backupFile";
 import { restoreBackup } from "../../restoreBackup";
 import { exportSnapshot, isSnapshotBackup, slimReconciliationHistory } from "./compactSnapshot";
@@ -30,18 +31,8 @@ const account = (id: string, type: string, liquidites: number, fields = {}) => (
   ownerId: "moi",
   ...fields,
 });
-const line = (ticker: string, compteId: string, fields = {}) => ({
-  ticker,
-  nom: `Société ${ticker}`,
-  quantite: 3,
-  prixRevient: 10,
-  stopLoss: 8,
-  devise: "EUR",
-  type: "ACTION",
-  compte: "PEA",
-  compteId,
-  ...fields,
-});
+const line = (ticker: string, compteId: string, fields = {}) =>
+  position({ ticker, quantite: 3, prixRevient: 10, stopLoss: 8, compteId, ...fields });
 
 /** What a camera makes of the code that carries the text. */
 function throughCamera(text: string): string {

@@ -1,8 +1,9 @@
 import { newId } from "../format/newId";
 import { hasFields, readRecords } from "../settings/storedRecords";
 import { createDocumentStore } from "../storage/documentStore";
+import { LIABILITY_TYPES } from "./categories";
 import { newestFirst, withPatch } from "./recordLists";
-import type { Liability, LiabilityType } from "./records";
+import type { Liability } from "./records";
 
 type LiabilityPatch = { [Field in keyof Liability]?: Liability[Field] | undefined };
 
@@ -24,10 +25,8 @@ const isLiability = hasFields<Liability>({
   devise: "text",
 });
 
-const TYPES: readonly LiabilityType[] = ["mortgage", "consumer", "auto", "student", "other"];
-
 const withKnownType = (loan: Liability): Liability =>
-  TYPES.includes(loan.type) ? loan : { ...loan, type: "other" };
+  LIABILITY_TYPES.includes(loan.type) ? loan : { ...loan, type: "other" };
 
 export const liabilitiesStore = createDocumentStore<
   { liabilities: Liability[]; unreadable: readonly unknown[] },

@@ -1,8 +1,9 @@
 import { newId } from "../format/newId";
 import { hasFields, readRecords } from "../settings/storedRecords";
 import { createDocumentStore } from "../storage/documentStore";
+import { WEALTH_CATEGORIES } from "./categories";
 import { newestFirst, withPatch } from "./recordLists";
-import type { WealthCategory, WealthItem } from "./records";
+import type { WealthItem } from "./records";
 
 type NewWealthItem = Omit<WealthItem, "id" | "createdAt" | "updatedAt">;
 type WealthItemPatch = { [Field in keyof WealthItem]?: WealthItem[Field] | undefined };
@@ -17,12 +18,10 @@ interface WealthActions {
   transferBetweenItems: (fromId: string, toId: string, amount: number) => Promise<void>;
 }
 
-const CATEGORIES: readonly WealthCategory[] = ["real_estate", "savings", "checking", "other"];
-
 const isWealthItem = hasFields<WealthItem>({
   id: "text",
   label: "text",
-  category: CATEGORIES,
+  category: WEALTH_CATEGORIES,
   value: "amount",
   devise: "text",
 });

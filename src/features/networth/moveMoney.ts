@@ -4,7 +4,13 @@ import type { WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { i18n } from "../../i18n/i18n";
 import { round2 } from "../reconciliation/balances";
-import { findMonth, type Ledger, nowIso, withManualEntry } from "../reconciliation/ledger";
+import {
+  findMonthSheet,
+  isMonthLocked,
+  type Ledger,
+  nowIso,
+  withManualEntry,
+} from "../reconciliation/ledger";
 import { changeLedger, reconciliationStore } from "../reconciliation/reconciliationStore";
 
 const isReconciled = ({ months }: Pick<Ledger, "months">, { id }: WealthItem) =>
@@ -43,7 +49,7 @@ function withMoneyMoved(
     return { ...ledger, items: withPatch(ledger.items, item.id, changes) };
   }
   const month = currentMonth();
-  if (findMonth(ledger.months, item.id, month)?.lockedAt) {
+  if (isMonthLocked(findMonthSheet(ledger.months, item.id, month))) {
     throw new Error(`${item.label} : ${i18n.t("reconcile.lockedBanner")}`);
   }
   const label = i18n.t("patrimoine.transfer.entryLabel", { account: other.label });

@@ -38,8 +38,6 @@ interface PerformerListProps {
 }
 
 function PerformerList({ title, lines, all, color }: PerformerListProps) {
-  const { t } = useTranslation();
-  const { format } = useDisplayCurrency();
   return (
     <Card>
       <CardHeader>
@@ -48,21 +46,38 @@ function PerformerList({ title, lines, all, color }: PerformerListProps) {
       {lines.length === 0 && <p className="p-4 text-muted">—</p>}
       <RowList>
         {lines.map((line, index) => (
-          <ListRow
+          <TopPerformerRow
             key={line.id ?? `${line.compteId} ${line.ticker}`}
-            icon={<span className="w-6 text-sm text-muted tabular-nums">#{index + 1}</span>}
-            title={
-              <span title={t("synthese.openDetailFor", { name: line.nom })}>
-                {line.libelle || line.nom}
-              </span>
-            }
-            detail={positionCaption(line, all)}
-            value={<span className={color}>{formatPercent(line.plusValuePct)}</span>}
-            valueDetail={withSign(line.plusValueEUR, format)}
-            onOpen={() => openPositionDetail(line)}
+            position={line}
+            rank={index + 1}
+            caption={positionCaption(line, all)}
+            color={color}
           />
         ))}
       </RowList>
     </Card>
+  );
+}
+
+interface TopPerformerRowProps {
+  position: ValuedPosition;
+  rank: number;
+  caption: string;
+  color: string;
+}
+
+function TopPerformerRow({ position, rank, caption, color }: TopPerformerRowProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const { nom, libelle, plusValuePct, plusValueEUR } = position;
+  return (
+    <ListRow
+      icon={<span className="w-6 text-sm text-muted tabular-nums">#{rank}</span>}
+      title={<span title={t("synthese.openDetailFor", { name: nom })}>{libelle || nom}</span>}
+      detail={caption}
+      value={<span className={color}>{formatPercent(plusValuePct)}</span>}
+      valueDetail={withSign(plusValueEUR, format)}
+      onOpen={() => openPositionDetail(position)}
+    />
   );
 }

@@ -21,7 +21,6 @@ export interface PortfolioHeaderProps {
 /** Title of a portfolio page, how old its quotes are, and the way to newer ones. */
 export function PortfolioHeader(props: PortfolioHeaderProps) {
   const { title, Icone, subtitle, tickers, rightSlot, titleAffix } = props;
-  const { t } = useTranslation();
   const isLoading = useStore(portfolioStore, (state) => state.loading);
   // The demonstration's quotes never change.
   const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
@@ -44,18 +43,30 @@ export function PortfolioHeader(props: PortfolioHeaderProps) {
         <>
           {rightSlot}
           {!isDemoMode && (
-            <Button
+            <RefreshQuotesButton
               loading={isLoading}
-              title={t("portfolio.header.refreshQuotes")}
-              onClick={() => void portfolioStore.getState().refreshQuotes(tickers)}
-            >
-              {!isLoading && <RefreshCw aria-hidden size={16} />}
-              <span className="max-sm:sr-only">{t("portfolio.header.refreshQuotes")}</span>
-            </Button>
+              onRefresh={() => void portfolioStore.getState().refreshQuotes(tickers)}
+            />
           )}
         </>
       }
     />
+  );
+}
+
+interface RefreshQuotesButtonProps {
+  loading: boolean;
+  onRefresh: () => void;
+}
+
+function RefreshQuotesButton({ loading, onRefresh }: RefreshQuotesButtonProps) {
+  const { t } = useTranslation();
+  const label = t("portfolio.header.refreshQuotes");
+  return (
+    <Button loading={loading} title={label} onClick={onRefresh}>
+      {!loading && <RefreshCw aria-hidden size={16} />}
+      <span className="max-sm:sr-only">{label}</span>
+    </Button>
   );
 }
 

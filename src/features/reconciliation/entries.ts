@@ -39,9 +39,13 @@ function entryOfTemplate(template: RecurringTemplate, month: string): Reconcilia
   };
 }
 
+export function loanPaymentOfLine(loan: Liability): number {
+  return loanMonthlyPayment(loan);
+}
+
 function entryOfLoan(loan: Liability, month: string): ReconciliationEntry {
   const day = loan.dayOfMonth ?? Number(loan.startDate.slice(8, 10));
-  const payment = Math.abs(loanMonthlyPayment(loan));
+  const payment = Math.abs(loanPaymentOfLine(loan));
   return {
     id: `loan:${loan.id}`,
     label: loan.label,

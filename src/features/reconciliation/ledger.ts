@@ -17,6 +17,9 @@ export interface Ledger {
 
 export type MonthChange = (month: ReconciliationMonth) => Partial<ReconciliationMonth> | null;
 
+/** The kind first, so that an entry's id says where it came from. */
+export const newPrefixedId = (prefix: string) => `${prefix}-${newId("id")}`;
+
 export const nowIso = () => new Date().toISOString();
 
 function itemOf({ items }: Ledger, accountId: string): WealthItem | undefined {
@@ -28,7 +31,7 @@ function anchorOf(ledger: Ledger, accountId: string): string | undefined {
   return item && reconcileAnchorMonth(item);
 }
 
-export function findMonth(
+export function findMonthSheet(
   months: readonly ReconciliationMonth[],
   accountId: string,
   month: string,
@@ -36,11 +39,13 @@ export function findMonth(
   return months.find((record) => record.accountId === accountId && record.month === month);
 }
 
+export const isMonthLocked = (record: ReconciliationMonth | undefined) => Boolean(record?.lockedAt);
+
 /**
  * Restores the chain of openings and brings the account's value after it. The very same
  * ledger when both are right.
  */
-export function rechain(ledger: Ledger, accountId: string): Ledger {
+export function rechainOpenings(ledger: Ledger, accountId: string): Ledger {
   const anchorMonth = anchorOf(ledger, accountId);
   const months = chainOpenings(ledger.months, accountId, anchorMonth);
   const value = accountValue(months, accountId, currentMonth(), anchorMonth);
@@ -59,8 +64,8 @@ export function withMonthChanged(
   update: MonthChange,
   orElse: "raise" | "leave" = "raise",
 ): Ledger {
-  const record = findMonth(ledger.months, accountId, month);
-  if (!record || record.lockedAt) {
+  const record = findMonthSheet(ledger.months, accountId, month);
+  if (!record || isMonthLocked(record)) {
     if (orElse === "leave") return ledger;
     throw new Error(i18n.t(`reconcile.${record ? "lockedBanner" : "monthNotOpened"}`));
   }
@@ -68,7 +73,7 @@ export function withMonthChanged(
   if (!changes) return ledger;
   const changed = { ...record, ...changes, updatedAt: nowIso() };
   const months = ledger.months.map((kept) => (kept === record ? changed : kept));
-  return rechain({ ...ledger, months }, accountId);
+  return rechainOpenings({ ...ledger, months }, accountId);
 }
 
 export type NewEntry = Pick<ReconciliationEntry, "label" | "amount" | "date">;
@@ -80,7 +85,7 @@ export function withManualEntry(
   { label, amount, date }: NewEntry,
 ): Ledger {
   const entry: ReconciliationEntry = {
-    id: `manual-${newId("id")}`,
+    id: newPrefixedId("manual"),
     label,
     amount,
     ...(date && { date }),
@@ -110,7 +115,7 @@ export function withTemplateChangedFrom(
   const { label, amount } = changes;
   const months = ledger.months.map((record) => {
     const isConcerned =
-      record.accountId === accountId && record.month >= firstMonth && !record.lockedAt;
+      record.accountId === accountId && record.month >= firstMonth && !isMonthLocked(record);
     if (!isConcerned || !record.entries.some(({ id }) => id === entryId)) return record;
     const entries = record.entries.map((entry) =>
       entry.id === entryId ? { ...entry, label, amount } : entry,
@@ -120,7 +125,7 @@ export function withTemplateChangedFrom(
   const templates = ledger.templates.map((kept) =>
     kept.id === templateId ? { ...kept, ...changes } : kept,
   );
-  return rechain({ ...ledger, templates, months }, accountId);
+  return rechainOpenings({ ...ledger, templates, months }, accountId);
 }
 
 /** Opens a month, or brings it up to date with its templates and loans. */
@@ -133,11 +138,11 @@ export function withMonthOpened(
   const anchorMonth = anchorOf(ledger, accountId);
   // A month asked for while its account was being deleted would come back with nothing to it.
   if (!anchorMonth || monthsBetween(anchorMonth, month) < 0) return ledger;
-  const record = findMonth(ledger.months, accountId, month);
+  const record = findMonthSheet(ledger.months, accountId, month);
   const months = record
     ? refreshed(ledger, record, loans)
-    : [...ledger.months, opened(ledger, accountId, month, loans)];
-  return rechain(months === ledger.months ? ledger : { ...ledger, months }, accountId);
+    : [...ledger.months, createReconciliationMonth(ledger, accountId, month, loans)];
+  return rechainOpenings(months === ledger.months ? ledger : { ...ledger, months }, accountId);
 }
 
 function refreshed(
@@ -145,14 +150,14 @@ function refreshed(
   record: ReconciliationMonth,
   loans: readonly Liability[],
 ): ReconciliationMonth[] {
-  if (record.lockedAt) return months;
+  if (isMonthLocked(record)) return months;
   const entries = resyncGeneratedEntries(record, templates, loans);
   if (entries === record.entries) return months;
   const updated = { ...record, entries, updatedAt: nowIso() };
   return months.map((kept) => (kept === record ? updated : kept));
 }
 
-function opened(
+function createReconciliationMonth(
   ledger: Ledger,
   accountId: string,
   month: string,

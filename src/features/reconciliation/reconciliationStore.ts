@@ -1,4 +1,3 @@
-import { newId } from "../../core/format/newId";
 import { hasFields, readRecords } from "../../core/settings/storedRecords";
 import { isRecord } from "../../core/settings/storedValues";
 import { changeTogether } from "../../core/storage/changeTogether";
@@ -9,10 +8,12 @@ import type { Liability } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { round2 } from "./balances";
 import {
-  findMonth,
+  findMonthSheet,
+  isMonthLocked,
   type Ledger,
   type MonthChange,
   type NewEntry,
+  newPrefixedId,
   nowIso,
   type TemplateChanges,
   withManualEntry,
@@ -89,7 +90,10 @@ export async function changeLedger(update: (ledger: Ledger) => Ledger): Promise<
 }
 
 /** Earlier templates don't name their rhythm. */
-const MONTHLY = { frequency: "monthly" } as const;
+const withDefaultFrequency = (template: RecurringTemplate): RecurringTemplate => ({
+  ...template,
+  frequency: template.frequency ?? "monthly",
+});
 const isTemplate = hasFields<RecurringTemplate>({
   id: "text",
   accountId: "text",
@@ -114,7 +118,7 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
       const months = readRecords(document.months, isMonth, "reconciliationStore");
       return {
         data: {
-          templates: templates.records.map((template) => ({ ...MONTHLY, ...template })),
+          templates: templates.records.map(withDefaultFrequency),
           months: months.records,
           unreadable: { templates: templates.unreadable, months: months.unreadable },
         },
@@ -145,9 +149,9 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
           const loans = await loadLoans();
           await changeLedger((ledger) => withMonthOpened(ledger, accountId, month, loans));
         },
-        getMonth: (accountId, month) => findMonth(get().months, accountId, month),
+        getMonth: (accountId, month) => findMonthSheet(get().months, accountId, month),
         addTemplate: async (template) => {
-          const added = { ...template, id: `rtpl-${newId("id")}`, createdAt: nowIso() };
+          const added = { ...template, id: newPrefixedId("rtpl"), createdAt: nowIso() };
           await change(({ templates }) => ({ templates: [...templates, added] }));
           return added;
         },
@@ -192,8 +196,8 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
           ),
         setMonthLocked: (accountId, month, isLocked) =>
           change(({ months }) => {
-            const record = findMonth(months, accountId, month);
-            if (!record || Boolean(record.lockedAt) === isLocked) return null;
+            const record = findMonthSheet(months, accountId, month);
+            if (!record || isMonthLocked(record) === isLocked) return null;
             const { lockedAt: _, ...unlocked } = record;
             const now = nowIso();
             const changed = { ...unlocked, updatedAt: now, ...(isLocked && { lockedAt: now }) };

@@ -95,7 +95,7 @@ function OpenDialog({ defaultOwnerId, onClose, onCreated }: OpenDialogProps) {
     onClose();
     navigate(isCashCategory(kind) ? `/comptes-courants/${item.id}` : "/comptes");
   };
-  const { submit, busy } = useSubmitOnce(async () => {
+  const { submit: submitCreateAccount, busy } = useSubmitOnce(async () => {
     setRefusal("");
     try {
       if (kind === "liability") setIsCreditOpen(true);
@@ -112,7 +112,7 @@ function OpenDialog({ defaultOwnerId, onClose, onCreated }: OpenDialogProps) {
         onClose={onClose}
         title={t("dialogs.createAccount.title")}
         description={t("dialogs.createAccount.description")}
-        onSubmit={submit}
+        onSubmit={submitCreateAccount}
         submitLabel={
           kind === "liability" ? (
             <>

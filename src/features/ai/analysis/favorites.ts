@@ -17,6 +17,10 @@ export function findPepite(
   return findSecurity(named, security)?.pepite;
 }
 
+export function isPepiteFavorite(pepites: readonly Pepite[], security: NamedSecurity): boolean {
+  return findPepite(pepites, security)?.favorite === true;
+}
+
 /** The tickers of the favourites, as they and these positions write them. */
 export function favoriteTickerSet(
   pepites: readonly Pepite[],
@@ -49,7 +53,7 @@ type FavoriteLine = Pick<
 
 /** The favourites are one list for the whole application. */
 export function useIsFavorite(line: NamedSecurity): boolean {
-  return useStore(analysisStore, ({ pepites }) => findPepite(pepites, line)?.favorite === true);
+  return useStore(analysisStore, ({ pepites }) => isPepiteFavorite(pepites, line));
 }
 
 export async function toggleFavorite(line: FavoriteLine): Promise<void> {

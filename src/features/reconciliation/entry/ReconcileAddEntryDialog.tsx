@@ -3,7 +3,6 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { monthLabel } from "../../../core/format/calendar";
 import { getFormatLocale } from "../../../core/format/locale";
-import { amountToText } from "../../../core/format/parseAmount";
 import { capitalized } from "../../../core/format/text";
 import type { WealthItem } from "../../../core/wealth/records";
 import { Checkbox } from "../../../ui/Checkbox";
@@ -11,10 +10,10 @@ import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
 import { defaultEntrySign, savingsWouldGoNegative } from "../entries";
 import { ReceiptScan } from "../receipt/ReceiptScan";
-import type { ReceiptScanResult } from "../receipt/receiptText";
+import type { ReceiptPrefill } from "../receipt/receiptText";
 import { reconciliationStore } from "../reconciliationStore";
-import { EntryFields } from "./EntryFields";
-import { newEntryForm, scheduleOf, signedAmount } from "./entryForm";
+import { formatAmountComma, newEntryForm, signedAmount } from "./entryForm";
+import { ReconcileEntryForm } from "./ReconcileEntryForm";
 import { useEntryForm } from "./useEntryForm";
 
 interface ReconcileAddEntryDialogProps {
@@ -38,22 +37,22 @@ export function ReconcileAddEntryDialog(props: ReconcileAddEntryDialogProps) {
     start: () => newEntryForm(month, defaultEntrySign(currentBalance, category)),
     month,
     isRecurring,
-    save: (form, label, amount) => {
+    save: ({ label, amount, date, schedule }) => {
       const { addTemplate, addManualEntry } = reconciliationStore.getState();
       return isRecurring
-        ? addTemplate({ accountId, label, amount, ...scheduleOf(form) })
-        : addManualEntry(accountId, month, { label, amount, date: form.date });
+        ? addTemplate({ accountId, label, amount, ...schedule })
+        : addManualEntry(accountId, month, { label, amount, date });
     },
     onClose,
   });
   const { form, change } = fields;
 
-  const prefill = ({ merchant, amount, date }: ReceiptScanResult) => {
+  const prefill = ({ label, amountEur, date }: ReceiptPrefill) => {
     setIsRecurring(false);
     change({
       direction: "debit",
-      ...(merchant && { label: merchant }),
-      ...(amount && { amount: amountToText(amount, 2) }),
+      ...(label && { label }),
+      ...(amountEur && { amount: formatAmountComma(amountEur) }),
       ...(date?.startsWith(`${month}-`) && { date }),
     });
   };
@@ -73,7 +72,7 @@ export function ReconcileAddEntryDialog(props: ReconcileAddEntryDialogProps) {
     >
       <div className="space-y-4">
         {!isMonthClosed && <ReceiptScan onRead={prefill} />}
-        <EntryFields
+        <ReconcileEntryForm
           {...fields}
           month={month}
           isRecurring={isRecurring}

@@ -3,8 +3,8 @@ import { DialogFrame } from "../../../ui/DialogFrame";
 import { round2 } from "../balances";
 import { reconciliationStore } from "../reconciliationStore";
 import type { ReconciliationEntry } from "../records";
-import { EntryFields } from "./EntryFields";
 import { formOfEntry } from "./entryForm";
+import { ReconcileEntryForm } from "./ReconcileEntryForm";
 import { useEntryForm } from "./useEntryForm";
 
 interface ReconcileEntryEditorProps {
@@ -22,7 +22,7 @@ export function ReconcileEntryEditor(props: ReconcileEntryEditorProps) {
     start: () => formOfEntry(entry, month),
     month,
     isRecurring: false,
-    save: ({ date }, label, amount) => {
+    save: ({ label, amount, date }) => {
       const changes = { label, amount: round2(amount), date };
       return reconciliationStore.getState().updateEntry(accountId, month, entry.id, changes);
     },
@@ -40,7 +40,12 @@ export function ReconcileEntryEditor(props: ReconcileEntryEditorProps) {
       busy={busy}
     >
       <div className="space-y-4">
-        <EntryFields {...fields} month={month} isRecurring={false} testIdPrefix="recon-edit" />
+        <ReconcileEntryForm
+          {...fields}
+          month={month}
+          isRecurring={false}
+          testIdPrefix="recon-edit"
+        />
       </div>
     </DialogFrame>
   );

@@ -33,9 +33,13 @@ export function newEntryForm(month: string, direction: EntryForm["direction"]): 
   };
 }
 
+/** As a field takes it, to the cent. */
+export const formatAmountComma = (amount: number | null) =>
+  amountToText(amount === null ? null : round2(amount), 2);
+
 /** The sign is carried by the direction, never by the text. */
 function amountFields(amount: number): Pick<EntryForm, "direction" | "amount"> {
-  const text = amountToText(round2(Math.abs(amount)), 2);
+  const text = formatAmountComma(Math.abs(amount));
   return { direction: amount < 0 ? "debit" : "credit", amount: text };
 }
 
@@ -73,7 +77,26 @@ export function faultsOfEntry(form: EntryForm, month: string, isRecurring: boole
   return faults;
 }
 
-/** The rhythm as it is stored: a monthly one needs no month to count from. */
-export function scheduleOf({ frequency, dayOfMonth, anchorMonth }: EntryForm) {
-  return { frequency, dayOfMonth, ...(frequency !== "monthly" && { anchorMonth }) };
+type Schedule = Pick<RecurringTemplate, "frequency" | "dayOfMonth" | "anchorMonth">;
+
+/** What the form gives once it can be saved. */
+export interface ReconcileEntryDraft {
+  label: string;
+  /** Signed by the direction. */
+  amount: number;
+  /** Of an entry of one month. */
+  date: string;
+  /** Of a recurring one. */
+  schedule: Schedule;
+}
+
+/** Null while something is missing. */
+export function draftOfForm(form: EntryForm): ReconcileEntryDraft | null {
+  const { date, frequency, dayOfMonth, anchorMonth } = form;
+  const label = form.label.trim();
+  const amount = signedAmount(form);
+  if (!label || amount === null) return null;
+  // A monthly rhythm needs no month to count from.
+  const schedule = { frequency, dayOfMonth, ...(frequency !== "monthly" && { anchorMonth }) };
+  return { label, amount, date, schedule };
 }

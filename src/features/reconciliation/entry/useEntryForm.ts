@@ -1,13 +1,13 @@
 import { useState } from "react";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
-import { type EntryForm, faultsOfEntry, signedAmount } from "./entryForm";
+import { draftOfForm, type EntryForm, faultsOfEntry, type ReconcileEntryDraft } from "./entryForm";
 
 interface EntryFormOptions {
   start: () => EntryForm;
   month: string;
   isRecurring: boolean;
-  save: (form: EntryForm, label: string, amount: number) => Promise<unknown>;
+  save: (draft: ReconcileEntryDraft) => Promise<unknown>;
   onClose: () => void;
 }
 
@@ -21,10 +21,10 @@ export function useEntryForm({ start, month, isRecurring, save, onClose }: Entry
 
   const { submit, busy } = useSubmitOnce(async () => {
     setHasTried(true);
-    const amount = signedAmount(form);
-    if (faults.length > 0 || amount === null) return;
+    const draft = draftOfForm(form);
+    if (faults.length > 0 || !draft) return;
     try {
-      await save(form, form.label.trim(), amount);
+      await save(draft);
       onClose();
     } catch (error) {
       await alertSaveFailure(error);

@@ -2,7 +2,6 @@ import { Download, FileSpreadsheet } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { saveWorkbook } from "../../../core/files/workbook";
 import { messageOf } from "../../../core/format/messageOf";
 import { openAlert } from "../../../core/requests/dialogs";
 import type { WealthItem } from "../../../core/wealth/records";
@@ -10,7 +9,7 @@ import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { reconciliationStore } from "../reconciliationStore";
-import { reconcileExportFileName, reconcileSheets, yearsWithSheets } from "./reconcileWorkbook";
+import { exportReconcileXlsx, yearsWithSheets } from "./reconcileWorkbook";
 
 /** Exports the account's year, or asks which one. */
 export function ExportButton({ account }: { account: WealthItem }) {
@@ -23,8 +22,7 @@ export function ExportButton({ account }: { account: WealthItem }) {
   const { submit: exportReconcileYear, busy } = useSubmitOnce(async (year: number) => {
     setIsChoosing(false);
     try {
-      const sheets = reconcileSheets(months, account.id, year);
-      await saveWorkbook(sheets, reconcileExportFileName(account, year));
+      await exportReconcileXlsx(account, months, year);
     } catch (error) {
       const title = t("reconcile.export.error", { message: messageOf(error) });
       await openAlert({ title, tone: "danger" });

@@ -1,8 +1,11 @@
 import { read } from "@e965/xlsx";
 import { expect, test } from "vitest";
-import { buildWorkbook } from "../../../core/files/workbook";
 import type { ReconciliationEntry, ReconciliationMonth } from "../records";
-import { reconcileExportFileName, reconcileSheets, yearsWithSheets } from "./reconcileWorkbook";
+import {
+  buildReconcileWorkbook,
+  reconcileExportFileName,
+  yearsWithSheets,
+} from "./reconcileWorkbook";
 
 const entry = (label: string, amount: number, fields: Partial<ReconciliationEntry> = {}) => ({
   id: label,
@@ -33,7 +36,7 @@ test("a year is a summary and twelve sheets, and a label is never run as a formu
   const months = [march, ...others];
   expect(yearsWithSheets(months, "a")).toEqual([2023, 2024]);
 
-  const { SheetNames, Sheets } = read(await buildWorkbook(reconcileSheets(months, "a", 2024)));
+  const { SheetNames, Sheets } = read(await buildReconcileWorkbook(months, "a", 2024));
   expect(SheetNames).toHaveLength(13);
   expect(SheetNames.slice(0, 3)).toEqual(["Synthèse mensuelle", "Janvier", "Février"]);
   const summary = Sheets["Synthèse mensuelle"];

@@ -1,4 +1,4 @@
-import type { Sheet } from "../../../core/files/workbook";
+import { buildWorkbook, type Sheet, saveWorkbook } from "../../../core/files/workbook";
 import { monthLabel } from "../../../core/format/calendar";
 import { formatDateAs } from "../../../core/format/dates";
 import { getFormatLocale } from "../../../core/format/locale";
@@ -7,18 +7,53 @@ import type { WealthItem } from "../../../core/wealth/records";
 import { i18n } from "../../../i18n/i18n";
 import { bankGap, closingBalance, round2 } from "../balances";
 import { sortEntriesByDate } from "../entries";
-import { findMonth } from "../ledger";
-import type { EntrySource, ReconciliationMonth } from "../records";
+import { findMonthSheet } from "../ledger";
+import type { EntrySource, ReconciliationEntry, ReconciliationMonth } from "../records";
 
-const t = (key: string) => i18n.t(`reconcile.export.${key}`);
+const LABELS = [
+  "sheetSummary",
+  "colMonth",
+  "colOpening",
+  "colEntriesTotal",
+  "colClosing",
+  "colRealBalance",
+  "colEcart",
+  "colDate",
+  "colLabel",
+  "colType",
+  "colAmount",
+  "colPointed",
+  "typeManual",
+  "typeTemplate",
+  "typeLoan",
+  "yes",
+  "no",
+] as const;
 
-const TYPE_LABELS: Record<EntrySource, string> = {
-  manual: "typeManual",
-  template: "typeTemplate",
-  loan: "typeLoan",
-};
+/** The texts of the workbook. */
+export type ReconcileExportLabels = Record<(typeof LABELS)[number], string>;
 
-const NUMBERS_OF_MONTHS = Array.from({ length: 12 }, (_, index) => index + 1);
+export function reconcileExportLabels(): ReconcileExportLabels {
+  const texts = LABELS.map((label) => [label, i18n.t(`reconcile.export.${label}`)]);
+  return Object.fromEntries(texts);
+}
+
+/** A month of the summary; all but its name is null when it was never opened. */
+export interface ReconcileSummaryRow {
+  month: string;
+  monthLabel: string;
+  openingBalance: number | null;
+  entriesTotal: number | null;
+  closing: number | null;
+  realBankBalance: number | null;
+  /** All entries count here, while the page compares the bank with the pointed ones. */
+  ecart: number | null;
+}
+
+const monthsOfYear = (year: number) =>
+  Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, "0")}`);
+
+const cents = (amount: number | null) => (amount === null ? null : round2(amount));
 
 /** The years in which an account has months, the earliest first. */
 export function yearsWithSheets(
@@ -31,70 +66,124 @@ export function yearsWithSheets(
   return [...new Set(years)].sort((a, b) => a - b);
 }
 
-/** All entries count here, while the page compares the bank with the pointed ones. */
-function summaryCells(record: ReconciliationMonth | undefined): (number | null)[] {
-  if (!record) return [];
-  const closing = closingBalance(record);
-  const gap = bankGap(record);
-  return [
-    record.openingBalance,
-    round2(closing - record.openingBalance),
-    round2(closing),
-    record.realBankBalance && round2(record.realBankBalance),
-    gap && round2(gap),
-  ];
-}
-
-function entryRows(record: ReconciliationMonth | undefined) {
-  return sortEntriesByDate(record?.entries ?? []).map(
-    ({ date, label, source, amount, pointed }) => [
-      date ?? "",
-      label,
-      t(TYPE_LABELS[source] ?? TYPE_LABELS.manual),
-      round2(amount),
-      t(pointed ? "yes" : "no"),
-    ],
-  );
-}
-
-/** A summary of the year, then a sheet for each month. */
-export function reconcileSheets(
+export function reconcileYearSummaryRows(
   months: readonly ReconciliationMonth[],
   accountId: string,
   year: number,
-): Sheet[] {
-  const titles = (...keys: string[]) => keys.map(t);
-  const ofYear = NUMBERS_OF_MONTHS.map((number) => {
-    const month = `${year}-${String(number).padStart(2, "0")}`;
-    return { month, record: findMonth(months, accountId, month) };
+  locale = getFormatLocale(),
+): ReconcileSummaryRow[] {
+  return monthsOfYear(year).map((month) => {
+    const record = findMonthSheet(months, accountId, month);
+    const closing = record ? closingBalance(record) : null;
+    return {
+      month,
+      monthLabel: capitalized(monthLabel(month, locale)),
+      openingBalance: cents(record?.openingBalance ?? null),
+      entriesTotal: record && closing !== null ? round2(closing - record.openingBalance) : null,
+      closing: cents(closing),
+      realBankBalance: cents(record?.realBankBalance ?? null),
+      ecart: cents(record ? bankGap(record) : null),
+    };
   });
-  const summary: Sheet = {
-    name: t("sheetSummary"),
-    rows: [
-      titles(
-        "colMonth",
-        "colOpening",
-        "colEntriesTotal",
-        "colClosing",
-        "colRealBalance",
-        "colEcart",
-      ),
-      ...ofYear.map(({ month, record }) => [
-        capitalized(monthLabel(month, getFormatLocale())),
-        ...summaryCells(record),
-      ]),
-    ],
-    widths: [16, 14, 16, 14, 16, 12],
-  };
-  const details = ofYear.map(({ month, record }) => ({
-    name: capitalized(formatDateAs(`${month}-01`, { month: "long" })),
-    rows: [
-      titles("colDate", "colLabel", "colType", "colAmount", "colPointed"),
-      ...entryRows(record),
-    ],
-    widths: [12, 30, 18, 12, 8],
+}
+
+/** The month's entries in the order of its sheet. */
+export function monthRows(
+  months: readonly ReconciliationMonth[],
+  accountId: string,
+  month: string,
+): Pick<ReconciliationEntry, "label" | "source" | "amount" | "pointed" | "date">[] {
+  const entries = findMonthSheet(months, accountId, month)?.entries ?? [];
+  return sortEntriesByDate(entries).map(({ date = "", label, source, amount, pointed }) => ({
+    date,
+    label,
+    source,
+    amount: round2(amount),
+    pointed,
   }));
-  return [summary, ...details];
+}
+
+function entryTypeLabel(source: EntrySource, labels: ReconcileExportLabels): string {
+  if (source === "template") return labels.typeTemplate;
+  return source === "loan" ? labels.typeLoan : labels.typeManual;
+}
+
+/** Of the month alone: the workbook holds one year. */
+const monthSheetTitle = (month: string) =>
+  capitalized(formatDateAs(`${month}-01`, { month: "long" }));
+
+/** As spreadsheets take it: without their own marks, and not too long. */
+function reconcileSheetName(title: string): string {
+  const name = title.replace(/[\\/?*[\]:]/g, " ").trim();
+  return name.slice(0, 31) || "Feuille";
+}
+
+/** A summary of the year, then a sheet for each month. */
+function reconcileSheets(
+  months: readonly ReconciliationMonth[],
+  accountId: string,
+  year: number,
+  labels: ReconcileExportLabels,
+): Sheet[] {
+  const summary = reconcileYearSummaryRows(months, accountId, year);
+  return [
+    {
+      name: reconcileSheetName(labels.sheetSummary),
+      rows: [
+        [
+          labels.colMonth,
+          labels.colOpening,
+          labels.colEntriesTotal,
+          labels.colClosing,
+          labels.colRealBalance,
+          labels.colEcart,
+        ],
+        ...summary.map((row) => [
+          row.monthLabel,
+          row.openingBalance,
+          row.entriesTotal,
+          row.closing,
+          row.realBankBalance,
+          row.ecart,
+        ]),
+      ],
+      widths: [16, 14, 16, 14, 16, 12],
+    },
+    ...monthsOfYear(year).map((month) => ({
+      name: reconcileSheetName(monthSheetTitle(month)),
+      rows: [
+        [labels.colDate, labels.colLabel, labels.colType, labels.colAmount, labels.colPointed],
+        ...monthRows(months, accountId, month).map((entry) => [
+          entry.date ?? "",
+          entry.label,
+          entryTypeLabel(entry.source, labels),
+          entry.amount,
+          entry.pointed ? labels.yes : labels.no,
+        ]),
+      ],
+      widths: [12, 30, 18, 12, 8],
+    })),
+  ];
+}
+
+export function buildReconcileWorkbook(
+  months: readonly ReconciliationMonth[],
+  accountId: string,
+  year: number,
+  labels = reconcileExportLabels(),
+): Promise<ArrayBuffer> {
+  return buildWorkbook(reconcileSheets(months, accountId, year, labels));
+}
+
+/** Hands the account's year to the user. */
+export async function exportReconcileXlsx(
+  item: Pick<WealthItem, "id" | "label">,
+  months: readonly ReconciliationMonth[],
+  year: number,
+  labels = reconcileExportLabels(),
+): Promise<void> {
+  const sheets = reconcileSheets(months, item.id, year, labels);
+  await saveWorkbook(sheets, reconcileExportFileName(item, year));
 }
 
 export function reconcileExportFileName(

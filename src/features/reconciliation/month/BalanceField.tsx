@@ -2,7 +2,7 @@ import { Check } from "lucide-react";
 import { type ReactNode, useContext, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { roundCents } from "../../../core/format/numbers";
-import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import { parseAmount } from "../../../core/format/parseAmount";
 import { CURRENCY_SYMBOLS } from "../../../core/reference/currencies";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { AmountInput } from "../../../ui/AmountInput";
@@ -10,6 +10,7 @@ import { Button } from "../../../ui/Button";
 import { Field } from "../../../ui/Field";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { CurrencyContext } from "../currency";
+import { formatAmountComma } from "../entry/entryForm";
 
 interface BalanceFieldProps {
   label: string;
@@ -28,11 +29,11 @@ export function BalanceField(props: BalanceFieldProps) {
   const { label, hint, placeholder, balance, onSave, isOptional = false, testId } = props;
   const { t } = useTranslation();
   const currency = useContext(CurrencyContext);
-  const [text, setText] = useState(() => amountToText(balance, 2));
+  const [text, setText] = useState(() => formatAmountComma(balance));
   const [lastBalance, setLastBalance] = useState(balance);
   if (balance !== lastBalance) {
     setLastBalance(balance);
-    setText(amountToText(balance, 2));
+    setText(formatAmountComma(balance));
   }
 
   const isEmpty = text.trim() === "";

@@ -11,7 +11,7 @@ import {
   cumulativePointedBalance,
   isReconciled,
 } from "../balances";
-import { findMonth } from "../ledger";
+import { findMonthSheet, isMonthLocked } from "../ledger";
 import { reconciliationStore } from "../reconciliationStore";
 
 /** The month on the page, opened and up to date with its templates and loans. */
@@ -37,7 +37,7 @@ export function useAccountMonth(account: WealthItem) {
     );
   }, [accountId, month, anchorMonth, allTemplates, liabilities]);
 
-  const record = month < anchorMonth ? undefined : findMonth(months, accountId, month);
+  const record = month < anchorMonth ? undefined : findMonthSheet(months, accountId, month);
   const pointedBalance = record
     ? cumulativePointedBalance(months, accountId, month, anchorMonth)
     : null;
@@ -57,7 +57,7 @@ export function useAccountMonth(account: WealthItem) {
     loans,
     failure,
     isAtStart: month <= anchorMonth,
-    isLocked: Boolean(record?.lockedAt),
+    isLocked: isMonthLocked(record),
     closing: record ? closingBalance(record) : value,
     pointedBalance: pointedBalance ?? value,
     gap: record ? bankDifference(record, pointedBalance) : null,

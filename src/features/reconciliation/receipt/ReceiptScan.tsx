@@ -5,7 +5,7 @@ import { disposeOcrEngine, getOcrEngine } from "../../../core/ocr/ocrEngine";
 import { isNativePlatform } from "../../../platform/shells";
 import { Button } from "../../../ui/Button";
 import { CurrencyContext } from "../currency";
-import { type ReceiptScanResult, recognizeReceipt } from "./receiptText";
+import { type ReceiptPrefill, receiptToEntry, recognizeReceipt } from "./receiptText";
 
 /** Where a camera is at hand. */
 function canTakePhotos(): boolean {
@@ -15,7 +15,7 @@ function canTakePhotos(): boolean {
 type ScanState = { status: "idle" | "read" | "failed" } | { status: "scanning"; progress: number };
 
 /** Reads a photographed receipt, on the device. */
-export function ReceiptScan({ onRead }: { onRead: (result: ReceiptScanResult) => void }) {
+export function ReceiptScan({ onRead }: { onRead: (prefill: ReceiptPrefill) => void }) {
   const { t } = useTranslation();
   const currency = useContext(CurrencyContext);
   const picker = useRef<HTMLInputElement>(null);
@@ -35,7 +35,8 @@ export function ReceiptScan({ onRead }: { onRead: (result: ReceiptScanResult) =>
     const onProgress = (progress: number) => setScan({ status: "scanning", progress });
     onProgress(0);
     try {
-      onRead(await recognizeReceipt(photo, await getOcrEngine(), { currency, onProgress }));
+      const engine = await getOcrEngine();
+      onRead(receiptToEntry(await recognizeReceipt(photo, engine, { currency, onProgress })));
       setScan({ status: "read" });
     } catch (error) {
       console.warn("[ReceiptScan]", error);

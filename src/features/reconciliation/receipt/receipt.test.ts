@@ -30,11 +30,11 @@ describe("the amount paid", () => {
     ["not a date that was misread", undefined, "31.02.2024"],
     ["nothing with one decimal or broken groups", undefined, "TOTAL 12,5", "A 1.234.56"],
   ])("is %s", (_name, amount, ...lines) => {
-    expect(parseReceiptText(lines.join("\r\n")).amount).toBe(amount);
+    expect(parseReceiptText(lines.join("\r\n")).amountEur).toBe(amount);
   });
 
   test("is read in the account's own currency", () => {
-    expect(parseReceiptText("TOTAL 12,00 USD\nTOTAL 10,90 €", "USD").amount).toBe(12);
+    expect(parseReceiptText("TOTAL 12,00 USD\nTOTAL 10,90 €", "USD").amountEur).toBe(12);
   });
 });
 

@@ -1,5 +1,5 @@
 import { parseAmount } from "../../../core/format/parseAmount";
-import { DATE_SHAPE, isPlausibleDate } from "./receiptDates";
+import { isPlausibleDate, RECEIPT_DATE_PATTERN } from "./receiptDates";
 
 type AmountTag = "target" | "foreign";
 
@@ -36,18 +36,27 @@ function classifyAmountCurrency(context: string, currency: string): AmountTag | 
   return marks.some((mark) => mark.test(context)) ? "foreign" : undefined;
 }
 
+/** Undefined for a text that holds no amount above zero. */
+function parseReceiptAmount(text: string): number | undefined {
+  return parseAmount(text) || undefined;
+}
+
 export function extractTaggedAmounts(line: string, currency: string): TaggedAmount[] {
-  const withoutDates = line.replace(DATE_SHAPE, (text, day, month) =>
+  const withoutDates = line.replace(RECEIPT_DATE_PATTERN, (text, day, month) =>
     isPlausibleDate(day, month) ? "/".repeat(text.length) : text,
   );
   return Array.from(withoutDates.matchAll(RECEIPT_AMOUNT_PATTERN)).flatMap((found) => {
-    const value = parseAmount(found[0]);
+    const value = parseReceiptAmount(found[0]);
     if (!value) return [];
     const end = found.index + found[0].length;
     const context = `${withoutDates.charAt(found.index - 1)} ${withoutDates.slice(end, end + 8)}`;
     const tag = classifyAmountCurrency(context, currency);
     return [tag ? { value, tag } : { value }];
   });
+}
+
+export function extractAmounts(line: string): number[] {
+  return extractTaggedAmounts(line, "").map(({ value }) => value);
 }
 
 /** The largest amount of the total lines, or of all lines when no total is readable. */

@@ -1,7 +1,7 @@
 import { daysInMonth } from "../../../core/format/calendar";
 
 /** Day, month and year, in this order. */
-export const DATE_SHAPE = /\b(\d{1,2})[/.-](\d{1,2})[/.-](\d{2,4})\b/g;
+export const RECEIPT_DATE_PATTERN = /\b(\d{1,2})[/.-](\d{1,2})[/.-](\d{2,4})\b/g;
 
 /** Misread perhaps, but no amount: "31.02.2024". */
 export function isPlausibleDate(day: string, month: string): boolean {
@@ -10,7 +10,7 @@ export function isPlausibleDate(day: string, month: string): boolean {
 
 /** The first day that the calendar knows. */
 export function extractReceiptDate(text: string): string | undefined {
-  for (const [, day = "", month = "", year = ""] of text.matchAll(DATE_SHAPE)) {
+  for (const [, day = "", month = "", year = ""] of text.matchAll(RECEIPT_DATE_PATTERN)) {
     const fullYear = Number(year) < 100 ? 2000 + Number(year) : Number(year);
     if (!isPlausibleDate(day, month) || fullYear < 2000 || fullYear > 2099) continue;
     const found = `${fullYear}-${month.padStart(2, "0")}`;

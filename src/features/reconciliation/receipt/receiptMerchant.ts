@@ -1,5 +1,5 @@
-import { extractTaggedAmounts } from "./receiptAmounts";
-import { DATE_SHAPE } from "./receiptDates";
+import { extractAmounts } from "./receiptAmounts";
+import { RECEIPT_DATE_PATTERN } from "./receiptDates";
 
 const MAX_LENGTH = 40;
 const LINES_AT_THE_TOP = 6;
@@ -23,14 +23,14 @@ const PAYMENT_TERMINAL_PATTERN = new RegExp(
 const CARD_PAYMENT_PATTERN =
   /carte\s*bancaire|\bcb\b|sans\s*contact|\bvisa\b|master\s?card|\bmaestro\b/i;
 
-const hasDate = (line: string) => line.search(DATE_SHAPE) >= 0;
+const hasDate = (line: string) => line.search(RECEIPT_DATE_PATTERN) >= 0;
 const cut = (text: string) => text.slice(0, MAX_LENGTH).trim();
 
 function isMerchantLine(line: string): boolean {
   const letters = line.match(/[a-zà-ÿ]/gi)?.length ?? 0;
   const digits = line.match(/\d/g)?.length ?? 0;
   const isReference = !/\s/.test(line) && digits > letters;
-  const isPrice = letters < 4 && extractTaggedAmounts(line, "").length > 0;
+  const isPrice = letters < 4 && extractAmounts(line).length > 0;
   return (
     letters >= 2 &&
     !isReference &&

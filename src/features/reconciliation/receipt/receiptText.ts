@@ -5,8 +5,8 @@ import { extractReceiptMerchant } from "./receiptMerchant";
 
 /** What could be read off a French till receipt or card slip. */
 export interface ReceiptScanResult {
-  /** Paid, in the account's currency. */
-  amount?: number;
+  /** Paid, in the account's currency, whichever that is. */
+  amountEur?: number;
   /** "YYYY-MM-DD" */
   date?: string;
   merchant?: string;
@@ -17,10 +17,21 @@ export function parseReceiptText(text: string, currency = "EUR"): ReceiptScanRes
     .split("\n")
     .map((line) => line.trim())
     .filter(Boolean);
-  const amount = extractPaidAmount(lines, currency);
+  const amountEur = extractPaidAmount(lines, currency);
   const date = extractReceiptDate(text);
   const merchant = extractReceiptMerchant(lines);
-  return { ...(amount && { amount }), ...(date && { date }), ...(merchant && { merchant }) };
+  return { ...(amountEur && { amountEur }), ...(date && { date }), ...(merchant && { merchant }) };
+}
+
+/** What the form of an entry takes from a receipt. */
+export interface ReceiptPrefill {
+  label?: string;
+  amountEur?: number;
+  date?: string;
+}
+
+export function receiptToEntry({ merchant, ...read }: ReceiptScanResult): ReceiptPrefill {
+  return { ...read, ...(merchant && { label: merchant }) };
 }
 
 /** Raises when the engine does. */

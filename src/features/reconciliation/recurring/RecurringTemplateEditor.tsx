@@ -1,8 +1,8 @@
 import { useTranslation } from "react-i18next";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { round2 } from "../balances";
-import { EntryFields } from "../entry/EntryFields";
-import { formOfTemplate, scheduleOf } from "../entry/entryForm";
+import { formOfTemplate } from "../entry/entryForm";
+import { ReconcileEntryForm } from "../entry/ReconcileEntryForm";
 import { useEntryForm } from "../entry/useEntryForm";
 import { reconciliationStore } from "../reconciliationStore";
 import type { RecurringTemplate } from "../records";
@@ -21,8 +21,8 @@ export function RecurringTemplateEditor(props: RecurringTemplateEditorProps) {
     start: () => formOfTemplate(template, month),
     month,
     isRecurring: true,
-    save: (form, label, amount) => {
-      const changes = { label, amount: round2(amount), ...scheduleOf(form) };
+    save: ({ label, amount, schedule }) => {
+      const changes = { label, amount: round2(amount), ...schedule };
       const { setRecurringFrom } = reconciliationStore.getState();
       return setRecurringFrom(template.accountId, month, template.id, changes);
     },
@@ -40,7 +40,12 @@ export function RecurringTemplateEditor(props: RecurringTemplateEditorProps) {
       busy={busy}
     >
       <div className="space-y-4">
-        <EntryFields {...fields} month={month} isRecurring testIdPrefix="recon-recurring-edit" />
+        <ReconcileEntryForm
+          {...fields}
+          month={month}
+          isRecurring
+          testIdPrefix="recon-recurring-edit"
+        />
       </div>
     </DialogFrame>
   );

@@ -20,7 +20,7 @@ const MONTHS = Array.from({ length: 12 }, (_, index) => index + 1);
 const monthName = (number: number) =>
   formatDateAs(`2001-${String(number).padStart(2, "0")}-01`, { month: "long" });
 
-interface EntryFieldsProps {
+interface ReconcileEntryFormProps {
   form: EntryForm;
   change: (changes: Partial<EntryForm>) => void;
   month: string;
@@ -31,7 +31,7 @@ interface EntryFieldsProps {
 }
 
 /** What an entry is made of; each dialog decides what becomes of it. */
-export function EntryFields(props: EntryFieldsProps) {
+export function ReconcileEntryForm(props: ReconcileEntryFormProps) {
   const { form, change, isRecurring, faults, testIdPrefix } = props;
   const { t } = useTranslation();
   const currency = useContext(CurrencyContext);
@@ -77,7 +77,7 @@ export function EntryFields(props: EntryFieldsProps) {
   );
 }
 
-function DateField({ form, change, month, faults, testIdPrefix }: EntryFieldsProps) {
+function DateField({ form, change, month, faults, testIdPrefix }: ReconcileEntryFormProps) {
   const { t } = useTranslation();
   return (
     <Field label={t("reconcile.entryDate")}>
@@ -94,7 +94,7 @@ function DateField({ form, change, month, faults, testIdPrefix }: EntryFieldsPro
   );
 }
 
-function ScheduleFields({ form, change, testIdPrefix }: EntryFieldsProps) {
+function ScheduleFields({ form, change, testIdPrefix }: ReconcileEntryFormProps) {
   const { t } = useTranslation();
   return (
     <div className="grid gap-4 sm:grid-cols-2">

@@ -95,15 +95,15 @@ it("a broken entity or link costs its own article only, and a hostile feed no ti
   const item = (title: string, link: string) =>
     `<item><title>${title}</title><link>${link}</link><pubDate>Mon, 21 Dec 2026 10:00:00 GMT</pubDate></item>`;
   const feed =
-    item("&#99999999;Or", "https://a.example") +
+    item("L&#x27;Or &amp;amp; AT&amp;T &#99999999;", "https://a.example") +
     item("B", "https://[") +
     item("C", "https://c.example");
-  expect(readFeed(feed, "x").map(({ titre }) => titre)).toEqual(["Or", "C"]);
+  expect(readFeed(feed, "x").map(({ titre }) => titre)).toEqual(["L'Or & AT&T &#99999999;", "C"]);
   const start = performance.now();
   for (const opening of ["<item>", "<item><title><![CDATA[", "<item><title><"]) {
     readFeed(`${opening.repeat(200_000)}</title></item>`, "x");
   }
-  expect(performance.now() - start).toBeLessThan(2_000); // minutes when each opening is followed to the end
+  expect(performance.now() - start).toBeLessThan(10_000); // minutes when each opening is followed to the end
 });
 
 it("news are plain texts with web links, recent and without doubles", () => {

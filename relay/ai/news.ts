@@ -1,5 +1,5 @@
 import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
-import { decodeEntities } from "../entities";
+import { plainText, readXmlRows } from "../xml";
 
 const TIMEOUT_MS = 8_000;
 const MAX_AGE_MS = 30 * 24 * 3_600_000;
@@ -49,47 +49,19 @@ interface FoundArticle extends NewsArticle {
   provenance: string;
 }
 
-/** The text between two marks, and where it ends; a feed can be long, and is read once. */
-function between(text: string, open: string, close: string, from = 0) {
-  const start = text.indexOf(open, from);
-  const end = start < 0 ? -1 : text.indexOf(close, start + open.length);
-  return end < 0 ? null : { text: text.slice(start + open.length, end), end: end + close.length };
-}
-
-function plainText(markup: string): string {
-  return decodeEntities(markup.replace(/<!\[CDATA\[|\]\]>/g, ""))
-    .replace(/<[^<>]*>/g, " ")
-    .replace(/\s+/g, " ")
-    .trim();
-}
-
-function items(xml: string): string[] {
-  const found: string[] = [];
-  for (let from = 0; ; ) {
-    const item = between(xml, "<item", "</item>", from);
-    if (!item) return found;
-    found.push(item.text);
-    from = item.end;
-  }
-}
-
-function fieldOf(item: string, name: string): string {
-  const element = between(item, `<${name}`, `</${name}>`)?.text ?? "";
-  return plainText(element.slice(element.indexOf(">") + 1));
-}
-
 export function readFeed(xml: string, provenance: string): FoundArticle[] {
-  return items(xml).flatMap((item) => {
-    const published = new Date(fieldOf(item, "pubDate"));
-    const url = fieldOf(item, "link");
+  return readXmlRows(xml, "item").rows.flatMap((item) => {
+    const fieldOf = (name: string) => plainText(item.get(name) ?? "");
+    const published = new Date(fieldOf("pubdate"));
+    const url = item.get("link") ?? "";
     if (!/^https?:/i.test(url) || !URL.canParse(url) || Number.isNaN(published.getTime()))
       return [];
     return [
       {
-        titre: fieldOf(item, "title"),
+        titre: fieldOf("title"),
         url,
-        extrait: fieldOf(item, "description").slice(0, 400),
-        source: fieldOf(item, "source") || fieldOf(item, "News:Source") || new URL(url).host,
+        extrait: fieldOf("description").slice(0, 400),
+        source: fieldOf("source") || new URL(url).host,
         date: published.toISOString(),
         provenance,
       },

@@ -1,6 +1,6 @@
 import { fieldsOf, listOf, textOf } from "../../src/core/market/serviceValues";
-import { decodeEntities } from "../entities";
 import { type FiledLine, quarterEnd } from "../filings/holdings";
+import { readXmlRows } from "../xml";
 
 /** Until then the form gave values in thousands of dollars. */
 const WHOLE_DOLLARS_SINCE = "2023-01-03";
@@ -64,38 +64,29 @@ export interface FiledForm {
 /** The whole text of a submission: its cover and its table, both in XML. Null when it can't be read. */
 export function readFiledForm(text: string, filedOn: string): FiledForm | null {
   const unitUsd = filedOn < WHOLE_DOLLARS_SINCE ? 1000 : 1;
+  const { rows, cover } = readXmlRows(text, "infoTable");
   const lines: FiledLine[] = [];
-  for (const [, row = ""] of text.matchAll(elementPattern("infoTable", "g"))) {
-    const cusip = contentOf(row, "cusip").toUpperCase();
-    const value = countOf(row, "value");
-    const quantity = countOf(row, "sshPrnamt");
+  for (const row of rows) {
+    const cusip = (row.get("cusip") ?? "").toUpperCase();
+    const value = countOf(row.get("value"));
+    const quantity = countOf(row.get("sshprnamt"));
     if (!cusip || value === null || quantity === null) return null;
     lines.push({
       cusip: cusip.padStart(9, "0"), // spreadsheets cut the zeros at its start
-      issuer: contentOf(row, "nameOfIssuer") || cusip,
-      titleOfClass: contentOf(row, "titleOfClass"),
-      option: contentOf(row, "putCall") || null,
+      issuer: row.get("nameofissuer") || cusip,
+      titleOfClass: row.get("titleofclass") ?? "",
+      option: row.get("putcall") || null,
       valueUsd: value * unitUsd,
       quantity,
-      quantityType: contentOf(row, "sshPrnamtType").toUpperCase(),
+      quantityType: (row.get("sshprnamttype") ?? "").toUpperCase(),
     });
   }
   // A firm may have sold everything, and then says so on the cover.
-  if (lines.length === 0 && countOf(text, "tableEntryTotal") !== 0) return null;
-  return { lines, isAddition: /new holdings/i.test(contentOf(text, "amendmentType")) };
+  if (lines.length === 0 && countOf(cover.get("tableentrytotal")) !== 0) return null;
+  return { lines, isAddition: /new holdings/i.test(cover.get("amendmenttype") ?? "") };
 }
 
-/** Each firm's software has its own prefix for the names. */
-function elementPattern(name: string, flags = ""): RegExp {
-  const tag = `(?:[\\w.-]+:)?${name}`;
-  return new RegExp(`<${tag}(?:\\s[^>]*)?>([^]*?)</${tag}\\s*>`, flags);
-}
-
-function contentOf(xml: string, name: string): string {
-  return decodeEntities(elementPattern(name).exec(xml)?.[1] ?? "").trim();
-}
-
-function countOf(xml: string, name: string): number | null {
-  const text = contentOf(xml, name).replaceAll(",", "");
-  return /^\d+(\.\d+)?$/.test(text) ? Number(text) : null;
+function countOf(text = ""): number | null {
+  const figure = text.replaceAll(",", "");
+  return /^\d+(\.\d+)?$/.test(figure) ? Number(figure) : null;
 }

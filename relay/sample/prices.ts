@@ -160,14 +160,6 @@ const PERIOD_DAYS: Record<string, number> = {
   "10y": 3653,
 };
 
-export function historyOfPeriod(
-  instrument: PriceCourse,
-  period: string,
-  now: Date,
-): PriceHistoryPoint[] {
-  return pointsOfPeriod(priceHistory(instrument, now), period, now);
-}
-
 export function pointsOfPeriod(
   history: PriceHistoryPoint[],
   period: string,

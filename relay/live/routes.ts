@@ -1,9 +1,8 @@
-import { runPool } from "../../src/core/format/async";
 import { createFinanceReader } from "../../src/core/market/financeReader";
 import { SERVICE_HOSTS, type ServiceHosts } from "../../src/core/market/serviceHosts";
 import { SUPPORT_EMAIL } from "../../src/platform/product";
-import { HttpError, type Routes, textField, textList } from "../router";
-import { splitsAround } from "../splitWindow";
+import { quoteRoutes } from "../quotes/routes";
+import { HttpError, type Routes } from "../router";
 import { liveFilingRoutes, REGISTER_HOSTS, type RegisterHosts } from "./filings";
 import { RATE_REGISTERS, type RateRegisters } from "./marketRates";
 import { liveMarketRoutes } from "./markets";
@@ -17,8 +16,6 @@ import { readStatements } from "./statements";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
-const BATCH_MS = 45_000; // pages wait a minute for a batch
-const SYMBOLS_AT_ONCE = 5;
 
 export interface LiveSettings {
   hosts?: ServiceHosts;
@@ -56,15 +53,9 @@ export function liveRoutes({
     );
   };
   const rates = () => remember("fx", MINUTE_MS, reader.readFxRates);
-  const info = (symbol: string) =>
-    remember(`info ${symbol}`, 12 * HOUR_MS, () => reader.fetchTickerInfoNative(symbol));
   const history = (symbol: string, period: string) =>
     remember(`history ${period} ${symbol}`, HOUR_MS, () =>
       reader.fetchHistoryNative(symbol, period),
-    );
-  const fundamentals = (symbol: string) =>
-    remember(`fundamentals ${symbol}`, 30 * MINUTE_MS, () =>
-      reader.fetchFundamentalsNative(symbol),
     );
 
   return {
@@ -78,86 +69,38 @@ export function liveRoutes({
       readPrices: (ticker) => reader.fetchHistoryNative(ticker, "5y"),
     }),
     ...liveMarketRoutes({ reader, requireAccess, readPrices: history, rateRegisters }),
-    "GET /quotes": async ({ query }) => {
-      await requireAccess();
-      const symbols = (query.get("tickers") ?? "").split(",").filter(Boolean);
-      const [quotes, fxRates] = await Promise.all([
-        reader.readQuotes(symbols),
-        rates().catch(reader.fetchFxRatesNative),
-      ]);
-      return { quotes, fxRates, timestamp: new Date().toISOString() };
-    },
-    "GET /quotes/fx": async () => {
-      await requireAccess();
-      return rates();
-    },
-    "GET /quotes/info": async ({ query }) => {
-      await requireAccess();
-      const symbol = query.get("ticker") ?? "";
-      const found = await info(symbol);
-      if (!found) throw new HttpError(404, `Instrument inconnu : ${symbol}`);
-      return found;
-    },
-    "POST /quotes/info-batch": async ({ body }) => {
-      await requireAccess();
-      return { results: await readEach(textList(body, "tickers"), info) };
-    },
-    "GET /quotes/history/:symbol": async ({ params: { symbol = "" }, query }) => ({
-      ticker: symbol,
-      history: await history(symbol, query.get("period") ?? "1mo"),
-      lastUpdate: new Date().toISOString(),
+    ...quoteRoutes({
+      requireAccess,
+      readQuotes: async (symbols) => {
+        const [quotes, fxRates] = await Promise.all([
+          reader.readQuotes(symbols),
+          rates().catch(reader.fetchFxRatesNative),
+        ]);
+        return { quotes, fxRates };
+      },
+      readRates: rates,
+      readInfo: (symbol) =>
+        remember(`info ${symbol}`, 12 * HOUR_MS, () => reader.fetchTickerInfoNative(symbol)),
+      readHistory: history,
+      readSplits: (symbol) =>
+        remember(`splits ${symbol}`, HOUR_MS, () => readSplits(reader, symbol)),
+      readStatements: (symbol, period) =>
+        remember(`financials ${period} ${symbol}`, HOUR_MS, () =>
+          readStatements(reader, symbol, period),
+        ),
+      readFundamentals: (symbol) =>
+        remember(`fundamentals ${symbol}`, 30 * MINUTE_MS, () =>
+          reader.fetchFundamentalsNative(symbol),
+        ),
+      search: (typed) =>
+        remember(`search ${typed}`, 10 * MINUTE_MS, () =>
+          searchInstruments(typed, {
+            reader,
+            api: hosts.api,
+            symbolsOfIsin: (isin) => symbolsOfIsin(isin, isinRegister),
+          }),
+        ),
+      clock: () => new Date(),
     }),
-    "POST /quotes/history-batch": async ({ body }) => {
-      const period = textField(body, "period") || "1mo";
-      const read = (symbol: string) => history(symbol, period);
-      return { histories: await readEach(textList(body, "tickers"), read) };
-    },
-    "GET /quotes/search": ({ query }) => {
-      const typed = query.get("q")?.trim() ?? "";
-      return remember(`search ${typed}`, 10 * MINUTE_MS, () =>
-        searchInstruments(typed, {
-          reader,
-          api: hosts.api,
-          symbolsOfIsin: (isin) => symbolsOfIsin(isin, isinRegister),
-        }),
-      );
-    },
-    "GET /quotes/splits/:symbol": async ({ params: { symbol = "" }, query }) => {
-      const splits = await remember(`splits ${symbol}`, HOUR_MS, () => readSplits(reader, symbol));
-      return { ticker: symbol, splits: splitsAround(splits, query.get("around")) };
-    },
-    "GET /quotes/financials/:symbol": async ({ params: { symbol = "" }, query }) => {
-      await requireAccess();
-      const period = query.get("period") ?? "annual";
-      return remember(`financials ${period} ${symbol}`, HOUR_MS, () =>
-        readStatements(reader, symbol, period),
-      );
-    },
-    "POST /quotes/fundamentals-batch": async ({ body }) => {
-      await requireAccess();
-      return { fundamentals: await readEach(textList(body, "tickers"), fundamentals) };
-    },
   };
-}
-
-/** What isn't found in time is left out, to be asked again. Raises when nothing but failures came. */
-async function readEach<Answer>(
-  symbols: string[],
-  read: (symbol: string) => Promise<Answer | null>,
-): Promise<Record<string, Answer>> {
-  const found: [string, Answer][] = [];
-  const failures: unknown[] = [];
-  const lastStart = Date.now() + BATCH_MS;
-  await runPool(symbols, SYMBOLS_AT_ONCE, async (symbol) => {
-    if (Date.now() > lastStart) return;
-    try {
-      const answer = await read(symbol);
-      const isEmpty = answer === null || (Array.isArray(answer) && answer.length === 0);
-      if (!isEmpty) found.push([symbol, answer]);
-    } catch (error) {
-      failures.push(error);
-    }
-  });
-  if (found.length === 0 && failures.length > 0) throw failures[0];
-  return Object.fromEntries(found);
 }

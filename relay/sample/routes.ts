@@ -4,87 +4,61 @@ import type {
   StockSplit,
   TickerInfo,
 } from "../../src/core/market/records";
-import { HttpError, type Routes, textList } from "../router";
-import { splitsAround } from "../splitWindow";
+import { quoteRoutes } from "../quotes/routes";
+import type { Routes } from "../router";
 import { sampleFilingRoutes } from "./filings";
 import { sampleFinancials, sampleFundamentals } from "./fundamentals";
 import { findInstrument, INSTRUMENTS, type SampleInstrument } from "./instruments";
 import { sampleMarketRoutes } from "./markets";
-import {
-  historyOfPeriod,
-  pointsOfPeriod,
-  priceHistory,
-  rateHistory,
-  sampleQuote,
-  sampleRates,
-} from "./prices";
+import { pointsOfPeriod, priceHistory, rateHistory, sampleQuote, sampleRates } from "./prices";
 
 /** Answers every request offline with coherent, made-up market data. */
 export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
-  const known = (symbols: string[]) =>
-    symbols.map(findInstrument).filter((instrument) => instrument !== undefined);
-  const bySymbol = <T>(symbols: string[], answer: (instrument: SampleInstrument) => T) =>
-    Object.fromEntries(known(symbols).map((instrument) => [instrument.symbol, answer(instrument)]));
-  const requireInstrument = (symbol = "") => {
-    const instrument = findInstrument(symbol);
-    if (!instrument) throw new HttpError(404, `Instrument inconnu : ${symbol}`);
-    return instrument;
-  };
+  const ofInstrument =
+    <Answer>(read: (instrument: SampleInstrument) => Answer) =>
+    (symbol: string) => {
+      const instrument = findInstrument(symbol);
+      return instrument ? read(instrument) : null;
+    };
 
   return {
     ...sampleFilingRoutes(clock),
     "GET /releases/latest": () => null,
     ...sampleMarketRoutes(clock),
-    "GET /quotes": ({ query }) => {
-      const now = clock();
-      const symbols = (query.get("tickers") ?? "").split(",");
-      return {
-        quotes: bySymbol(symbols, (instrument) => sampleQuote(instrument, now)),
-        fxRates: sampleRates(now),
-        timestamp: now.toISOString(),
-      };
-    },
-    "GET /quotes/fx": () => sampleRates(clock()),
-    "GET /quotes/info": ({ query }) => tickerInfo(requireInstrument(query.get("ticker") ?? "")),
-    "POST /quotes/info-batch": ({ body }) => ({
-      results: bySymbol(textList(body, "tickers"), tickerInfo),
+    ...quoteRoutes({
+      requireAccess: () => {},
+      readQuotes: (symbols) => {
+        const instruments = symbols.flatMap((symbol) => findInstrument(symbol) ?? []);
+        const quotes = instruments.map((instrument) => sampleQuote(instrument, clock()));
+        return {
+          quotes: Object.fromEntries(quotes.map((quote) => [quote.ticker, quote])),
+          fxRates: sampleRates(clock()),
+        };
+      },
+      readRates: () => sampleRates(clock()),
+      readInfo: ofInstrument(tickerInfo),
+      readHistory: (symbol, period) => {
+        const history =
+          rateHistory(symbol, clock()) ??
+          ofInstrument((instrument) => priceHistory(instrument, clock()))(symbol);
+        return history && pointsOfPeriod(history, period, clock());
+      },
+      readSplits: (symbol) => findInstrument(symbol)?.splits.map(splitOf) ?? [],
+      readStatements: (symbol, period) =>
+        ofInstrument((instrument) => sampleFinancials(instrument, period, clock()))(symbol),
+      readFundamentals: ofInstrument((instrument) => sampleFundamentals(instrument, clock())),
+      search,
+      clock,
     }),
-    "GET /quotes/history/:symbol": ({ params: { symbol = "" }, query }) => {
-      const history =
-        rateHistory(symbol, clock()) ?? priceHistory(requireInstrument(symbol), clock());
-      return {
-        ticker: symbol,
-        history: pointsOfPeriod(history, query.get("period") ?? "1mo", clock()),
-        lastUpdate: clock().toISOString(),
-      };
-    },
-    "POST /quotes/history-batch": ({ body }) => {
-      const period = (body as { period?: unknown }).period;
-      return {
-        histories: bySymbol(textList(body, "tickers"), (instrument) =>
-          historyOfPeriod(instrument, typeof period === "string" ? period : "1mo", clock()),
-        ),
-      };
-    },
-    "GET /quotes/search": ({ query }) => search(query.get("q") ?? ""),
-    "GET /quotes/splits/:symbol": ({ params, query }) => {
-      const splits = (findInstrument(params.symbol ?? "")?.splits ?? []).map(
-        ({ date, from, to }): StockSplit => ({
-          date,
-          numerator: to,
-          denominator: from,
-          direction: to > from ? "forward" : "reverse",
-        }),
-      );
-      return { ticker: params.symbol, splits: splitsAround(splits, query.get("around")) };
-    },
-    "GET /quotes/financials/:symbol": ({ params, query }) =>
-      sampleFinancials(requireInstrument(params.symbol), query.get("period") ?? "annual", clock()),
-    "POST /quotes/fundamentals-batch": ({ body }) => ({
-      fundamentals: bySymbol(textList(body, "tickers"), (instrument) =>
-        sampleFundamentals(instrument, clock()),
-      ),
-    }),
+  };
+}
+
+function splitOf({ date, from, to }: SampleInstrument["splits"][number]): StockSplit {
+  return {
+    date,
+    numerator: to,
+    denominator: from,
+    direction: to > from ? "forward" : "reverse",
   };
 }
 

@@ -1,4 +1,4 @@
-import type { StockSplit } from "../src/core/market/records";
+import type { StockSplit } from "../../src/core/market/records";
 
 const DAY_MS = 86_400_000;
 export const SPLIT_WINDOW_DAYS = 60;

@@ -15,7 +15,7 @@ const CHAT_ADDRESSES: Record<string, string> = {
   openrouter: "https://openrouter.ai/api/v1/chat/completions",
 };
 
-export const LOCAL_SERVER = "http://127.0.0.1:11434";
+export const LOCAL_SERVER = process.env.OLLAMA_URL || "http://127.0.0.1:11434";
 
 export interface ChatSettings {
   provider: string;

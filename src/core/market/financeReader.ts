@@ -34,6 +34,9 @@ export const FX_PAIRS: readonly string[] = [
   ...new Set(["RUB", "CNH", ...EXCHANGES.map(({ currency }) => currency)]),
 ].flatMap((currency) => (currency === "EUR" ? [] : `${currency}EUR=X`));
 
+/** For a currency that the service leaves out. */
+const { timestamp: _, ...FX_FALLBACK_RATES } = FX_SNAPSHOT;
+
 export type FinanceReader = ReturnType<typeof createFinanceReader>;
 
 /**
@@ -249,7 +252,7 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
 }
 
 function withBuiltInRates(rates: Record<string, number>): FxRates {
-  return { ...FX_SNAPSHOT, ...rates, EUR: 1, timestamp: new Date().toISOString() };
+  return { ...FX_FALLBACK_RATES, ...rates, EUR: 1, timestamp: new Date().toISOString() };
 }
 
 function refusal(): Error {

@@ -29,7 +29,7 @@ export function FilingHoldings(props: FilingHoldingsProps) {
   const { groups, locale, openKey, onToggle, isResolved } = props;
   const { t } = useTranslation();
   const heldLines = useHeldLines(groups);
-  const { open, preparedKey, hasFailed } = useHoldingSheet(heldLines);
+  const { openHoldingSheet, preparedKey, hasFailed } = useHoldingSheet(heldLines);
   const { equities, options, exited } = groups;
   const overlap = equities.filter((holding) => heldLines.has(holding));
   return (
@@ -78,7 +78,7 @@ export function FilingHoldings(props: FilingHoldingsProps) {
                   detenue={heldLines.has(holding)}
                   ouverte={key === openKey}
                   onToggle={() => onToggle(key)}
-                  onOuvrirFiche={() => open(holding)}
+                  onOuvrirFiche={() => openHoldingSheet(holding)}
                   ficheEnCours={key === preparedKey}
                   isResolved={isResolved}
                 />
@@ -116,7 +116,7 @@ function useHoldingSheet(heldLines: HeldLines) {
   const [preparedKey, setPreparedKey] = useState<string>();
   const [hasFailed, setHasFailed] = useState(false);
 
-  const open = async (holding: FilingHolding) => {
+  const openHoldingSheet = async (holding: FilingHolding) => {
     const { ticker, nom } = holding;
     if (!ticker) return;
     const isLatest = startRun();
@@ -135,5 +135,5 @@ function useHoldingSheet(heldLines: HeldLines) {
     else setHasFailed(true);
   };
 
-  return { open, preparedKey, hasFailed };
+  return { openHoldingSheet, preparedKey, hasFailed };
 }

@@ -97,7 +97,7 @@ export function newDataKey(): Uint8Array<ArrayBuffer> {
   return randomBytes(DATA_KEY_BYTES);
 }
 
-interface NewVault {
+export interface NewVault {
   meta: VaultHeader;
   /** Shown once; only its wrap is kept. */
   recoveryCode: string;

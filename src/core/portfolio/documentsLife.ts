@@ -82,10 +82,11 @@ export function createDocumentsLife({ get, set }: StartAccess) {
   }
 
   function refreshStaleQuotes(): void {
-    const { settings: chosen, lastUpdate } = get();
-    if (!chosen.autoUpdateAuLancement) return;
+    const { settings: chosen, lastUpdate, isRefreshDue } = get();
     const freshMinutes = chosen.quotesCacheFreshMinutes ?? 15;
-    if (areQuotesFresh(lastUpdate, freshMinutes, new Date())) return;
+    const isWanted =
+      chosen.autoUpdateAuLancement && !areQuotesFresh(lastUpdate, freshMinutes, new Date());
+    if (!isWanted && !isRefreshDue) return;
     whenDrawn(() => void get().refreshQuotes(undefined, { background: true }));
   }
 

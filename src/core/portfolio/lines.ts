@@ -58,7 +58,11 @@ export type PositionChanges = Partial<Omit<Position, OptionalField>> & {
 };
 
 export function withChanges(line: Position, changes: PositionChanges): Position {
-  const fields = Object.entries({ ...line, ...changes }).filter(([, value]) => value !== undefined);
+  const { prixRevient = line.prixRevient } = changes;
+  // The cost in EUR belongs to the cost from which it was made.
+  const outdated = prixRevient === line.prixRevient ? {} : { prixRevientEurHistorique: undefined };
+  const changed = { ...line, ...outdated, ...changes };
+  const fields = Object.entries(changed).filter(([, value]) => value !== undefined);
   return Object.fromEntries(fields) as unknown as Position;
 }
 
@@ -75,11 +79,17 @@ function canJoin(held: Position, bought: Position): boolean {
 function joined(held: Position, bought: Position): Position {
   const quantite = held.quantite + bought.quantite;
   const cost = held.quantite * held.prixRevient + bought.quantite * bought.prixRevient;
+  const prixRevient = quantite > 0 ? cost / quantite : bought.prixRevient;
+  const { prixRevientEurHistorique: heldCostEur } = held;
+  const isRateKnown = heldCostEur !== undefined && held.prixRevient > 0;
   return {
     ...bought,
     ...held,
     quantite,
-    prixRevient: quantite > 0 ? cost / quantite : bought.prixRevient,
+    prixRevient,
+    ...(isRateKnown && {
+      prixRevientEurHistorique: (prixRevient * heldCostEur) / held.prixRevient,
+    }),
     stopLoss: held.stopLoss ?? bought.stopLoss,
   };
 }

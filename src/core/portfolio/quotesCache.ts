@@ -26,7 +26,17 @@ const isQuote = hasFields<Quote>({ ticker: "text", prix: "amount", devise: "text
 /** Each rate is looked at when it is needed. */
 const isRates = hasFields<FxRates>({});
 
+/** The stored quotes as a restore leaves them: those at hand may be of other securities. */
+export function withRefreshDue(stored: unknown): Record<string, unknown> {
+  return { ...(isRecord(stored) ? stored : {}), isRefreshDue: true };
+}
+
 export function quotesAtStart(stored: unknown, positions: readonly Position[]): QuotesCache {
+  const isRefreshDue = isRecord(stored) && stored.isRefreshDue === true;
+  return { ...knownQuotes(stored, positions), isRefreshDue };
+}
+
+function knownQuotes(stored: unknown, positions: readonly Position[]): QuotesCache {
   if (!isRecord(stored) || !isRecord(stored.quotes) || Object.keys(stored.quotes).length === 0) {
     return fallbackQuotes(positions);
   }
@@ -54,6 +64,7 @@ export function withAnswer(inUse: QuotesCache, answer: QuotesAnswer): QuotesCach
     quotes: Object.fromEntries([...last, ...priced]),
     fxRates: { ...inUse.fxRates, ...answer.fxRates },
     lastUpdate: answer.timestamp,
+    isRefreshDue: false,
   };
 }
 

@@ -11,6 +11,8 @@ export interface Position {
   quantite: number;
   /** Unit cost price in `devise`. */
   prixRevient: number;
+  /** The same in EUR, at the exchange rates of the purchases, where the journal that knew them stayed on another device. */
+  prixRevientEurHistorique?: number;
   stopLoss: number | null;
   devise: string;
   type: InstrumentType;

@@ -10,6 +10,8 @@ export interface QuotesCache {
   quotes: Record<string, Quote>;
   fxRates: FxRates | null;
   lastUpdate: string | null;
+  /** A restore has put other securities in place: the next start asks for all, however fresh these are. */
+  isRefreshDue?: boolean;
 }
 
 /** What the portfolio store holds: three stored documents and what the session adds to them. */

@@ -29,6 +29,9 @@ function pricesIn(currency: string | null, line: Position, fxRates: FxRates | nu
   return {
     devise: currency,
     prixRevient: line.prixRevient * factor,
+    ...(line.prixRevientEurHistorique && {
+      prixRevientEurHistorique: line.prixRevientEurHistorique,
+    }),
     stopLoss: line.stopLoss === null ? null : line.stopLoss * factor,
   };
 }

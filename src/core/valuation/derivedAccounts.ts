@@ -12,7 +12,7 @@ import type { FxRates } from "../market/records";
 import type { Position } from "../portfolio/records";
 import { linesKeptByHand } from "./handKeptShares";
 import type { MarketSymbols } from "./lineMatching";
-import { convertToEur } from "./valuation";
+import { unitCostEurOf } from "./valuation";
 
 /**
  * The accounts with the cash and contributions of their journal; archived ones keep their
@@ -48,11 +48,7 @@ export function deriveAccountsFromJournal(
 }
 
 function costOf(lines: readonly Position[], fxRates: FxRates | null): number {
-  return lines.reduce(
-    (total, { prixRevient, quantite, devise }) =>
-      total + convertToEur(prixRevient * quantite, devise, fxRates),
-    0,
-  );
+  return lines.reduce((total, line) => total + unitCostEurOf(line, fxRates) * line.quantite, 0);
 }
 
 export function filterAccountsByHolder(

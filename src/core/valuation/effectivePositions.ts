@@ -11,8 +11,6 @@ export { isPeaTypeAccount } from "../accounts/rules";
 
 /** A position as the screens list it: a stored line, a holding of the journal, or both in one. */
 export interface EffectivePosition extends Position {
-  /** Average cost of one share in EUR, at the exchange rates of the purchases. */
-  prixRevientEurHistorique?: number;
   firstBuyDate?: string;
   isClosed?: true;
   /** First in, first out; of a closed holding only. */

@@ -99,6 +99,14 @@ function quoteFieldsOf(quote: Quote) {
   return { variation24h: variation, variationPct24h: variationPct, ...market };
 }
 
+/** What one unit has cost: at the rates of the purchases where they are known, else at today's. */
+export function unitCostEurOf(
+  line: Pick<Position, "prixRevient" | "prixRevientEurHistorique" | "devise">,
+  fxRates: FxRates | null,
+): number {
+  return line.prixRevientEurHistorique ?? convertToEur(line.prixRevient, line.devise, fxRates);
+}
+
 export function valuePosition(
   position: EffectivePosition,
   storedQuote: Quote | undefined,
@@ -110,9 +118,7 @@ export function valuePosition(
   const quote = !isValuedByHand && storedQuote && storedQuote.prix > 0 ? storedQuote : undefined;
   const { price, currency } = priceOf(position, quote);
   const priceEur = convertToEur(price, currency, fxRates);
-  const unitCostEur =
-    position.prixRevientEurHistorique ??
-    convertToEur(position.prixRevient, position.devise, fxRates);
+  const unitCostEur = unitCostEurOf(position, fxRates);
   const costEur = unitCostEur * position.quantite;
   const valeurTotaleEUR = priceEur * position.quantite;
   const plusValueEUR = valeurTotaleEUR - costEur;

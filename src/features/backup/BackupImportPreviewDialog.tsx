@@ -1,13 +1,13 @@
 import { FileInput } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { formatDate } from "../../core/format/dates";
-import { formatNumber } from "../../core/format/numbers";
 import { Checkbox } from "../../ui/Checkbox";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { BACKUP_SCOPE_CARDS } from "./backupFile";
 import type { BackupSummary, ReceivedTransfer } from "./backupSummary";
+import { summaryFigures } from "./summaryFigures";
 
 interface BackupImportPreviewDialogProps {
   /** Open while there is one. */
@@ -87,12 +87,9 @@ function PreviewStatTile({ label, value }: { label: string; value: string | numb
 
 function BackupContent({ summary }: { summary: BackupSummary }) {
   const { t } = useTranslation();
-  const { scope, exported, appVersion, transactions, liquidites } = summary;
+  const { scope, exported, appVersion } = summary;
   const card = BACKUP_SCOPE_CARDS.find((candidate) => candidate.scope === scope);
   const figures: [name: string, value: string | number | false][] = [
-    ["positions", summary.positions],
-    ["transactions", transactions > 0 && transactions],
-    ["liquidites", liquidites > 0 ? `${formatNumber(liquidites, 0)} EUR` : "—"],
     ["analysesDeep", summary.analyses_approfondies],
     ["analysesSectors", summary.analyses_secteurs],
     ["stocksFound", summary.pepites],
@@ -113,6 +110,9 @@ function BackupContent({ summary }: { summary: BackupSummary }) {
         {appVersion && ` ${t("parametres.importDialog.appVersionSuffix", { version: appVersion })}`}
       </p>
       <dl className="mt-4 grid grid-cols-2 gap-x-6 gap-y-3">
+        {summaryFigures(summary).map(({ name, label, value }) => (
+          <PreviewStatTile key={name} label={label} value={value} />
+        ))}
         {figures.map(
           ([name, value]) =>
             value !== false && (

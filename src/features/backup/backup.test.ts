@@ -5,7 +5,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { storage } from "../../core/storage/storage";
 import { setUnlockedVault, setVaultMeta } from "../../core/storage/vaultHolders";
 import { type FakeLocalStorage, installLocalStorage } from "../../testing/browserStorage";
-import { cash } from "../../testing/entries";
+import { buy, cash } from "../../testing/entries";
 import { type BackupFile, buildBackup, validateBackup } from "./backupFile";
 import { countDeepAnalyses, getImportTargetImpact, summarizeBackup } from "./backupSummary";
 import {
@@ -59,17 +59,35 @@ test("a backup brings back what was stored, on a device of its own keys", async 
   });
   const backup = await buildBackup("full");
   expect(JSON.stringify(backup)).not.toMatch(/secret|apiKey/);
-  expect(backup).not.toHaveProperty("history"); // never stored
+  expect(backup).toMatchObject({ history: null, transactions: null }); // never stored
 
   local.clear();
   await storage.save("settings", { langue: "fr", apiKeys: { groq: "own" } });
-  await storage.save("history", { quotes: {} });
+  await storage.save("transactions", ["own"]);
   const read = await readBackupFile(fileOf(backup));
   expect(await restore(read)).toEqual({ sectionsRestored: 2 });
   expect(await storage.load("portfolio")).toEqual({ positions: [{ ticker: "TTE.PA" }] });
   expect(await storage.load("settings")).toEqual({ langue: "en", apiKeys: { groq: "own" } });
-  expect(await storage.load("history")).toEqual({ quotes: {} });
+  expect(await storage.load("transactions")).toBeNull();
 });
+
+test.each([
+  { name: "version 2", file: { version: 2, positions: [] } },
+  { name: "version 3", file: { version: 3, exported: "x", scope: "full", portfolio: {} } },
+])(
+  "an older file of $name had no journal, assets, loans or months that it doesn't name",
+  async ({ file }) => {
+    const household = ["transactions", "wealth_items", "liabilities"] as const;
+    const others = ["pepites", "projection_scenarios"] as const;
+    for (const key of [...household, ...others]) await storage.save(key, ["own"]);
+    await storage.save("reconciliation", { months: ["own"] });
+    await restore(validateBackup(file));
+    for (const key of [...household, "reconciliation"] as const) {
+      expect([key, await storage.load(key)]).toEqual([key, null]);
+    }
+    for (const key of others) expect([key, await storage.load(key)]).toEqual([key, ["own"]]);
+  },
+);
 
 test("what a file says of keys, the local model server and the tax notice never counts", async () => {
   const settings = {
@@ -162,17 +180,35 @@ test("files are named by the user's own day and hour", () => {
   expect(backupFileName("kvn-full", justAfterMidnight)).toBe("kvn-full-2026-05-10_00h30.kvnbackup");
 });
 
-test("the summary counts what a backup holds", () => {
-  const portfolio = { positions: [1, 2], liquidites: { PEA: 100, CTO: 50, autre: 9 } };
-  const summary = summarizeBackup(backupOf({ portfolio, transactions: [1], usage: [] }));
-  expect(summary).toMatchObject({ scope: "full", positions: 2, transactions: 1, liquidites: 150 });
-  expect(summary).toMatchObject({ has_usage: true, has_history: false, pepites: 0 });
-  const legacy = summarizeBackup({ version: 2, positions: [1], liquidites: { CTO: 5 } });
-  expect(legacy).toMatchObject({ scope: "legacy-v2", positions: 1, liquidites: 5 });
-  const accounts = ["a", "b"].map((id) => ({ id, type: "cto", label: id, liquidites: 40 }));
-  const transactions = [cash("CASH_DEPOSIT", 700, { accountId: "b" }), "damaged"];
-  const shared = summarizeBackup(backupOf({ portfolio: { accounts }, transactions }));
-  expect(shared.liquidites).toBe(740);
+const account = (id: string) => ({ id, type: "cto", label: id, liquidites: 40 });
+const line = (ticker: string) => ({ ticker, quantite: 1, prixRevient: 10, devise: "EUR" });
+
+test("the summary counts what the user knows", () => {
+  const liquidites = { PEA: 100, CTO: 50, autre: 9 };
+  const legacy = summarizeBackup({ version: 2, positions: [line("A")], liquidites });
+  expect(legacy).toMatchObject({ scope: "legacy-v2", positions: 1, liquidites: 150 });
+  const backup = backupOf({
+    portfolio: {
+      positions: [line("A")],
+      accounts: [account("a"), account("b"), { ...account("old"), archivedAt: "2025-01-01" }],
+    },
+    transactions: [cash("CASH_DEPOSIT", 700, { accountId: "b" }), buy(2, 20), "damaged"],
+    wealth_items: ["house", "savings"],
+    liabilities: ["loan"],
+    usage: [],
+  });
+  expect(summarizeBackup(backup)).toMatchObject({
+    scope: "full",
+    positions: 2, // one of them stands in the journal alone
+    transactions: 3,
+    comptes: 2,
+    liquidites: 740,
+    biens: 2,
+    credits: 1,
+    has_usage: true,
+    has_history: false,
+    pepites: 0,
+  });
   expect(
     countDeepAnalyses({
       "PEA:TTE": { gemini: {}, groq: {}, openai: {} },
@@ -186,10 +222,10 @@ test("the impact counts what the device holds now", async () => {
   await storage.save("wealth_items", [{ id: "house" }]);
   expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 0, hasAnyData: true });
   await storage.save("portfolio", {
-    accounts: [{ id: "a" }, { id: "b", archivedAt: "2026-01-01" }],
+    accounts: [account("a"), { ...account("b"), archivedAt: "2026-01-01" }],
   });
   expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 1, hasAnyData: true });
   // In the demonstration, what was kept aside would be replaced.
-  await storage.save("pre_demo_backup", { version: 2, positions: [1, 2], accounts: [] });
-  expect(await getImportTargetImpact()).toMatchObject({ positionsCount: 2, accountsCount: 0 });
+  await storage.save("pre_demo_backup", { version: 2, positions: [line("A"), line("B")] });
+  expect(await getImportTargetImpact()).toMatchObject({ positionsCount: 2, accountsCount: 1 });
 });

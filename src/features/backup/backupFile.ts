@@ -7,7 +7,10 @@ import { APP_VERSION } from "../../platform/product";
 
 export type BackupScope = "portfolio" | "portfolio-plus-ai" | "full";
 
-/** The stored documents of its scope, each under its storage key. */
+/**
+ * The stored documents of its scope, each under its storage key; null for an empty one. Files of
+ * earlier versions leave the empty ones out.
+ */
 export interface BackupFile extends Partial<Record<DataKey, unknown>> {
   version: 3;
   exported: string;
@@ -77,16 +80,13 @@ export const BACKUP_SCOPE_CARDS = [
 export async function buildBackup(scope: BackupScope, now = new Date()): Promise<BackupFile> {
   const keys = scopeKeys(scope);
   const documents = await Promise.all(keys.map((key) => storage.load(key)));
-  const stored = keys
-    .map((key, index): [DataKey, unknown] => [key, documents[index]])
-    .filter(([, document]) => document !== null);
   return {
     version: 3,
     exported: now.toISOString(),
     appVersion: APP_VERSION,
     scope,
     ...(isDemoActive() && { fromDemo: true }),
-    ...Object.fromEntries(stored.map(([key, document]) => [key, withoutApiKeys(key, document)])),
+    ...Object.fromEntries(keys.map((key, index) => [key, withoutApiKeys(key, documents[index])])),
   };
 }
 

@@ -1,21 +1,20 @@
 import { loadKeptAside } from "../../core/demo/keptAside";
-import { isEntry } from "../../core/journal/readEntries";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
 import { isRecord } from "../../core/settings/storedValues";
 import { countUnusable } from "../../core/storage/damage";
 import { countUnusableIn } from "../../core/storage/keepers";
 import type { DataKey } from "../../core/storage/keys";
-import { hasItsForm, VAULT_DATA_KEYS } from "../../core/storage/register";
+import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
-import { deriveAccountsFromJournal } from "../../core/valuation/derivedAccounts";
 // Only a loaded store can say which of its records it reads.
 import "../../core/journal/transactionStore";
 import "../../core/wealth/liabilitiesStore";
 import "../../core/wealth/wealthStore";
 import "../projection/scenariosStore";
 import "../reconciliation/reconciliationStore";
-import type { AnyBackup, BackupScope } from "./backupFile";
+import { type AnyBackup, type BackupScope, scopeKeys } from "./backupFile";
+import { holdingsIn } from "./storedHoldings";
 
 /** What a backup holds, as the previews and questions show it. */
 export interface BackupSummary {
@@ -23,9 +22,15 @@ export interface BackupSummary {
   version: 2 | 3;
   exported?: string | undefined;
   appVersion?: string | undefined;
+  /** As the pages list them, those of the journal included. */
   positions: number;
   transactions: number;
+  comptes: number;
+  /** Of all open accounts, in EUR. */
   liquidites: number;
+  /** Property, savings and what else is owned outside the accounts. */
+  biens: number;
+  credits: number;
   analyses_secteurs: number;
   analyses_approfondies: number;
   pepites: number;
@@ -60,12 +65,15 @@ export function summarizeBackup(backup: AnyBackup): BackupSummary {
 }
 
 function summarizeDocuments(documents: Partial<Record<DataKey, unknown>>) {
-  const portfolio = isRecord(documents.portfolio) ? documents.portfolio : {};
+  const { positions, accounts } = holdingsIn(documents);
   const isPresent = (key: DataKey) => documents[key] !== undefined && documents[key] !== null;
   return {
-    positions: lengthOf(portfolio.positions),
+    positions: positions.length,
     transactions: lengthOf(documents.transactions),
-    liquidites: totalCash(documents),
+    comptes: accounts.length,
+    liquidites: accounts.reduce((sum, { liquidites }) => sum + liquidites, 0),
+    biens: lengthOf(documents.wealth_items),
+    credits: lengthOf(documents.liabilities),
     analyses_secteurs: isRecord(documents.analyses) ? Object.keys(documents.analyses).length : 0,
     analyses_approfondies: countDeepAnalyses(documents.stock_analyses),
     pepites: lengthOf(documents.pepites),
@@ -91,15 +99,6 @@ function countUnusableRecords(documents: Partial<Record<DataKey, unknown>>): num
 
 const lengthOf = (value: unknown) => (Array.isArray(value) ? value.length : 0);
 
-/** Of all open accounts, as the overview will show it: most of it lies in the journal. */
-function totalCash({ portfolio, transactions }: Partial<Record<DataKey, unknown>>): number {
-  const { accounts } = readPortfolio(portfolio).document;
-  const entries = Array.isArray(transactions) ? transactions.filter(isEntry) : [];
-  return deriveAccountsFromJournal(accounts, entries, [], null)
-    .filter(({ archivedAt }) => !archivedAt)
-    .reduce((sum, { liquidites }) => sum + liquidites, 0);
-}
-
 /** A security has one analysis per provider; those of earlier versions stand alone. */
 export function countDeepAnalyses(document: unknown): number {
   if (!isRecord(document)) return 0;
@@ -122,30 +121,32 @@ export interface ImportTargetImpact {
 }
 
 export async function getImportTargetImpact(): Promise<ImportTargetImpact> {
-  const { positions, accounts, transactions, others } = await ownDocuments();
-  const positionsCount = lengthOf(positions);
-  const accountsCount = Array.isArray(accounts)
-    ? accounts.filter((account) => isRecord(account) && !account.archivedAt).length
-    : 0;
-  const transactionsCount = lengthOf(transactions);
-  const counts = [positionsCount, accountsCount, transactionsCount, ...others.map(lengthOf)];
-  const hasAnyData = counts.some((count) => count > 0);
-  return { positionsCount, accountsCount, transactionsCount, hasAnyData };
+  const { portfolio, transactions, ...others } = await ownDocuments();
+  const { document, positions, accounts } = holdingsIn({ portfolio, transactions });
+  const unreadable = Object.values(document.unreadable);
+  const content = [positions, accounts, transactions, ...unreadable, ...Object.values(others)];
+  return {
+    positionsCount: positions.length,
+    accountsCount: accounts.length,
+    transactionsCount: lengthOf(transactions),
+    hasAnyData: content.some(hasContent),
+  };
 }
 
-/** The demonstration ends before an import, which then replaces what was kept aside. */
-async function ownDocuments() {
-  const kept = await loadKeptAside();
-  if (kept) {
-    const { positions, accounts, transactions } = kept;
-    const others = [kept.wealthItems, kept.liabilities, kept.projectionScenarios];
-    return { positions, accounts, transactions, others };
-  }
-  const [portfolio, transactions, ...others] = await Promise.all(
-    (
-      ["portfolio", "transactions", "wealth_items", "liabilities", "projection_scenarios"] as const
-    ).map((key) => storage.load(key)),
-  );
-  const { positions, accounts } = isRecord(portfolio) ? portfolio : {};
-  return { positions, accounts, transactions, others };
+function hasContent(value: unknown): boolean {
+  if (Array.isArray(value)) return value.length > 0;
+  return isRecord(value) ? Object.values(value).some(hasContent) : Boolean(value);
+}
+
+/** What the user made. The demonstration ends before an import, which then replaces what was kept aside. */
+async function ownDocuments(): Promise<Partial<Record<DataKey, unknown>>> {
+  const kept = (await loadKeptAside()) as Record<string, unknown> | null;
+  const ownDocument = (key: DataKey) => {
+    if (kept && key === "portfolio") return kept;
+    const { demo } = DOCUMENTS[key];
+    return kept && demo ? kept[demo.part] : storage.load(key);
+  };
+  const keys = scopeKeys("portfolio-plus-ai");
+  const documents = await Promise.all(keys.map(ownDocument));
+  return Object.fromEntries(keys.map((key, index) => [key, documents[index]]));
 }

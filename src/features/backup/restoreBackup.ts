@@ -1,4 +1,5 @@
 import { isDemoActive } from "../../core/demo/demoGuards";
+import { withRefreshDue } from "../../core/portfolio/quotesCache";
 import { isRecord } from "../../core/settings/storedValues";
 import type { DataKey } from "../../core/storage/keys";
 import { hasItsForm } from "../../core/storage/register";
@@ -7,7 +8,7 @@ import { i18n } from "../../i18n/i18n";
 import { type AnyBackup, type BackupFile, type BackupFileV2, scopeKeys } from "./backupFile";
 
 export interface RestoreResult {
-  /** Documents written. */
+  /** Documents that the backup has brought. */
   sectionsRestored: number;
 }
 
@@ -24,40 +25,56 @@ export async function restoreBackup(
     throw new Error(i18n.t("parametres.data.importDemoRefused"));
   }
   const documents = await (backup.version === 2 ? documentsOfV2(backup) : documentsOf(backup));
-  await pass.save(new Map(documents));
-  return { sectionsRestored: documents.length };
+  const sectionsRestored = [...documents.values()].filter((document) => document !== null).length;
+  const quotes = documents.get("history") ?? (await storage.load("history"));
+  await pass.save(new Map([...documents, ["history", withRefreshDue(quotes)]]));
+  return { sectionsRestored };
 }
 
-type NewDocument = [key: DataKey, document: unknown];
+/** By their key; null for one that is emptied. What isn't named stays as it is. */
+type NewDocuments = Map<DataKey, unknown>;
 
-async function documentsOf(backup: BackupFile): Promise<NewDocument[]> {
-  const documents: NewDocument[] = [];
+/**
+ * Together they are one household: half of one beside half of another gives wrong figures. So
+ * those that a backup doesn't name are emptied.
+ */
+const HOUSEHOLD_KEYS = [
+  "portfolio",
+  "transactions",
+  "liabilities",
+  "wealth_items",
+  "reconciliation",
+] as const satisfies DataKey[];
+
+const emptyHousehold = (): NewDocuments => new Map(HOUSEHOLD_KEYS.map((key) => [key, null]));
+
+async function documentsOf(backup: BackupFile): Promise<NewDocuments> {
+  const documents = emptyHousehold();
   for (const key of scopeKeys(backup.scope)) {
     const document = backup[key];
-    if (document === undefined || document === null || !hasItsForm(key, document)) continue;
-    if (key !== "settings") documents.push([key, document]);
-    else if (isRecord(document)) documents.push([key, await keepingOwn(document)]);
+    if (document === undefined || !hasItsForm(key, document)) continue;
+    documents.set(key, key === "settings" ? await keepingOwn(document) : document);
   }
   return documents;
 }
 
-async function documentsOfV2(backup: BackupFileV2): Promise<NewDocument[]> {
+async function documentsOfV2(backup: BackupFileV2): Promise<NewDocuments> {
   const { positions, liquidites, apportsNets, customSectors, settings } = backup;
-  const portfolio: NewDocument = [
-    "portfolio",
-    { positions, liquidites, apportsNets, customSectors },
-  ];
-  if (!isRecord(settings)) return [portfolio];
-  // That version's settings only fill in what this device hasn't set.
-  return [portfolio, ["settings", { ...(await keepingOwn(settings)), ...(await ownSettings()) }]];
+  const documents = emptyHousehold();
+  documents.set("portfolio", { positions, liquidites, apportsNets, customSectors });
+  if (isRecord(settings)) {
+    // That version's settings only fill in what this device hasn't set.
+    documents.set("settings", { ...(await keepingOwn(settings)), ...(await ownSettings()) });
+  }
+  return documents;
 }
 
 /** These belong to the device and its user, whatever a file says. */
 const OWN_SETTINGS = ["apiKeyAnthropic", "apiKeys", "ollamaUrl", "fiscalDisclaimerAck"];
 
-async function keepingOwn(settings: Record<string, unknown>): Promise<Record<string, unknown>> {
+async function keepingOwn(settings: unknown): Promise<Record<string, unknown>> {
   const own = await ownSettings();
-  const kept = { ...settings };
+  const kept = isRecord(settings) ? { ...settings } : {};
   for (const name of OWN_SETTINGS) {
     if (name in own) kept[name] = own[name];
     else delete kept[name];

@@ -9,6 +9,7 @@ import { buildBackup, requireWholePortfolio, validateBackup } from "./backupFile
 import { type BackupSummary, summarizeBackup } from "./backupSummary";
 import { downloadBackup } from "./backupTransport";
 import { restoreBackup } from "./restoreBackup";
+import { summaryFigures } from "./summaryFigures";
 
 export type RestoreOutcome =
   /** The page is about to reload: start nothing else. */
@@ -73,6 +74,10 @@ function askToRestore(summary: BackupSummary): Promise<boolean> {
     title: i18n.t("openedBackup.restoreTitle"),
     message: [
       i18n.t("openedBackup.restoreMessage", { positions, transactions, date }),
+      summaryFigures(summary)
+        .filter(({ name }) => name !== "positions" && name !== "transactions")
+        .map(({ label, value }) => i18n.t("common.labelled", { label, value }))
+        .join("\n"),
       unusable > 0 && i18n.t("damagedData.inBackup", { count: unusable }),
     ]
       .filter(Boolean)

@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { formatNumber } from "../../../../core/format/numbers";
 import { Notice } from "../../../../ui/Notice";
 import { useSubmitOnce } from "../../../../ui/useSubmitOnce";
 import type { AnyBackup } from "../../backupFile";
 import { type BackupSummary, getImportTargetImpact } from "../../backupSummary";
 import { restoreWithSafety } from "../../restoreFlow";
+import { summaryFigures } from "../../summaryFigures";
 import { lanErrorKey } from "./lanTransferError";
 
 const TEXTS = "parametres.data.lanTransfer";
@@ -36,15 +36,15 @@ interface ReceivedPortfolioProps {
 
 export function ReceivedPortfolio({ summary, error }: ReceivedPortfolioProps) {
   const { t } = useTranslation();
-  const { positions, transactions, unusable } = summary;
+  const { unusable } = summary;
   return (
     <div className="space-y-4">
       <h3 className="font-semibold">{t(`${TEXTS}.receivedTitle`)}</h3>
       <dl className="space-y-1">
-        {Object.entries({ positions, transactions }).map(([name, count]) => (
+        {summaryFigures(summary).map(({ name, label, value }) => (
           <div key={name} className="flex justify-between gap-4">
-            <dt className="text-muted">{t(`parametres.importDialog.stats.${name}`)}</dt>
-            <dd className="font-semibold tabular-nums">{formatNumber(count, 0)}</dd>
+            <dt className="text-muted">{label}</dt>
+            <dd className="font-semibold tabular-nums">{value}</dd>
           </div>
         ))}
       </dl>

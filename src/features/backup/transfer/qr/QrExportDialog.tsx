@@ -13,24 +13,25 @@ import { useSubmitOnce } from "../../../../ui/useSubmitOnce";
 import { summarizeBackup } from "../../backupSummary";
 import { NotSecureContextNotice } from "../NotSecureContextNotice";
 import { makeQrImage } from "../qrImage";
-import { exportSnapshot } from "./compactSnapshot";
 import { QrSlideshow } from "./QrSlideshow";
-import { encryptAndChunk, QRPayloadTooLargeError } from "./qrPayload";
+import { QRPayloadTooLargeError } from "./qrPayload";
+import { type LeftOut, snapshotInCodes } from "./snapshotInCodes";
 import { useRotation } from "./useRotation";
 
 interface QrSeries {
   images: string[];
   positionCount: number;
+  leftOut: readonly LeftOut[];
 }
 
 /** What the user owns now, as codes that nobody reads without the PIN. */
 async function makeSeries(pin: string): Promise<QrSeries> {
-  const snapshot = await exportSnapshot();
-  const texts = await encryptAndChunk(JSON.stringify(snapshot), pin);
+  const { texts, snapshot, leftOut } = await snapshotInCodes(pin);
   const images = texts.map((text) => makeQrImage(text, { widthPx: 480, quietZone: 4 }));
   return {
     images: await Promise.all(images),
     positionCount: summarizeBackup(snapshot).positions,
+    leftOut,
   };
 }
 
@@ -147,13 +148,18 @@ function Pin({ pin }: { pin: string }) {
 
 function SeriesNotes({ series }: { series: QrSeries }) {
   const { t } = useTranslation();
-  const { images, positionCount } = series;
+  const { images, positionCount, leftOut } = series;
   const target = t(`qrExport.instructionsTarget${images.length > 1 ? "Many" : "One"}`);
   return (
     <div className="space-y-2 text-sm">
       <p>
         <RichText i18nKey="qrExport.instructions" values={{ target }} tags={{ 0: bold }} />
       </p>
+      {leftOut.map((part) => (
+        <Notice key={part} tone="warning">
+          {t(`qrExport.leftOut.${part}`)}
+        </Notice>
+      ))}
       <p className="text-muted">{t("qrExport.positionCount", { count: positionCount })}</p>
       {images.length > 1 && (
         <p className="text-muted">{t("qrExport.chunkSplitNote", { count: images.length })}</p>

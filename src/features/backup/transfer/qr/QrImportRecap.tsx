@@ -5,6 +5,7 @@ import { Badge } from "../../../../ui/Badge";
 import { Notice } from "../../../../ui/Notice";
 import { RichText } from "../../../../ui/RichText";
 import type { ImportTargetImpact, ReceivedTransfer } from "../../backupSummary";
+import { summaryFigures } from "../../summaryFigures";
 import { isSnapshotBackup } from "./compactSnapshot";
 
 const strong = (text: ReactNode) => <strong className="font-semibold text-text">{text}</strong>;
@@ -18,7 +19,7 @@ export interface ReceivedSnapshot extends ReceivedTransfer {
 export function QrImportRecap({ backup, summary, targetImpact }: ReceivedSnapshot) {
   const { t } = useTranslation();
   const isSnapshot = isSnapshotBackup(backup);
-  const { scope, exported, positions, transactions, unusable } = summary;
+  const { scope, exported, positions, unusable } = summary;
   return (
     <div className="space-y-4">
       <section className="rounded-lg border border-border p-4">
@@ -42,11 +43,11 @@ export function QrImportRecap({ backup, summary, targetImpact }: ReceivedSnapsho
           <li>
             <RichText i18nKey="qrImport.recap.positionsLabel" values={{ n: positions }} />
           </li>
-          {transactions > 0 && (
-            <li>
-              <RichText i18nKey="qrImport.recap.transactionsLabel" values={{ n: transactions }} />
-            </li>
-          )}
+          {summaryFigures(summary)
+            .filter(({ name }) => name !== "positions")
+            .map(({ name, label, value }) => (
+              <li key={name}>{t("common.labelled", { label, value })}</li>
+            ))}
         </ul>
       </section>
       {unusable > 0 && (
@@ -91,18 +92,9 @@ function Impact({ impact, newCount }: { impact: ImportTargetImpact; newCount: nu
           <p>{t("parametres.data.lanTransfer.overwriteWarning")}</p> // assets or loans alone
         )}
         {transactionsCount > 0 && (
-          <div className="space-y-2 border-t border-warning/40 pt-2">
-            <p>
-              <RichText
-                i18nKey="qrImport.impact.journalPreserved"
-                count={transactionsCount}
-                tags={STRONG}
-              />
-            </p>
-            <p>
-              <RichText i18nKey="qrImport.impact.journalOrphan" />
-            </p>
-          </div>
+          <p>
+            <RichText i18nKey="qrImport.impact.journal" count={transactionsCount} tags={STRONG} />
+          </p>
         )}
       </div>
     </Notice>

@@ -1,53 +1,46 @@
 import type { Account, CashByEnvelope } from "../../../../core/accounts/records";
 import { envelopeOfDefaultAccount } from "../../../../core/accounts/rules";
 import { isDemoActive } from "../../../../core/demo/demoGuards";
-import { isEntry } from "../../../../core/journal/readEntries";
+import { roundCents } from "../../../../core/format/numbers";
+import { positionKey } from "../../../../core/portfolio/lines";
 import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
-import { readPortfolio } from "../../../../core/portfolio/readDocument";
 import type { Position } from "../../../../core/portfolio/records";
-import { hasFields } from "../../../../core/settings/storedRecords";
-import { isRecord } from "../../../../core/settings/storedValues";
 import { storage } from "../../../../core/storage/storage";
-import {
-  deriveAccountsFromJournal,
-  excludeArchivedAccountPositions,
-} from "../../../../core/valuation/derivedAccounts";
-import { deriveEffectivePositions } from "../../../../core/valuation/effectivePositions";
+import type { EffectivePosition } from "../../../../core/valuation/effectivePositions";
 import type { MarketSymbols } from "../../../../core/valuation/lineMatching";
 import { APP_VERSION } from "../../../../platform/product";
 import type { AnyBackup, BackupFile } from "../../backupFile";
+import { holdingsIn } from "../../storedHoldings";
+import { slimReconciliationHistory } from "./recentMonths";
 
-const SNAPSHOT_RECONCILIATION_MONTHS = 24;
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+/** What is left out when the codes can't hold everything. */
+export interface SnapshotOmissions {
+  /** The other device then values the cost of foreign shares at the exchange rate of the day. */
+  withoutEuroCosts?: boolean;
+  /** What was pending in the months left out goes along as one amount. */
+  withPendingSummedUp?: boolean;
+  /** The other device then values at their cost the lines that the user values by hand. */
+  withoutHandValues?: boolean;
+}
 
 /**
  * A backup small enough for a few QR codes: what the user owns now, without the journal that
- * led there. Restored, it leaves the journal of the other device alone.
+ * led there.
  */
-export async function exportSnapshot(now = new Date()): Promise<BackupFile> {
-  const { document } = readPortfolio(await storage.load("portfolio"));
-  const entries = listOf(await storage.load("transactions")).filter(isEntry);
-  const { positions: lines, marketSymbols } = document;
-  const { fxRates } = portfolioStore.getState();
-  const positions = excludeArchivedAccountPositions(
-    deriveEffectivePositions(
-      lines,
-      entries,
-      document.accounts,
-      document.tickerSectors,
-      false,
-      marketSymbols,
-    ),
-    document.accounts,
-  );
-  const accounts = deriveAccountsFromJournal(
-    document.accounts,
-    entries,
-    lines,
-    fxRates,
-    marketSymbols,
-  ).filter(({ archivedAt }) => !archivedAt);
+export async function exportSnapshot(
+  omissions: SnapshotOmissions = {},
+  now = new Date(),
+): Promise<BackupFile> {
+  const documents = {
+    portfolio: await storage.load("portfolio"),
+    transactions: await storage.load("transactions"),
+  };
+  const {
+    document,
+    positions,
+    accounts: held,
+  } = holdingsIn(documents, portfolioStore.getState().fxRates);
+  const accounts = held.map(withCents);
   return {
     version: 3,
     exported: now.toISOString(),
@@ -55,68 +48,71 @@ export async function exportSnapshot(now = new Date()): Promise<BackupFile> {
     scope: "portfolio",
     ...(isDemoActive() && { fromDemo: true }),
     portfolio: {
-      positions: positions.map(slimPosition),
+      positions: slimPositions(positions, now, omissions),
       accounts,
       customSectors: document.customSectors,
       titulaires: document.titulaires,
       liquidites: ofDefaultAccounts(accounts, "liquidites"),
       apportsNets: ofDefaultAccounts(accounts, "apportsNets"),
-      ...symbolsOf(positions, marketSymbols),
+      ...symbolsOf(positions, document.marketSymbols),
     },
-    ...(await otherDocuments()),
+    projection_scenarios: await storage.load("projection_scenarios"),
+    liabilities: await storage.load("liabilities"),
+    ...slimReconciliationHistory(
+      await storage.load("reconciliation"),
+      await storage.load("wealth_items"),
+      omissions,
+    ),
   };
 }
 
-async function otherDocuments(): Promise<Partial<BackupFile>> {
-  const documents: Partial<BackupFile> = {};
-  for (const key of ["projection_scenarios", "liabilities", "wealth_items"] as const) {
-    const stored = await storage.load(key);
-    if (Array.isArray(stored)) documents[key] = stored;
-  }
-  const reconciliation = await storage.load("reconciliation");
-  if (
-    isRecord(reconciliation) &&
-    [reconciliation.templates, reconciliation.months].some(Array.isArray)
-  ) {
-    const { slimmed, droppedMonths } = slimReconciliationHistory(reconciliation);
-    if (droppedMonths > 0) {
-      console.info(
-        `[exportSnapshot] Historique de pointage tronqué à ${SNAPSHOT_RECONCILIATION_MONTHS} mois/compte pour le QR (${droppedMonths} mois antérieur(s) omis ; le backup fichier .kvnbackup les conserve).`,
-      );
+/** The digits of a division would fill the codes. */
+const withCents = (account: Account): Account => ({
+  ...account,
+  liquidites: roundCents(account.liquidites),
+  apportsNets: roundCents(account.apportsNets),
+});
+
+/** Enough for the cent of any holding. */
+const shortened = (amount: number) => Number(amount.toPrecision(10));
+
+function slimPositions(
+  positions: readonly EffectivePosition[],
+  now: Date,
+  omissions: SnapshotOmissions,
+): Position[] {
+  const names = new Set<string>();
+  return positions.map((position, index) => {
+    const line = slimPosition(position, now, omissions);
+    const name = positionKey(line);
+    if (!names.has(name)) {
+      names.add(name);
+      return line;
     }
-    documents.reconciliation = slimmed;
-  }
-  return documents;
+    return { ...line, id: `line-${index}` }; // an account may hold several bars of gold
+  });
 }
 
-const CARRIED_FIELDS = [
-  "ticker",
-  "nom",
-  "quantite",
-  "prixRevient",
-  "stopLoss",
-  "devise",
-  "type",
-  "compte",
-  "bourse",
-  "secteur",
-  "compteId",
-  "dateAchat",
-  "createdAt",
-  "notes",
-  "isin",
-  "isWarrant",
-  "isReit",
-  "isAdr",
-  "isPreferred",
-] as const satisfies (keyof Position)[];
-
-/** What the other device can't do without: each field takes its place in the codes. */
-export function slimPosition(position: Position): Position {
-  const carried = CARRIED_FIELDS.filter((field) => position[field] !== undefined);
-  return Object.fromEntries(
-    carried.map((field) => [field, position[field]]),
-  ) as unknown as Position;
+/** The line as the other device will keep it by hand. */
+export function slimPosition(
+  position: EffectivePosition,
+  now: Date,
+  { withoutEuroCosts = false, withoutHandValues = false }: SnapshotOmissions = {},
+): Position {
+  const { id: _, firstBuyDate, prixRevientEurHistorique: costEur, ...line } = position;
+  const { coursManuel, coursManuelDate, createdAt, ...carried } = line;
+  const prixRevient = shortened(line.prixRevient);
+  const isCostKnown = costEur !== undefined && shortened(costEur) !== prixRevient;
+  // The journal's shares are those of this moment.
+  const day = firstBuyDate ? now.toISOString() : createdAt?.slice(0, 10);
+  return {
+    ...carried,
+    prixRevient,
+    ...(day && { createdAt: day }),
+    ...(isCostKnown && !withoutEuroCosts && { prixRevientEurHistorique: shortened(costEur) }),
+    ...(coursManuel !== undefined && !withoutHandValues && { coursManuel }),
+    ...(coursManuelDate && !withoutHandValues && { coursManuelDate: coursManuelDate.slice(0, 10) }),
+  };
 }
 
 /** Without them the other device finds no price for what the journal names by its ISIN. */
@@ -142,37 +138,7 @@ function ofDefaultAccounts(
   return amounts;
 }
 
-/** Keeps the latest months of each account, and everything that names no account or month. */
-export function slimReconciliationHistory(
-  document: Record<string, unknown>,
-  months = SNAPSHOT_RECONCILIATION_MONTHS,
-): { slimmed: { templates: unknown[]; months: unknown[] }; droppedMonths: number } {
-  const records = listOf(document.months);
-  const monthsOf = new Map<string, string[]>();
-  for (const { accountId, month } of records.filter(isDatedMonth)) {
-    const known = monthsOf.get(accountId);
-    if (known) known.push(month);
-    else monthsOf.set(accountId, [month]);
-  }
-  const firstKept = new Map<string, string>();
-  for (const [accountId, known] of monthsOf) {
-    firstKept.set(accountId, known.sort().at(-months) ?? ""); // "2026-05" sorts as it reads
-  }
-  const left = records.filter(
-    (record) => !isDatedMonth(record) || record.month >= (firstKept.get(record.accountId) ?? ""),
-  );
-  return {
-    slimmed: { templates: listOf(document.templates), months: left },
-    droppedMonths: records.length - left.length,
-  };
-}
-
-const isDatedMonth = hasFields<{ accountId: string; month: string }>({
-  accountId: "text",
-  month: "text",
-});
-
 /** Whether it leaves the journal out, as the codes do. */
 export function isSnapshotBackup(backup: AnyBackup): boolean {
-  return backup.version !== 2 && !Array.isArray(backup.transactions);
+  return backup.version !== 2 && backup.transactions === undefined;
 }

@@ -9,9 +9,11 @@ import { buy, cash } from "../../../../testing/entries";
 import { position } from "../../../../testing/positions";
 import { validateBackup } from "../../backupFile";
 import { restoreBackup } from "../../restoreBackup";
-import { exportSnapshot, isSnapshotBackup, slimReconciliationHistory } from "./compactSnapshot";
+import { exportSnapshot, isSnapshotBackup } from "./compactSnapshot";
 import { assembleQrChunks, encryptAndChunk, parseQrChunk, type QrChunk } from "./qrPayload";
+import { slimReconciliationHistory } from "./recentMonths";
 import { isComplete, type ScannedSeries, withScannedText } from "./scannedSeries";
+import { snapshotInCodes } from "./snapshotInCodes";
 
 const PIN = "012345";
 
@@ -50,7 +52,7 @@ function throughCamera(text: string): string {
 const scan = (texts: string[], series?: ScannedSeries) =>
   texts.reduce<ScannedSeries | undefined>(withScannedText, series);
 
-test("a portfolio goes through the codes to a device that keeps its own journal", async () => {
+test("a portfolio goes through the codes, and the journal of the other device goes", async () => {
   await storage.save("portfolio", {
     positions: [
       line("OWN.PA", "pea-default", { coursManuel: 12, id: "x" }),
@@ -94,25 +96,68 @@ test("a portfolio goes through the codes to a device that keeps its own journal"
     quantite: 10,
     prixRevient: 50,
   });
-  expect(positions.find(({ ticker }) => ticker === "OWN.PA")).not.toHaveProperty("coursManuel");
+  expect(positions.find(({ ticker }) => ticker === "OWN.PA")).toMatchObject({ coursManuel: 12 });
   expect(accounts.map(({ id, liquidites }) => [id, liquidites])).toEqual([
     ["pea-default", 1000],
     ["av", 2500],
   ]);
   expect(await storage.load("wealth_items")).toEqual([{ id: "house" }]);
-  expect(await storage.load("transactions")).toEqual(["own"]);
+  expect(await storage.load("transactions")).toBeNull();
 });
 
-test("the latest months of each account go along, and what names no account", () => {
-  const monthsOf = (accountId: string, count: number) =>
-    Array.from({ length: count }, (_, index) => ({
-      accountId,
-      month: new Date(Date.UTC(2020, index)).toISOString().slice(0, 7),
-    }));
-  const months = [...monthsOf("a", 30).reverse(), ...monthsOf("b", 10), { note: "?" }];
-  const { slimmed, droppedMonths } = slimReconciliationHistory({ months, other: 1 });
-  expect(droppedMonths).toBe(6);
-  expect(slimmed).toEqual({ templates: [], months: [...months.slice(0, 24), ...months.slice(30)] });
+test("the first month that goes along opens with what was cleared, and waits for the rest", () => {
+  const entry = (id: string, amount: number, pointed: boolean) => ({ id, amount, pointed });
+  const month = (accountId: string, name: string, ...entries: object[]) => ({
+    accountId,
+    month: name,
+    openingBalance: 100,
+    entries,
+  });
+  const months = [
+    month("a", "2026-03", entry("tpl:1", 5, false)),
+    month("a", "2026-01", entry("tpl:1", 10, true), entry("tpl:2", -3, false)),
+    month("a", "2026-02", entry("tpl:1", 20, true), entry("tpl:2", -4, false)),
+    month("b", "2026-01"),
+    { note: "?" },
+  ];
+  const items = [{ id: "a", createdAt: "2026-01-01" }, { id: "b" }];
+  const startOf = (withPendingSummedUp: boolean) => {
+    const sent = slimReconciliationHistory({ months }, items, { months: 1, withPendingSummedUp });
+    expect(sent.wealth_items).toMatchObject([{ reconcileStartMonth: "2026-03" }, { id: "b" }]);
+    expect(sent.reconciliation).toMatchObject({
+      months: [{ accountId: "a", month: "2026-03" }, { accountId: "b" }, { note: "?" }],
+    });
+    return (sent.reconciliation as { months: unknown[] }).months[0];
+  };
+  expect(startOf(false)).toMatchObject({
+    openingBalance: 130,
+    entries: [
+      { id: "2026-01:tpl:2", amount: -3, source: "manual" },
+      { id: "2026-02:tpl:2", amount: -4, source: "manual" },
+      { id: "tpl:1", amount: 5 },
+    ],
+  });
+  expect(startOf(true)).toMatchObject({ openingBalance: 130, entries: [{ amount: -7 }, {}] });
+});
+
+test("what doesn't fit into the codes is left out in its order, and told", async () => {
+  const noise = (length: number) => bytesToBase64(crypto.getRandomValues(new Uint8Array(length)));
+  const foreign = Array.from({ length: 230 }, (_, index) =>
+    line(`L${index}`, "cto-default", {
+      nom: noise(15),
+      devise: "USD",
+      prixRevientEurHistorique: 10 + Math.random(),
+    }),
+  );
+  const send = async (positions: object[]) => {
+    await storage.save("portfolio", { positions });
+    const { leftOut, snapshot } = await snapshotInCodes(PIN);
+    return { leftOut, positions: (snapshot.portfolio as { positions: object[] }).positions };
+  };
+  expect((await send(foreign.slice(0, 10))).leftOut).toEqual([]);
+  const large = await send(foreign);
+  expect(large.leftOut).toEqual(["euroCosts"]);
+  expect(large.positions).toHaveLength(230);
 });
 
 test("a portfolio too large for the codes is refused with its size", async () => {

@@ -1,0 +1,41 @@
+import type { Account } from "../../core/accounts/records";
+import { isEntry } from "../../core/journal/readEntries";
+import type { FxRates } from "../../core/market/records";
+import { readPortfolio } from "../../core/portfolio/readDocument";
+import type { PortfolioDocument } from "../../core/portfolio/records";
+import type { DataKey } from "../../core/storage/keys";
+import {
+  deriveAccountsFromJournal,
+  openPositionsOfActiveAccounts,
+} from "../../core/valuation/derivedAccounts";
+import {
+  deriveEffectivePositions,
+  type EffectivePosition,
+} from "../../core/valuation/effectivePositions";
+
+export interface StoredHoldings {
+  document: PortfolioDocument;
+  /** As the pages list them. */
+  positions: EffectivePosition[];
+  /** The open ones, with the cash and contributions that the pages show. */
+  accounts: Account[];
+}
+
+/** What stored documents come to, those of this device or of a backup. */
+export function holdingsIn(
+  { portfolio, transactions }: Partial<Record<DataKey, unknown>>,
+  fxRates: FxRates | null = null,
+): StoredHoldings {
+  const { document } = readPortfolio(portfolio);
+  const { positions: lines, accounts, tickerSectors, marketSymbols } = document;
+  const entries = Array.isArray(transactions) ? transactions.filter(isEntry) : [];
+  const derived = deriveAccountsFromJournal(accounts, entries, lines, fxRates, marketSymbols);
+  return {
+    document,
+    positions: openPositionsOfActiveAccounts(
+      deriveEffectivePositions(lines, entries, accounts, tickerSectors, false, marketSymbols),
+      accounts,
+    ),
+    accounts: derived.filter(({ archivedAt }) => !archivedAt),
+  };
+}

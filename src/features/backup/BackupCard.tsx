@@ -14,6 +14,7 @@ import { BackupScopeChoice } from "./BackupScopeChoice";
 import { type AnyBackup, BACKUP_SCOPE_CARDS, type BackupScope, buildBackup } from "./backupFile";
 import { type ReceivedTransfer, summarizeBackup } from "./backupSummary";
 import { downloadBackup, readBackupFile } from "./backupTransport";
+import { IMPORT_BACKUP_ID } from "./importButton";
 import { restoreWithSafety } from "./restoreFlow";
 import { TransferFileSection } from "./TransferFileSection";
 import { NetworkTransferSection } from "./transfer/network/NetworkTransferSection";
@@ -127,7 +128,7 @@ function BackupFiles({ error, onError, onRead }: BackupFilesProps) {
             ? t("parametres.data.exportInProgress")
             : t("parametres.data.exportButton", { scope: chosen && t(chosen.titleKey) })}
         </Button>
-        <Button loading={isReading} onClick={() => picker.current?.click()}>
+        <Button id={IMPORT_BACKUP_ID} loading={isReading} onClick={() => picker.current?.click()}>
           {!isReading && <Upload aria-hidden size={16} />}
           {t("parametres.data.importFileButton")}
         </Button>

@@ -17,6 +17,7 @@ import { RichText } from "../../ui/RichText";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
 import { CreateAccountDialog } from "../accounts/dialogs/CreateAccountDialog";
+import { IMPORT_BACKUP_ID } from "../backup/importButton";
 import { NetWorthSection } from "../networth/NetWorthSection";
 
 const TEXTS = "synthese.empty";
@@ -69,7 +70,10 @@ export function Welcome({ accounts, financialAssetsEur, onTour }: WelcomeProps) 
             i18nKey={`${TEXTS}.backupImport`}
             tags={{
               backupLink: (text) => (
-                <Link to="/parametres?tab=data" className="text-brand underline">
+                <Link
+                  to={`/parametres?tab=data#${IMPORT_BACKUP_ID}`}
+                  className="text-brand underline"
+                >
                   {text}
                 </Link>
               ),

@@ -68,10 +68,11 @@ export function ParametresPage() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab may hold the anchor
   useEffect(() => {
     if (!hash) return;
-    const timer = setTimeout(
-      () => document.getElementById(hash.slice(1))?.scrollIntoView({ behavior: "smooth" }),
-      50,
-    );
+    const timer = setTimeout(() => {
+      const named = document.getElementById(hash.slice(1));
+      named?.scrollIntoView({ behavior: "smooth", block: "center" });
+      named?.focus({ preventScroll: true }); // a button waits to be pressed
+    }, 50);
     return () => clearTimeout(timer);
   }, [tab, hash]);
 

@@ -38,6 +38,15 @@ export async function store(page: Page, documents: Record<string, unknown>): Pro
   }, documents);
 }
 
+/** The amounts with which the overview begins, as they are written there. */
+export async function headlineFigures(page: Page): Promise<string[]> {
+  await open(page, "/synthese");
+  const cards = page.locator("main .grid").first().locator("> *");
+  const read = async () => (await cards.allInnerTexts()).slice(0, 3);
+  await expect.poll(async () => (await read()).join()).toContain("24h"); // the quotes have come
+  return read();
+}
+
 /** No barrier for people who read by keyboard, screen reader or with low vision. */
 export async function expectAccessible(page: Page): Promise<void> {
   const { violations } = await new AxeBuilder({ page })

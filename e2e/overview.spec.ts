@@ -43,3 +43,12 @@ test("a first share is added by hand on a phone", async ({ page }) => {
   await expect(page.getByText("Meilleures performances")).toBeVisible();
   await expectOnlyMainScrolls(page);
 });
+
+test("the empty overview leads to the button that imports a backup", async ({ page }) => {
+  await store(page, { settings: { wizardSeen: true } });
+  await open(page);
+  await page.getByRole("link", { name: /importer une sauvegarde/ }).click();
+  const button = page.getByRole("button", { name: "Importer un fichier", exact: true });
+  await expect(button).toBeFocused();
+  await expect(button).toBeInViewport();
+});

@@ -1,15 +1,16 @@
 import { writeFile } from "node:fs/promises";
 import type { Page } from "@playwright/test";
-import { expect, expectAccessible, open, peaPortfolio, store, test } from "./kit";
+import { expect, expectAccessible, headlineFigures, open, peaPortfolio, store, test } from "./kit";
 
-const settings = { autoUpdateAuLancement: false, wizardSeen: true };
+const settings = { wizardSeen: true };
 
 /** Many lines, so that they don't fit into a single code. */
 const portfolio = {
   ...peaPortfolio,
   positions: Array.from({ length: 12 }, (_, index) => ({
     ...peaPortfolio.positions[0],
-    ticker: `LINE${index}.PA`,
+    ticker: index === 0 ? "MC.PA" : `LINE${index}.PA`,
+    ...(index === 3 && { valorisationManuelle: true, coursManuel: 81.5 }),
     nom: `Société ${index} de la place ${(index * 7919) % 101}`,
     quantite: index + 1,
   })),
@@ -36,7 +37,21 @@ async function photographCodes(page: Page): Promise<Buffer[]> {
   return photos;
 }
 
-test("the codes of one device bring its positions to the camera of another", async ({
+const purchase = {
+  id: "own",
+  type: "BUY",
+  date: "2026-01-05T10:00:00.000Z",
+  accountId: "pea-default",
+  source: "manual",
+  ticker: "TTE.PA",
+  quantity: 30,
+  priceLocal: 50,
+  amountEur: -1500,
+  deviseInstrument: "EUR",
+  fxRate: 1,
+};
+
+test("the codes of one device bring its figures to another, whose journal goes", async ({
   page,
   playwright,
   launchOptions,
@@ -44,6 +59,7 @@ test("the codes of one device bring its positions to the camera of another", asy
 }, testInfo) => {
   test.slow(); // two browsers, one after the other
   await store(page, { portfolio, settings });
+  const sent = await headlineFigures(page);
   await open(page, "/parametres?tab=data");
   await page.getByRole("button", { name: "Émettre via QR" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "Générer un PIN" }).click();
@@ -68,16 +84,16 @@ test("the codes of one device bring its positions to the camera of another", asy
     ],
   });
   const other = await browser.newPage({ ...(baseURL && { baseURL }), locale: "fr-FR" });
-  await store(other, { settings });
+  await store(other, { settings, portfolio: peaPortfolio, transactions: [purchase] });
   await open(other, "/parametres?tab=data");
   await other.getByRole("button", { name: "Recevoir via QR" }).click();
   await other.getByRole("button", { name: "Démarrer la caméra" }).click();
   await other.getByLabel(/saisissez maintenant le PIN/).fill(pin);
   await other.keyboard.press("Enter");
   await expect(other.getByRole("dialog")).toContainText("Positions : 12");
-  await other.getByRole("button", { name: "Confirmer l'import" }).click();
+  await expect(other.getByText(/journal de cet appareil \(1 transaction\)/)).toBeVisible();
+  await other.getByRole("button", { name: "Confirmer l'écrasement" }).click();
   await expect(other.getByRole("dialog")).toHaveCount(0); // the page has started again
-  await open(other, "/comptes/pea-default");
-  await expect(other.getByText("Société 11").first()).toBeVisible();
+  expect(await headlineFigures(other)).toEqual(sent);
   await browser.close();
 });

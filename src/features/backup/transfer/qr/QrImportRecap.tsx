@@ -40,14 +40,11 @@ export function QrImportRecap({ backup, summary, targetImpact }: ReceivedSnapsho
               values={{ date: formatDateTime(exported) }}
             />
           </li>
-          <li>
-            <RichText i18nKey="qrImport.recap.positionsLabel" values={{ n: positions }} />
-          </li>
-          {summaryFigures(summary)
-            .filter(({ name }) => name !== "positions")
-            .map(({ name, label, value }) => (
-              <li key={name}>{t("common.labelled", { label, value })}</li>
-            ))}
+          {summaryFigures(summary).map(({ name, label, value }) => (
+            <li key={name}>
+              <RichText i18nKey="qrImport.recap.figure" values={{ label, value }} />
+            </li>
+          ))}
         </ul>
       </section>
       {unusable > 0 && (

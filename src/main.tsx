@@ -1,6 +1,7 @@
 import "./styles/index.css";
 import { createRoot } from "react-dom/client";
-import { startTranslator } from "./i18n/i18n";
+import { frenchSpaces } from "./i18n/frenchSpaces";
+import { i18n, startTranslator } from "./i18n/i18n";
 import { AppRoot } from "./shell/AppRoot";
 import { readDocumentsEarly } from "./shell/startup/earlyDocuments";
 import { runStartup } from "./shell/startup/startup";
@@ -12,6 +13,7 @@ Object.assign(globalThis, {
 
 runStartup();
 readDocumentsEarly();
+i18n.use(frenchSpaces);
 await startTranslator();
 
 const root = document.getElementById("root");

@@ -25,6 +25,7 @@ export async function startTranslator(language: Language = readSavedLanguage()):
       // `keepTwoPluralClasses` gives them the class "other".
       interpolation: { escapeValue: false }, // React escapes what it shows
       returnEmptyString: true,
+      postProcess: "frenchSpaces", // the page registers it; tests read the texts as they are written
       resources: { [language]: { translation: await catalogues[language]() } },
       react: { useSuspense: false, bindI18n: "languageChanged" },
     });

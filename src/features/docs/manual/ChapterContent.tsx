@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import Markdown, { type Components } from "react-markdown";
 import remarkGfm from "remark-gfm";
+import { bindFrenchPunctuation } from "../../../i18n/frenchSpaces";
 import { withPublishedAddresses } from "../../../platform/product";
 import { readLink, stripEmoji } from "./markdown";
 import { pictureAddress } from "./pictures";
@@ -15,6 +16,8 @@ export interface ChapterContentProps {
 }
 
 export function ChapterContent({ text, onInternalLink }: ChapterContentProps) {
+  const { i18n } = useTranslation();
+  const shown = withPublishedAddresses(stripEmoji(text));
   return (
     <Markdown
       remarkPlugins={PLUGINS}
@@ -29,7 +32,7 @@ export function ChapterContent({ text, onInternalLink }: ChapterContentProps) {
         ),
       }}
     >
-      {withPublishedAddresses(stripEmoji(text))}
+      {i18n.language === "fr" ? bindFrenchPunctuation(shown) : shown}
     </Markdown>
   );
 }

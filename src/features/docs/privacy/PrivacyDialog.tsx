@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import Markdown, { type Components } from "react-markdown";
 import { formatDateAs } from "../../../core/format/dates";
+import { bindFrenchPunctuation } from "../../../i18n/frenchSpaces";
 import { APP_VERSION, SUPPORT_EMAIL } from "../../../platform/product";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
@@ -148,7 +149,9 @@ const INLINE: Components = {
 };
 
 function Inline({ children }: { children: string }) {
-  return <Markdown components={INLINE}>{children}</Markdown>;
+  const { i18n } = useTranslation();
+  const text = i18n.language === "fr" ? bindFrenchPunctuation(children) : children;
+  return <Markdown components={INLINE}>{text}</Markdown>;
 }
 
 function PolicyLink({ href, children }: { href: string; children: ReactNode }) {

@@ -43,6 +43,12 @@ test.each([
     { type: "FX_CONVERSION", fromAmount: "1", toAmount: "1", toDevise: "USD" },
     ["toDevise"],
   ],
+  [
+    "a reverse split that adds shares",
+    { type: "REVERSE_SPLIT", ticker: "MC.PA", ratioFrom: "1", ratioTo: "5" },
+    ["ratioTo"],
+  ],
+  ["a reverse split", { type: "REVERSE_SPLIT", ticker: "MC.PA", ratioFrom: "5", ratioTo: "1" }, []],
 ] as const)("%s", (_name, fields, faulty) => {
   expect(Object.keys(validateManualTx(form(fields)))).toEqual(faulty);
 });

@@ -44,6 +44,16 @@ const SPLIT: Rule[] = [
   ["ratioTo", isPositiveNumberText, "ratioToPositive"],
 ];
 
+/** Written the wrong way round, it would multiply the shares instead of gathering them. */
+const REVERSE_SPLIT: Rule[] = [
+  ...SPLIT,
+  [
+    "ratioTo",
+    (to, { ratioFrom }) => !((parseAmount(to) ?? 0) > (parseAmount(ratioFrom) ?? Infinity)),
+    "reverseSplitAddsShares",
+  ],
+];
+
 const RULES: Record<TransactionType, Rule[]> = {
   // A share that was given costs nothing.
   BUY: [
@@ -70,7 +80,7 @@ const RULES: Record<TransactionType, Rule[]> = {
   DIVIDEND_DRIP: [...DIVIDEND, ["drippedQuantity", isNumberOrEmptyText, "quantityNumberOrEmpty"]],
   MERGER: [TICKER, ["amountEur", isNumberOrEmptyText, "residualCashNumberOrEmpty"]],
   SPLIT,
-  REVERSE_SPLIT: SPLIT,
+  REVERSE_SPLIT,
   CORRECTION: [
     ["amountEur", isNonZeroNumberText, "signedNonZero"],
     ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],

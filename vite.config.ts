@@ -68,7 +68,7 @@ function installableOffline() {
       ],
     },
     workbox: {
-      globPatterns: ["**/*.{html,js,css,woff2,png,jpeg,webp,wasm}"],
+      globPatterns: ["**/*.{html,js,css,woff2,png,jpeg,webp,wasm,ttf}"],
       globIgnores: ["assets/ocr/**"], // many megabytes that few need: kept once they were fetched
       maximumFileSizeToCacheInBytes: 8 * 1024 * 1024,
       navigateFallbackDenylist: [/^\/api\//, /\.txt$/],

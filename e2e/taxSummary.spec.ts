@@ -19,19 +19,27 @@ test("somebody reads the boxes of his return and keeps the detail", async ({ pag
     transactions: [
       { id: "b", type: "BUY", date: "2020-01-02", quantity: 10, priceLocal: 40, amountEur: -400 },
       { id: "s", type: "SELL", date: `${year}-12-31`, quantity: 5, priceLocal: 50, amountEur: 250 },
-    ].map((entry) => ({ ...trade, ...entry })),
+    ].map((entry) => ({ ...trade, ...entry, brokerReference: `Łódź-${entry.id}` })),
   });
   await open(page, "/comptes/cto-default");
   await page.getByRole("button", { name: "IFU" }).click();
   await page.getByRole("button", { name: "J'ai compris" }).click();
   const dialog = page.getByTestId("ifu-export");
   await expect(dialog.getByRole("row", { name: "3VG" })).toContainText("50,00 €");
-  const [file] = await Promise.all([
-    page.waitForEvent("download"),
-    dialog.getByRole("button", { name: "Exporter le CSV" }).click(),
-  ]);
+  const save = async (button: string) => {
+    const [saved] = await Promise.all([
+      page.waitForEvent("download"),
+      dialog.getByRole("button", { name: button }).click(),
+    ]);
+    await expect(dialog.getByText(saved.suggestedFilename())).toBeInViewport();
+    return saved;
+  };
+  const file = await save("Exporter le CSV");
   expect(file.suggestedFilename()).toBe(`kvn-ifu-${year}-compte-titres-detail.csv`);
   expect(await readFile(await file.path(), "utf8")).toContain(
     "TOTAL;;;;;;;250,00;0,00;250,00;200,00;50,00;;",
   );
+  // The font of every reader of PDF files lacks the letters of the broker's reference.
+  const pdf = await save("Générer le PDF");
+  expect(await readFile(await pdf.path(), "latin1")).toContain("/BaseFont /LiberationSans");
 });

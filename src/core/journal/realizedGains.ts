@@ -26,6 +26,8 @@ export interface RealizedGain {
   costBasisEur: number;
   gainEur: number;
   method: GainMethod;
+  /** The journal entry of the sale. */
+  entry: TradeEntry;
   brokerReference?: string;
   /** Shares sold that the journal doesn't know: the gain can't be trusted. */
   oversoldQty?: number;
@@ -57,6 +59,7 @@ function gainOfSale(
     costBasisEur: costEur,
     gainEur: sale.amountEur - costEur,
     method,
+    entry: sale,
     ...(sale.brokerReference && { brokerReference: sale.brokerReference }),
     ...(oversoldQty > SHARE_TOLERANCE && { oversoldQty }),
   };

@@ -54,7 +54,7 @@ export function resolveExchange(instrument: {
 }
 
 /** Where a ticker is listed as far as its writing tells: without a suffix, in the United States. */
-function listingOf(ticker: string | null | undefined): Exchange | undefined {
+export function listingOf(ticker: string | null | undefined): Exchange | undefined {
   const symbol = ticker?.trim();
   if (!symbol || isIsin(symbol) || isManualTicker(symbol)) return undefined;
   return symbol.includes(".") ? exchangeOfSuffix(symbol) : US_DEFAULT;

@@ -1,4 +1,4 @@
-import { drawOnEveryPage, PDF_TABLE, startPdf } from "../../core/files/pdf";
+import { drawOnEveryPage, printable, startPdf } from "../../core/files/pdf";
 import { saveFile } from "../../core/files/saveFile";
 import { saveWorkbook } from "../../core/files/workbook";
 import { formatDateAs } from "../../core/format/dates";
@@ -155,16 +155,18 @@ export async function exportPositionsPdf(
   filename = "portfolio.pdf",
   title = "Export portefeuille",
 ): Promise<void> {
-  const { document, autoTable } = await startPdf({ orientation: "landscape" });
-  document.setFont("helvetica", "bold").setFontSize(14);
-  document.text(`Kestrovane — ${title}`, MARGIN_MM, 15);
-  document.setFont("helvetica", "normal").setFontSize(9).setTextColor(120);
+  const body = positions.map((line) => COLUMNS.map(({ pdfValue }) => printable(pdfValue(line))));
+  const names = [title, ...body.flat()];
+  const { document, font, table } = await startPdf({ orientation: "landscape" }, names);
+  document.setFont(font, "bold").setFontSize(14);
+  document.text(`Kestrovane — ${printable(title)}`, MARGIN_MM, 15);
+  document.setFont(font, "normal").setFontSize(9).setTextColor(120);
   const day = formatDateAs(new Date(), { day: "numeric", month: "long", year: "numeric" });
   const count = `${positions.length} position${positions.length > 1 ? "s" : ""}`;
   document.text(printable(`${count} · Export du ${day}`), MARGIN_MM, 21);
   document.setTextColor(0);
 
-  autoTable(document, {
+  table({
     startY: 26,
     head: [
       COLUMNS.map(({ pdfHeader, isNumber }) => ({
@@ -172,9 +174,8 @@ export async function exportPositionsPdf(
         styles: { halign: isNumber ? "right" : "left" },
       })),
     ],
-    body: positions.map((line) => COLUMNS.map(({ pdfValue }) => printable(pdfValue(line)))),
+    body,
     styles: { fontSize: 7, cellPadding: 1.5 },
-    ...PDF_TABLE,
     columnStyles: Object.fromEntries(
       COLUMNS.flatMap(({ isNumber }, index) => (isNumber ? [[index, { halign: "right" }]] : [])),
     ),
@@ -189,9 +190,4 @@ export async function exportPositionsPdf(
     document.text(`Page ${page} / ${pages}`, width - MARGIN_MM, height - 8, { align: "right" });
   });
   await saveFile(document.output("blob"), filename, { mimeType: "application/pdf" });
-}
-
-/** The font of the document has no narrow space, which French figures are grouped by. */
-function printable(text: string): string {
-  return text.replace(/[\u202f\u2009]/g, "\u00a0");
 }

@@ -7,6 +7,7 @@ import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
+import type { TaxSummary } from "./taxSummary";
 
 const LISTED = 5;
 
@@ -89,6 +90,26 @@ export function SplitsWarning({ splits, onOpenJournal }: SplitsWarningProps) {
       }
       more={(count) => t("ifuExport.splitMore", { count })}
       hint={<RichText i18nKey="ifuExport.splitHint" />}
+    />
+  );
+}
+
+interface RateWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
+  entries: TaxSummary["entriesWithoutRate"];
+}
+
+export function RateWarning({ entries, onOpenJournal }: RateWarningProps) {
+  const { t } = useTranslation();
+  return (
+    <GainWarning
+      cases={entries.map((entry) => ({ ...entry, key: entry.id }))}
+      onOpenJournal={onOpenJournal}
+      title={t("ifuExport.rateWarnTitle", { count: entries.length })}
+      body={t("ifuExport.rateWarnBody")}
+      line={({ deviseInstrument: devise, date }) =>
+        t("ifuExport.rateLine", { devise, date: numericDay(date) })
+      }
+      more={(count) => t("ifuExport.oversellMore", { count })}
     />
   );
 }

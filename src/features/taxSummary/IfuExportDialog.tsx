@@ -4,9 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { type Account, ALL_TITULAIRES } from "../../core/accounts/records";
-import { messageOf } from "../../core/format/messageOf";
 import type { GainMethod } from "../../core/journal/realizedGains";
-import type { Transaction } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../core/requests/dialogs";
@@ -20,11 +18,10 @@ import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { Select } from "../../ui/Select";
-import { useSubmitOnce } from "../../ui/useSubmitOnce";
-import { saveTaxSummaryCsv } from "./detailCsv";
-import { OversoldWarning, SplitsWarning } from "./GainWarnings";
+import { OversoldWarning, RateWarning, SplitsWarning } from "./GainWarnings";
 import { ScopeOptions } from "./ScopeOptions";
 import { BoxesCard, SummaryPreview } from "./SummaryPreview";
+import { ExportOutcome, useTaxExports } from "./TaxExports";
 import { type TaxSummaryOptions, taxSummary } from "./taxSummary";
 
 /** The last complete year: the one to declare. */
@@ -83,25 +80,27 @@ function OpenDialog(props: OpenDialogProps) {
   const navigate = useNavigate();
   const accounts = useDerivedAccounts();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
+  const securities = useStore(portfolioStore, (state) => state.positions);
   const journal = useStore(transactionStore, (state) => state.transactions);
   useAcknowledgement(onClose);
 
   const entries = useMemo(() => [...journal.values()], [journal]);
   const options = useMemo<TaxSummaryOptions>(() => {
-    const chosen = { year, method, titulaires };
+    const chosen = { year, method, titulaires, securities };
     if (scope === "all") return chosen;
     if (!scope.startsWith(OWNER_SCOPE)) return { ...chosen, accountId: scope };
     const ownerId = scope.slice(OWNER_SCOPE.length);
     const ownerLabel = titulaires.find(({ id }) => id === ownerId)?.nom;
     return { ...chosen, ownerId, ownerLabel };
-  }, [year, method, titulaires, scope]);
+  }, [year, method, titulaires, securities, scope]);
   const summary = useMemo(
     () => taxSummary(entries, accounts, options),
     [entries, accounts, options],
   );
-  const exports = useExports(entries, accounts, options);
+  const exports = useTaxExports(entries, accounts, options);
 
   const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
+  const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
   const isHousehold = titulaires.length >= 2;
   const account = accounts.find(({ id }) => id === scope);
   const openJournal = ({ accountId, ticker }: { accountId: string; ticker: string }) => {
@@ -119,6 +118,7 @@ function OpenDialog(props: OpenDialogProps) {
       data-testid="ifu-export"
       footer={
         <>
+          <ExportOutcome {...exports} />
           <Button
             type="button"
             disabled={!hasData}
@@ -152,6 +152,18 @@ function OpenDialog(props: OpenDialogProps) {
         </Notice>
         <SplitsWarning splits={summary.problematicSplits} onOpenJournal={openJournal} />
         <OversoldWarning sales={summary.oversoldSales} onOpenJournal={openJournal} />
+        <RateWarning entries={summary.entriesWithoutRate} onOpenJournal={openJournal} />
+        {hasTaxedWithdrawal && (
+          <Notice
+            tone="warning"
+            title={t("ifuExport.withdrawalTitle", {
+              year,
+              accounts: summary.taxedWithdrawals.map(({ label }) => label).join(", "),
+            })}
+          >
+            <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
+          </Notice>
+        )}
 
         <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
           <Field label={t("ifuExport.yearLabel")}>
@@ -197,15 +209,8 @@ function OpenDialog(props: OpenDialogProps) {
             <SummaryPreview summary={summary} />
           </>
         ) : (
-          <NothingToDeclare account={account} />
+          !(account && hasTaxedWithdrawal) && <NothingToDeclare account={account} />
         )}
-        {exports.lastFile && (
-          <Notice tone="success">
-            {t("ifuExport.pdfGenerated")}{" "}
-            <code className="break-all text-sm">{exports.lastFile}</code>
-          </Notice>
-        )}
-        {exports.error && <Notice tone="error">{exports.error}</Notice>}
       </div>
     </DialogFrame>
   );
@@ -231,42 +236,6 @@ function useAcknowledgement(onClose: () => void): void {
       isAsking = false;
     };
   }, [isAcknowledged, onClose]);
-}
-
-type ExportKind = "pdf" | "csv";
-
-const FAILURES = {
-  pdf: { log: "PDF generation", told: "ifuExport.errGenFail", untold: "ifuExport.errGenUnknown" },
-  csv: { log: "CSV export", told: "ifuExport.errExportFail", untold: "ifuExport.errExportUnknown" },
-};
-
-function useExports(entries: Transaction[], accounts: Account[], options: TaxSummaryOptions) {
-  const { t } = useTranslation();
-  const [kind, setKind] = useState<ExportKind>("pdf");
-  const [lastFile, setLastFile] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const { submit, busy } = useSubmitOnce(async (chosen: ExportKind) => {
-    setKind(chosen);
-    setError(null);
-    setLastFile(null);
-    try {
-      const save =
-        chosen === "csv" ? saveTaxSummaryCsv : (await import("./summaryPdf")).taxSummaryPdf; // with its writer, when it is needed
-      setLastFile(await save(entries, accounts, options));
-    } catch (failure) {
-      const { log, told, untold } = FAILURES[chosen];
-      console.error(`[IfuExportDialog] ${log} failed:`, failure);
-      const message = messageOf(failure);
-      setError(message ? t(told, { message }) : t(untold));
-    }
-  });
-  return {
-    lastFile,
-    error,
-    busy: busy ? kind : null,
-    exportIfuPdf: () => submit("pdf"),
-    exportIfuCsv: () => submit("csv"),
-  };
 }
 
 function NothingToDeclare({ account }: { account: Account | undefined }) {

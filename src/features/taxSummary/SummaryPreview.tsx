@@ -5,7 +5,7 @@ import { formatCurrency, withSign } from "../../core/format/numbers";
 import { useRateTexts } from "../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { InfoPopover } from "../../ui/InfoPopover";
-import { type TaxSummary, taxBoxes } from "./taxSummary";
+import { netGainEur, type TaxSummary, taxBoxes } from "./taxSummary";
 
 function Row({ label, amount, isMain }: { label: ReactNode; amount: ReactNode; isMain?: boolean }) {
   return (
@@ -25,7 +25,8 @@ function Row({ label, amount, isMain }: { label: ReactNode; amount: ReactNode; i
 export function SummaryPreview({ summary }: { summary: TaxSummary }) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const { sales, dividends, totalFeesEur, totalRealizedGainEur: gain } = summary;
+  const { sales, dividends, totalFeesEur } = summary;
+  const gain = netGainEur(summary);
   const withheld =
     summary.totalWithholdingTaxEur + summary.totalSocialTaxEur + summary.totalAdvancedIncomeTaxEur;
   return (

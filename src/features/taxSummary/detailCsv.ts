@@ -2,7 +2,8 @@ import type { Account } from "../../core/accounts/records";
 import { saveFile } from "../../core/files/saveFile";
 import { spreadsheetText } from "../../core/format/csv";
 import type { RealizedGain } from "../../core/journal/realizedGains";
-import type { TradeEntry, Transaction } from "../../core/journal/records";
+import type { Transaction } from "../../core/journal/records";
+import { DISCLAIMER, warningLines } from "./exportedWarnings";
 import { accountText, exportName } from "./exportNames";
 import {
   ALL_OWNERS,
@@ -19,7 +20,9 @@ const METHODS = {
 };
 
 export function decimalComma(value: number | undefined, decimals: number): string {
-  return value === undefined ? "" : value.toFixed(decimals).replace(".", ",");
+  if (value === undefined) return "";
+  const text = value.toFixed(decimals);
+  return (Number(text) === 0 ? text.replace("-", "") : text).replace(".", ",");
 }
 
 /** A text that can neither run in a spreadsheet nor start a cell or a line of its own. */
@@ -49,7 +52,11 @@ export function taxSummaryDetailCsv(
     `# Méthode : ${METHODS[summary.method]}`,
     `# Établi le : ${now.toLocaleString("fr-FR")}`,
     "",
-    ...salesSection(summary, entries, labelOf),
+    ...[DISCLAIMER, ...warningLines(summary, Number.POSITIVE_INFINITY)].flatMap((warning) => [
+      ...warning.map(comment),
+      "",
+    ]),
+    ...salesSection(summary, labelOf),
     "",
     ...synthesisSection(summary),
     "",
@@ -91,39 +98,24 @@ const totalAmounts = (summary: TaxSummary) => [
   summary.totalRealizedGainEur,
 ];
 
-function salesSection(
-  summary: TaxSummary,
-  entries: readonly Transaction[],
-  labelOf: (accountId: string) => string,
-): string[] {
-  const sold = entries.filter((entry) => entry.type === "SELL") as TradeEntry[];
-  const entryOf = (sale: RealizedGain) =>
-    sold.find(
-      (entry) =>
-        entry.accountId === sale.accountId &&
-        entry.date === sale.date &&
-        entry.ticker === sale.ticker &&
-        entry.quantity === sale.quantitySold &&
-        Math.abs(entry.amountEur - sale.proceedsEur) <= 0.01,
-    );
+function salesSection(summary: TaxSummary, labelOf: (accountId: string) => string): string[] {
   return [
     "# === CESSIONS (formulaire 2074 / case 3VG) ===",
     "Date;Compte;Ticker;Qté vendue;Devise;Prix unitaire local;Taux de change;Produit brut (EUR);Frais broker (EUR);Produit net (EUR);Coût d'acquisition (EUR);+/- value (EUR);Méthode;Réf. broker",
-    ...summary.sales.map((sale) => {
-      const entry = entryOf(sale);
-      return [
+    ...summary.sales.map((sale) =>
+      [
         sale.date.slice(0, 10),
         csvQuote(labelOf(sale.accountId)),
         csvQuote(sale.ticker),
         decimalComma(sale.quantitySold, 4),
-        csvQuote(entry?.deviseInstrument),
-        decimalComma(entry?.priceLocal, 4),
-        decimalComma(entry?.fxRate, 6),
+        csvQuote(sale.entry.deviseInstrument),
+        decimalComma(sale.entry.priceLocal, 4),
+        decimalComma(sale.entry.fxRate, 6),
         ...saleAmounts(sale).map(euros),
         sale.method.toUpperCase(),
         csvQuote(sale.brokerReference),
-      ].join(";");
-    }),
+      ].join(";"),
+    ),
     ["TOTAL;;;;;;", ...totalAmounts(summary).map(euros), "", ""].join(";"),
   ];
 }
@@ -168,7 +160,7 @@ function dividendsSection(summary: TaxSummary): string[] {
     summary.totalDividendsNetEur,
   ];
   return [
-    "# === DIVIDENDES ENCAISSÉS (formulaire 2042 / case 2DC/2CG) ===",
+    "# === DIVIDENDES ENCAISSÉS (formulaire 2042 / case 2DC/2BH) ===",
     "Date;Compte;Ticker;Type;Montant local;Devise;Taux de change;Brut (EUR);Retenue source (EUR);Taxe sociale ext. (EUR);Income tax avancé (EUR);Net (EUR);Réf. broker",
     ...summary.dividends.map((line) =>
       [
@@ -193,8 +185,8 @@ function notes(summary: TaxSummary): string[] {
     "# === NOTES MAPPING FISCAL 2042 ===",
     "# 2DC = Dividendes bruts (Σ Brut EUR de la colonne ci-dessus)",
     `# 2DC total : ${amount(summary.totalDividendsGrossEur)}`,
-    "# 2CG = Revenus déjà soumis aux PS à la source (sans CSG déductible)",
-    `# 2CG total (dividendes Saxo avec PS retenus) : ${amount(summary.totalDividendsGrossSubjectToFrenchPsEur)}`,
+    "# 2BH = Revenus déjà soumis aux PS à la source (avec CSG déductible)",
+    `# 2BH total (dividendes Saxo avec PS retenus) : ${amount(summary.totalDividendsGrossSubjectToFrenchPsEur)}`,
     "# 2AB = Crédit d'impôt étranger IMPUTABLE (retenue source plafonnée par convention bilatérale, typiquement 15 %)",
     `# 2AB total : ${amount(summary.totalWithholdingTaxImputableEur)} (vs retenue brute ${amount(summary.totalWithholdingTaxEur)})`,
     "# 2CK = Acompte PFNL déjà prélevé à la source par le broker FR",
@@ -202,7 +194,7 @@ function notes(summary: TaxSummary): string[] {
     "",
     "# === DÉFINITIONS COLONNES ===",
     "# Retenue source (EUR) = retenue à la source du pays d'origine (US/UK/CA…) — montant BRUT prélevé. Le crédit imputable (2AB) peut être plafonné.",
-    "# Taxe sociale ext. (EUR) = PS prélevés par le broker FR (Saxo). Pas de case 2042 pour ce montant — implicite dans 2CG.",
+    "# Taxe sociale ext. (EUR) = PS prélevés par le broker FR (Saxo). Pas de case 2042 pour ce montant — implicite dans 2BH.",
     "# Income tax avancé (EUR) = acompte PFNL prélevé à la source par le broker FR — case 2CK.",
     "# Brut = Net + Retenue source + PS + PFNL (toutes les retenues ré-intégrées pour reconstituer le revenu avant prélèvements).",
   ];

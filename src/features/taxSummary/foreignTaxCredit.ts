@@ -1,15 +1,20 @@
-import { exchangeOfMarketCode } from "../../core/reference/exchanges";
+import { exchangeOfMarketCode, listingOf } from "../../core/reference/exchanges";
+import { isinOf, type NamedSecurity } from "../../core/reference/sameSecurity";
 
-/** What the tax treaties let France credit, by the country of the exchange that a ticker names. */
-export const TREATY_WITHHOLDING_RATES: Readonly<Record<string, number>> = {
-  FR: 0,
-  HK: 0.1,
-  CN: 0.1,
-  MY: 0.15,
-};
+/** What the tax treaties let France credit, by the country of the company. */
+export const TREATY_WITHHOLDING_RATES: ReadonlyMap<string, number> = new Map([
+  ["FR", 0], // a French company withholds no foreign tax
+  ["HK", 0.1],
+  ["CN", 0.1],
+  ["MY", 0.15],
+]);
 
 export const DEFAULT_TREATY_RATE = 0.15;
 
+/** Seats without a treaty: what is due on a dividend follows the place where the share is listed. */
+const TAX_HAVENS = new Set(["KY", "BM", "VG"]);
+
+/** Journals of former imports name a market after a colon: "700:xhkg". */
 export function exchangeCodeOfTicker(ticker: string): string | undefined {
   const colon = ticker.indexOf(":");
   return colon < 0
@@ -20,15 +25,26 @@ export function exchangeCodeOfTicker(ticker: string): string | undefined {
         .trim() || undefined;
 }
 
-export function treatyRateFor(ticker: string): number {
-  const exchange = exchangeOfMarketCode(exchangeCodeOfTicker(ticker) ?? "");
-  return TREATY_WITHHOLDING_RATES[exchange?.shown.countryCode ?? ""] ?? DEFAULT_TREATY_RATE;
+function countryOf(security: NamedSecurity): string | undefined {
+  const seat = isinOf(security)?.slice(0, 2);
+  if (seat && !TAX_HAVENS.has(seat)) return seat;
+  const code = exchangeCodeOfTicker(security.ticker);
+  const exchange = code ? exchangeOfMarketCode(code) : listingOf(security.ticker);
+  return exchange?.shown.countryCode;
+}
+
+export function treatyRateFor(security: NamedSecurity): number {
+  return TREATY_WITHHOLDING_RATES.get(countryOf(security) ?? "") ?? DEFAULT_TREATY_RATE;
 }
 
 /** The part of a dividend's foreign tax that lowers the French one. */
-export function foreignTaxCredit(withheldEur: number, grossEur: number, ticker: string): number {
+export function foreignTaxCredit(
+  withheldEur: number,
+  grossEur: number,
+  security: NamedSecurity,
+): number {
   // A reversed dividend takes back what was credited for it.
-  if (withheldEur < 0 && grossEur < 0) return -foreignTaxCredit(-withheldEur, -grossEur, ticker);
+  if (withheldEur < 0 && grossEur < 0) return -foreignTaxCredit(-withheldEur, -grossEur, security);
   if (withheldEur <= 0 || grossEur <= 0) return 0;
-  return Math.min(withheldEur, grossEur * treatyRateFor(ticker));
+  return Math.min(withheldEur, grossEur * treatyRateFor(security));
 }

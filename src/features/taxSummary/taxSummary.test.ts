@@ -1,12 +1,12 @@
 import { describe, expect, it, test } from "vitest";
 import type { Account, AccountType } from "../../core/accounts/records";
 import type { Transaction } from "../../core/journal/records";
-import { buy, correct, dividend, sell, split } from "../../testing/entries";
+import { buy, cash, correct, dividend, sell, split } from "../../testing/entries";
 import { taxSummaryDetailCsv } from "./detailCsv";
 import { exportName } from "./exportNames";
 import { foreignTaxCredit } from "./foreignTaxCredit";
-import { formatFrAmount, formatFrDate } from "./summaryPdf";
-import { ALL_ACCOUNTS, ALL_OWNERS, taxBoxes, taxSummary } from "./taxSummary";
+import { formatFrAmount, formatFrDate } from "./frenchForms";
+import { ALL_ACCOUNTS, ALL_OWNERS, type TaxSummary, taxBoxes, taxSummary } from "./taxSummary";
 
 const account = (id: string, type: AccountType, fields: Partial<Account> = {}): Account => ({
   id,
@@ -104,20 +104,129 @@ it("declares securities accounts only, and the holder's alone when one is asked 
 });
 
 test.each([
-  ["AAPL", 30, 100, 15],
-  ["700:xhkg", 30, 100, 10],
-  ["MC:xpar", 30, 100, 0],
-  ["0700.HK", 30, 100, 15],
-  ["AAPL", 5, 100, 5],
-])("the credit for %s, %d withheld of %d, is %d", (ticker, withheld, gross, credit) => {
-  expect(foreignTaxCredit(withheld, gross, ticker)).toBeCloseTo(credit);
+  ["an American share", { ticker: "AAPL" }, 30, 15],
+  ["less than the treaty allows", { ticker: "AAPL" }, 5, 5],
+  ["a listing in Hong Kong", { ticker: "0700.HK" }, 30, 10],
+  ["the same, as a broker writes it", { ticker: "700:xhkg" }, 30, 10],
+  ["a seat in a tax haven", { ticker: "0700.HK", isin: "KYG875721634" }, 30, 10],
+  ["a French share", { ticker: "TTE.PA" }, 30, 0],
+  ["a French share listed abroad", { ticker: "TTE", isin: "FR0000120271" }, 30, 0],
+  ["a Dutch company in Paris", { ticker: "STMPA.PA", isin: "NL0000226223" }, 30, 15],
+  ["an ISIN in the place of a ticker", { ticker: "FR0000120271" }, 30, 0],
+])("the credit for %s", (_name, security, withheld, credit) => {
+  expect(foreignTaxCredit(withheld, 100, security)).toBeCloseTo(credit);
+});
+
+const boxesOf = (summary: TaxSummary) =>
+  Object.fromEntries(taxBoxes(summary).map(({ code, amountEur }) => [code, amountEur]));
+
+describe("a household's return of 2025", () => {
+  const holders = ["moi", "b"].map((id) => ({ id, nom: id, createdAt: "" }));
+  const household = [
+    account("a-cto", "cto"),
+    account("a-pea", "pea"),
+    account("a-av", "av", { label: "Contrat" }),
+    account("b-cto", "cto", { ownerId: "b" }),
+  ];
+  const apple = { accountId: "a-cto", ticker: "AAPL", deviseInstrument: "USD" };
+  const total = { accountId: "b-cto", ticker: "TTE.PA", isin: "FR0000120271" };
+  const entries: Transaction[] = [
+    // 10 × $150 × 0.90 and a fee of 5 make 1,355 €; after the split 40 shares at 33.875 €.
+    buy(10, 1355, { ...apple, date: "2023-03-01", priceLocal: 150, fxRate: 0.9, feeEur: 5 }),
+    split(1, 4, { accountId: "a-cto", ticker: "AAPL", date: "2024-06-10" }),
+    // 20 × $50 × 0.95 less a fee of 5: 945 − 20 × 33.875 = +267.50.
+    sell(20, 945, { ...apple, date: "2025-02-03", priceLocal: 50, fxRate: 0.95, feeEur: 5 }),
+    // $100 × 0.92 = 92 €, of which America keeps 15 %: 13.80, all credited.
+    dividend(78.2, { ...apple, date: "2025-05-15", fxRate: 0.92, withholdingTaxEur: 13.8 }),
+    // 200 €, of which 30 were kept: the treaty with Hong Kong credits 10 %, which is 20.
+    dividend(170, {
+      accountId: "a-cto",
+      ticker: "0700.HK",
+      isin: "KYG875721634",
+      date: "2025-06-02",
+      withholdingTaxEur: 30,
+    }),
+    // 900 − 1,000 = −100.
+    buy(20, 1000, { ...total, date: "2022-01-10" }),
+    sell(20, 900, { ...total, date: "2025-09-01" }),
+    // 85 €, less levies of 14.62 and an advance of 10.88.
+    dividend(59.5, {
+      ...total,
+      date: "2025-07-01",
+      socialTaxEur: 14.62,
+      advancedIncomeTaxEur: 10.88,
+    }),
+    // 85 € again, of which a foreign broker kept 12.75: no credit for a French company. Its ISIN
+    // stands in the other entries.
+    dividend(72.25, { accountId: "b-cto", date: "2025-10-01", withholdingTaxEur: 12.75 }),
+    // Nothing of this is declared here.
+    buy(1, 10, { accountId: "a-pea", date: "2025-01-02" }),
+    sell(1, 500, { accountId: "a-pea", date: "2025-03-02" }),
+    cash("CASH_WITHDRAWAL", -3000, { accountId: "a-av", date: "2025-11-03" }),
+  ];
+
+  it("has every box right", () => {
+    const summary = taxSummary(entries, household, { year: 2025, titulaires: holders });
+    expect(boxesOf(summary)).toEqual({
+      "3VG": expect.closeTo(167.5), // 267.50 − 100
+      "2DC": expect.closeTo(462), // 92 + 200 + 85 + 85
+      "2BH": expect.closeTo(85),
+      "2AB": expect.closeTo(33.8), // 13.80 + 20
+      "2CK": expect.closeTo(10.88),
+      "2CA": null,
+      "2CG": null,
+    });
+    expect(summary.taxedWithdrawals.map(({ label }) => label)).toEqual(["Contrat"]);
+    expect(summary.entriesWithoutRate).toEqual([]);
+  });
+
+  it("has those of one holder alone", () => {
+    const ofB = taxSummary(entries, household, { year: 2025, titulaires: holders, ownerId: "b" });
+    expect(boxesOf(ofB)).toEqual({
+      "3VH": expect.closeTo(100),
+      "2DC": expect.closeTo(170),
+      "2BH": expect.closeTo(85),
+      "2AB": null,
+      "2CK": expect.closeTo(10.88),
+      "2CA": null,
+      "2CG": null,
+    });
+    expect(ofB.taxedWithdrawals).toEqual([]);
+  });
+});
+
+it("takes a sale at its cost for a gain of nothing", () => {
+  // In binary three quarters of 0.92 are a little more than 0.69.
+  const entries = [buy(4, 0.92, on("2023-01-01")), sell(3, 0.69, on("2024-01-01"))];
+  const summary = taxSummary(entries, accounts, { year: 2024 });
+  expect(summary.totalRealizedGainEur).toBeLessThan(0);
+  expect(taxBoxes(summary)[0]).toEqual({ code: "3VG", amountEur: 0 });
+  expect(formatFrAmount(summary.totalRealizedGainEur)).toBe("0,00");
+});
+
+it("asks for the insurer's form after a withdrawal that is taxed", () => {
+  const envelopes = [
+    account("av", "av"),
+    account("per", "per"),
+    account("old", "pea", { createdAt: "2019-05-01" }),
+    account("young", "pea-pme", { createdAt: "2020-05-01" }),
+    account("cto", "cto"),
+  ];
+  const withdrawals = [
+    cash("CASH_WITHDRAWAL", -10, { accountId: "per", date: "2023-12-31" }),
+    ...["av", "old", "young", "cto"].map((accountId) =>
+      cash("CASH_WITHDRAWAL", -10, { accountId, date: "2024-06-01" }),
+    ),
+  ];
+  const { taxedWithdrawals } = taxSummary(withdrawals, envelopes, { year: 2024 });
+  expect(taxedWithdrawals.map(({ id }) => id)).toEqual(["av", "young"]);
 });
 
 it("fills the boxes from dividends and the taxes withheld on them, less what was reversed", () => {
   const french = { socialTaxEur: 17.2, advancedIncomeTaxEur: 12.8, ...on("2024-05-01") };
   const entries = [
     dividend(70, french),
-    dividend(70, { withholdingTaxEur: 30, ...on("2024-06-01") }),
+    dividend(70, { ticker: "AAPL", withholdingTaxEur: 30, ...on("2024-06-01") }),
     ...[1, -1].flatMap((sign) => [
       dividend(sign * 80, { withholdingTaxEur: sign * 20, ...on("2024-07-01") }),
       dividend(sign * 90, { socialTaxEur: sign * 10, ...on("2024-07-01") }),
@@ -125,16 +234,14 @@ it("fills the boxes from dividends and the taxes withheld on them, less what was
     buy(1, 350.4, on("2024-01-01")),
     sell(1, 100, on("2024-02-01")),
   ];
-  const boxes = taxBoxes(taxSummary(entries, accounts, { year: 2024 }));
-  const amounts = Object.fromEntries(boxes.map(({ code, amountEur }) => [code, amountEur]));
-  expect(amounts).toEqual({
+  expect(boxesOf(taxSummary(entries, accounts, { year: 2024 }))).toEqual({
     "3VH": expect.closeTo(250.4),
     "2DC": 200,
-    "2CG": 100,
+    "2BH": 100,
     "2AB": 15,
     "2CK": 12.8,
     "2CA": null,
-    "2BH": null,
+    "2CG": null,
   });
 });
 
@@ -182,5 +289,22 @@ describe("the detailed file", () => {
     expect(outsideQuotes).not.toMatch(/(^|;)=/m);
     expect(outsideQuotes).toContain("2024-02-01;«»;TTE.PA");
     expect(csv).toContain(";'=cmd");
+  });
+
+  it("carries the warnings that the dialog shows", () => {
+    const dollars = { deviseInstrument: "USD", ticker: "AAPL" };
+    const doubtful = [
+      buy(1, 10, { ...dollars, ...on("2023-01-01") }),
+      buy(1, 10, { deviseInstrument: "USD", ticker: "MSFT", ...on("2023-01-01") }), // never sold
+      split(undefined, undefined, { ticker: "AAPL", ...on("2023-06-01") }),
+      sell(1, 20, { ...dollars, ...on("2024-01-01"), fxRate: 0.9 }),
+      dividend(5, { deviseInstrument: "CHF", ticker: "NESN.SW", ...on("2024-04-01") }),
+      cash("CASH_WITHDRAWAL", -10, { accountId: "av", date: "2024-06-01" }),
+    ];
+    const written = taxSummaryDetailCsv(doubtful, accounts, { year: 2024 }).csv;
+    expect(written).toContain("# Tickers concernés : AAPL (split du 01/06/2023, 1 vente(s) après)");
+    expect(written).toContain("Tickers : AAPL (1 titre(s) en trop, 01/01/2024)");
+    expect(written).toContain("AAPL (USD, 01/01/2023), NESN.SW (CHF, 01/04/2024)\n");
+    expect(written).toContain("retrait(s) de 2024 sur : av.");
   });
 });

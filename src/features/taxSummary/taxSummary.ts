@@ -1,7 +1,10 @@
 import type { Account, Titulaire } from "../../core/accounts/records";
 import { accountOwnerId } from "../../core/accounts/rules";
+import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
-import { isDividend } from "../../core/journal/families";
+import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
+import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
+import { sortTransactions } from "../../core/journal/order";
 import {
   computeRealizedGains,
   findSplitsWithoutRatio,
@@ -9,7 +12,11 @@ import {
   type RealizedGain,
   type SplitWithoutRatio,
 } from "../../core/journal/realizedGains";
-import type { DividendEntry, Transaction } from "../../core/journal/records";
+import type { DividendEntry, TradeEntry, Transaction } from "../../core/journal/records";
+import { securityKey } from "../../core/journal/securityKey";
+import { findSecurity, isinOf, type NamedSecurity } from "../../core/reference/sameSecurity";
+import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
+import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { foreignTaxCredit } from "./foreignTaxCredit";
 
 export interface TaxSummaryOptions {
@@ -21,6 +28,8 @@ export interface TaxSummaryOptions {
   /** They tell whose an account is when it names nobody. */
   titulaires?: readonly Titulaire[];
   method?: GainMethod;
+  /** The lines kept by hand: they may know an ISIN that the journal lacks. */
+  securities?: readonly NamedSecurity[];
 }
 
 export interface TaxDividendLine {
@@ -51,6 +60,10 @@ export interface TaxSummary {
   problematicSplits: SplitWithoutRatio[];
   /** Sales of more than was held: their gain is too high. */
   oversoldSales: RealizedGain[];
+  /** Amounts in another currency that were taken for euros. */
+  entriesWithoutRate: (TradeEntry | DividendEntry)[];
+  /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
+  taxedWithdrawals: Account[];
   totalRealizedGainEur: number;
   totalProceedsEur: number;
   totalProceedsGrossEur: number;
@@ -97,22 +110,23 @@ export function taxSummary(
   accounts: readonly Account[],
   options: TaxSummaryOptions,
 ): TaxSummary {
-  const { year, accountId, ownerId, ownerLabel, method = "cmp" } = options;
+  const { year, accountId, ownerId, ownerLabel, method = "cmp", securities = [] } = options;
   const exempt = exemptAccountIds(accounts);
+  const owned = filterByAccountIds(entries, ownerAccountIds(accounts, options));
   // Entries of an account that is gone are declared all the same.
-  const declared = filterByAccountIds(entries, ownerAccountIds(accounts, options)).filter(
-    (entry) => !exempt.has(entry.accountId),
-  );
+  const declared = owned.filter((entry) => !exempt.has(entry.accountId));
+  const withIsin = isinFinder(entries, securities);
   const fromDate = `${year}-01-01T00:00:00.000Z`;
   const toDate = `${year}-12-31T23:59:59.999Z`;
   const sales = computeRealizedGains(declared, { accountId, fromDate, toDate, method });
+  const isOfYear = (entry: Transaction) => {
+    const instant = toMillis(entry.date);
+    const isInYear = instant >= toMillis(fromDate) && instant <= toMillis(toDate);
+    return isInYear && (!accountId || entry.accountId === accountId);
+  };
   const dividends = declared
     .filter(isDividend)
-    .filter((entry) => {
-      const instant = toMillis(entry.date);
-      const isInYear = instant >= toMillis(fromDate) && instant <= toMillis(toDate);
-      return isInYear && (!accountId || entry.accountId === accountId);
-    })
+    .filter(isOfYear)
     .map((entry) => dividendLine(entry, accountLabel(accounts, entry.accountId)))
     .sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
 
@@ -125,6 +139,8 @@ export function taxSummary(
     dividends,
     problematicSplits: findSplitsWithoutRatio(declared, { year, accountId }),
     oversoldSales: sales.filter(({ oversoldQty = 0 }) => oversoldQty > 0),
+    entriesWithoutRate: entriesWithoutRate(declared, sales, dividends),
+    taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
     totalProceedsEur: sum(sales, (sale) => sale.proceedsEur),
     totalProceedsGrossEur: sum(sales, (sale) => sale.proceedsGrossEur),
@@ -134,7 +150,7 @@ export function taxSummary(
     totalDividendsGrossEur: sum(dividends, (line) => line.grossEur),
     totalWithholdingTaxEur: sum(dividends, (line) => line.withholdingTaxEur),
     totalWithholdingTaxImputableEur: sum(dividends, (line) =>
-      foreignTaxCredit(line.withholdingTaxEur, line.grossEur, line.ticker),
+      foreignTaxCredit(line.withholdingTaxEur, line.grossEur, withIsin(line.entry)),
     ),
     totalSocialTaxEur: sum(dividends, (line) => line.socialTaxEur),
     totalDividendsGrossSubjectToFrenchPsEur: sum(dividends, (line) =>
@@ -142,6 +158,56 @@ export function taxSummary(
     ),
     totalAdvancedIncomeTaxEur: sum(dividends, (line) => line.advancedIncomeTaxEur),
   };
+}
+
+/** Not every entry of a security repeats its ISIN. */
+function isinFinder(entries: readonly Transaction[], securities: readonly NamedSecurity[]) {
+  const known = new Map<string, NamedSecurity>();
+  const learn = (security: NamedSecurity) => {
+    if (security.isin) known.set(`${security.ticker}|${security.isin}`, security);
+  };
+  for (const entry of entries) if (isSecurityEntry(entry)) learn(securityOf(entry));
+  securities.forEach(learn);
+  const list = [...known.values()];
+  const found = new Map<string, string | undefined>();
+  return (entry: DividendEntry): NamedSecurity => {
+    const security = securityOf(entry);
+    if (isinOf(security)) return security;
+    const key = `${security.ticker}|${security.devise}`;
+    if (!found.has(key)) found.set(key, findSecurity(list, security)?.isin);
+    return { ...security, isin: found.get(key) };
+  };
+}
+
+/** Those that the year's boxes are made of: its dividends, and all trades of what it sold. */
+function entriesWithoutRate(
+  entries: readonly Transaction[],
+  sales: readonly RealizedGain[],
+  dividends: readonly TaxDividendLine[],
+): (TradeEntry | DividendEntry)[] {
+  const sold = new Set(sales.map(({ accountId, ticker }) => securityKey(accountId, ticker)));
+  const last = sales.at(-1)?.date ?? "";
+  const trades = entries
+    .filter(isTrade)
+    .filter(lacksExchangeRate)
+    .filter(({ accountId, ticker, date }) => {
+      return date <= last && sold.has(securityKey(accountId, ticker));
+    });
+  const received = dividends.map(({ entry }) => entry).filter(lacksExchangeRate);
+  return sortTransactions([...trades, ...received]);
+}
+
+/** A plan for shares that is older than five years pays out without income tax. */
+function taxedWithdrawals(entries: readonly Transaction[], accounts: readonly Account[]) {
+  const withdrawals = entries.filter(({ type }) => type === "CASH_WITHDRAWAL");
+  return accounts.filter(({ id, type, createdAt }) => {
+    if (!isTaxWrappedAccountType(type)) return false;
+    const isPlan = latentTaxFamily(type) === "pea";
+    return withdrawals.some(({ accountId, date }) => {
+      if (accountId !== id) return false;
+      return !isPlan || peaEligibilityStatus(createdAt, new Date(date)).status !== "eligible";
+    });
+  });
 }
 
 /** The account's label, or its id once it is gone. */
@@ -173,17 +239,22 @@ export interface TaxBox {
   amountEur: number | null;
 }
 
+/** To the cent: what rounding leaves of a sale at its cost is no loss. */
+export function netGainEur({ totalRealizedGainEur }: TaxSummary): number {
+  return roundCents(totalRealizedGainEur) || 0; // "|| 0" takes the sign from a negative zero
+}
+
 /** The boxes of form 2042, in the order in which they are shown. */
 export function taxBoxes(summary: TaxSummary): TaxBox[] {
-  const gain = summary.totalRealizedGainEur;
-  const known = (amountEur: number) => (amountEur === 0 ? null : amountEur);
+  const gain = netGainEur(summary);
+  const known = (amountEur: number) => (roundCents(amountEur) === 0 ? null : amountEur);
   return [
     { code: gain >= 0 ? "3VG" : "3VH", amountEur: Math.abs(gain) },
     { code: "2DC", amountEur: summary.totalDividendsGrossEur },
-    { code: "2CG", amountEur: known(summary.totalDividendsGrossSubjectToFrenchPsEur) },
+    { code: "2BH", amountEur: known(summary.totalDividendsGrossSubjectToFrenchPsEur) },
     { code: "2AB", amountEur: known(summary.totalWithholdingTaxImputableEur) },
     { code: "2CA", amountEur: null },
-    { code: "2BH", amountEur: null },
+    { code: "2CG", amountEur: null },
     { code: "2CK", amountEur: known(summary.totalAdvancedIncomeTaxEur) },
   ];
 }

@@ -1,0 +1,70 @@
+import { formatFrDate, formatFrQuantity } from "./frenchForms";
+import type { TaxSummary } from "./taxSummary";
+
+/** What the exported documents say of themselves. */
+export const DISCLAIMER = [
+  "[!] Document INDICATIF — la reference fiscale OPPOSABLE reste",
+  "  l'IFU officiel de votre courtier. Reportez SES chiffres dans votre",
+  "  declaration (formulaire Cerfa 2042).",
+  "KVN applique la convention CMP en EUR (art. 150-0 D du CGI).",
+  "Ecart attendu vs IFU broker : tres faible (arrondis cumules sur",
+  "  les conversions FX, typiquement < 1 % sur le total).",
+];
+
+/** Some names tell enough; the rest is counted. */
+function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) => string): string {
+  const rest = items.length - named;
+  const names = items.slice(0, named).map(text).join(", ");
+  return rest > 0 ? `${names}, + ${rest} autre(s)` : names;
+}
+
+/** Why figures of the summary can't be trusted, or where others stand; the lines of each warning. */
+export function warningLines(summary: TaxSummary, named: number): string[][] {
+  const { problematicSplits: splits, oversoldSales: oversold, year } = summary;
+  const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
+  const warnings: string[][] = [];
+  if (splits.length > 0) {
+    const names = someOf(splits, named, ({ ticker, splitType, splitDate, sellsAfterCount }) => {
+      const kind = splitType === "REVERSE_SPLIT" ? "reverse" : "split";
+      return `${ticker} (${kind} du ${formatFrDate(splitDate)}, ${sellsAfterCount} vente(s) après)`;
+    });
+    warnings.push([
+      `[!] ATTENTION — ${splits.length} split(s) sans ratio détecté(s).`,
+      "La plus-value affichée est probablement SURÉVALUÉE (cost basis incomplet).",
+      `Tickers concernés : ${names}`,
+      "Action : édite ces transactions dans KVN pour ajouter le ratio",
+      "(1:5 pour un split, 5:1 pour un regroupement), puis re-génère le document avant déclaration.",
+    ]);
+  }
+  if (oversold.length > 0) {
+    const names = someOf(oversold, named, ({ ticker, oversoldQty = 0, date }) => {
+      return `${ticker} (${formatFrQuantity(oversoldQty)} titre(s) en trop, ${formatFrDate(date)})`;
+    });
+    warnings.push([
+      `[!] ATTENTION — ${oversold.length} cession(s) a decouvert detectee(s).`,
+      "La plus-value est SUREVALUEE : des titres vendus depassent la quantite detenue",
+      `(coût d'acquisition nul sur l'excedent). Tickers : ${names}`,
+      "Action : enregistrez les achats manquants ou corrigez les quantites vendues,",
+      "puis re-genere le document avant declaration.",
+    ]);
+  }
+  if (unconverted.length > 0) {
+    const names = someOf(unconverted, named, ({ ticker, deviseInstrument, date }) => {
+      return `${ticker} (${deviseInstrument}, ${formatFrDate(date)})`;
+    });
+    warnings.push([
+      `[!] ATTENTION — ${unconverted.length} opération(s) en devise sans taux de change.`,
+      "Leurs montants sont comptés comme des euros : les cases sont FAUSSES.",
+      `Opérations concernées : ${names}`,
+      "Action : indiquez leur taux de change dans le journal, puis refaites ce document.",
+    ]);
+  }
+  if (envelopes.length > 0) {
+    warnings.push([
+      `[!] À DÉCLARER EN PLUS — retrait(s) de ${year} sur : ${envelopes.map(({ label }) => label).join(", ")}.`,
+      "Ces cases ne les comprennent pas. Reportez les montants de l'imprimé fiscal (IFU)",
+      "que l'assureur, la banque ou le courtier vous remet pour ces enveloppes.",
+    ]);
+  }
+  return warnings;
+}

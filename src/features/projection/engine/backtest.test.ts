@@ -1,5 +1,6 @@
-import { expect, it, test } from "vitest";
+import { describe, expect, it, test } from "vitest";
 import type { PriceHistoryPoint } from "../../../core/market/records";
+import { basketResults, replayResults } from "../page/backtestResults";
 import { backtestPortfolioBuyHold, backtestPortfolioReplay, backtestSingleAsset } from "./backtest";
 import { shortestFullYearsSpan, trimHistoryToYears } from "./histories";
 
@@ -60,4 +61,39 @@ test("histories are cut to whole years, and never to a single point", () => {
   const three = history({ "2020-01-01": 1, "2022-06-01": 2, "2023-01-01": 3 });
   expect([5, 1, 0.1].map((years) => trimHistoryToYears(three, years).length)).toEqual([3, 2, 3]);
   expect(shortestFullYearsSpan([three, [], null])).toBe(3);
+});
+
+describe("what the tab shows", () => {
+  const index = history({ "2016-06-01": 50, "2025-11-30": 100, "2026-06-01": 110 });
+  const young = history({ "2025-12-01": 10, "2026-06-01": 12 });
+
+  it("compares a portfolio with an index over the same months", () => {
+    const sources = { histories: new Map([["A", young]]), benchmark: index };
+    const {
+      basket,
+      index: compared,
+      comparison,
+    } = basketResults(sources, [{ ticker: "A", valeurEUR: 100 }], 10, 1_000);
+    expect(basket?.performancePct).toBeCloseTo(20);
+    expect(compared?.serie[0]?.date).toBe("2025-12-01");
+    expect(compared?.performancePct).toBeCloseTo(10);
+    expect(comparison?.surperformancePct).toBeCloseTo(10);
+    // The other way round the portfolio starts with the younger index.
+    const swapped = { histories: new Map([["A", index]]), benchmark: young };
+    const late = basketResults(swapped, [{ ticker: "A", valeurEUR: 100 }], 10, 1_000);
+    expect(late.basket).toMatchObject({ fenetreDepuis: "2025-12-01" });
+    expect(late.comparison?.surperformancePct).toBeCloseTo(-10);
+  });
+
+  it("replays old purchases at their own prices, however short the view", () => {
+    const trades = [
+      { ticker: "A", date: "2016-06-01", type: "BUY", quantity: 10, amountEur: -500 } as const,
+    ];
+    const sources = { histories: new Map([["A", index]]), benchmark: undefined };
+    const shown = (years: number) => replayResults(sources, trades, new Map([["A", 1]]), years);
+    expect(shown(99)).toMatchObject({ maxYears: 10, years: 10 });
+    expect(shown(99).replay?.serie.map(({ valeur }) => valeur)).toEqual([500, 1_000, 1_100]);
+    expect(shown(1).replay).toMatchObject({ totalInvestiNet: 500, plusValue: 600 });
+    expect(shown(1).replay?.serie.map(({ valeur }) => valeur)).toEqual([1_000, 1_100]);
+  });
 });

@@ -3,6 +3,7 @@ import type { ReplayTrade } from "../activeAccountTrades";
 import {
   datesFrom,
   type Histories,
+  historyBetween,
   type PricePoint,
   parseDateMs,
   priceReader,
@@ -99,11 +100,15 @@ export interface BacktestHolding {
   valeurEUR: number;
 }
 
-/** Today's portfolio with today's weights, bought at the start and left alone. */
+/**
+ * Today's portfolio with today's weights, bought at the start and left alone. `notBefore` is the
+ * first day of what it is compared with.
+ */
 export function backtestPortfolioBuyHold(
   holdings: readonly BacktestHolding[],
   histories: Histories,
   amountEur: number,
+  notBefore = "",
 ): BacktestResult | null {
   const valued = holdings.filter(({ valeurEUR }) => valeurEUR > 0);
   const series = valued.flatMap(({ ticker, valeurEUR }) => {
@@ -112,11 +117,7 @@ export function backtestPortfolioBuyHold(
   if (!(amountEur > 0) || series.length === 0) return null;
   const totalWeight = series.reduce((sum, { weight }) => sum + weight, 0);
   // The latest of the first days: every line has a price from then on.
-  const start =
-    series
-      .map(({ pairs }) => pairs[0]?.date ?? "")
-      .sort()
-      .at(-1) ?? "";
+  const start = [notBefore, ...series.map(({ pairs }) => pairs[0]?.date ?? "")].sort().at(-1) ?? "";
   const dates = datesFrom(
     start,
     series.map(({ pairs }) => pairs),
@@ -234,6 +235,16 @@ export function backtestPortfolioReplay(
     tickersTotal: tickers.length,
     fenetreDepuis: first.date,
   };
+}
+
+/** An index over the days of a portfolio: only what ran over the same time can be compared. */
+export function backtestBenchmark(
+  history: readonly PriceHistoryPoint[] | undefined,
+  { serie, montantInitial }: BacktestResult,
+): BacktestResult | null {
+  const [first, last] = [serie[0], serie.at(-1)];
+  if (!history || !first || !last) return null;
+  return backtestSingleAsset(historyBetween(history, first.date, last.date), montantInitial);
 }
 
 type Measured = Pick<BacktestResult, "performancePct" | "cagr">;

@@ -29,10 +29,10 @@ export function shortestFullYearsSpan(
   return spans.length > 0 ? Math.min(...spans) : 0;
 }
 
-export function trimHistoryToYears(
-  history: PriceHistoryPoint[] | null | undefined,
+export function trimHistoryToYears<Point extends { date: string }>(
+  history: Point[] | null | undefined,
   years: number,
-): PriceHistoryPoint[] {
+): Point[] {
   if (!history) return [];
   const last = parseDateMs(history.at(-1)?.date);
   if (history.length < 2 || !(years > 0) || !Number.isFinite(years) || last === null) {
@@ -41,6 +41,17 @@ export function trimHistoryToYears(
   const start = last - years * HISTORY_YEAR_DAYS * DAY_MS;
   const kept = history.filter(({ date }) => (parseDateMs(date) ?? Number.NaN) >= start);
   return kept.length < 2 ? history : kept;
+}
+
+/** From one day to another; the first day has the last price known by then. */
+export function historyBetween(
+  history: readonly PriceHistoryPoint[],
+  start: string,
+  end: string,
+): PriceHistoryPoint[] {
+  const known = history.findLast(({ date }) => date <= start);
+  const later = history.filter(({ date }) => date > start && date <= end);
+  return known ? [{ ...known, date: start }, ...later] : later;
 }
 
 export function trimHistoriesToYears(histories: Histories | null, years: number): Histories | null {

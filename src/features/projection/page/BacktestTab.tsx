@@ -37,6 +37,7 @@ export function BacktestTab({ projection, choices, onChange }: BacktestTabProps)
   const { subject, amount } = choices;
   const { maxYears, years } = results;
   const isPortfolio = subject === "portefeuille";
+  const isReplay = isPortfolio && method === "replay";
 
   return (
     <Card>
@@ -78,10 +79,10 @@ export function BacktestTab({ projection, choices, onChange }: BacktestTabProps)
           hint={
             maxYears === 1
               ? t(`${TEXTS}.depthHintShort`)
-              : t(`${TEXTS}.depthHint`, { max: maxYears })
+              : t(`${TEXTS}.${isReplay ? "depthHintReplay" : "depthHint"}`, { max: maxYears })
           }
         />
-        {!(isPortfolio && method === "replay") && (
+        {!isReplay && (
           <AssumptionSlider
             label={t("projection.sliders.lumpSum")}
             displayValue={format(amount, 0)}

@@ -5,18 +5,13 @@ import { fetchHistory, fetchHistoryBatch } from "../../../core/market/marketData
 import type { PriceHistoryPoint } from "../../../core/market/records";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import { collectActiveAccountTrades } from "../activeAccountTrades";
+import type { Histories } from "../engine/histories";
 import {
-  backtestPortfolioBuyHold,
-  backtestPortfolioReplay,
-  backtestSingleAsset,
-  compareWithBenchmark,
-} from "../engine/backtest";
-import {
-  type Histories,
-  shortestFullYearsSpan,
-  trimHistoriesToYears,
-  trimHistoryToYears,
-} from "../engine/histories";
+  assetResults,
+  type BacktestResults,
+  basketResults,
+  replayResults,
+} from "./backtestResults";
 import type { Projection } from "./useProjection";
 
 const BACKTEST_HISTORY_PERIOD = "10y";
@@ -49,6 +44,9 @@ interface Fetched {
   error?: string;
 }
 
+/** Without a network no other reason needs looking for. */
+const reasonOf = (error: string) => (navigator.onLine ? error : "errorOffline");
+
 const isUsable = (history: readonly PriceHistoryPoint[] | undefined) => (history?.length ?? 0) > 1;
 
 async function fetchAll(
@@ -60,7 +58,7 @@ async function fetchAll(
   try {
     if (subject === "actif") {
       const { history } = await fetchHistory(ticker.trim(), BACKTEST_HISTORY_PERIOD);
-      if (!isUsable(history)) return { ...none, error: "errorNotEnoughData" };
+      if (!isUsable(history)) return { ...none, error: reasonOf("errorNotEnoughData") };
       return { histories: new Map([[ticker, history]]), benchmark: undefined };
     }
     const [found, reference] = await Promise.all([
@@ -71,10 +69,10 @@ async function fetchAll(
     return {
       histories,
       benchmark: isUsable(reference?.history) ? reference?.history : undefined,
-      ...(![...histories.values()].some(isUsable) && { error: "errorPortfolioHistory" }),
+      ...(![...histories.values()].some(isUsable) && { error: reasonOf("errorPortfolioHistory") }),
     };
   } catch {
-    return { ...none, error: "errorFetchFailed" };
+    return { ...none, error: reasonOf("errorFetchFailed") };
   }
 }
 
@@ -129,23 +127,13 @@ export function useBacktest({ positions, accounts }: Projection, choices: Backte
   }, [key, isKnown]);
 
   const method = trades.length > 0 ? choices.method : "buyhold";
-  const results = useMemo(() => {
-    const histories = known?.histories ?? new Map<string, PriceHistoryPoint[]>();
-    const reference = known?.benchmark;
-    const maxYears = Math.max(1, shortestFullYearsSpan([...histories.values(), reference]));
-    const years = Math.min(choices.years, maxYears);
-    const trimmed = trimHistoriesToYears(histories, years) ?? new Map();
-    if (subject === "actif") {
-      return { maxYears, years, asset: backtestSingleAsset(trimmed.get(ticker), amount) };
-    }
-    if (method === "replay") {
-      return { maxYears, years, replay: backtestPortfolioReplay(trades, trimmed, priceFactors) };
-    }
-    const basketResult = backtestPortfolioBuyHold(held, trimmed, amount);
-    const index = backtestSingleAsset(trimHistoryToYears(reference, years), amount);
-    const comparison = basketResult && index ? compareWithBenchmark(basketResult, index) : null;
-    return { maxYears, years, basket: basketResult, index, comparison };
-  }, [known, subject, ticker, amount, method, choices.years, held, trades, priceFactors]);
+  const { years } = choices;
+  const results = useMemo((): BacktestResults => {
+    const sources = known ?? { histories: new Map(), benchmark: undefined };
+    if (subject === "actif") return assetResults(sources, ticker, years, amount);
+    if (method === "replay") return replayResults(sources, trades, priceFactors, years);
+    return basketResults(sources, held, years, amount);
+  }, [known, subject, ticker, amount, method, years, held, trades, priceFactors]);
 
   return {
     results,

@@ -13,10 +13,7 @@ export interface FiscalRates {
 
 export type TaxRegime = "pea" | "cto" | "per" | "av";
 
-export const FISCAL_RATES_DEFAULT: Readonly<FiscalRates> = {
-  prelevementsSociaux: 0.172,
-  irPfu: 0.128,
-};
+export const FISCAL_RATES_DEFAULT: Readonly<FiscalRates> = fiscalRatesOf(undefined);
 
 /** Income tax on a life insurance after eight years. */
 const AV_REDUCED_RATE = 0.075;

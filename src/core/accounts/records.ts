@@ -7,7 +7,18 @@ export type Envelope = "PEA" | "CTO";
 
 export type CashByEnvelope = Record<Envelope, number>;
 
-export interface Account {
+/** "YYYY-MM-DD": when the user typed an amount, or changed it last. Missing for one that he never typed. */
+export interface AccountAmountDays {
+  liquiditesAsOf?: string;
+  apportsNetsAsOf?: string;
+}
+
+export const AMOUNT_DAYS = [
+  ["liquidites", "liquiditesAsOf"],
+  ["apportsNets", "apportsNetsAsOf"],
+] as const;
+
+export interface Account extends AccountAmountDays {
   id: string;
   type: AccountType;
   label: string;

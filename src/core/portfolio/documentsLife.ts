@@ -1,5 +1,6 @@
 import { documentsUnreachable } from "../accounts/refusals";
 import { demoQuotes } from "../demo/demoSet";
+import { dayKey } from "../format/calendar";
 import { createDocumentLife } from "../storage/documentLife";
 import { storage } from "../storage/storage";
 import type { QuoteActions } from "./quoteActions";
@@ -9,6 +10,7 @@ import { readPortfolio, storedPortfolio } from "./readDocument";
 import type { SectorActions } from "./sectorActions";
 import { createSettingsDocument } from "./settingsDocument";
 import type { PortfolioState, StoreAccess } from "./state";
+import { withTypedDays } from "./typedDays";
 
 interface StartAccess extends StoreAccess {
   get: () => PortfolioState & QuoteActions & SectorActions;
@@ -90,12 +92,20 @@ export function createDocumentsLife({ get, set }: StartAccess) {
     whenDrawn(() => void get().refreshQuotes(undefined, { background: true }));
   }
 
+  type Update = Parameters<typeof portfolio.change>[0];
+  const dated =
+    (update: Update): Update =>
+    (state) => {
+      const change = update(state);
+      return change && withTypedDays(state, change, dayKey(new Date()));
+    };
+
   return {
     init,
     whenLoaded,
     whenStarted: init,
-    savePortfolio: portfolio.change,
-    changingPortfolio: portfolio.changing,
+    savePortfolio: (update: Update) => portfolio.change(dated(update)),
+    changingPortfolio: (update: Update) => portfolio.changing(dated(update)),
     saveSettings: () => settings.change(() => ({})),
     saveQuotes: quotes.save,
     clearQuotes: quotes.clear,

@@ -418,7 +418,7 @@ describe("lines", () => {
     await store.getState().updatePosition("AAPL", "CTO", { notes: "x" }, "b");
     await store.getState().updateStopLoss("AAPL", "CTO", 80, "cto-default");
     await store.getState().updatePosition("NVDA", "CTO", { stopLoss: 9 }, "b");
-    expect(store.getState().positions).toEqual([
+    expect(store.getState().positions).toMatchObject([
       line("AAPL", { stopLoss: 80 }),
       line("AAPL", { compteId: "b", notes: "x" }),
       line("NVDA", { compteId: "b", stopLoss: 9, quantite: 0, prixRevient: 0 }),
@@ -499,7 +499,7 @@ describe("correcting a ticker", () => {
     expect(await store.getState().remapPositionTicker("fr0000052292", " rms.pa ", "CTO")).toBe(
       "RMS.PA",
     );
-    expect(store.getState().positions.at(-1)).toEqual(
+    expect(store.getState().positions.at(-1)).toMatchObject(
       line("RMS.PA", { nom: "Hermès", bourse: "EURONEXT", secteur: "industrie", stopLoss: 80 }),
     );
   });

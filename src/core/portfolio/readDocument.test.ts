@@ -1,12 +1,14 @@
 import { describe, expect, test, vi } from "vitest";
 import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
+import { dayKey } from "../format/calendar";
 import { readPortfolio, storedPortfolio } from "./readDocument";
 import type { Position } from "./records";
 
 const createdAt = "2024-01-01T00:00:00.000Z";
 
-const line = (fields: Partial<Position> = {}) => position({ compteId: "pea-default", ...fields });
+const line = (fields: Partial<Position> = {}) =>
+  position({ compteId: "pea-default", asOf: "2026-01-15", ...fields });
 
 const account: Account = {
   id: "pea-default",
@@ -14,6 +16,7 @@ const account: Account = {
   label: "PEA",
   currency: "EUR",
   liquidites: 1200,
+  liquiditesAsOf: "2026-01-15",
   apportsNets: 0,
   createdAt,
   ownerId: "moi",
@@ -134,4 +137,15 @@ describe("documents that lack something", () => {
     expect(read).toMatchObject({ positions: [], accounts: [], isDemoMode: false });
     expect(isRepaired).toBe(false);
   });
+});
+
+test("what was typed before its day was kept is true as of the first start that keeps it", () => {
+  const { asOf: _line, ...oldLine } = line();
+  const { liquiditesAsOf: _cash, ...oldAccount } = account;
+  const read = readPortfolio(document({ positions: [oldLine], accounts: [oldAccount] }));
+  const today = dayKey(new Date());
+  expect(read.isRepaired).toBe(true);
+  expect(read.document.positions).toMatchObject([{ asOf: today }]);
+  expect(read.document.accounts).toMatchObject([{ liquiditesAsOf: today }]);
+  expect(read.document.accounts[0]).not.toHaveProperty("apportsNetsAsOf");
 });

@@ -4,6 +4,7 @@ import {
   buildDefaultAccounts,
   ensureDefaultTitulaire,
 } from "../accounts/rules";
+import { dayKey } from "../format/calendar";
 import type { Sector } from "../reference/sectors";
 import { hasFields, readRecords } from "../settings/storedRecords";
 import { isRecord } from "../settings/storedValues";
@@ -16,6 +17,7 @@ import {
 } from "./migrations";
 import type { PortfolioDocument, Position } from "./records";
 import { emptyPortfolio } from "./state";
+import { withMissingAmountDays, withMissingLineDays } from "./typedDays";
 
 interface ReadPortfolio {
   document: PortfolioDocument;
@@ -89,8 +91,10 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
   }
   const lines = recordsOf(stored.positions, isPosition);
   const storedLines = lines.records.map(withKnownName);
-  const positions = migrateMetalIds(
-    migrateEtfType(migratePenceToGbp(migrateCompteId(storedLines))),
+  const today = dayKey(new Date());
+  const positions = withMissingLineDays(
+    migrateMetalIds(migrateEtfType(migratePenceToGbp(migrateCompteId(storedLines)))),
+    today,
   );
   const storedSectors = textsOf(stored.tickerSectors);
   const tickerSectors = dropAutreSectorOverrides(storedSectors);
@@ -105,7 +109,7 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
     positions.some((line) => line.compteId === "pea-default" || line.compte === "PEA"),
     positions.some((line) => line.compteId === "cto-default" || line.compte === "CTO"),
   );
-  const accounts = assignDefaultOwner(builtAccounts);
+  const accounts = withMissingAmountDays(assignDefaultOwner(builtAccounts), today);
   const holders = recordsOf(stored.titulaires, isHolder);
   const storedHolders = holders.records;
   const titulaires = ensureDefaultTitulaire(storedHolders, new Date().toISOString());
@@ -132,8 +136,8 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
     isRepaired:
       isMissingSectors ||
       positions.some((line, index) => line !== storedLines[index]) ||
-      accounts !== builtAccounts ||
       accounts.length !== storedAccounts.length ||
+      accounts.some((account, index) => account !== builtAccounts[index]) ||
       titulaires !== storedHolders,
     isMissingSectors,
   };

@@ -22,6 +22,8 @@ export interface Position {
   compteId?: string;
   dateAchat?: string;
   createdAt?: string;
+  /** "YYYY-MM-DD": when quantity and cost were typed, or changed last. */
+  asOf?: string;
   notes?: string;
   isin?: string;
   id?: string;

@@ -1,10 +1,12 @@
 import type { SecurityEntry } from "./families";
 import { SHARE_TOLERANCE } from "./order";
 
-export interface RemovedShares {
+export interface Shares {
   quantity: number;
   costEur: number;
 }
+
+export type RemovedShares = Shares;
 
 /** The shares of one security and what they cost. Shares that aren't there are not removed. */
 export interface CostBook {
@@ -122,6 +124,10 @@ export class AverageBook implements CostBook {
     this.costEur = 0;
     this.currency = undefined;
     this.bought = { eur: 0, local: 0 };
+  }
+
+  held(): RemovedShares {
+    return { quantity: this.quantity, costEur: this.costEur };
   }
 
   /** Nothing when no share is held. */

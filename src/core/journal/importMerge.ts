@@ -1,16 +1,6 @@
-import { isSameSecurity } from "../reference/sameSecurity";
-import {
-  changesShares,
-  isDividend,
-  isSecurityEntry,
-  isSplit,
-  isTrade,
-  type SecurityEntry,
-  securityOf,
-} from "./families";
+import { isSplit } from "./families";
 import { fieldOf, isSameImportedRow, isWithinHalfADay, RowIndex } from "./importedRows";
-import { handKeptPairOf } from "./manualEntries";
-import { SHARE_TOLERANCE } from "./order";
+import { withRevisedOpenings } from "./opening";
 import type { Transaction } from "./records";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
@@ -20,55 +10,6 @@ interface MergedJournal {
   merged: Map<string, Transaction>;
   /** Entries that hold what the user typed, or corrected: the import left that alone. */
   preservedIds: string[];
-}
-
-/** Whether the rows can hold the purchases of so many shares; a split may have made them more. */
-function tellsPurchasesOf(quantity: number, rows: readonly SecurityEntry[]): boolean {
-  const bought = rows.reduce((sum, row) => sum + (row.type === "BUY" ? row.quantity : 0), 0);
-  return bought > 0 && (bought > quantity - SHARE_TOLERANCE || !rows.every(isTrade));
-}
-
-export const depositedEur = (entries: readonly Transaction[]) =>
-  entries.reduce((sum, entry) => sum + (entry.type === "CASH_DEPOSIT" ? entry.amountEur : 0), 0);
-
-/** Whether the rows can hold what made up the cash that was typed for an account. */
-function tellsCashOf(typed: readonly Transaction[], rows: readonly Transaction[]): boolean {
-  const paidInEur = depositedEur(rows);
-  return paidInEur > 0 && paidInEur >= depositedEur(typed);
-}
-
-/**
- * The shares once kept by hand whose purchases are among the new rows of a broker's file, with
- * the deposits that paid for them, and the cash of an account whose deposits are. A file of the
- * last months has others: it replaces nothing.
- */
-export function findHandKeptIn(
-  journal: Iterable<Transaction>,
-  newRows: readonly Transaction[],
-): Transaction[] {
-  const handKept = [...journal].filter(({ id }) => handKeptPairOf(id));
-  if (handKept.length === 0) return [];
-  const purchases = handKept.filter(isTrade);
-  const told = newRows
-    .filter(isSecurityEntry)
-    .filter((entry) => changesShares(entry) && !isDividend(entry));
-  const toldPairs = purchases
-    .filter((purchase) => {
-      const ofSecurity = told.filter(
-        (entry) =>
-          entry.accountId === purchase.accountId &&
-          isSameSecurity(securityOf(entry), securityOf(purchase)),
-      );
-      return tellsPurchasesOf(purchase.quantity, ofSecurity);
-    })
-    .map(({ id }) => handKeptPairOf(id));
-  const sharePairs = new Set(purchases.map(({ id }) => handKeptPairOf(id)));
-  const cash = handKept.filter(({ id }) => !sharePairs.has(handKeptPairOf(id)));
-  const toldCash = cash.filter(({ accountId }) => {
-    const isOfAccount = (entry: Transaction) => entry.accountId === accountId;
-    return tellsCashOf(cash.filter(isOfAccount), newRows.filter(isOfAccount));
-  });
-  return [...handKept.filter(({ id }) => toldPairs.includes(handKeptPairOf(id))), ...toldCash];
 }
 
 /**
@@ -168,15 +109,12 @@ export function mergeImportedTransactions(
   rows: readonly Transaction[],
   decision?: TypedDecision,
 ): MergedJournal {
-  const { named, isTyped, takeOver, removedIds } = createTakeover(journal, decision);
+  const { named, takeOver, removedIds } = createTakeover(journal, decision);
   const incoming = rows.map(named);
-  const merged = new Map([...journal].map(([id, entry]) => [id, named(entry)]));
+  const before = new Map([...journal].map(([id, entry]) => [id, named(entry)]));
+  const merged = new Map(before);
   for (const id of removedIds) merged.delete(id);
   const earlier = matchEarlierRows(merged, incoming);
-  if (decision?.choice !== "both") {
-    const newRows = incoming.filter((row) => !earlier.has(row) && !isTyped(row));
-    for (const { id } of findHandKeptIn(merged.values(), newRows)) merged.delete(id);
-  }
   // All that take another id go first: the old one may be another row's now.
   for (const [entry, known] of earlier) {
     if (!known.userEdited && known.id !== entry.id) merged.delete(known.id);
@@ -193,5 +131,5 @@ export function mergeImportedTransactions(
     if (told.userEdited) preservedIds.push(id);
     merged.set(id, id === told.id ? told : { ...told, id });
   }
-  return { merged, preservedIds };
+  return { merged: withRevisedOpenings(before, merged), preservedIds };
 }

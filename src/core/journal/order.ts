@@ -6,8 +6,10 @@ import type { CorrectionEntry, Transaction } from "./records";
 export const SHARE_TOLERANCE = 1e-9;
 
 function placeInJournal(entry: Transaction): string {
-  // Entries made by hand share one time of day, but shares are already split when trading opens.
-  if (isSplit(entry) && entry.source === "manual") return entry.date.slice(0, 10);
+  // Entries made by hand share one time of day, but shares are already split when trading opens,
+  // and those that were there before come first of all.
+  const isOfMorning = isSplit(entry) || (entry.type === "BUY" && entry.opening !== undefined);
+  if (isOfMorning && entry.source === "manual") return entry.date.slice(0, 10);
   return entry.executionDate || entry.date;
 }
 

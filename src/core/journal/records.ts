@@ -13,6 +13,16 @@ export type TransactionType =
   | "CORRECTION"
   | "FX_CONVERSION";
 
+/**
+ * Days ("YYYY-MM-DD") on which the user had typed what an opening entry stands for: it holds
+ * all that happened up to them. An entry that merely pays for shares has none.
+ */
+export interface OpeningDays {
+  shares?: string;
+  cash?: string;
+  contributions?: string;
+}
+
 interface EntryBase {
   id: string;
   /** Booking instant, ISO 8601 in UTC. */
@@ -27,6 +37,8 @@ interface EntryBase {
   /** Edited by the user: an import never overwrites the entry. */
   userEdited?: boolean;
   parserVersion?: string;
+  /** Part of what the user kept by hand when the account's journal began. */
+  opening?: OpeningDays;
 }
 
 interface InstrumentDetails {

@@ -9,16 +9,14 @@ import {
   isTrade,
   securityOf,
 } from "./families";
-import { findHandKeptIn, matchEarlierRows } from "./importMerge";
-import { handKeptPairOf } from "./manualEntries";
+import { matchEarlierRows } from "./importMerge";
+import { isOpening } from "./opening";
 import { compareInstants } from "./order";
 import type { Transaction } from "./records";
-import { createTakeover, type TypedDecision, type TypedTwice } from "./typedDecision";
+import type { TypedDecision, TypedTwice } from "./typedDecision";
 
 /** What a broker's file tells of what the user had typed by hand. */
 export interface TypedOverlap extends Omit<TypedDecision, "choice"> {
-  /** What was kept by hand, where the file has its history: purchases, and cash without any. */
-  handKept: Transaction[];
   /** Close to rows of the file, but no match for one: an order filled in parts, for instance. */
   alike: { typed: Transaction; rows: Transaction[] }[];
 }
@@ -169,9 +167,9 @@ export function findTypedOverlap(
   const byHand = [...journal.values()].filter(
     ({ source, accountId }) => source === "manual" && accounts.has(accountId),
   );
-  if (byHand.length === 0) return { twice: [], deposits: [], handKept: [], alike: [] };
+  if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
 
-  const typedEntries = byHand.filter((entry) => isCompared(entry) && !handKeptPairOf(entry.id));
+  const typedEntries = byHand.filter((entry) => isCompared(entry) && !isOpening(entry));
   const earlier = matchEarlierRows(journal, incoming);
   const findRows = createRowFinder(incoming.filter((row) => !earlier.has(row) && isCompared(row)));
   const likenesses = typedEntries.flatMap((typed) =>
@@ -196,17 +194,9 @@ export function findTypedOverlap(
     if (!settled.has(typed) && !settled.has(row)) addTo(alike, typed, row);
   }
 
-  const { named, isTyped } = createTakeover(journal, { choice: "typed", twice, deposits });
-  const newRows = incoming.filter((row) => !earlier.has(row) && !isTyped(row));
-  const replaced = findHandKeptIn(byHand, newRows.map(named));
-  const sharePairs = new Set(replaced.filter(isTrade).map(({ id }) => handKeptPairOf(id)));
-  const handKept = replaced.filter(
-    (entry) => isTrade(entry) || !sharePairs.has(handKeptPairOf(entry.id)),
-  );
   return {
     twice,
     deposits,
-    handKept,
     alike: [...alike].map(([typed, rows]) => ({ typed, rows })),
   };
 }

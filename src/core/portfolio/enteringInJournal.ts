@@ -1,109 +1,103 @@
-import { i18n } from "../../i18n/i18n";
 import { loadJournal } from "../accounts/accountActions";
-import {
-  type BuyWithDepositInput,
-  buildBuy,
-  buildBuyWithDeposit,
-  dateOfManualEntry,
-  handKeptIds,
-} from "../journal/manualEntries";
+import { dayKey } from "../format/calendar";
+import { mergeImportedTransactions } from "../journal/importMerge";
+import { dayOfEntry, type IsOnTop, withRevisedOpenings } from "../journal/opening";
 import type { Transaction } from "../journal/records";
 import { withTickerOfJournal } from "../journal/tickerOfJournal";
 import { transactionStore, withEntries } from "../journal/transactionStore";
-import { fetchRateOfDay } from "../market/rateOfDay";
-import { eurRateOf } from "../reference/currencies";
+import type { TypedDecision } from "../journal/typedDecision";
 import type { DocumentChange } from "../storage/changeTogether";
-import { type HandKeptShares, handKeptSharesBefore } from "../valuation/handKeptShares";
+import { openingBefore } from "./accountOpening";
 import { findLine } from "./lines";
 import { portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
-import { typedAmountsBefore } from "./typedAmounts";
+
+type Journal = ReadonlyMap<string, Transaction>;
 
 /**
- * The changes that bring entries into the journal, or new versions of those that it has, for
- * `changeTogether`. Once the journal knows a security it alone says how many shares there are:
- * what the account holds of it by hand enters with them, and so do the amounts typed for an
- * account that had no journal.
+ * The changes that bring entries into the journal, for `changeTogether`. From an account's first
+ * entry on the journal alone says what it holds, so that what the user kept by hand enters
+ * before, in the same write.
  */
-export async function enteringInJournal(typed: readonly Transaction[]): Promise<DocumentChange[]> {
+async function changingJournal(
+  added: readonly Transaction[],
+  merge: (journal: Journal) => Journal,
+): Promise<DocumentChange[]> {
   const journal = await loadJournal();
-  const { positions: lines, accounts, fxRates, marketSymbols } = portfolioStore.getState();
-  const added = typed.map((entry) => withTickerOfJournal(entry, journal, marketSymbols));
-  const holdings = { lines, journal, accounts };
-  const handKept = handKeptSharesBefore(added, holdings);
-  const shares = await entriesOfHandKept(handKept);
-  const notes = i18n.t("manualTx.handKeptCashNote");
-  const moved = linesMovedBefore(lines, handKept)?.positions ?? lines;
-  const cash = typedAmountsBefore({
-    ...holdings,
-    lines: moved,
+  const opening = await openingBefore(
     added,
-    handKept: shares,
-    fxRates,
-    notes,
-  });
+    journal,
+    portfolioStore.getState(),
+    dayKey(new Date()),
+  );
+  let merged: Journal = new Map();
   return [
-    transactionStore.changing((data) => withEntries(data, [...cash, ...shares, ...added])),
-    portfolioStore.changing(({ positions }) => linesMovedBefore(positions, handKept)),
+    transactionStore.changing((data) => {
+      merged = merge(withEntries(data, opening.entries).transactions);
+      return { transactions: merged };
+    }),
+    portfolioStore.changing(({ positions }) => {
+      const entered = [...opening.lines].map(
+        ([line, { accountId, ticker }]) =>
+          [findLine(positions, line), firstDate(merged, accountId, ticker)] as const,
+      );
+      return withLinesBefore(positions, new Map(entered));
+    }),
   ];
 }
 
-async function entriesOfHandKept(handKept: readonly HandKeptShares[]): Promise<Transaction[]> {
-  const entries: Transaction[] = [];
-  for (const shares of handKept) {
-    const purchase = await purchaseOf(shares);
-    const makeId = handKeptIds();
-    const notes = i18n.t("manualTx.handKeptNote");
-    if (purchase.priceLocal > 0) {
-      const { deposit, buy } = buildBuyWithDeposit(purchase, makeId);
-      entries.push({ ...deposit, notes }, { ...buy, notes });
-    } else {
-      entries.push({ ...buildBuy(purchase, makeId), notes });
-    }
-  }
-  return entries;
-}
-
-async function purchaseOf({ line, entry, day }: HandKeptShares): Promise<BuyWithDepositInput> {
-  const currency = "deviseInstrument" in entry ? entry.deviseInstrument : line.devise;
-  const rateOf = async (devise: string) => {
-    const { fxRates } = portfolioStore.getState();
-    const typedRate = "fxRate" in entry && devise === currency ? entry.fxRate : null;
-    const rate = (await fetchRateOfDay(devise, day)) ?? typedRate ?? eurRateOf(devise, fxRates);
-    if (!rate) throw new Error(i18n.t("manualTx.handKeptNoRate", { devise }));
-    return rate;
-  };
-  const fxRate = await rateOf(currency);
-  const isSameCurrency = currency === line.devise;
-  const costInCurrency = isSameCurrency ? 1 : (await rateOf(line.devise)) / fxRate;
-  return {
-    accountId: entry.accountId,
-    date: day,
-    ticker: entry.ticker,
-    isin: line.isin,
-    instrumentName: line.nom,
-    quantity: line.quantite,
-    priceLocal: line.prixRevient * costInCurrency,
-    deviseInstrument: currency,
-    fxRate,
-  };
+function firstDate(journal: Journal, accountId: string, ticker: string): string | undefined {
+  const dates = [...journal.values()]
+    .filter(
+      (entry) => entry.accountId === accountId && "ticker" in entry && entry.ticker === ticker,
+    )
+    .map(({ date }) => date);
+  return dates.sort()[0];
 }
 
 /** A line younger than what the journal says of its security would count as bought afterwards. */
-function linesMovedBefore(
+function withLinesBefore(
   positions: readonly Position[],
-  handKept: readonly HandKeptShares[],
+  dates: ReadonlyMap<Position | undefined, string | undefined>,
 ): { positions: Position[] } | null {
-  const days = new Map(
-    handKept
-      .filter(({ line, entry }) => (line.createdAt ?? "") > entry.date)
-      .map(({ line, day }) => [findLine(positions, line), day]),
-  );
-  if (days.size === 0) return null;
+  const isYounger = (line: Position) => (line.createdAt ?? "") > (dates.get(line) ?? "9");
+  if (!positions.some(isYounger)) return null;
   return {
     positions: positions.map((line) => {
-      const day = days.get(line);
-      return day ? { ...line, createdAt: dateOfManualEntry(day) } : line;
+      const createdAt = dates.get(line);
+      return createdAt && isYounger(line) ? { ...line, createdAt } : line;
     }),
   };
+}
+
+interface TypedOptions {
+  /** Operations of the time before what was kept by hand was typed are part of it. */
+  isIncluded?: boolean;
+}
+
+/** Enters what the user typed, or new versions of entries that the journal has. */
+export async function enteringInJournal(
+  typed: readonly Transaction[],
+  { isIncluded = false }: TypedOptions = {},
+): Promise<DocumentChange[]> {
+  const journal = await loadJournal();
+  const { marketSymbols } = portfolioStore.getState();
+  const added = typed.map((entry) => withTickerOfJournal(entry, journal, marketSymbols));
+  const isOnTop: IsOnTop = (entry, day) => !isIncluded || dayOfEntry(entry) >= day;
+  return changingJournal(added, (before) =>
+    withRevisedOpenings(before, withEntries({ transactions: before }, added).transactions, isOnTop),
+  );
+}
+
+/** Brings the rows of a broker's file into the journal; answers with the entries that it left alone. */
+export async function importingIntoJournal(
+  rows: readonly Transaction[],
+  decision: TypedDecision,
+  onPreserved: (count: number) => void = () => {},
+): Promise<DocumentChange[]> {
+  return changingJournal(rows, (before) => {
+    const { merged, preservedIds } = mergeImportedTransactions(before, rows, decision);
+    onPreserved(preservedIds.length);
+    return merged;
+  });
 }

@@ -19,8 +19,6 @@ export interface HandKeptShares {
   line: Position;
   /** The first entry that makes the journal count the security. */
   entry: SecurityEntry;
-  /** "YYYY-MM-DD": before the entry, and no later than the line. */
-  day: string;
 }
 
 export interface Holdings {
@@ -28,12 +26,6 @@ export interface Holdings {
   journal: readonly Transaction[];
   accounts: readonly Account[];
   marketSymbols?: MarketSymbols;
-}
-
-export function dayBefore(instant: string): string {
-  const day = new Date(`${instant.slice(0, 10)}T00:00:00.000Z`);
-  day.setUTCDate(day.getUTCDate() - 1);
-  return day.toISOString().slice(0, 10);
 }
 
 function matchWithJournal({ lines, journal, accounts, marketSymbols }: Holdings) {
@@ -81,10 +73,6 @@ export function handKeptSharesBefore(
       ownEntry ?? counted.find((candidate) => isSameSecurity(securityOf(candidate), line));
     // A sale of the time before the line would leave it as it is, but what was sold is gone.
     const isTakenOver = isGone || (ownEntry && !wasCounted);
-    if (!entry || !isTakenOver || !(line.quantite > 0)) return [];
-    const latest = dayBefore(entry.date);
-    const lineDay = (line.dateAchat ?? line.createdAt ?? latest).slice(0, 10);
-    const [day = latest] = [lineDay, latest].sort();
-    return [{ line, entry, day }];
+    return entry && isTakenOver && line.quantite > 0 ? [{ line, entry }] : [];
   });
 }

@@ -73,10 +73,10 @@ export function findOversell(
   };
   const { journal, marketSymbols = {} } = holdings;
   const sale = withTickerOfJournal(typedSale, journal, marketSymbols);
-  const handKept = handKeptSharesBefore([sale], holdings).map(({ line, day }) =>
+  const handKept = handKeptSharesBefore([sale], holdings).map(({ line }) =>
     buildBuy({
       accountId,
-      date: day,
+      date: "0001-01-01", // before whatever is sold
       ticker: sale.ticker,
       quantity: line.quantite,
       priceLocal: 0,

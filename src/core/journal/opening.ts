@@ -1,0 +1,259 @@
+import { computeAccountCash, computeNetContributions } from "./engine";
+import { changesShares, isSecurityEntry, isTrade, type SecurityEntry } from "./families";
+import { handKeptIds, handKeptPairOf } from "./manualEntries";
+import { compareEntries } from "./order";
+import type { OpeningDays, Transaction } from "./records";
+import { isRounding, sharesAfter, sharesBefore } from "./sharesBefore";
+
+/*
+ * What the user kept by hand was true on the day on which he typed it. It enters the journal as
+ * the account's opening. What is told later of the time before was part of it already: the
+ * opening shrinks by as much and moves before it, so that the account holds on that day what it
+ * held. What came afterwards comes on top.
+ */
+
+type Journal = ReadonlyMap<string, Transaction>;
+
+export const isOpening = ({ id }: Transaction) => handKeptPairOf(id) !== undefined;
+
+/** "YYYY-MM-DD": when the operation changed what the account holds. */
+export const dayOfEntry = ({ executionDate, date }: Transaction) =>
+  (executionDate || date).slice(0, 10);
+
+const earliest = (days: readonly string[]) => days.toSorted()[0] ?? "";
+const latest = (days: readonly string[]) => days.toSorted().at(-1) ?? "";
+
+const atDawn = (day: string) => `${day}T00:00:00.000Z`;
+const atMidnight = (day: string) => `${day}T23:59:59.000Z`;
+
+/** Whether a new entry comes on top of what had been typed on a day, though it is no later. */
+export type IsOnTop = (entry: Transaction, day: string) => boolean;
+
+/** An account's entries, its opening apart, before a change of the journal and after it. */
+class Change<Entry extends Transaction = Transaction> {
+  constructor(
+    private readonly known: readonly Entry[],
+    readonly told: readonly Entry[],
+    private readonly isOnTop: IsOnTop,
+  ) {}
+
+  of<Some extends Entry>(isSome: (entry: Entry) => entry is Some): Change<Some> {
+    return new Change(this.known.filter(isSome), this.told.filter(isSome), this.isOnTop);
+  }
+
+  get isNone(): boolean {
+    return this.known.length === this.told.length && this.added.length === 0;
+  }
+
+  private get added(): readonly Entry[] {
+    const known = new Set(this.known);
+    return this.told.filter((entry) => !known.has(entry));
+  }
+
+  knownUpTo(day: string): Entry[] {
+    return this.known.filter((entry) => dayOfEntry(entry) <= day);
+  }
+
+  toldUpTo(day: string): Entry[] {
+    const added = new Set(this.added);
+    return this.told.filter(
+      (entry) => dayOfEntry(entry) <= day && !(added.has(entry) && this.isOnTop(entry, day)),
+    );
+  }
+
+  /**
+   * Who tells of that day and later knows better than a typed figure that is smaller than what
+   * he tells. Older news leave it to the user's figure: something was sold or spent since.
+   */
+  reaches(day: string): boolean {
+    return this.added.some((entry) => dayOfEntry(entry) >= day);
+  }
+}
+
+/** The opening of one security, made so that the account holds on its day what it held before. */
+function revisedShares(opening: readonly SecurityEntry[], change: Change): Transaction[] {
+  const [first] = opening;
+  if (!first) return [];
+  const ofSecurity = change.of(
+    (entry): entry is SecurityEntry =>
+      isSecurityEntry(entry) && entry.ticker === first.ticker && changesShares(entry),
+  );
+  if (ofSecurity.isNone) return [...opening];
+
+  const day = latest(opening.map((entry) => entry.opening?.shares ?? dayOfEntry(entry)));
+  const held = sharesAfter([...opening, ...ofSecurity.knownUpTo(day)].sort(compareEntries));
+  const { quantity, costEur } = sharesBefore(held, ofSecurity.toldUpTo(day));
+  const { ticker, isin, instrumentName, accountId, notes } = first;
+  const security = {
+    accountId,
+    source: "manual" as const,
+    ticker,
+    ...(isin && { isin }),
+    ...(instrumentName && { instrumentName }),
+    ...(notes && { notes }),
+    opening: { shares: day },
+  };
+  if (quantity > 0) {
+    const purchase = opening.find(isTrade);
+    const { deviseInstrument, fxRate } = purchase ?? { deviseInstrument: "EUR", fxRate: 1 };
+    return [
+      {
+        ...security,
+        id: purchase?.id ?? handKeptIds()("BUY"),
+        type: "BUY",
+        date: atDawn(earliest([day, ...ofSecurity.told.map(dayOfEntry)])),
+        quantity,
+        priceLocal: costEur / quantity / fxRate,
+        deviseInstrument,
+        fxRate,
+        amountEur: -costEur,
+      },
+    ];
+  }
+  if (quantity === 0 || change.reaches(day)) return [];
+  return [
+    {
+      ...security,
+      id: handKeptIds()("CORRECTION"),
+      type: "CORRECTION",
+      date: atMidnight(day),
+      quantity,
+      amountEur: 0,
+      reason: "other",
+    },
+  ];
+}
+
+interface Money {
+  cashEur: number;
+  contributionsEur: number;
+}
+
+/**
+ * The money of an account's opening: what was paid in until then, and what it earned or lost.
+ * The shares of the opening were paid for out of it.
+ */
+export function moneyEntries(
+  { cashEur, contributionsEur }: Money,
+  costEur: number,
+  shared: { accountId: string; day: string; opening: OpeningDays; notes?: string | undefined },
+): Transaction[] {
+  const { accountId, day, opening, notes } = shared;
+  const idOf = handKeptIds();
+  const base = {
+    accountId,
+    source: "manual" as const,
+    date: atDawn(day),
+    ...(notes && { notes }),
+    opening,
+  };
+  const type = contributionsEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
+  const entries: Transaction[] = [
+    { ...base, id: idOf(type), type, amountEur: contributionsEur },
+    {
+      ...base,
+      id: idOf("CORRECTION"),
+      type: "CORRECTION",
+      amountEur: cashEur + costEur - contributionsEur,
+      reason: "other",
+    },
+  ];
+  return entries.filter((entry) => "amountEur" in entry && Math.abs(entry.amountEur ?? 0) >= 0.005);
+}
+
+const costOf = (shares: readonly Transaction[], accountId: string) =>
+  -computeAccountCash(shares, accountId);
+
+function revisedMoney(
+  accountId: string,
+  opening: { shares: Transaction[]; money: Transaction[] },
+  shares: readonly Transaction[],
+  change: Change,
+): Transaction[] {
+  const days = daysOfMoney(opening.money);
+  const entries = [...opening.shares, ...opening.money];
+  const costEur = costOf(shares, accountId);
+  const cashIn = (list: readonly Transaction[]) => computeAccountCash(list, accountId);
+  const paidInto = (list: readonly Transaction[]) => computeNetContributions(list, accountId);
+
+  let cashEur = 0;
+  if (days.cash) {
+    const heldEur = cashIn([...entries, ...change.knownUpTo(days.cash)]);
+    cashEur = heldEur - cashIn(change.toldUpTo(days.cash));
+    // Cash that was left empty says nothing against the file's.
+    const isOutdone = cashEur < 0 && (change.reaches(days.cash) || Math.abs(heldEur) < 0.005);
+    if (isOutdone || isRounding(cashEur, heldEur)) cashEur = 0;
+  }
+  let contributionsEur = cashEur + costEur;
+  if (days.contributions) {
+    const paidInEur = paidInto([...entries, ...change.knownUpTo(days.contributions)]);
+    contributionsEur = paidInEur - paidInto(change.toldUpTo(days.contributions));
+    // Who tells all that the account ever held tells all that was paid into it.
+    const isWhole =
+      cashEur + costEur === 0 && cashIn(entries) + costOf(opening.shares, accountId) !== 0;
+    if (isWhole || isRounding(contributionsEur, paidInEur)) contributionsEur = 0;
+  }
+  const lastDay = latest([days.cash ?? "", days.contributions ?? ""]);
+  const firstDay = earliest([
+    ...[lastDay, ...change.told.map(dayOfEntry)].filter((day) => day !== "" && day <= lastDay),
+    ...shares.filter(isTrade).map(dayOfEntry),
+  ]);
+  const notes = opening.money[0]?.notes;
+  return moneyEntries({ cashEur, contributionsEur }, costEur, {
+    accountId,
+    day: firstDay,
+    opening: days,
+    notes,
+  });
+}
+
+/** Entries of earlier versions have their date alone, and a deposit for each purchase. */
+function daysOfMoney(money: readonly Transaction[]): OpeningDays {
+  const days = money.flatMap(({ opening }) => opening ?? []);
+  const earlier = money.filter(({ opening }) => !opening);
+  const cash = [...days.flatMap((day) => day.cash ?? []), ...earlier.map(dayOfEntry)];
+  const isTyped = earlier.some(({ type }) => type === "CORRECTION");
+  const contributions = [
+    ...days.flatMap((day) => day.contributions ?? []),
+    ...(isTyped ? earlier.map(dayOfEntry) : []),
+  ];
+  return {
+    ...(cash.length > 0 && { cash: latest(cash) }),
+    ...(contributions.length > 0 && { contributions: latest(contributions) }),
+  };
+}
+
+/** The new journal with the openings of its accounts as what it tells now leaves them. */
+export function withRevisedOpenings(
+  before: Journal,
+  after: Journal,
+  isOnTop: IsOnTop = () => false,
+): Map<string, Transaction> {
+  const revised = new Map(after);
+  const openings = [...after.values()].filter(isOpening);
+  for (const accountId of new Set(openings.map((entry) => entry.accountId))) {
+    const isTold = (entry: Transaction) => entry.accountId === accountId && !isOpening(entry);
+    const change = new Change(
+      [...before.values()].filter(isTold),
+      [...after.values()].filter(isTold),
+      isOnTop,
+    );
+    if (change.isNone) continue;
+    const ofAccount = openings.filter((entry) => entry.accountId === accountId);
+    const shares = ofAccount.filter(
+      (entry): entry is SecurityEntry => isSecurityEntry(entry) && changesShares(entry),
+    );
+    const money = ofAccount.filter((entry) => !shares.some((other) => other === entry));
+    const tickers = new Set(shares.map(({ ticker }) => ticker));
+    const newShares = [...tickers].flatMap((ticker) =>
+      revisedShares(
+        shares.filter((entry) => entry.ticker === ticker),
+        change,
+      ),
+    );
+    const newMoney = revisedMoney(accountId, { shares, money }, newShares, change);
+    for (const { id } of ofAccount) revised.delete(id);
+    for (const entry of [...newMoney, ...newShares]) revised.set(entry.id, entry);
+  }
+  return revised;
+}

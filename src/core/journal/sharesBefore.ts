@@ -1,0 +1,65 @@
+import { AverageBook, bookEntry, type Shares } from "./costBooks";
+import { isSplit, type SecurityEntry } from "./families";
+import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "./order";
+
+/** A remainder this small is the rounding of what was typed. */
+export const isRounding = (part: number, whole: number) =>
+  Math.abs(part) < 0.01 * Math.abs(whole) || Math.abs(part) < SHARE_TOLERANCE;
+
+/** The number of shares after an entry; a merger, or a split of unknown size, leaves none of them. */
+function countAfter(quantity: number, entry: SecurityEntry): number {
+  switch (entry.type) {
+    case "BUY":
+      return quantity + entry.quantity;
+    case "SELL":
+      return quantity - entry.quantity;
+    case "CORRECTION":
+      return quantity + (entry.quantity ?? 0);
+    case "DIVIDEND_DRIP":
+      return quantity + (entry.drippedQuantity ?? 0);
+    case "SPLIT":
+    case "REVERSE_SPLIT":
+      return entry.ratio ? (quantity * entry.ratio.to) / entry.ratio.from : 0;
+    case "MERGER":
+      return 0;
+    case "DIVIDEND":
+      return quantity;
+  }
+}
+
+const isEmptying = (entry: SecurityEntry) =>
+  entry.type === "MERGER" || (isSplit(entry) && !entry.ratio);
+
+/** What is held after entries in their order, beginning with some shares. */
+export function sharesAfter(
+  entries: readonly SecurityEntry[],
+  before: Shares = { quantity: 0, costEur: 0 },
+): Shares {
+  const [first] = entries;
+  if (!first) return before;
+  const book = new AverageBook();
+  if (before.quantity > 0) book.add(first, before.quantity, before.costEur);
+  for (const entry of entries) bookEntry(book, entry);
+  return book.held();
+}
+
+/**
+ * The shares that must have been there before the entries for `held` to be there after them.
+ * Fewer than none when the entries tell of more than were left on that day.
+ */
+export function sharesBefore(held: Shares, entries: readonly SecurityEntry[]): Shares {
+  const played = withoutCancelledPairs([...entries]).toSorted(compareEntries);
+  const counted = played.slice(played.findLastIndex(isEmptying) + 1);
+  const added = counted.reduce(countAfter, 0);
+  const missing = held.quantity - added;
+  if (isRounding(missing, held.quantity)) return { quantity: 0, costEur: 0 };
+  if (missing < 0) return { quantity: missing, costEur: 0 };
+
+  const quantity = missing / (counted.reduce(countAfter, 1) - added);
+  // Sales take their part of the cost with them: what is left grows evenly with the first cost.
+  const costOfHeld = (costEur: number) => sharesAfter(counted, { quantity, costEur }).costEur;
+  const rest = costOfHeld(0);
+  const share = costOfHeld(1) - rest;
+  const costEur = share > 1e-6 ? (held.costEur - rest) / share : -1;
+  return { quantity, costEur: costEur >= 0 ? costEur : (missing * held.costEur) / held.quantity };
+}

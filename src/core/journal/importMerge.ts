@@ -1,6 +1,6 @@
 import { isSplit } from "./families";
 import { fieldOf, isSameImportedRow, isWithinHalfADay, RowIndex } from "./importedRows";
-import { withRevisedOpenings } from "./opening";
+import { type IsOnTop, withRevisedOpenings } from "./opening";
 import type { Transaction } from "./records";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
@@ -108,6 +108,7 @@ export function mergeImportedTransactions(
   journal: Journal,
   rows: readonly Transaction[],
   decision?: TypedDecision,
+  isOnTop?: IsOnTop,
 ): MergedJournal {
   const { named, takeOver, removedIds } = createTakeover(journal, decision);
   const incoming = rows.map(named);
@@ -131,5 +132,5 @@ export function mergeImportedTransactions(
     if (told.userEdited) preservedIds.push(id);
     merged.set(id, id === told.id ? told : { ...told, id });
   }
-  return { merged: withRevisedOpenings(before, merged), preservedIds };
+  return { merged: withRevisedOpenings(before, merged, isOnTop), preservedIds };
 }

@@ -229,7 +229,8 @@ export function withRevisedOpenings(
   after: Journal,
   isOnTop: IsOnTop = () => false,
 ): Map<string, Transaction> {
-  const revised = new Map(after);
+  const revised: Transaction[] = [];
+  const replaced = new Set<Transaction>();
   const openings = [...after.values()].filter(isOpening);
   for (const accountId of new Set(openings.map((entry) => entry.accountId))) {
     const isTold = (entry: Transaction) => entry.accountId === accountId && !isOpening(entry);
@@ -252,8 +253,9 @@ export function withRevisedOpenings(
       ),
     );
     const newMoney = revisedMoney(accountId, { shares, money }, newShares, change);
-    for (const { id } of ofAccount) revised.delete(id);
-    for (const entry of [...newMoney, ...newShares]) revised.set(entry.id, entry);
+    for (const entry of ofAccount) replaced.add(entry);
+    revised.push(...newMoney, ...newShares);
   }
-  return revised;
+  const left = [...after.values()].filter((entry) => !replaced.has(entry));
+  return new Map([...revised, ...left].map((entry) => [entry.id, entry]));
 }

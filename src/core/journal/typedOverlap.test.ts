@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import { buy, cash, dividend, sell, split } from "../../testing/entries";
 import { computeAccountCash, computeNetContributions, replayJournal } from "./engine";
 import { mergeImportedTransactions } from "./importMerge";
-import { handKeptIds } from "./manualEntries";
 import type { Transaction } from "./records";
 import type { TypedChoice } from "./typedDecision";
 import { findTypedOverlap } from "./typedOverlap";
@@ -127,7 +126,7 @@ test.each<{
   expect([overlap.twice.length, overlap.alike.length]).toEqual([twice, alike]);
   expect(sharesIn(merged)).toBe(shares);
   const again = importInto(merged, file);
-  expect(again.overlap).toEqual({ twice: [], deposits: [], handKept: [], alike: [] });
+  expect(again.overlap).toEqual({ twice: [], deposits: [], alike: [] });
   expect(again.merged).toEqual(merged);
 });
 
@@ -162,19 +161,6 @@ test("what was typed counts beside the file when the user says so, also at the n
   const both = importInto(journalOf([buy(10, 500, typedOn(TUE))]), file, "both").merged;
   expect(both.size).toBe(2);
   expect(importInto(both, file).merged.size).toBe(2);
-});
-
-test.each([
-  { name: "their purchases replace them", rows: [buy(35, 700, rowOf(MON))], shares: 45, both: 85 },
-  { name: "a file of later trades leaves them", rows: [sell(4, 300, rowOf(THU))], shares: 36 },
-])("shares once kept by hand: $name", ({ rows, shares, both = 46 }) => {
-  const kept = buy(30, 900, { ...typedOn(MON), id: handKeptIds()("BUY") });
-  const typed = journalOf([kept, buy(10, 500, typedOn(TUE))]);
-  const file = [buy(10, 500, rowOf(TUE)), ...rows];
-  const { overlap, merged } = importInto(typed, file);
-  expect(overlap.handKept).toEqual(merged.has(kept.id) ? [] : [kept]);
-  expect(sharesIn(merged)).toBe(shares);
-  expect(sharesIn(importInto(typed, file, "both").merged)).toBe(both);
 });
 
 test("a purchase typed with its deposit: a file of deposits came before that of trades", () => {

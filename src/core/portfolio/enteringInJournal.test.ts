@@ -62,8 +62,8 @@ test.each<[string, Transaction[], number[][]]>([
     "a purchase of another company is none of theirs",
     [buy(1, 5, { ticker: "TTE.TO" })],
     [
-      [1, 5],
       [20, 50],
+      [1, 5],
     ],
   ],
 ])("shares kept by hand: %s", async (_name, entries, expected) => {
@@ -74,8 +74,8 @@ test.each<[string, Transaction[], number[][]]>([
 test("they enter the journal once, before the new entry, and leave the cash alone", async () => {
   await enter(buy(5, 500, LATER));
   expect(journal()).toMatchObject([
-    { type: "CASH_DEPOSIT", amountEur: 1000, date: "2025-03-10T23:59:39.000Z" },
-    { type: "BUY", quantity: 20, amountEur: -1000, date: "2025-03-10T23:59:39.000Z" },
+    { type: "CASH_DEPOSIT", amountEur: 1000, date: "2025-03-10T00:00:00.000Z" },
+    { type: "BUY", quantity: 20, amountEur: -1000, date: "2025-03-10T00:00:00.000Z" },
     { type: "BUY", quantity: 5 },
   ]);
   await enter(sell(3, 300, { date: "2025-07-01T10:00:00.000Z" }));
@@ -118,27 +118,13 @@ describe("the amounts typed for an account without a journal", () => {
     expect(amounts()).toEqual(expected.map((amount) => amount + 50));
   });
 
-  test.each([
-    ["the first deposit of all", cash("CASH_DEPOSIT", 100, { date: "2020-01-01" })],
-    ["a deposit of all that was paid in", cash("CASH_DEPOSIT", 2700)],
-  ])("don't count beside %s, which begins the whole story", async (_name, entry) => {
-    portfolioStore.setState({ positions: [] });
-    type(2700, 2700);
-    await enter(entry);
-    expect(amounts()).toEqual([entry.amountEur, entry.amountEur]);
-  });
-
-  test("are replaced by a broker's file that has the deposits", async () => {
+  test("hold an operation of the time before, where the user says so", async () => {
     type(2000, 2700);
-    await enter(dividend(9, LATER));
-    const read = (paidInEur: number) =>
-      transactionStore
-        .getState()
-        .bulkAddFromImport([cash("CASH_DEPOSIT", paidInEur, { source: "broker_import" })]);
-    await read(400);
-    expect(amounts()).toEqual([2409, 3100]);
-    await read(2600);
-    expect(amounts()).toEqual([3009, 4000]);
+    const purchase = buy(5, 200, EARLIER);
+    await changeTogether(await enteringInJournal([purchase], { isIncluded: true }));
+    expect([amounts(), held()]).toEqual([[2000, 2700], [[20, 50]]]);
+    await enter(sell(20, 1500, LATER));
+    expect([amounts(), held()]).toEqual([[3500, 2700], []]);
   });
 });
 
@@ -146,16 +132,6 @@ test("foreign shares cost what their currency was worth on that day", async () =
   portfolioStore.setState({ positions: [{ ...KEPT, devise: "USD" }] });
   await enter(buy(5, 500, { ...LATER, deviseInstrument: "USD", fxRate: 0.8 }));
   expect(journal()[1]).toMatchObject({ priceLocal: 50, fxRate: 0.5, amountEur: -500 });
-});
-
-test("a broker's file tells their story again and replaces them", async () => {
-  await enter(dividend(9, LATER), sell(5, 500, LATER));
-  const told = { source: "broker_import" } as const;
-  await transactionStore.getState().bulkAddFromImport([dividend(8, told)]);
-  expect(held()).toEqual([[15, 50]]);
-  await transactionStore.getState().bulkAddFromImport([buy(30, 900, { ...told, ...EARLIER })]);
-  expect(held()).toEqual([[25, 30]]);
-  expect(journal().map(({ type }) => type)).toEqual(["DIVIDEND", "SELL", "DIVIDEND", "BUY"]);
 });
 
 test("what a broker's file knows by its ISIN stays one security", async () => {

@@ -5,9 +5,11 @@ import { dayOfEntry, type IsOnTop, withRevisedOpenings } from "../journal/openin
 import type { Transaction } from "../journal/records";
 import { withTickerOfJournal } from "../journal/tickerOfJournal";
 import { transactionStore, withEntries } from "../journal/transactionStore";
-import type { TypedDecision } from "../journal/typedDecision";
+import type { TypedChoice } from "../journal/typedDecision";
+import { findTypedOverlap } from "../journal/typedOverlap";
 import type { DocumentChange } from "../storage/changeTogether";
 import { openingBefore } from "./accountOpening";
+import { accountTickers } from "./accountTickers";
 import { findLine } from "./lines";
 import { portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
@@ -89,14 +91,28 @@ export async function enteringInJournal(
   );
 }
 
-/** Brings the rows of a broker's file into the journal; answers with the entries that it left alone. */
+interface ImportOptions {
+  typed: TypedChoice;
+  /** What was kept by hand holds the rows of the very day on which it was typed. */
+  isSameDayIncluded: boolean;
+}
+
+/** Brings the rows of a broker's file into the journal, and tells how many entries it left alone. */
 export async function importingIntoJournal(
   rows: readonly Transaction[],
-  decision: TypedDecision,
+  { typed, isSameDayIncluded }: ImportOptions,
   onPreserved: (count: number) => void = () => {},
 ): Promise<DocumentChange[]> {
-  return changingJournal(rows, (before) => {
-    const { merged, preservedIds } = mergeImportedTransactions(before, rows, decision);
+  const journal = await loadJournal();
+  const { positions: lines, marketSymbols } = portfolioStore.getState();
+  const named = accountTickers(rows, { journal, lines, marketSymbols });
+  const added = rows.map(named);
+  const isOnTop: IsOnTop = (entry, day) => !isSameDayIncluded && dayOfEntry(entry) === day;
+  return changingJournal(added, (opened) => {
+    const before = new Map([...opened].map(([id, entry]) => [id, named(entry)]));
+    const overlap = findTypedOverlap(before, added, marketSymbols);
+    const decision = { ...overlap, choice: typed };
+    const { merged, preservedIds } = mergeImportedTransactions(before, added, decision, isOnTop);
     onPreserved(preservedIds.length);
     return merged;
   });

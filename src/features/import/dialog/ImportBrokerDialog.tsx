@@ -9,6 +9,7 @@ import { DemoLockedDialog } from "../DemoLockedDialog";
 import { ColumnMappingEditor } from "./ColumnMappingEditor";
 import { FileStep } from "./FileStep";
 import { ImportPreview } from "./ImportPreview";
+import { KeptByHandNotice } from "./KeptByHandNotice";
 import { SpinoffDesignationPanel } from "./SpinoffDesignationPanel";
 import { DistributionCard, TargetAccountCard } from "./TargetCards";
 import { TypedOverlapNotice } from "./TypedOverlapNotice";
@@ -88,6 +89,14 @@ function Preview({ run }: { run: BrokerImport }) {
       )}
       <SplitNotice search={run.splitSearch} />
       {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}
+      {run.typedOverlap?.kept.map((kept) => (
+        <KeptByHandNotice
+          key={kept.day}
+          kept={kept}
+          isSameDayIncluded={run.isSameDayIncluded}
+          onChoose={run.setSameDayIncluded}
+        />
+      ))}
       {run.typedOverlap && (
         <TypedOverlapNotice
           overlap={run.typedOverlap}

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next";
 import { formatDate } from "../../../core/format/dates";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { cashEffectEur } from "../../../core/journal/engine";
-import { isSecurityEntry, isTrade } from "../../../core/journal/families";
+import { isSecurityEntry } from "../../../core/journal/families";
 import type { Transaction } from "../../../core/journal/records";
 import type { TypedChoice } from "../../../core/journal/typedDecision";
 import type { TypedOverlap } from "../../../core/journal/typedOverlap";
@@ -13,8 +13,6 @@ import { Select } from "../../../ui/Select";
 
 const TEXTS = "txDialogs.importBroker.typedOverlap";
 const CHOICES: readonly TypedChoice[] = ["typed", "broker", "both"];
-/** Shares kept by hand have no figures of their own beside the file's. */
-const CHOICES_FOR_HAND_KEPT: readonly TypedChoice[] = ["broker", "both"];
 
 interface TypedOverlapNoticeProps {
   overlap: TypedOverlap;
@@ -25,39 +23,28 @@ interface TypedOverlapNoticeProps {
 /** Shows what the user had typed of the file, and lets him say how often it counts. */
 export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNoticeProps) {
   const { t } = useTranslation();
-  const { twice, deposits, handKept, alike } = overlap;
-  const choices = twice.length > 0 ? CHOICES : CHOICES_FOR_HAND_KEPT;
-  const chosen = choices.includes(choice) ? choice : "broker";
-  const keptCashEur = handKept.reduce((sum, entry) => {
-    return isTrade(entry) ? sum : sum + cashEffectEur(entry);
-  }, 0);
-  const kept = handKept.filter(isTrade).map(sharesOf);
-  if (keptCashEur !== 0) kept.push(formatCurrency(keptCashEur));
-  const title = twice.length > 0 ? "title" : "handKeptTitle";
+  const { twice, deposits, alike } = overlap;
   const paidIn = deposits.reduce((sum, deposit) => sum + cashEffectEur(deposit), 0);
   return (
     <>
-      {twice.length + handKept.length > 0 && (
-        <Notice tone="warning" title={t(`${TEXTS}.${title}`, { count: twice.length })}>
+      {twice.length > 0 && (
+        <Notice tone="warning" title={t(`${TEXTS}.title`, { count: twice.length })}>
           <EntryList
             found={twice.map(({ typed, row }) => {
               const isSameAmount = amountOf(typed) === amountOf(row);
               return { typed, rows: isSameAmount ? [] : [row] };
             })}
           />
-          <Field className="mt-2" label={t(`${TEXTS}.choice`)} hint={t(`${TEXTS}.hint.${chosen}`)}>
+          <Field className="mt-2" label={t(`${TEXTS}.choice`)} hint={t(`${TEXTS}.hint.${choice}`)}>
             <Select value={choice} onChange={({ target }) => onChoose(target.value as TypedChoice)}>
-              {choices.map((name) => (
+              {CHOICES.map((name) => (
                 <option key={name} value={name}>
                   {t(`${TEXTS}.choices.${name}`)}
                 </option>
               ))}
             </Select>
           </Field>
-          {handKept.length > 0 && chosen !== "both" && (
-            <p className="mt-3 text-sm">{t(`${TEXTS}.handKept`, { kept: kept.join(", ") })}</p>
-          )}
-          {deposits.length > 0 && chosen !== "both" && (
+          {deposits.length > 0 && choice !== "both" && (
             <p className="mt-3 text-sm">
               {t(`${TEXTS}.deposits`, { count: deposits.length, amount: formatCurrency(paidIn) })}
             </p>

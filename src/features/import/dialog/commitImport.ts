@@ -1,13 +1,17 @@
 import type { Account } from "../../../core/accounts/records";
-import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
+import {
+  envelopeOfAccountType,
+  findAccount,
+  positionAccountId,
+} from "../../../core/accounts/rules";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import type { TypedChoice } from "../../../core/journal/typedDecision";
-import { findTypedOverlap } from "../../../core/journal/typedOverlap";
+import { importingIntoJournal } from "../../../core/portfolio/enteringInJournal";
 import type { ImportedSecurity } from "../../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { isIsin } from "../../../core/reference/tickerKinds";
-import { symbolsOfKeptLines } from "../../../core/valuation/keptUnderOtherNames";
+import { changeTogether } from "../../../core/storage/changeTogether";
 import { i18n } from "../../../i18n/i18n";
 import type {
   ImportedTransaction,
@@ -25,6 +29,8 @@ import { enrichSplitRatios, keepSharesOfBonusIssues } from "./splitRatios";
 
 export interface ImportChoices {
   typed: TypedChoice;
+  /** What the user had typed of the account holds the rows of that very day. */
+  isSameDayIncluded: boolean;
   designations: Designations;
   /** The receipts of the preview, which the designations name. */
   scissions: readonly ScissionRecord[];
@@ -74,11 +80,9 @@ async function addSnapshot(positions: readonly SnapshotPosition[], account: Acco
 
 async function addTransactions(
   result: ParseResult,
-  { designations, scissions, typed }: ImportChoices,
+  { designations, scissions, typed, isSameDayIncluded }: ImportChoices,
 ): Promise<Omit<Committed, "kind">> {
   const journal = transactionStore.getState().transactions;
-  const { marketSymbols } = portfolioStore.getState();
-  const overlap = findTypedOverlap(journal, result.transactions, marketSymbols);
   const designated = new Set<string>();
   let entries: ImportedTransaction[] = result.transactions;
   for (const [previewId, choice] of designations) {
@@ -94,10 +98,25 @@ async function addTransactions(
   entries = withStoredDesignations(entries, undesignated, journal);
   ({ transactions: entries } = await enrichSplitRatios(entries));
   entries = keepSharesOfBonusIssues(entries, journal);
-  const preservedCount = await transactionStore
-    .getState()
-    .bulkAddFromImport(entries, { ...overlap, choice: typed });
-  return { count: entries.length, preservedCount, knownByIsin: knownByIsin(entries) };
+  const securities = knownByIsin(entries);
+  if (holdsAnything(entries)) await portfolioStore.getState().findMarketSymbols(securities);
+  let preservedCount = 0;
+  await changeTogether(
+    await importingIntoJournal(entries, { typed, isSameDayIncluded }, (count) => {
+      preservedCount = count;
+    }),
+  );
+  return { count: entries.length, preservedCount, knownByIsin: securities };
+}
+
+/** Then the symbols of the market tell what the account knows already, and must be there before. */
+function holdsAnything([first]: readonly ImportedTransaction[]): boolean {
+  const isOfAccount = (accountId: string) => accountId === first?.accountId;
+  const journal = transactionStore.getState().transactions.values();
+  return (
+    portfolioStore.getState().positions.some((line) => isOfAccount(positionAccountId(line))) ||
+    [...journal].some(({ accountId }) => isOfAccount(accountId))
+  );
 }
 
 function knownByIsin(entries: readonly ImportedTransaction[]): ImportedSecurity[] {
@@ -114,24 +133,9 @@ async function nameBroker(account: Account, { brokerId, brokerDisplayName }: Par
     .catch((error) => console.warn("[ImportBrokerDialog] auto-fill broker failed:", error));
 }
 
-/** What the user keeps by hand of the same shares says what the market calls them. */
-async function nameKeptLines(): Promise<void> {
-  const {
-    positions: lines,
-    accounts,
-    marketSymbols,
-    keepMarketSymbols,
-  } = portfolioStore.getState();
-  const journal = [...transactionStore.getState().transactions.values()];
-  await keepMarketSymbols(symbolsOfKeptLines({ lines, journal, accounts, marketSymbols })).catch(
-    (error) => console.warn("[ImportBrokerDialog] naming kept lines failed:", error),
-  );
-}
-
 /** Asks the market what the new securities are called there and what they cost. */
 export async function quoteImported({ knownByIsin }: Committed): Promise<void> {
   const { findMarketSymbols, refreshQuotes } = portfolioStore.getState();
-  await nameKeptLines();
   await findMarketSymbols(knownByIsin);
   await refreshQuotes();
 }

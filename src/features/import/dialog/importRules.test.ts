@@ -182,7 +182,12 @@ describe("what the file leaves open", () => {
 });
 
 test("a failed write and a vanished account aren't told as a success", async () => {
-  const choices = { designations: new Map(), scissions: [], typed: "typed" as const };
+  const choices = {
+    designations: new Map(),
+    scissions: [],
+    typed: "typed" as const,
+    isSameDayIncluded: true,
+  };
   const file = await csv(
     "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Note,Status",
     "2024-03-15,Buy,FR0000120271,TotalEnergies,10,25,,-1,,,Executed",

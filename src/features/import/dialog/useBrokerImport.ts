@@ -104,6 +104,7 @@ export function useBrokerImport({
   const [distribution, setDistribution] = useState<Distribution>(new Map());
   const [designations, setDesignations] = useState<Designations>(new Map());
   const [typedChoice, setTypedChoice] = useState<TypedChoice>("typed");
+  const [isSameDayIncluded, setSameDayIncluded] = useState(true);
   const [committed, setCommitted] = useState<Committed | null>(null);
   const startRun = useLatestRun();
   const reader = useReader();
@@ -141,6 +142,7 @@ export function useBrokerImport({
     setSplitSearch(undefined);
     setDesignations(new Map());
     setTypedChoice("typed");
+    setSameDayIncluded(true);
     try {
       const read = await openFile(reader.start(), chosen);
       if (!isLatest()) return;
@@ -223,7 +225,7 @@ export function useBrokerImport({
   async function commitImport(): Promise<void> {
     if (!opened || !canImport) return;
     const scissions = opened.result.meta?.scissionsAReaffecter ?? [];
-    const choices = { designations, scissions, typed: typedChoice };
+    const choices = { designations, scissions, typed: typedChoice, isSameDayIncluded };
     const isLatest = startRun();
     setStep("importing");
     setError(null);
@@ -277,6 +279,8 @@ export function useBrokerImport({
     typedOverlap,
     typedChoice,
     setTypedChoice,
+    isSameDayIncluded,
+    setSameDayIncluded,
     parseSelectedFile,
     changeMapping,
     designate,

@@ -1,7 +1,15 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
+import { entriesOf } from "../../../core/journal/engine";
+import { matchEarlierRows } from "../../../core/journal/importMerge";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { findTypedOverlap, type TypedOverlap } from "../../../core/journal/typedOverlap";
+import { accountTickers } from "../../../core/portfolio/accountTickers";
+import {
+  figuresKeptByHand,
+  type RowsBesideKept,
+  rowsBesideKept,
+} from "../../../core/portfolio/keptByHand";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import type { ParseRequest } from "../reader/importTasks";
@@ -13,7 +21,12 @@ export interface ImportPart {
   request: ParseRequest;
 }
 
-const NOTHING: TypedOverlap = { twice: [], deposits: [], handKept: [], alike: [] };
+/** What the rows tell that the user had typed too, entry by entry or as a state of the account. */
+export interface ToldTwice extends TypedOverlap {
+  kept: RowsBesideKept[];
+}
+
+const NOTHING: ToldTwice = { twice: [], deposits: [], alike: [], kept: [] };
 
 /**
  * What the user had typed himself of what the accounts are about to get. Nothing until that is
@@ -22,26 +35,35 @@ const NOTHING: TypedOverlap = { twice: [], deposits: [], handKept: [], alike: []
 export function useTypedOverlap(
   parts: readonly ImportPart[],
   parse: (part: ImportPart) => Promise<ParseResult>,
-): TypedOverlap | undefined {
+): ToldTwice | undefined {
   const journal = useStore(transactionStore, (state) => state.transactions);
-  const [found, setFound] = useState<{ parts: readonly ImportPart[]; overlap: TypedOverlap }>();
+  const [found, setFound] = useState<{ parts: readonly ImportPart[]; overlap: ToldTwice }>();
   const startRun = useLatestRun();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: how the file is read never changes
   useEffect(() => {
     const isLatest = startRun();
     const search = async () => {
-      const { marketSymbols } = portfolioStore.getState();
+      const { marketSymbols, positions: lines, accounts } = portfolioStore.getState();
+      const holdings = { journal: entriesOf(journal), lines, accounts };
       const overlaps: TypedOverlap[] = [];
+      const kept: RowsBesideKept[] = [];
       for (const part of parts) {
         const { transactions } = await parse(part);
-        overlaps.push(findTypedOverlap(journal, transactions, marketSymbols));
+        const rows = transactions.map(accountTickers(transactions, { ...holdings, marketSymbols }));
+        overlaps.push(findTypedOverlap(journal, rows, marketSymbols));
+        const earlier = matchEarlierRows(journal, rows);
+        const beside = rowsBesideKept(
+          rows.filter((row) => !earlier.has(row)),
+          figuresKeptByHand(part.accountId, holdings),
+        );
+        if (beside) kept.push(beside);
       }
       return {
         twice: overlaps.flatMap(({ twice }) => twice),
         deposits: overlaps.flatMap(({ deposits }) => deposits),
-        handKept: overlaps.flatMap(({ handKept }) => handKept),
         alike: overlaps.flatMap(({ alike }) => alike),
+        kept,
       };
     };
     // What can't be read is told by the import itself.

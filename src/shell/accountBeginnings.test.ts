@@ -1,0 +1,365 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Account } from "../core/accounts/records";
+import { entriesOf } from "../core/journal/engine";
+import { computeRealizedGains } from "../core/journal/realizedGains";
+import type { Transaction } from "../core/journal/records";
+import { transactionStore } from "../core/journal/transactionStore";
+import { enteringInJournal } from "../core/portfolio/enteringInJournal";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import type { Position } from "../core/portfolio/records";
+import { changeTogether } from "../core/storage/changeTogether";
+import { deriveAccountsFromJournal } from "../core/valuation/derivedAccounts";
+import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { commitImportForAccount } from "../features/import/dialog/commitImport";
+import type { ParseResult } from "../features/import/records";
+import { installLocalStorage } from "../testing/browserStorage";
+
+/*
+ * A true history of two accounts is told to the application in every way and order in which
+ * people tell it. Each time it must hold the shares, the cash, the contributions and the gains
+ * that the history ends with.
+ */
+
+const USD = 0.9;
+vi.mock(import("../core/market/marketData"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  fetchFxRates: async () => ({ EUR: 1, USD, timestamp: "" }),
+  fetchHistory: async (ticker) => ({
+    ticker,
+    history: [{ date: "2020-01-01", prix: USD }, ...DAYS.map((date) => ({ date, prix: USD }))],
+    lastUpdate: "",
+  }),
+  fetchQuotes: async () => ({ quotes: {}, fxRates: { EUR: 1, USD, timestamp: "" }, timestamp: "" }),
+  searchTickers: async (isin) => {
+    const found = SECURITIES.find((security) => security.isin === isin);
+    if (!found) return { query: isin, results: [], rewrites: [] };
+    const { symbol: ticker, name: nom } = found;
+    return {
+      query: isin,
+      results: [{ ticker, nom, exchange: "", type: "", industry: null }],
+      rewrites: [{ reason: "isin_to_yahoo", from: isin, to: found.symbol }],
+    };
+  },
+}));
+
+const DAYS = Array.from({ length: 300 }, (_, index) =>
+  new Date(Date.UTC(2025, 0, 2 + index)).toISOString().slice(0, 10),
+);
+
+const SECURITIES = [
+  { symbol: "MC.PA", isin: "FR0000121014", name: "LVMH", currency: "EUR" },
+  { symbol: "TTE.PA", isin: "FR0000120271", name: "TotalEnergies", currency: "EUR" },
+  { symbol: "AAPL", isin: "US0378331005", name: "Apple", currency: "USD" },
+];
+type Security = (typeof SECURITIES)[number];
+
+/** One operation as it happened, with its amounts in EUR. */
+interface Operation {
+  id: number;
+  day: string;
+  type: "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "BUY" | "SELL" | "DIVIDEND";
+  amountEur: number;
+  quantity: number;
+  security: Security;
+}
+
+interface Truth {
+  shares: Map<Security, { quantity: number; costEur: number }>;
+  cashEur: number;
+  contributionsEur: number;
+  /** By the id of the sale. */
+  gains: Map<number, number>;
+}
+
+function truthOf(history: readonly Operation[]): Truth {
+  const truth: Truth = { shares: new Map(), cashEur: 0, contributionsEur: 0, gains: new Map() };
+  for (const { id, type, amountEur, quantity, security } of history) {
+    truth.cashEur += amountEur;
+    if (type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL") truth.contributionsEur += amountEur;
+    const held = truth.shares.get(security) ?? { quantity: 0, costEur: 0 };
+    if (type === "BUY") {
+      const costEur = held.costEur - amountEur;
+      truth.shares.set(security, { quantity: held.quantity + quantity, costEur });
+    } else if (type === "SELL") {
+      const costEur = (held.costEur * quantity) / held.quantity;
+      truth.gains.set(id, amountEur - costEur);
+      const left = { quantity: held.quantity - quantity, costEur: held.costEur - costEur };
+      if (left.quantity === 0) truth.shares.delete(security);
+      else truth.shares.set(security, left);
+    }
+  }
+  return truth;
+}
+
+/** The same numbers for the same seed: a failure can be looked at again. */
+function randomOf(seed: number) {
+  let state = seed;
+  return (below: number) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % below;
+  };
+}
+
+function makeHistory(seed: number, securities: readonly Security[]): Operation[] {
+  const random = randomOf(seed);
+  const history: Operation[] = [];
+  const add = (
+    type: Operation["type"],
+    amountEur: number,
+    quantity = 0,
+    security = securities[0],
+  ) =>
+    history.push({
+      id: seed * 1000 + history.length,
+      day: DAYS[history.length * 6 + random(5)] ?? "",
+      type,
+      amountEur,
+      quantity,
+      security: security as Security,
+    });
+  add("CASH_DEPOSIT", 5000 + random(50) * 100);
+  while (history.length < 40) {
+    const { cashEur, shares } = truthOf(history);
+    const security = securities[random(securities.length)] as Security;
+    const held = shares.get(security)?.quantity ?? 0;
+    const price = 40 + random(4000) / 100;
+    const kind = random(10);
+    if (kind < 5 && cashEur > 500) {
+      const quantity = 1 + random(Math.floor(cashEur / price / 2));
+      add("BUY", -quantity * price, quantity, security);
+    } else if (kind < 7 && held > 2) {
+      const quantity = 1 + random(held - 1);
+      add("SELL", quantity * price, quantity, security);
+    } else if (kind === 7 && held > 0) add("DIVIDEND", held * 0.5, 0, security);
+    else if (kind === 8 && cashEur > 1000) add("CASH_WITHDRAWAL", -(100 + random(300)));
+    else add("CASH_DEPOSIT", 200 + random(20) * 50);
+  }
+  return history;
+}
+
+const ACCOUNTS = [
+  { id: "pea", securities: SECURITIES.slice(0, 2) },
+  { id: "cto", securities: SECURITIES },
+];
+
+/** How an operation is entered: typed by its symbol, or as a row of a file that may know the ISIN alone. */
+function entryOf(
+  operation: Operation,
+  accountId: string,
+  by: "typed" | "symbol" | "isin",
+): Transaction {
+  const { id, day, type, amountEur, quantity, security } = operation;
+  const isTyped = by === "typed";
+  const base = {
+    id: isTyped ? `manual:${id}` : `tr:${type}:${accountId}:ref-${id}`,
+    date: isTyped ? `${day}T23:59:39.000Z` : `${day}T09:30:00.000Z`,
+    accountId,
+    source: isTyped ? ("manual" as const) : ("broker_import" as const),
+  };
+  if (type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL") return { ...base, type, amountEur };
+  const { isin, symbol, name, currency } = security;
+  const fxRate = currency === "USD" ? USD : 1;
+  const named = {
+    ticker: by === "isin" ? isin : symbol,
+    ...(by === "isin" && { isin }),
+    instrumentName: name,
+    deviseInstrument: currency,
+    fxRate,
+  };
+  if (type === "DIVIDEND") {
+    return { ...base, type, ...named, amountEur, amountLocal: amountEur / fxRate };
+  }
+  const priceLocal = Math.abs(amountEur) / quantity / fxRate;
+  return { ...base, type, ...named, quantity, priceLocal, amountEur };
+}
+
+const dayAfter = (day: string) => DAYS[DAYS.indexOf(day) + 1] ?? "";
+const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
+const { getState } = portfolioStore;
+
+interface Story {
+  accountId: string;
+  history: readonly Operation[];
+  /** The day on which the state was typed lies behind so many operations. */
+  typedAfter: number;
+}
+
+/** Types what the account holds after its first operations, as a newcomer does. */
+async function typeState({ accountId, history, typedAfter }: Story): Promise<void> {
+  const told = history.slice(0, typedAfter);
+  const { shares, cashEur, contributionsEur } = truthOf(told);
+  setDay(dayAfter(told.at(-1)?.day ?? ""));
+  for (const [{ symbol, name, currency }, { quantity, costEur }] of shares) {
+    const line: Position = {
+      ticker: symbol,
+      nom: name,
+      quantite: quantity,
+      prixRevient: costEur / quantity / (currency === "USD" ? USD : 1),
+      stopLoss: null,
+      devise: currency,
+      type: "ACTION",
+      compte: accountId === "pea" ? "PEA" : "CTO",
+      compteId: accountId,
+      createdAt: new Date().toISOString(),
+    };
+    await getState().addPosition(line);
+  }
+  await getState().setAccountLiquidites(accountId, cashEur);
+  await getState().setAccountApportsNets(accountId, contributionsEur);
+}
+
+async function type(
+  { accountId }: Story,
+  operations: readonly Operation[],
+  isIncluded = false,
+): Promise<void> {
+  for (const operation of operations) {
+    setDay(operation.day);
+    const entry = entryOf(operation, accountId, "typed");
+    await changeTogether(await enteringInJournal([entry], { isIncluded }));
+  }
+}
+
+async function importFile(
+  { accountId, history }: Story,
+  operations: readonly Operation[],
+  by: "symbol" | "isin" = "isin",
+): Promise<void> {
+  setDay(history.at(-1)?.day ?? "");
+  const result = {
+    kind: "transactions",
+    brokerId: "tr",
+    brokerDisplayName: "Trade Republic",
+    transactions: operations.map((operation) => entryOf(operation, accountId, by)),
+  } as Partial<ParseResult> as ParseResult;
+  const choices = {
+    typed: "typed" as const,
+    isSameDayIncluded: true,
+    designations: new Map(),
+    scissions: [],
+  };
+  await commitImportForAccount(result, accountId, choices);
+}
+
+/** Each begins where the state is typed by hand. */
+const WAYS: Record<string, (story: Story) => Promise<void>> = {
+  "the rest is typed": async (story) => {
+    await type(story, story.history.slice(story.typedAfter));
+  },
+  "the rest comes in a file": async (story) => {
+    await importFile(story, story.history.slice(story.typedAfter));
+  },
+  "a whole file follows": (story) => importFile(story, story.history),
+  "a whole file with symbols follows": (story) => importFile(story, story.history, "symbol"),
+  "a file follows that begins before that day": (story) =>
+    importFile(story, story.history.slice(story.typedAfter - 8)),
+  "a file of the last weeks comes before the older one": async (story) => {
+    await importFile(story, story.history.slice(story.typedAfter - 5));
+    await importFile(story, story.history.slice(0, story.typedAfter - 2));
+  },
+  "an older file comes before that of the rest": async (story) => {
+    await importFile(story, story.history.slice(0, story.typedAfter - 7));
+    await importFile(story, story.history.slice(story.typedAfter - 9));
+  },
+  "the first operations are typed, then a whole file follows": async (story) => {
+    await type(story, story.history.slice(story.typedAfter, story.typedAfter + 6));
+    await importFile(story, story.history);
+  },
+  "older operations are typed as part of it, then the rest": async (story) => {
+    const { history, typedAfter } = story;
+    await type(story, history.slice(typedAfter - 6, typedAfter).toReversed(), true);
+    await type(story, history.slice(typedAfter));
+  },
+  "two brokers tell one half each": async (story) => {
+    await importFile(story, story.history.slice(story.typedAfter), "isin");
+    await importFile(story, story.history.slice(0, story.typedAfter), "symbol");
+  },
+  "a whole file is read twice": async (story) => {
+    await importFile(story, story.history);
+    await importFile(story, story.history);
+  },
+};
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  vi.spyOn(console, "info").mockReturnValue();
+  installLocalStorage();
+  await transactionStore.getState().clearAll();
+  const accounts = ACCOUNTS.map(
+    ({ id }): Account => ({
+      id,
+      type: id === "pea" ? "pea" : "cto",
+      label: id,
+      currency: "EUR",
+      liquidites: 0,
+      apportsNets: 0,
+      createdAt: "2020-01-01T00:00:00.000Z",
+    }),
+  );
+  portfolioStore.setState({
+    hydrated: true,
+    positions: [],
+    accounts,
+    marketSymbols: {},
+    fxRates: { EUR: 1, USD, timestamp: "" },
+  });
+});
+afterEach(() => vi.useRealTimers());
+
+const round = (amount = 0) => Math.round(amount * 100) / 100 || 0;
+
+function shown(accountId: string) {
+  const { positions, accounts, fxRates, marketSymbols } = getState();
+  const journal = entriesOf(transactionStore.getState().transactions);
+  const derived = deriveAccountsFromJournal(accounts, journal, positions, fxRates, marketSymbols);
+  const account = derived.find(({ id }) => id === accountId);
+  const held = deriveEffectivePositions(positions, journal, accounts, {}, false, marketSymbols)
+    .filter(({ compteId }) => compteId === accountId)
+    .map(({ nom, quantite, prixRevient }) => [nom, round(quantite), round(prixRevient)] as const);
+  const gains = computeRealizedGains(journal, { accountId }).map(({ gainEur }) => round(gainEur));
+  return {
+    shares: held.sort(([a], [b]) => a.localeCompare(b)),
+    cashEur: round(account?.liquidites),
+    contributionsEur: round(account?.apportsNets),
+    gains,
+  };
+}
+
+function expected(history: readonly Operation[], accountId: string) {
+  const { shares, cashEur, contributionsEur, gains } = truthOf(history);
+  const sales = entriesOf(transactionStore.getState().transactions).filter(
+    (entry) => entry.accountId === accountId && entry.type === "SELL",
+  );
+  const told = new Set(sales.map(({ id }) => Number(/(\d+)$/.exec(id)?.[1])));
+  return {
+    shares: [...shares]
+      .map(([{ name, currency }, { quantity, costEur }]) => {
+        const cost = costEur / quantity / (currency === "USD" ? USD : 1);
+        return [name, quantity, round(cost)] as const;
+      })
+      .sort(([a], [b]) => a.localeCompare(b)),
+    cashEur: round(cashEur),
+    contributionsEur: round(contributionsEur),
+    gains: [...gains].filter(([id]) => told.has(id)).map(([, gainEur]) => round(gainEur)),
+  };
+}
+
+test.each(Object.keys(WAYS))("kept by hand at first: %s", async (way) => {
+  for (const seed of [1, 2, 3, 4]) {
+    for (const [index, { id: accountId, securities }] of ACCOUNTS.entries()) {
+      await transactionStore.getState().clearAll();
+      const history = makeHistory(seed * 10 + index, securities);
+      const story = { accountId, history, typedAfter: 15 + seed * 3 };
+      await typeState(story);
+      await WAYS[way]?.(story);
+      expect({ seed, accountId, ...shown(accountId) }).toEqual({
+        seed,
+        accountId,
+        ...expected(history, accountId),
+      });
+      portfolioStore.setState({ positions: [] });
+      await getState().setAccountLiquidites(accountId, 0);
+      await getState().setAccountApportsNets(accountId, 0);
+    }
+  }
+});

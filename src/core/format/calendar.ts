@@ -17,6 +17,13 @@ export function dayKey(instant: Date): string {
   return `${monthKey(instant)}-${twoDigits(instant.getDate())}`;
 }
 
+/** A day that lies this far ahead was most likely typed with a wrong year. */
+export function isAfterTomorrow(day: string, now: Date = new Date()): boolean {
+  const tomorrow = new Date(now);
+  tomorrow.setDate(tomorrow.getDate() + 1);
+  return day > dayKey(tomorrow);
+}
+
 export function currentMonth(now: Date = new Date()): string {
   return monthKey(now);
 }

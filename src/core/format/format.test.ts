@@ -107,6 +107,7 @@ describe("typed amounts", () => {
   test("an English reader groups thousands with a comma", async () => {
     await switchLanguage("en");
     expect(parseAmount("1,234")).toBe(1234);
+    expect(parseAmount("0,125")).toBe(0.125);
     expect(parseAmount("1,23")).toBe(1.23);
   });
 });

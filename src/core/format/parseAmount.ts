@@ -1,6 +1,7 @@
 import { getFormatLocale } from "./locale";
 
-const GROUPED = /^\d{1,3}(\D)\d{3}(?:\1\d{3})*$/;
+/** A group of thousands never begins with a zero: "0,125" is a part of one. */
+const GROUPED = /^[1-9]\d{0,2}(\D)\d{3}(?:\1\d{3})*$/;
 
 /**
  * Reads an amount as people type it: "1 234,56", "1234.56", "1.234,56", "-12,5".
@@ -30,7 +31,7 @@ function readUnsigned(digits: string): number | null {
 
 /** "1,234" is one thousand to an English reader, and a little more than one to a French one. */
 function isEnglishThousand(digits: string): boolean {
-  return getFormatLocale().startsWith("en") && /^\d{1,3},\d{3}$/.test(digits);
+  return getFormatLocale().startsWith("en") && /^[1-9]\d{0,2},\d{3}$/.test(digits);
 }
 
 function withoutMarks(digits: string): number {

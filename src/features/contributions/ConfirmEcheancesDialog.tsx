@@ -14,10 +14,16 @@ import { AmountInput } from "../../ui/AmountInput";
 import { Button } from "../../ui/Button";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field } from "../../ui/Field";
+import { IncludedChoice } from "../../ui/IncludedChoice";
 import { Notice } from "../../ui/Notice";
 import { type ContributionMode, proposedPrice, unitsForAmount } from "./contribution";
 import { formatLongDay } from "./formatLongDay";
-import { contributionModeOf, type LineVersement, recordVersements } from "./recordVersements";
+import {
+  contributionModeOf,
+  dayTypedAfterVersement,
+  type LineVersement,
+  recordVersements,
+} from "./recordVersements";
 import {
   type DueInstalment,
   instalmentKey,
@@ -97,7 +103,12 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
   const [prices, setPrices] = useState<Record<string, string>>(() =>
     Object.fromEntries(shares.map(({ ticker, line }) => [ticker, proposedPrice(knownPrice(line))])),
   );
+  const [isIncluded, setIsIncluded] = useState(true);
   const toPay = shares.filter(({ isPaid }) => !isPaid);
+  const typedOn = toPay
+    .flatMap(({ line }) => (line && dayTypedAfterVersement(line, instalment.date)) ?? [])
+    .sort()
+    .at(-1);
   const isPartlyPaid = toPay.length < shares.length;
   const isLineMissing = toPay.some(({ line }) => !line);
   const total = shares.reduce((sum, { montant }) => sum + montant, 0);
@@ -129,6 +140,7 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
         montant: amountToText(share.montant),
         prixPart: priceOf(share),
         date: instalment.date,
+        isIncluded: isIncluded && typedOn !== undefined,
       };
       versements.push({ line: share.line, form });
     }
@@ -184,6 +196,9 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
             </li>
           ))}
         </ul>
+        {typedOn && (
+          <IncludedChoice day={typedOn} isIncluded={isIncluded} onChange={setIsIncluded} />
+        )}
         <div className="space-y-1 text-sm text-muted">
           {isPartlyPaid && <p data-testid="echeance-en-partie">{t(`${TEXTS}.partialHint`)}</p>}
           {hasPrices && <p>{t(`${TEXTS}.priceHint`)}</p>}

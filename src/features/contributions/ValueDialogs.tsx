@@ -1,13 +1,15 @@
 import { Coins, RefreshCw } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { dayKey } from "../../core/format/calendar";
+import { dayKey, isAfterTomorrow } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
 import { formatQuantity } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
 import { AmountInput } from "../../ui/AmountInput";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field, TextInput } from "../../ui/Field";
+import { FutureNotice } from "../../ui/FutureNotice";
+import { IncludedChoice } from "../../ui/IncludedChoice";
 import { Notice } from "../../ui/Notice";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import {
@@ -42,6 +44,8 @@ export interface VersementDialogProps {
   devise: string;
   mode: ContributionMode;
   initialPrixPart?: number | null | undefined;
+  /** Tells when the user typed figures that may hold a contribution of that day already. */
+  typedAfter?: ((day: string) => string | undefined) | undefined;
   /** Answers with the text of a refusal, or nothing. */
   onSubmit: (form: VersementForm) => Promise<string | undefined>;
 }
@@ -53,15 +57,19 @@ export function VersementDialog(props: VersementDialogProps) {
 }
 
 function OpenVersementDialog(props: VersementDialogProps) {
-  const { onClose, nom, devise, mode, initialPrixPart, onSubmit } = props;
+  const { onClose, nom, devise, mode, initialPrixPart, typedAfter, onSubmit } = props;
   const { t } = useTranslation();
   const [montant, setMontant] = useState("");
   const [prixPart, setPrixPart] = useState(() => proposedPrice(initialPrixPart));
   const [date, setDate] = useState(() => dayKey(new Date()));
+  const [isIncluded, setIsIncluded] = useState(true);
+  const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
   const parts = unitsForAmount(montant, prixPart);
   const hasUnits = mode !== "valeurGlobale";
+  const typedOn = typedAfter?.(date);
+  const isFuture = isAfterTomorrow(date);
   const { submit, busy, error } = useRefusableSubmit(
-    () => onSubmit({ montant, prixPart, date }),
+    () => onSubmit({ montant, prixPart, date, isIncluded: isIncluded && typedOn !== undefined }),
     onClose,
   );
   return (
@@ -73,6 +81,7 @@ function OpenVersementDialog(props: VersementDialogProps) {
       description={t(`versement.intro.${mode}`)}
       onSubmit={submit}
       submitLabel={t("versement.submit")}
+      submitDisabled={isFuture && !isFutureConfirmed}
       busy={busy}
       data-testid="versement-dialog"
     >
@@ -93,8 +102,21 @@ function OpenVersementDialog(props: VersementDialogProps) {
           id="versement-date"
           label={t("versement.dateField")}
           day={date}
-          onChange={setDate}
+          onChange={(day) => {
+            setDate(day);
+            setIsFutureConfirmed(false);
+          }}
         />
+        {typedOn && (
+          <IncludedChoice day={typedOn} isIncluded={isIncluded} onChange={setIsIncluded} />
+        )}
+        {isFuture && (
+          <FutureNotice
+            date={date}
+            isConfirmed={isFutureConfirmed}
+            onConfirm={setIsFutureConfirmed}
+          />
+        )}
         {hasUnits && parts !== undefined && (
           <p data-testid="versement-parts-preview" className="text-muted">
             {t("versement.partsPreview", { parts: formatQuantity(parts) })}

@@ -19,6 +19,8 @@ export interface VersementForm {
   prixPart: string;
   /** "YYYY-MM-DD" */
   date: string;
+  /** What the user had typed since then holds it already. */
+  isIncluded?: boolean;
 }
 
 export interface Versement {

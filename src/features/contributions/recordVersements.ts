@@ -2,10 +2,11 @@ import { withAccount, withAmounts, withField } from "../../core/accounts/changed
 import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import type { Refusal } from "../../core/format/refusal";
-import { accountHasTicker } from "../../core/journal/engine";
+import { accountHasTicker, entriesOf } from "../../core/journal/engine";
 import type { Transaction } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
+import { dayTypedAfter, figuresKeptByHand } from "../../core/portfolio/keptByHand";
 import { findLine, withChanges } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
@@ -38,6 +39,19 @@ export function contributionModeOf(line: Position): ContributionMode {
   return contributionMode(line, accountHasTicker(journal, positionAccountId(line), line.ticker));
 }
 
+/** The day on which the user typed figures of the line's account that may hold a contribution already. */
+export function dayTypedAfterVersement(line: Position, date: string): string | undefined {
+  const { positions: lines, accounts } = portfolioStore.getState();
+  const journal = entriesOf(transactionStore.getState().transactions);
+  const figures =
+    contributionModeOf(line) === "journal"
+      ? figuresKeptByHand(positionAccountId(line), { journal, lines, accounts })
+      : line.asOf
+        ? [{ day: line.asOf }]
+        : [];
+  return dayTypedAfter({ day: date, security: line }, figures);
+}
+
 /** Records contributions, and the instalment that they answer: all of it or nothing. */
 export async function recordVersements(
   versements: readonly LineVersement[],
@@ -53,10 +67,11 @@ export async function recordVersements(
       : versementPositionUpdates(line, form);
     if (!checked.ok) return checked;
     if ("transactions" in checked) entries.push(...checked.transactions);
-    else byHand.push(versement);
+    else if (!form.isIncluded) byHand.push(versement);
   }
+  const isIncluded = versements.some(({ form }) => form.isIncluded);
   await changeTogether([
-    ...(entries.length > 0 ? await enteringInJournal(entries) : []),
+    ...(entries.length > 0 ? await enteringInJournal(entries, { isIncluded }) : []),
     portfolioStore.changing((state) => {
       if (byHand.length === 0 && !answered) return null;
       const { positions, accounts, liquidites, apportsNets } = byHand.reduce(withVersement, state);

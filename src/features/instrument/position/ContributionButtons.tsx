@@ -5,7 +5,7 @@ import type { Account } from "../../../core/accounts/records";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { ProgrammeVersementDialog } from "../../contributions/ProgrammeVersementDialog";
-import { contributionModeOf } from "../../contributions/recordVersements";
+import { contributionModeOf, dayTypedAfterVersement } from "../../contributions/recordVersements";
 import { useApplyVersement } from "../../contributions/useContributions";
 import { VersementDialog } from "../../contributions/ValueDialogs";
 import { proposedPrice } from "./proposedPrice";
@@ -41,6 +41,7 @@ export function ContributionButtons({ line, account }: ContributionButtonsProps)
         {t("versementsProgrammes.addShort")}
       </Button>
       <VersementDialog
+        typedAfter={(day) => dayTypedAfterVersement(line, day)}
         open={opened === "once"}
         onClose={close}
         nom={line.libelle || line.nom}

@@ -4,9 +4,11 @@ import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
+import { isAfterTomorrow } from "../../../core/format/calendar";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatQuantity } from "../../../core/format/numbers";
 import { entriesOf } from "../../../core/journal/engine";
+import { isOpening } from "../../../core/journal/opening";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
 import { requireEntry, transactionStore } from "../../../core/journal/transactionStore";
 import { enteringInJournal } from "../../../core/portfolio/enteringInJournal";
@@ -16,6 +18,8 @@ import { changeTogether } from "../../../core/storage/changeTogether";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Field, TextArea, TextInput } from "../../../ui/Field";
+import { FutureNotice } from "../../../ui/FutureNotice";
+import { IncludedChoice } from "../../../ui/IncludedChoice";
 import { Notice } from "../../../ui/Notice";
 import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { bold, RichText } from "../../../ui/RichText";
@@ -29,7 +33,7 @@ import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "..
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
 import { TRANSACTION_TYPE_DISPLAY, TX_FORM_TYPE_GROUPS } from "../transactionTypes";
 import { TEXTS, type TxFieldsProps } from "./fields";
-import { findOversell, type PickedSecurity, peaStatus } from "./guards";
+import { findOversell, type PickedSecurity, peaStatus, typedAfterEntry } from "./guards";
 import { CashFields, CorrectionFields, FxConversionFields, MergerFields } from "./OtherFields";
 import { SplitFields } from "./SplitFields";
 import type { SecurityChoice } from "./TickerPicker";
@@ -82,6 +86,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [picked, setPicked] = useState<PickedSecurity>({});
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
   const [isOversellConfirmed, setIsOversellConfirmed] = useState(false);
+  const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
+  const [isIncluded, setIsIncluded] = useState(true);
   const [isAdvanced, setIsAdvanced] = useState(false);
   const [isSaved, setIsSaved] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -94,6 +100,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
       setIsOversellConfirmed(false);
     }
     if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);
+    if ("date" in changes) setIsFutureConfirmed(false);
   };
   const security = useSecurityChoice(change, setPicked);
   useRateOfDay(form, setForm);
@@ -105,17 +112,28 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const isSameSecurity = isAnswered(["accountId", "ticker", "deviseInstrument"]);
   const pea = isSameSecurity || peaStatus(form, account, picked);
   const isSameSale = isAnswered(["accountId", "ticker", "quantity", "date"]);
-  const oversell = useMemo(() => {
-    if (isSameSale) return null;
-    const holdings = { lines, journal: entriesOf(journal), accounts: allAccounts, marketSymbols };
-    return findOversell(form, holdings, editing?.id);
-  }, [form, lines, journal, allAccounts, marketSymbols, editing?.id, isSameSale]);
+  const holdings = useMemo(
+    () => ({ lines, journal: entriesOf(journal), accounts: allAccounts, marketSymbols }),
+    [lines, journal, allAccounts, marketSymbols],
+  );
+  const typedAfter = useMemo(
+    () => (editing && isOpening(editing) ? undefined : typedAfterEntry(form, holdings)),
+    [form, holdings, editing],
+  );
+  const isPartOfTyped = typedAfter !== undefined && isIncluded;
+  const oversell = useMemo(
+    () => (isSameSale || isPartOfTyped ? null : findOversell(form, holdings, editing?.id)),
+    [form, holdings, editing?.id, isSameSale, isPartOfTyped],
+  );
+  const isFuture = !isAnswered(["date"]) && isAfterTomorrow(form.date);
   const errors = editing ? validateEdit(editing, form) : validateManualTx(form);
   const shownErrors = Object.fromEntries(
     Object.entries(errors).filter(([field]) => touched.has(field)),
   ) as ManualTxErrors;
   const isBlocked =
-    (pea !== true && !isPeaConfirmed) || (oversell !== null && !isOversellConfirmed);
+    (pea !== true && !isPeaConfirmed) ||
+    (oversell !== null && !isOversellConfirmed) ||
+    (isFuture && !isFutureConfirmed);
 
   const { submit, busy } = useSubmitOnce(async () => {
     setError(null);
@@ -129,12 +147,12 @@ function TransactionForm(props: AddTransactionDialogProps) {
             requireEntry(data, editing.id);
             return null;
           }),
-          ...(await enteringInJournal([edited])),
+          ...(await enteringInJournal([edited], { isIncluded: isPartOfTyped })),
         ]);
         props.onEdited?.(editing.id);
       } else {
         const entry = buildManualTransaction(form);
-        await changeTogether(await enteringInJournal([entry]));
+        await changeTogether(await enteringInJournal([entry], { isIncluded: isPartOfTyped }));
         props.onAdded?.(entry.id);
       }
       setIsSaved(true);
@@ -247,6 +265,16 @@ function TransactionForm(props: AddTransactionDialogProps) {
               onChange={(event) => change({ notes: event.target.value })}
             />
           </Field>
+        )}
+        {typedAfter && (
+          <IncludedChoice day={typedAfter} isIncluded={isIncluded} onChange={setIsIncluded} />
+        )}
+        {isFuture && (
+          <FutureNotice
+            date={form.date}
+            isConfirmed={isFutureConfirmed}
+            onConfirm={setIsFutureConfirmed}
+          />
         )}
         <PeaEligibilityNotice
           eligibility={pea}

@@ -5,6 +5,7 @@ import { buildBuy, dateOfManualEntry } from "../../../core/journal/manualEntries
 import { computeRealizedGains } from "../../../core/journal/realizedGains";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import { withTickerOfJournal } from "../../../core/journal/tickerOfJournal";
+import { dayTypedAfter, figuresKeptByHand } from "../../../core/portfolio/keptByHand";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { type Holdings, handKeptSharesBefore } from "../../../core/valuation/handKeptShares";
 import type { ManualTxForm } from "../form/manualTxForm";
@@ -31,6 +32,14 @@ export function peaStatus(
     bourse: picked.exchange,
     type: picked.kind ?? (form.instrumentType === "Etf" ? "ETF" : undefined),
   });
+}
+
+/** The day on which the user typed figures that may hold the operation already. */
+export function typedAfterEntry(form: ManualTxForm, holdings: Holdings): string | undefined {
+  if (form.type === "FX_CONVERSION") return undefined;
+  const { accountId, date: day, ticker, isin, deviseInstrument: devise } = form;
+  const security = ticker.trim() ? { ticker, isin, devise } : undefined;
+  return dayTypedAfter({ day, security }, figuresKeptByHand(accountId, holdings));
 }
 
 export interface Oversell {

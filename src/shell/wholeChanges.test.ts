@@ -145,7 +145,10 @@ const OPERATIONS: Operation[] = [
   },
   {
     name: "a position with its deposit and purchase",
-    run: () => addBoughtLine({ ...byHand("OR.PA"), quantite: 4 }, portfolio().addPosition),
+    run: () =>
+      addBoughtLine({ ...byHand("OR.PA"), quantite: 4 }, portfolio().addPosition, {
+        isPaidIn: true,
+      }),
   },
   {
     name: "a first entry on shares that were kept by hand",

@@ -32,6 +32,7 @@ import {
   ManualInstrumentFields,
 } from "./InstrumentStep";
 import { JournalNotice } from "./JournalNotice";
+import { PaidInChoice } from "./PaidInChoice";
 import { PurchaseFields } from "./PurchaseFields";
 import { useSectors } from "./useSectors";
 
@@ -68,6 +69,7 @@ function AddPositionPanel(props: PanelProps) {
   const [form, setForm] = useState(() => emptyAddPositionForm(compte, defaultType));
   const [error, setError] = useState<string>();
   const [isResolving, setIsResolving] = useState(false);
+  const [isPaidIn, setIsPaidIn] = useState(true);
   const startRun = useLatestRun();
 
   const change = (changes: Partial<AddPositionForm>) => {
@@ -115,7 +117,7 @@ function AddPositionPanel(props: PanelProps) {
       return;
     }
     try {
-      await addBoughtLine(built.position, onAdd);
+      await addBoughtLine(built.position, onAdd, { isPaidIn });
       onClose();
     } catch (failure) {
       setError(messageOf(failure, "") || t(`${TEXTS}.errAdd`));
@@ -177,6 +179,16 @@ function AddPositionPanel(props: PanelProps) {
         )}
         {isIdentified && (
           <PurchaseFields form={form} change={change} setForm={setForm} compte={compte} />
+        )}
+        {isIdentified && (
+          <PaidInChoice
+            accountId={compteId}
+            quantity={form.quantite}
+            unitCost={form.prixRevient}
+            currency={compte === "PEA" ? "EUR" : form.devise}
+            isPaidIn={isPaidIn}
+            onChange={setIsPaidIn}
+          />
         )}
         {isIdentified && (
           <PeaEligibilityNotice

@@ -5,20 +5,21 @@ import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
 import { parseAmount } from "../../core/format/parseAmount";
 import { buildManualPosition } from "../../core/portfolio/manualHoldings";
-import type { Position } from "../../core/portfolio/records";
 import { AmountInput } from "../../ui/AmountInput";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field, TextInput } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
+import { type AddLine, addBoughtLine } from "./enterPurchase";
+import { PaidInChoice } from "./PaidInChoice";
 
 const TEXTS = "manualSupport";
 
 export interface ManualSupportDialogProps {
   open: boolean;
   onClose: () => void;
-  onAdd: (line: Position) => Promise<void>;
+  onAdd: AddLine;
   compte: Envelope;
   compteId: string;
   accountCurrency: string;
@@ -43,6 +44,7 @@ function ManualSupportPanel(props: Omit<ManualSupportDialogProps, "open">) {
     prixRevient: "",
     dateValeur: dayKey(new Date()),
   });
+  const [isPaidIn, setIsPaidIn] = useState(true);
   const [error, setError] = useState<string>();
   const change = (changes: Partial<typeof form>) =>
     setForm((current) => ({ ...current, ...changes }));
@@ -63,7 +65,7 @@ function ManualSupportPanel(props: Omit<ManualSupportDialogProps, "open">) {
       return;
     }
     try {
-      await onAdd(built.position);
+      await addBoughtLine(built.position, onAdd, { isPaidIn });
       onClose();
     } catch (failure) {
       setError(messageOf(failure, "") || t(`${TEXTS}.errAdd`));
@@ -128,6 +130,14 @@ function ManualSupportPanel(props: Omit<ManualSupportDialogProps, "open">) {
             />
           </Field>
         </div>
+        <PaidInChoice
+          accountId={compteId}
+          quantity={form.quantite}
+          unitCost={form.prixRevient}
+          currency={accountCurrency}
+          isPaidIn={isPaidIn}
+          onChange={setIsPaidIn}
+        />
         <Notice withoutIcon>{t(`${TEXTS}.noQuoteHint`)}</Notice>
         {error && <Notice tone="error">{error}</Notice>}
       </div>

@@ -1,8 +1,12 @@
+import { withAmounts } from "../../core/accounts/changedAccounts";
+import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { messageOf } from "../../core/format/messageOf";
+import { roundCents } from "../../core/format/numbers";
 import { buildBuyWithDeposit } from "../../core/journal/manualEntries";
 import type { Transaction } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
+import { belongsInJournal } from "../../core/portfolio/accountOpening";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { PositionActions } from "../../core/portfolio/positionActions";
@@ -10,15 +14,16 @@ import type { Position } from "../../core/portfolio/records";
 import { eurRateOf } from "../../core/reference/currencies";
 import { openAlert } from "../../core/requests/dialogs";
 import type { DocumentChange } from "../../core/storage/changeTogether";
+import { convertToEur } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 
 export function hasEntries(journal: ReadonlyMap<string, Transaction>, accountId: string): boolean {
   return [...journal.values()].some((entry) => entry.accountId === accountId);
 }
 
-/** Metal in coins and bars is held outside of the account's journal. */
-function belongsInJournal({ type, compteId = "" }: Position): boolean {
-  return type !== "METAL" && hasEntries(transactionStore.getState().transactions, compteId);
+function isForJournal(line: Position): boolean {
+  const { transactions } = transactionStore.getState();
+  return belongsInJournal(line) && hasEntries(transactions, positionAccountId(line));
 }
 
 /**
@@ -26,7 +31,7 @@ function belongsInJournal({ type, compteId = "" }: Position): boolean {
  * cash stays right, after what it holds of the security by hand.
  */
 async function enteringPurchase(line: Position): Promise<DocumentChange[]> {
-  if (!belongsInJournal(line)) return [];
+  if (!isForJournal(line)) return [];
   const { devise, compteId: accountId = "", createdAt = new Date().toISOString() } = line;
   const date = createdAt.slice(0, 10);
   const fxRate =
@@ -48,16 +53,33 @@ async function enteringPurchase(line: Position): Promise<DocumentChange[]> {
 
 export type AddLine = PositionActions["addPosition"];
 
+/** What the user typed of his contributions, with what this line cost. */
+function payingIn(line: Position): DocumentChange {
+  return portfolioStore.changing((state) => {
+    const accountId = positionAccountId(line);
+    const account = findAccount(state.accounts, accountId);
+    const hasJournal = hasEntries(transactionStore.getState().transactions, accountId);
+    if (!account?.apportsNetsAsOf || hasJournal) return null;
+    const cost = convertToEur(line.quantite * line.prixRevient, line.devise, state.fxRates);
+    return withAmounts(state, accountId, { apportsNets: roundCents(account.apportsNets + cost) });
+  });
+}
+
 /**
  * Keeps the line and enters its purchase, both or neither. Resolves as soon as they are
  * written: whatever follows must not make the user add the line again.
  */
-export async function addBoughtLine(line: Position, addLine: AddLine): Promise<void> {
+export async function addBoughtLine(
+  line: Position,
+  addLine: AddLine,
+  { isPaidIn }: { isPaidIn: boolean },
+): Promise<void> {
   let unprepared: { failure: unknown } | undefined;
   const purchase = await enteringPurchase(line).catch((failure: unknown): DocumentChange[] => {
     unprepared = { failure };
     return [];
   });
+  if (isPaidIn) purchase.push(payingIn(line));
   await new Promise<void>((resolve, reject) => {
     addLine(line, resolve, purchase).catch(reject);
   });

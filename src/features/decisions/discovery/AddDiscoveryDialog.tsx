@@ -22,6 +22,7 @@ import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { hasEntries } from "../../positions/enterPurchase";
 import { JournalNotice } from "../../positions/JournalNotice";
+import { PaidInChoice } from "../../positions/PaidInChoice";
 import { AddedDialog } from "./AddedDialog";
 import { addDiscovery } from "./addDiscovery";
 import {
@@ -62,6 +63,7 @@ function PurchaseDialog({ found, onClose, onAdded }: PurchaseDialogProps) {
   const accounts = useScopedAccounts();
   const { form, change, destination } = useForm(found, accounts);
   const [accountId, setAccountId] = useState<string>();
+  const [isPaidIn, setIsPaidIn] = useState(true);
   const [error, setError] = useState<string>();
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
 
@@ -82,7 +84,7 @@ function PurchaseDialog({ found, onClose, onAdded }: PurchaseDialogProps) {
       return;
     }
     try {
-      onAdded(await addDiscovery(built.position, destination, account?.id));
+      onAdded(await addDiscovery(built.position, destination, account?.id, isPaidIn));
     } catch (failure) {
       setError(messageOf(failure, "") || t(`${TEXTS}.errAddFailed`));
     }
@@ -165,6 +167,14 @@ function PurchaseDialog({ found, onClose, onAdded }: PurchaseDialogProps) {
             />
           </Field>
         </div>
+        <PaidInChoice
+          accountId={account?.id}
+          quantity={form.quantity}
+          unitCost={form.cost}
+          currency={costCurrency(found, destination)}
+          isPaidIn={isPaidIn}
+          onChange={setIsPaidIn}
+        />
         {account && type !== "METAL" && <JournalNoticeOf account={account} />}
         {error && <Notice tone="error">{error}</Notice>}
       </div>

@@ -20,9 +20,10 @@ export async function addDiscovery(
   bought: Omit<Position, "compteId">,
   destination: Destination,
   accountId: string | undefined,
+  isPaidIn: boolean,
 ): Promise<Position> {
   const position = { ...bought, compteId: accountId ?? (await openAccount(destination)) };
-  await addBoughtLine(position, portfolioStore.getState().addPosition);
+  await addBoughtLine(position, portfolioStore.getState().addPosition, { isPaidIn });
   const { pepites, marquerPepiteAjoutee } = analysisStore.getState();
   const favorite = findPepite(pepites, position);
   // The share is in the portfolio: a mark that can't be kept is no reason to add it again.

@@ -79,6 +79,13 @@ export function accountDisplayLabel(account: Pick<Account, "id" | "label">): str
   return hasBuiltInLabel ? i18n.t(ACCOUNT_TYPE_I18N_KEYS.cto) : account.label;
 }
 
+/** Contributions that cancel out are known as well as others; nobody has typed those of a new account. */
+export function hasKnownContributions(
+  account: Pick<Account, "apportsNets" | "apportsNetsAsOf">,
+): boolean {
+  return account.apportsNets !== 0 || account.apportsNetsAsOf !== undefined;
+}
+
 export function findAccount(
   accounts: readonly Account[],
   id: string | null | undefined,

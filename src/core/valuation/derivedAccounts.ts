@@ -7,6 +7,7 @@ import {
   positionsOfAccount,
 } from "../accounts/rules";
 import { computeAccountCash, computeNetContributions } from "../journal/engine";
+import { dayOfEntry } from "../journal/opening";
 import type { Transaction } from "../journal/records";
 import type { FxRates } from "../market/records";
 import type { Position } from "../portfolio/records";
@@ -37,8 +38,12 @@ export function deriveAccountsFromJournal(
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);
     if (account.archivedAt || !ofAccount) return account;
+    const lastPayment = ofAccount.findLast(
+      ({ type }) => type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL",
+    );
     return {
       ...account,
+      ...(lastPayment && { apportsNetsAsOf: dayOfEntry(lastPayment) }),
       liquidites: computeAccountCash(ofAccount, account.id),
       apportsNets:
         computeNetContributions(ofAccount, account.id) +

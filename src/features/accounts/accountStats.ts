@@ -1,5 +1,5 @@
 import type { Account } from "../../core/accounts/records";
-import { isPeaTypeAccount } from "../../core/accounts/rules";
+import { hasKnownContributions, isPeaTypeAccount } from "../../core/accounts/rules";
 import { type FiscalRates, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { computeLatentTax, type LatentTax } from "../../core/tax/latentTax";
@@ -34,7 +34,7 @@ export function computeAccountStats(
   const summary = summarizePortfolio(positions);
   const { valeurTotaleEUR, plusValueTotaleEUR, delta24hEUR } = summary;
   const valeurTotale = valeurTotaleEUR + account.liquidites;
-  const gainGlobal = account.apportsNets > 0 ? valeurTotale - account.apportsNets : null;
+  const gainGlobal = hasKnownContributions(account) ? valeurTotale - account.apportsNets : null;
   const previousValue = valeurTotale - (delta24hEUR ?? 0);
   const tax = latentTaxOf(account, positions, rates, now);
   return {
@@ -43,7 +43,10 @@ export function computeAccountStats(
     plusValueLatenteEUR: plusValueTotaleEUR,
     plusValueLatentePct: summary.plusValuePct,
     prixRevientTotal: valeurTotaleEUR - plusValueTotaleEUR,
-    perfGlobale: gainGlobal === null ? null : (gainGlobal / account.apportsNets) * 100,
+    perfGlobale:
+      gainGlobal !== null && account.apportsNets > 0
+        ? (gainGlobal / account.apportsNets) * 100
+        : null,
     gainGlobal,
     nbPositions: positions.length,
     delta24hEUR,

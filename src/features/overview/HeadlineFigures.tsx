@@ -47,7 +47,7 @@ export function HeadlineFigures(figures: OverviewFigures) {
       <FitTogether>
         <KpiCard
           label={t(`${TEXTS}.netContributions`)}
-          value={netContributions > 0 ? format(netContributions) : "—"}
+          value={gain === null ? "—" : format(netContributions)}
           hint={
             gain === null
               ? t(`${TEXTS}.toSetInSettings`)

@@ -48,6 +48,16 @@ describe("the overview's figures", () => {
     expect(figures.unmeasured).toEqual([accounts[1]]);
   });
 
+  it("count an account from which all that was paid in was taken out again", () => {
+    const emptied = account("b", { liquidites: 50, apportsNetsAsOf: "2026-01-15" });
+    const accounts = [account("a", { liquidites: 1100, apportsNets: 1000 }), emptied];
+    expect(overviewFigures([], accounts, FISCAL_RATES_DEFAULT)).toMatchObject({
+      gain: 150,
+      performancePct: 15,
+      unmeasured: [],
+    });
+  });
+
   it("say nothing of a performance without contributions, nor of a day without quotes", () => {
     const figures = overviewFigures(
       [line({ valeurTotaleEUR: 100 })],

@@ -1,5 +1,5 @@
 import type { Account } from "../../core/accounts/records";
-import { positionsOfAccount } from "../../core/accounts/rules";
+import { hasKnownContributions, positionsOfAccount } from "../../core/accounts/rules";
 import type { FiscalRates } from "../../core/tax/fiscalRates";
 import { summarizePortfolio, type ValuedPosition } from "../../core/valuation/valuation";
 import { computeAccountStats } from "../accounts/accountStats";
@@ -38,10 +38,10 @@ export function overviewFigures(
     summarizePortfolio(positionsOfAccount(positions, account.id)).valeurTotaleEUR +
     account.liquidites;
   const unmeasured = active.filter(
-    (account) => account.apportsNets === 0 && assetsOf(account) !== 0,
+    (account) => !hasKnownContributions(account) && assetsOf(account) !== 0,
   );
   const measuredAssets = sum((account) => (unmeasured.includes(account) ? 0 : assetsOf(account)));
-  const gain = netContributions > 0 ? measuredAssets - netContributions : null;
+  const gain = active.some(hasKnownContributions) ? measuredAssets - netContributions : null;
   const dayChange = summary.delta24hEUR;
   const previousAssets = totalAssets - (dayChange ?? 0);
   return {
@@ -50,7 +50,7 @@ export function overviewFigures(
     totalAssets,
     gain,
     unmeasured,
-    performancePct: gain === null ? null : (gain / netContributions) * 100,
+    performancePct: gain !== null && netContributions > 0 ? (gain / netContributions) * 100 : null,
     latentTax: sum((account) => {
       const held = positionsOfAccount(positions, account.id);
       return Math.max(0, computeAccountStats(held, account, rates).impotLatentEUR ?? 0);

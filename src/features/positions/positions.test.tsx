@@ -2,6 +2,7 @@ import { act, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { Account } from "../../core/accounts/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import type { SearchAnswer, TickerInfo } from "../../core/market/records";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -274,19 +275,32 @@ describe("adding a position", () => {
   });
 });
 
-test("an unlisted holding is worth what was typed, thousands and all", async () => {
+test("an unlisted holding is worth what was typed, thousands and all, and was paid for", async () => {
   const user = userEvent.setup();
-  const onAdd = vi.fn(async () => {});
+  const { addPosition } = portfolioStore.getState();
+  const contract: Account = {
+    id: "av-1",
+    type: "av",
+    label: "My contract",
+    currency: "EUR",
+    liquidites: 0,
+    apportsNets: 1830,
+    apportsNetsAsOf: "2026-01-15",
+    createdAt: "2020-01-01T00:00:00.000Z",
+  };
+  portfolioStore.setState({ hydrated: true, positions: [], accounts: [contract] });
   const target = { compte: "PEA", compteId: "av-1", accountCurrency: "EUR" } as const;
-  render(<ManualSupportDialog open onAdd={onAdd} onClose={onClose} {...target} />);
+  render(<ManualSupportDialog open onAdd={addPosition} onClose={onClose} {...target} />);
   await user.type(screen.getByLabelText("Libellé du support"), "Fonds euro");
   await user.type(screen.getByLabelText(/^Prix de revient/), "1 000");
   await user.type(screen.getByLabelText(/^Valeur actuelle/), "12 euros{Enter}");
   expect(await screen.findByText("Valeur actuelle invalide.")).toBeVisible();
+  expect(screen.getByRole("checkbox", { name: /1\s830,00\s€ → 2\s830,00\s€/ })).toBeChecked();
   await user.clear(screen.getByLabelText(/^Valeur actuelle/));
   await user.type(screen.getByLabelText(/^Valeur actuelle/), "1.234,50{Enter}");
   await waitFor(() => expect(onClose).toHaveBeenCalled());
-  expect(onAdd).toHaveBeenCalledWith(
-    expect.objectContaining({ quantite: 1, coursManuel: 1234.5, prixRevient: 1000 }),
-  );
+  expect(portfolioStore.getState()).toMatchObject({
+    positions: [{ quantite: 1, coursManuel: 1234.5, prixRevient: 1000 }],
+    accounts: [{ apportsNets: 2830 }],
+  });
 });

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
-import { accountDisplayLabel } from "../../../core/accounts/rules";
+import { accountDisplayLabel, hasKnownContributions } from "../../../core/accounts/rules";
 import { formatDate } from "../../../core/format/dates";
 import { MISSING } from "../../../core/format/locale";
 import { formatNumber, formatPercent, withSign } from "../../../core/format/numbers";
@@ -112,7 +112,7 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
       <EditableStatCard
         label={t("accountDetail.stats.contributionsLabel")}
         value={account.apportsNets}
-        formatValue={(value) => (value > 0 ? format(value) : MISSING)}
+        formatValue={(value) => (hasKnownContributions(account) ? format(value) : MISSING)}
         hint={
           gainGlobal === null ? (
             t("accountDetail.stats.contributionsEmpty", { label: accountDisplayLabel(account) })

@@ -7,7 +7,7 @@ import type { Transaction } from "../../../core/journal/records";
 import { compareNewestFirst, transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { openBrokerImport } from "../../../core/requests/openers";
-import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { useDerivedAccounts, useDisplayCurrency } from "../../../core/valuation/hooks";
 import { FitTogether } from "../../../ui/AutoFitText";
 import { Button } from "../../../ui/Button";
 import { Card, CardHeader, CardTitle } from "../../../ui/Card";
@@ -18,6 +18,7 @@ import { type JournalSort, sortEntries } from "../sortEntries";
 import {
   ALL_ACCOUNTS,
   filterEntries,
+  isFiltering,
   type JournalFilters,
   NO_FILTERS,
   summarize,
@@ -114,7 +115,7 @@ export function TransactionsPage() {
             total={entries.length}
             onChange={setFilters}
           />
-          <SummaryTiles entries={shown} />
+          <SummaryTiles entries={shown} filters={filters} />
           <Card className="@container">
             <CardHeader className="py-3">
               <CardTitle>{t("transactions.tableTitle")}</CardTitle>
@@ -171,20 +172,36 @@ function useJournalFilters(): [JournalFilters, (filters: JournalFilters) => void
   return [filters, change];
 }
 
-function SummaryTiles({ entries }: { entries: Transaction[] }) {
+/** The contributions as every page gives them, which count what was paid for beside the journal too. */
+function useNetContributions(filters: JournalFilters): number | undefined {
+  const accounts = useDerivedAccounts();
+  const { accountId } = filters;
+  if (isFiltering({ ...filters, accountId: ALL_ACCOUNTS })) return undefined;
+  return accounts
+    .filter(({ id, archivedAt }) => (accountId === ALL_ACCOUNTS ? !archivedAt : id === accountId))
+    .reduce((sum, { apportsNets }) => sum + apportsNets, 0);
+}
+
+interface SummaryTilesProps {
+  entries: Transaction[];
+  filters: JournalFilters;
+}
+
+function SummaryTiles({ entries, filters }: SummaryTilesProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { count, boughtEur, soldEur, netDepositsEur } = useMemo(
     () => summarize(entries),
     [entries],
   );
+  const netContributions = useNetContributions(filters) ?? netDepositsEur;
   return (
     <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
       <FitTogether>
         <KpiCard label={t("transactions.statCount")} value={String(count)} />
         <KpiCard label={t("transactions.statBought")} value={format(boughtEur)} />
         <KpiCard label={t("transactions.statSold")} value={format(soldEur)} />
-        <KpiCard label={t("transactions.statNetDeposits")} value={format(netDepositsEur)} />
+        <KpiCard label={t("transactions.statNetDeposits")} value={format(netContributions)} />
       </FitTogether>
     </div>
   );

@@ -153,17 +153,6 @@ function OpenDialog(props: OpenDialogProps) {
         <SplitsWarning splits={summary.problematicSplits} onOpenJournal={openJournal} />
         <OversoldWarning sales={summary.oversoldSales} onOpenJournal={openJournal} />
         <RateWarning entries={summary.entriesWithoutRate} onOpenJournal={openJournal} />
-        {hasTaxedWithdrawal && (
-          <Notice
-            tone="warning"
-            title={t("ifuExport.withdrawalTitle", {
-              year,
-              accounts: summary.taxedWithdrawals.map(({ label }) => label).join(", "),
-            })}
-          >
-            <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
-          </Notice>
-        )}
 
         <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
           <Field label={t("ifuExport.yearLabel")}>
@@ -203,6 +192,17 @@ function OpenDialog(props: OpenDialogProps) {
           ]}
         />
 
+        {hasTaxedWithdrawal && (
+          <Notice
+            tone="warning"
+            title={t("ifuExport.withdrawalTitle", {
+              year,
+              accounts: summary.taxedWithdrawals.map(({ label }) => label).join(", "),
+            })}
+          >
+            <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
+          </Notice>
+        )}
         {hasData ? (
           <>
             <BoxesCard summary={summary} />

@@ -1,7 +1,6 @@
 import type { Account, CashByEnvelope } from "../../../../core/accounts/records";
 import { envelopeOfDefaultAccount } from "../../../../core/accounts/rules";
 import { isDemoActive } from "../../../../core/demo/demoGuards";
-import { roundCents } from "../../../../core/format/numbers";
 import { positionKey } from "../../../../core/portfolio/lines";
 import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../../core/portfolio/records";
@@ -40,7 +39,7 @@ export async function exportSnapshot(
     positions,
     accounts: held,
   } = holdingsIn(documents, portfolioStore.getState().fxRates);
-  const accounts = held.map(withCents);
+  const accounts = held.map(slimAccount);
   return {
     version: 3,
     exported: now.toISOString(),
@@ -66,15 +65,14 @@ export async function exportSnapshot(
   };
 }
 
-/** The digits of a division would fill the codes. */
-const withCents = (account: Account): Account => ({
-  ...account,
-  liquidites: roundCents(account.liquidites),
-  apportsNets: roundCents(account.apportsNets),
-});
-
-/** Enough for the cent of any holding. */
+/** Enough for the cent of any amount: all the digits of a division would fill the codes. */
 const shortened = (amount: number) => Number(amount.toPrecision(10));
+
+const slimAccount = (account: Account): Account => ({
+  ...account,
+  liquidites: shortened(account.liquidites),
+  apportsNets: shortened(account.apportsNets),
+});
 
 function slimPositions(
   positions: readonly EffectivePosition[],

@@ -7,7 +7,7 @@ import { normalizeConfidence, normalizeVerdict } from "../../scoring/verdicts";
 import { translateAiError } from "../errors";
 import { analysisStore } from "./analysisStore";
 import { ANALYSIS_DOCUMENTS } from "./documents";
-import { keepNewestProviders, migrateStockAnalyses } from "./stored";
+import { keepNewestProviders, migrateStockAnalyses, withUnreadable } from "./stored";
 import { filterThematicGems } from "./thematicFinds";
 
 const relay = vi.hoisted(() => ({ post: vi.fn(), get: vi.fn() }));
@@ -38,18 +38,22 @@ describe("what providers call their verdicts", () => {
 describe("stored analyses", () => {
   const valid = { verdict: "conserver", points_cles: [], risques: [], date: "2026-01-01" };
 
-  it("of earlier versions are filed under their provider; what can't be shown is dropped", () => {
-    const { map, dropped } = migrateStockAnalyses({
+  it("of earlier versions are filed under their provider; what can't be shown stays stored", () => {
+    const stored = {
       "PEA-AI.PA": valid,
       "CTO-NVDA": { gemini: valid, groq: { verdict: "x" } },
       "CTO-BAD": { verdict: "" },
       junk: 3,
-    });
+    };
+    const { map, unreadable } = migrateStockAnalyses(stored);
     expect(map).toEqual({
       "PEA-AI.PA": { anthropic: { ...valid, provider: "anthropic" } },
       "CTO-NVDA": { gemini: valid },
     });
-    expect(dropped).toBe(2);
+    expect(unreadable).toHaveLength(3);
+    const written = withUnreadable(map, unreadable);
+    expect(written).toMatchObject({ "CTO-NVDA": stored["CTO-NVDA"], junk: 3 });
+    expect(migrateStockAnalyses(written)).toEqual({ map, unreadable });
   });
 
   it("keep the newest providers", () => {

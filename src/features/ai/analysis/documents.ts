@@ -2,7 +2,12 @@ import { hasFields, readRecords } from "../../../core/settings/storedRecords";
 import { createDocumentStore } from "../../../core/storage/documentStore";
 import type { DataKey } from "../../../core/storage/keys";
 import type { AnalysisMap, Pepite, SectorAnalysis, StockAnalysis } from "./records";
-import { migrateSectorAnalyses, migrateStockAnalyses } from "./stored";
+import {
+  migrateSectorAnalyses,
+  migrateStockAnalyses,
+  type UnreadableAnalysis,
+  withUnreadable,
+} from "./stored";
 
 /*
  * The four documents of the analyses. Each has the shared life of a document: a change waits
@@ -17,23 +22,21 @@ interface MapActions<Analysis> {
   keep: (change: (map: AnalysisMap<Analysis>) => AnalysisMap<Analysis>) => Promise<void>;
 }
 
+interface AnalysisMapData<Analysis> {
+  map: AnalysisMap<Analysis>;
+  unreadable: readonly UnreadableAnalysis[];
+}
+
 function createAnalysisMap<Analysis>(
   key: DataKey,
-  kind: string,
-  migrate: (stored: unknown) => { map: AnalysisMap<Analysis>; dropped: number },
+  migrate: (stored: unknown) => AnalysisMapData<Analysis>,
 ) {
-  return createDocumentStore<{ map: AnalysisMap<Analysis> }, MapActions<Analysis>>({
+  return createDocumentStore<AnalysisMapData<Analysis>, MapActions<Analysis>>({
     key,
     name: "analysisStore",
-    empty: () => ({ map: {} }),
-    read: (stored) => {
-      const { map, dropped } = migrate(stored);
-      if (dropped > 0) {
-        console.warn(`[analysisStore.init] ${dropped} analyse(s) ${kind} illisible(s)`);
-      }
-      return { data: { map }, rewrite: dropped > 0 };
-    },
-    write: ({ map }) => map,
+    empty: () => ({ map: {}, unreadable: [] }),
+    read: (stored) => ({ data: migrate(stored) }),
+    write: ({ map, unreadable }) => withUnreadable(map, unreadable),
     actions: ({ change, keep }) => ({
       update: (update) =>
         change(({ map }) => {
@@ -45,15 +48,10 @@ function createAnalysisMap<Analysis>(
   });
 }
 
-export const sectorAnalyses = createAnalysisMap<SectorAnalysis>(
-  "analyses",
-  "sectorielle(s)",
-  migrateSectorAnalyses,
-);
+export const sectorAnalyses = createAnalysisMap<SectorAnalysis>("analyses", migrateSectorAnalyses);
 
 export const stockAnalyses = createAnalysisMap<StockAnalysis>(
   "stock_analyses",
-  "d'action",
   migrateStockAnalyses,
 );
 
@@ -66,14 +64,18 @@ interface PepiteActions {
 const isPepite = hasFields<Pepite>({ ticker: "text", nom: "text" });
 
 /** Instruments that were found or marked, favourites included. */
-export const pepiteList = createDocumentStore<{ pepites: Pepite[] }, PepiteActions>({
+export const pepiteList = createDocumentStore<
+  { pepites: Pepite[]; unreadable: readonly unknown[] },
+  PepiteActions
+>({
   key: "pepites",
   name: "analysisStore",
-  empty: () => ({ pepites: [] }),
-  read: (stored) => ({
-    data: { pepites: readRecords(stored, isPepite, "analysisStore").records },
-  }),
-  write: ({ pepites }) => pepites,
+  empty: () => ({ pepites: [], unreadable: [] }),
+  read: (stored) => {
+    const { records: pepites, unreadable } = readRecords(stored, isPepite, "analysisStore");
+    return { data: { pepites, unreadable } };
+  },
+  write: ({ pepites, unreadable }) => [...pepites, ...unreadable],
   actions: ({ change, keep }) => ({
     update: (update) => change(({ pepites }) => ({ pepites: update(pepites) })),
     keep: (update) => keep(({ pepites }) => ({ pepites: update(pepites) })),

@@ -22,10 +22,17 @@ export function isValidSectorAnalysis(record: unknown): boolean {
   return Array.isArray(analyses) && hasFinds;
 }
 
+/** Stays in its document: the version that wrote it can read it. */
+export interface UnreadableAnalysis {
+  key: string;
+  /** None when nothing under the key could be read. */
+  provider?: string;
+  stored: unknown;
+}
+
 interface Migrated<Analysis> {
   map: AnalysisMap<Analysis>;
-  /** Records that can't be shown. */
-  dropped: number;
+  unreadable: UnreadableAnalysis[];
 }
 
 interface Shape {
@@ -37,21 +44,39 @@ interface Shape {
 
 function migrate<Analysis>(stored: unknown, shape: Shape): Migrated<Analysis> {
   const map: AnalysisMap<Analysis> = {};
-  let dropped = 0;
+  const unreadable: UnreadableAnalysis[] = [];
   for (const [key, value] of Object.entries(isRecord(stored) ? stored : {})) {
-    if (!isRecord(value)) continue;
-    const entries = Object.entries(value).filter(([id, entry]) => isKnownProvider(id) && entry);
+    const entries = Object.entries(isRecord(value) ? value : {}).filter(
+      ([id, entry]) => isKnownProvider(id) && entry,
+    );
     const isByProvider = entries.some(([, entry]) => isRecord(entry) && shape.marker in entry);
     const analyses: [string, unknown][] = isByProvider
       ? entries
-      : shape.isOldAnalysis(value)
+      : isRecord(value) && shape.isOldAnalysis(value)
         ? [ownedAnalysis(value)]
         : [];
+    if (analyses.length === 0) unreadable.push({ key, stored: value });
     const valid = analyses.filter(([, entry]) => shape.isValid(entry));
-    dropped += analyses.length - valid.length;
+    for (const [provider, entry] of analyses) {
+      if (!shape.isValid(entry)) unreadable.push({ key, provider, stored: entry });
+    }
     if (valid.length > 0) map[key] = Object.fromEntries(valid) as ByProvider<Analysis>;
   }
-  return { map, dropped };
+  return { map, unreadable };
+}
+
+/** As the document is written: a newer analysis takes the place of one that couldn't be read. */
+export function withUnreadable<Analysis>(
+  map: AnalysisMap<Analysis>,
+  unreadable: readonly UnreadableAnalysis[],
+): Record<string, unknown> {
+  const document: Record<string, unknown> = { ...map };
+  for (const { key, provider, stored } of unreadable) {
+    const known = document[key];
+    if (provider === undefined) document[key] = known ?? stored;
+    else document[key] = { [provider]: stored, ...(isRecord(known) && known) };
+  }
+  return document;
 }
 
 function ownedAnalysis(record: StoredRecord): [string, StoredRecord] {

@@ -10,6 +10,7 @@ interface UsageData {
   records: UsageRecord[];
   /** From when the records count. */
   resetDate: string | null;
+  unreadable: readonly unknown[];
 }
 
 interface UsageActions {
@@ -35,17 +36,22 @@ const isUsage = hasFields<UsageRecord>({
 export const usageStore = createDocumentStore<UsageData, UsageActions>({
   key: "usage",
   name: "usageStore",
-  empty: () => ({ records: [], resetDate: null }),
+  empty: () => ({ records: [], resetDate: null, unreadable: [] }),
   read: (stored) => {
-    const { records, resetDate } = isRecord(stored) ? stored : {};
+    const { records: list, resetDate } = isRecord(stored) ? stored : {};
+    const { records, unreadable } = readRecords(list, isUsage, "usageStore");
     return {
       data: {
-        records: readRecords(records, isUsage, "usageStore").records,
+        records,
         resetDate: typeof resetDate === "string" ? resetDate : null,
+        unreadable,
       },
     };
   },
-  write: (data) => data,
+  write: ({ records, resetDate, unreadable }) => ({
+    records: [...unreadable, ...records],
+    resetDate,
+  }),
   actions: ({ change }) => ({
     trackUsage: async (model, inputTokens, outputTokens, operation, provider) => {
       if (inputTokens === 0 && outputTokens === 0) return;
@@ -63,6 +69,7 @@ export const usageStore = createDocumentStore<UsageData, UsageActions>({
         resetDate: resetDate ?? record.date,
       }));
     },
-    reset: () => change(() => ({ records: [], resetDate: new Date().toISOString() })),
+    reset: () =>
+      change(() => ({ records: [], resetDate: new Date().toISOString(), unreadable: [] })),
   }),
 });

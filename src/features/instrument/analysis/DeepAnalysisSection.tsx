@@ -26,7 +26,7 @@ import { NewSourcesNotice } from "./NewSourcesNotice";
 import { NewsList } from "./NewsList";
 import { type InstrumentNews, newSourcesSince } from "./news";
 import { AnalysisOrigin, ProviderChips } from "./ProviderChips";
-import { useProviderChoice } from "./useProviderChoice";
+import { analysesOf, useProviderChoice } from "./useProviderChoice";
 
 const TEXTS = "positionDetail";
 
@@ -40,7 +40,7 @@ interface DeepAnalysisSectionProps {
 export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionProps) {
   const { t } = useTranslation();
   const [isExpanded, setIsExpanded] = useState(false);
-  const [failure, setFailure] = useState<{ error: string; shownAt: string | undefined }>();
+  const [failure, setFailure] = useState<{ error: string; analyses: unknown }>();
   const { apiKey } = useAiConfig();
   const confirmDemo = useDemoConfirm();
   const stockKey = stockAnalysisKey(line);
@@ -48,8 +48,8 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
   const isRunning = useStore(analysisStore, (state) => state.loadingTicker === stockKey);
   const { byProvider, shown, choose } = useProviderChoice(analyses, stockKey);
   const newSources = newSourcesSince(shown, shown?.news, news);
-  // Another analysis on show makes the last failure a thing of the past.
-  const error = failure?.shownAt === shown?.date ? failure?.error : undefined;
+  // Another analysis makes the last failure a thing of the past.
+  const error = failure?.analyses === byProvider ? failure.error : undefined;
 
   const run = async () => {
     setIsExpanded(true);
@@ -61,7 +61,11 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
     const outcome = await analysisStore
       .getState()
       .runAnalyseStock({ ...stock, secteur }, apiKey, [...news.articles]);
-    if (outcome.error) setFailure({ error: outcome.error, shownAt: shown?.date });
+    // An answer that couldn't be saved is there all the same.
+    const { analysesParTicker } = analysisStore.getState();
+    if (outcome.error) {
+      setFailure({ error: outcome.error, analyses: analysesOf(analysesParTicker, stockKey) });
+    }
   };
   const handleDeleteStockAnalysis = async (providerId: string) => {
     const provider = findProvider(providerId)?.label ?? providerId;

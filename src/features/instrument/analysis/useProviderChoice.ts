@@ -8,13 +8,21 @@ import { latestAnalysisOf } from "../../ai/analysis/stored";
 
 const NONE = {};
 
+/** By their provider; the very same record as long as none is added or removed. */
+export function analysesOf<Analysis>(
+  analyses: AnalysisMap<Analysis>,
+  key: string,
+): Readonly<Record<string, Analysis>> {
+  return ownValue(analyses, key) ?? NONE;
+}
+
 /** The analyses of one thing, and the one on show: the chosen provider's, else the newest. */
 export function useProviderChoice<Analysis extends { date: string }>(
   analyses: AnalysisMap<Analysis>,
   key: string,
 ) {
   const [chosen, setChosen] = useState<string>();
-  const byProvider: Readonly<Record<string, Analysis>> = ownValue(analyses, key) ?? NONE;
+  const byProvider = analysesOf(analyses, key);
   const shown = (chosen && byProvider[chosen]) || latestAnalysisOf(analyses, key);
   return { byProvider, shown, choose: setChosen };
 }

@@ -37,12 +37,13 @@ function compose(langue: string, task: string, shape: string, news: readonly New
 interface Security {
   ticker: string;
   nom: string;
+  /** 0 when the page knows none. */
   cours: number;
   devise: string;
 }
 
 const named = ({ ticker, nom, cours, devise }: Security) =>
-  `${nom} (${ticker}), ${cours} ${devise}`;
+  `${nom} (${ticker})${cours > 0 ? `, ${cours} ${devise}` : ""}`;
 
 export function stockQuestion(
   langue: string,

@@ -1,5 +1,5 @@
 import { csvHeader, csvLine } from "../format/csv";
-import type { ValuedPosition } from "../valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../valuation/valuation";
 import { type SaveFileResult, saveFile } from "./saveFile";
 
 const HEADERS = [
@@ -28,12 +28,12 @@ export function portfolioCsv(positions: readonly ValuedPosition[]): string {
     position.bourse ?? "",
     String(position.quantite),
     position.prixRevient.toFixed(4),
-    position.coursActuel.toFixed(4),
+    knownFigure(position, "coursActuel")?.toFixed(4) ?? "",
     position.devise,
     position.valeurTotale.toFixed(2),
     position.valeurTotaleEUR.toFixed(2),
-    position.plusValueEUR.toFixed(2),
-    position.plusValuePct.toFixed(2),
+    knownFigure(position, "plusValueEUR")?.toFixed(2) ?? "",
+    knownFigure(position, "plusValuePct")?.toFixed(2) ?? "",
     position.stopLoss?.toFixed(4) ?? "",
     position.secteur ?? "",
     position.type,

@@ -91,7 +91,8 @@ export function formatPercent(value: Value, signed = true, digits = 2): string {
 }
 
 /** An amount of change always shows its sign. */
-export function withSign(amountEur: number, format: (amountEur: number) => string): string {
+export function withSign(amountEur: number | null, format: (amountEur: number) => string): string {
+  if (amountEur === null) return MISSING;
   return `${amountEur >= 0 ? "+" : ""}${format(amountEur)}`;
 }
 

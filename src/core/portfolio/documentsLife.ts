@@ -51,7 +51,7 @@ export function createDocumentsLife({ get, set }: StartAccess) {
   async function takeQuotesOfMode(isDemoMode: boolean): Promise<void> {
     const stored = isDemoMode ? null : await storage.load("history").catch(() => null);
     if (get().isDemoMode !== isDemoMode) return;
-    set(isDemoMode ? demoQuotes() : quotesAtStart(stored, get().positions));
+    set(isDemoMode ? demoQuotes() : quotesAtStart(stored));
     if (!isDemoMode) refreshStaleQuotes();
   }
 
@@ -64,7 +64,6 @@ export function createDocumentsLife({ get, set }: StartAccess) {
   }
 
   async function start(): Promise<boolean> {
-    // Lines without quotes are valued at cost, so the quotes come after them.
     for (const document of [portfolio, settings, quotes]) {
       await document.init();
       if (document.isLoaded()) continue;

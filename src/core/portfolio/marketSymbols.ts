@@ -1,6 +1,5 @@
 import { runPool } from "../format/async";
 import { ownValue } from "../format/ownValue";
-import { FX_SNAPSHOT } from "../reference/currencies";
 import { isIsin } from "../reference/tickerKinds";
 import type { PortfolioActionContext } from "./actionContext";
 import { findListingPatiently, SEARCHES_AT_ONCE } from "./snapshotImport";
@@ -32,8 +31,7 @@ export function canNameSymbol(
   ticker: string,
 ): boolean {
   const quote = ownValue(quotes, ticker);
-  // A cost price that stands in for a quote of the first start came from no market.
-  const hasPrice = quote && quote.prix > 0 && quote.timestamp !== FX_SNAPSHOT.timestamp;
+  const hasPrice = quote && quote.prix > 0;
   return isIsin(ticker) || Object.hasOwn(marketSymbols, ticker) || !hasPrice;
 }
 

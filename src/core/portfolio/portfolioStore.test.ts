@@ -121,9 +121,12 @@ describe("start-up", () => {
     expect(local.onWrite).not.toHaveBeenCalled();
   });
 
-  test("without cached quotes the lines are worth their cost", async () => {
+  test("a cost that an earlier version kept as a quote is none", async () => {
+    const made = { ...quote("AAPL", 100), timestamp: FX_SNAPSHOT.timestamp };
+    const quotes = { AAPL: made, MSFT: quote("MSFT", 105) };
+    local.putDocument("history", { quotes, fxRates: null, lastUpdate: minutesAgo(1) });
     const store = await openStore([line("AAPL")]);
-    expect(store.getState().quotes.AAPL).toMatchObject({ prix: 100, marketState: "CLOSED" });
+    expect(Object.keys(store.getState().quotes)).toEqual(["MSFT"]);
   });
 
   test.each([
@@ -308,8 +311,8 @@ describe("refreshing quotes", () => {
     expect(store.getState()).toMatchObject({
       error: "hors ligne",
       loading: false,
-      quotes: { AAPL: { prix: 100 } },
     });
+    expect(store.getState().quotes).toEqual({});
     await store.getState().refreshQuotes();
     expect(store.getState().error).toBe("Erreur récupération cours");
   });
@@ -334,7 +337,8 @@ describe("refreshing quotes", () => {
     store.setState({ isDemoMode: true });
     respond(answer({ AAPL: 500 }));
     await refresh;
-    expect(store.getState()).toMatchObject({ loading: false, quotes: { AAPL: { prix: 100 } } });
+    expect(store.getState().loading).toBe(false);
+    expect(store.getState().quotes).toEqual({});
     await store.getState().refreshQuotes();
     await store.getState().addPosition(line("MSFT"));
     expect(market.fetchQuotes).toHaveBeenCalledTimes(1);
@@ -549,7 +553,6 @@ describe("a security that the journal knows by its ISIN", () => {
   });
 
   test("gets its symbol after an import, which leaves the user's choice alone", async () => {
-    // Before the first quotes a stored line stands at its cost, which is no price of the market.
     const store = await openStore([line("HERMES INTL")]);
     store.setState({ marketSymbols: { [ISIN]: "TTE.PA" } });
     market.searchTickers.mockImplementation(async (isin: string) => ({

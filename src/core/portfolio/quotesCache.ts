@@ -2,24 +2,13 @@ import type { FxRates, Quote, QuotesAnswer } from "../market/records";
 import { FX_SNAPSHOT } from "../reference/currencies";
 import { hasFields } from "../settings/storedRecords";
 import { isRecord } from "../settings/storedValues";
-import { buildFallbackQuotes } from "../valuation/valuation";
-import type { Position } from "./records";
 import type { QuotesCache } from "./state";
 
 const MINUTE_MS = 60_000;
 
-/** What the portfolio is valued with before any quote was fetched: cost prices and built-in rates. */
-export function fallbackQuotes(positions: readonly Position[]): QuotesCache {
-  return {
-    quotes: buildFallbackQuotes(positions),
-    fxRates: { ...FX_SNAPSHOT },
-    lastUpdate: positions.length > 0 ? (FX_SNAPSHOT.timestamp ?? null) : null,
-  };
-}
-
-/** Nothing worth storing: the next start makes it anew. */
-export function isFallback({ lastUpdate }: QuotesCache): boolean {
-  return lastUpdate === null || lastUpdate === FX_SNAPSHOT.timestamp;
+/** Before any quote was fetched. */
+export function withoutQuotes(): QuotesCache {
+  return { quotes: {}, fxRates: { ...FX_SNAPSHOT }, lastUpdate: null };
 }
 
 const isQuote = hasFields<Quote>({ ticker: "text", prix: "amount", devise: "text" });
@@ -31,19 +20,20 @@ export function withRefreshDue(stored: unknown): Record<string, unknown> {
   return { ...(isRecord(stored) ? stored : {}), isRefreshDue: true };
 }
 
-export function quotesAtStart(stored: unknown, positions: readonly Position[]): QuotesCache {
+export function quotesAtStart(stored: unknown): QuotesCache {
   const isRefreshDue = isRecord(stored) && stored.isRefreshDue === true;
-  return { ...knownQuotes(stored, positions), isRefreshDue };
+  return { ...knownQuotes(stored), isRefreshDue };
 }
 
-function knownQuotes(stored: unknown, positions: readonly Position[]): QuotesCache {
-  if (!isRecord(stored) || !isRecord(stored.quotes) || Object.keys(stored.quotes).length === 0) {
-    return fallbackQuotes(positions);
-  }
+function knownQuotes(stored: unknown): QuotesCache {
+  if (!isRecord(stored) || !isRecord(stored.quotes)) return withoutQuotes();
   const { quotes, fxRates, lastUpdate } = stored;
-  const known = Object.entries(quotes).filter((entry): entry is [string, Quote] =>
-    isQuote(entry[1]),
+  const known = Object.entries(quotes).filter(
+    (entry): entry is [string, Quote] =>
+      // Earlier versions made quotes of what was paid, and gave them the day of the built-in rates.
+      isQuote(entry[1]) && entry[1].timestamp !== FX_SNAPSHOT.timestamp,
   );
+  if (known.length === 0) return withoutQuotes();
   return {
     quotes: Object.fromEntries(known),
     fxRates: isRates(fxRates) ? fxRates : null,
@@ -51,17 +41,11 @@ function knownQuotes(stored: unknown, positions: readonly Position[]): QuotesCac
   };
 }
 
-/**
- * The quotes in use overlaid by an answer: what it lacks, or has no price for, keeps its last one.
- * A cost price that stood in for a quote is none, and goes.
- */
+/** The quotes in use overlaid by an answer: what it lacks, or has no price for, keeps its last one. */
 export function withAnswer(inUse: QuotesCache, answer: QuotesAnswer): QuotesCache {
-  const last = Object.entries(inUse.quotes).filter(
-    ([, { timestamp }]) => timestamp !== FX_SNAPSHOT.timestamp,
-  );
   const priced = Object.entries(answer.quotes).filter(([, quote]) => quote.prix > 0);
   return {
-    quotes: Object.fromEntries([...last, ...priced]),
+    quotes: { ...inUse.quotes, ...Object.fromEntries(priced) },
     fxRates: { ...inUse.fxRates, ...answer.fxRates },
     lastUpdate: answer.timestamp,
     isRefreshDue: false,

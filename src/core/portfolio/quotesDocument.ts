@@ -1,7 +1,7 @@
 import { changeTogether } from "../storage/changeTogether";
 import { createDocumentLife } from "../storage/documentLife";
 import { storage } from "../storage/storage";
-import { isFallback, quotesAtStart } from "./quotesCache";
+import { quotesAtStart } from "./quotesCache";
 import type { QuotesCache, StoreAccess } from "./state";
 
 /** The last known quotes, with which the next start values the portfolio at once. */
@@ -11,8 +11,8 @@ export function createQuotesDocument({ get, set }: StoreAccess) {
     key: "history",
     name: "portfolioStore",
     preserved: "les derniers cours connus",
-    read: (stored) => ({ data: quotesAtStart(stored, get().positions) }),
-    write: (cache) => (isFallback(cache) ? null : storedQuotes(cache)),
+    read: (stored) => ({ data: quotesAtStart(stored) }),
+    write: (cache) => (cache.lastUpdate === null ? null : storedQuotes(cache)),
     memory: {
       current: get,
       take: (change) => {

@@ -5,8 +5,9 @@ import { FX_SNAPSHOT } from "../reference/currencies";
 import { eurToDisplay } from "./displayCurrency";
 import type { EffectivePosition } from "./effectivePositions";
 import {
-  buildFallbackQuotes,
   convertToEur,
+  knownFigure,
+  linesAtCost,
   priceInLineCurrency,
   summarizePortfolio,
   valuePosition,
@@ -87,6 +88,22 @@ describe("the value of a position", () => {
     });
   });
 
+  test("without a quote each line counts at its own cost, and nobody knows what it has gained", () => {
+    const lines = [150, 200].map((prixRevientEurHistorique) =>
+      valuePosition(apple({ prixRevientEurHistorique }), undefined, fxRates, now),
+    );
+    expect(lines.map((line) => line.valeurTotaleEUR)).toEqual([1500, 2000]);
+    expect(summarizePortfolio(lines)).toMatchObject({
+      valeurTotaleEUR: 3500,
+      plusValueTotaleEUR: 0,
+      delta24hEUR: null,
+    });
+    for (const figure of ["coursActuel", "plusValueEUR", "plusValuePct"] as const) {
+      expect(lines.map((line) => knownFigure(line, figure))).toEqual([null, null]);
+    }
+    expect(linesAtCost([...lines, valuePosition(apple(), quote(), fxRates, now)])).toEqual(lines);
+  });
+
   test("prices in two currencies are compared in euros", () => {
     // 95 € is more than 100 $ at 0.80.
     const valued = valuePosition(apple(), quote({ prix: 95, devise: "EUR" }), fxRates, now);
@@ -136,14 +153,5 @@ describe("the summary", () => {
       valuedPosition({ valeurTotaleEUR: 90, plusValueEUR: -10 }),
     ]);
     expect(summary).toMatchObject({ delta24hEUR: null, economieFiscalePEA: 0, plusValuePct: -10 });
-  });
-});
-
-test("a fallback quote is the cost price at the time of the built-in rates", () => {
-  expect(buildFallbackQuotes([apple({ prixRevient: 12.345678 })]).AAPL).toMatchObject({
-    prix: 12.3457,
-    variationPct: 0,
-    marketState: "CLOSED",
-    timestamp: FX_SNAPSHOT.timestamp,
   });
 });

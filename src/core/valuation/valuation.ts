@@ -1,6 +1,6 @@
 import type { FxRates, Quote } from "../market/records";
 import type { Position } from "../portfolio/records";
-import { eurRateOf, FX_SNAPSHOT } from "../reference/currencies";
+import { eurRateOf } from "../reference/currencies";
 import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import { type FiscalRates, taxRateForRegime } from "../tax/fiscalRates";
 import type { EffectivePosition } from "./effectivePositions";
@@ -17,7 +17,7 @@ export interface ValuedPosition extends EffectivePosition, Partial<MarketFields>
   coursActuel: number;
   coursActuelDevise: string;
   coursActuelEUR: number;
-  /** False when the line is shown at its cost price for want of a quote. */
+  /** False when the line counts at its cost for want of a quote: its price and gain aren't known. */
   quoteDisponible: boolean;
   /** In `coursActuelDevise`. */
   valeurTotale: number;
@@ -57,6 +57,28 @@ export function convertToEur(
   return amount * (eurRateOf(currency, fxRates) ?? 1);
 }
 
+type PricedField = "coursActuel" | "plusValueEUR" | "plusValuePct" | "plusValue";
+
+/** The price of a line, or what it has gained; null when neither the market nor the user has priced it. */
+export function knownFigure<Field extends PricedField>(
+  line: Pick<ValuedPosition, "quoteDisponible" | Field>,
+  field: Field,
+): number | null {
+  return line.quoteDisponible ? line[field] : null;
+}
+
+/** Those that a total counts at their cost for want of a price. */
+export function linesAtCost(positions: readonly ValuedPosition[]): ValuedPosition[] {
+  return positions.filter(
+    ({ quoteDisponible, isClosed, quantite }) => !quoteDisponible && !isClosed && quantite > 0,
+  );
+}
+
+/** Whether a gain of these lines together says anything: at cost alone it would always be 0. */
+export function isGainKnown(positions: readonly ValuedPosition[]): boolean {
+  return positions.length === 0 || positions.some(({ quoteDisponible }) => quoteDisponible);
+}
+
 /** What a user would type as the line's price: gold is quoted in dollars and mostly held in euros. */
 export function priceInLineCurrency(
   line: Pick<ValuedPosition, "devise" | "coursActuel" | "coursActuelDevise" | "coursActuelEUR">,
@@ -84,14 +106,17 @@ export function positionSignal(
   return price < prixRevient ? "perte" : "normal";
 }
 
-function priceOf(position: Position, quote: Quote | undefined) {
-  if (position.valorisationManuelle) {
-    return { price: position.coursManuel ?? position.prixRevient, currency: position.devise };
-  }
-  return {
-    price: quote?.prix ?? position.prixRevient,
-    currency: quote?.devise || position.devise,
-  };
+/** By hand or by the market. What nobody has priced counts at its own cost, and has gained nothing. */
+function priceOf(position: EffectivePosition, quote: Quote | undefined, fxRates: FxRates | null) {
+  const { prixRevient, devise, coursManuel } = position;
+  const known = (price: number, currency: string) => ({
+    price,
+    currency,
+    priceEur: convertToEur(price, currency, fxRates),
+  });
+  if (position.valorisationManuelle) return known(coursManuel ?? prixRevient, devise);
+  if (quote) return known(quote.prix, quote.devise || devise);
+  return { price: prixRevient, currency: devise, priceEur: unitCostEurOf(position, fxRates) };
 }
 
 function quoteFieldsOf(quote: Quote) {
@@ -116,8 +141,7 @@ export function valuePosition(
   const isValuedByHand = position.valorisationManuelle === true;
   // A price of 0 means that the service didn't know it.
   const quote = !isValuedByHand && storedQuote && storedQuote.prix > 0 ? storedQuote : undefined;
-  const { price, currency } = priceOf(position, quote);
-  const priceEur = convertToEur(price, currency, fxRates);
+  const { price, currency, priceEur } = priceOf(position, quote, fxRates);
   const unitCostEur = unitCostEurOf(position, fxRates);
   const costEur = unitCostEur * position.quantite;
   const valeurTotaleEUR = priceEur * position.quantite;
@@ -187,26 +211,4 @@ export function summarizePortfolio(
       (taxRateForRegime("cto", rates) - taxRateForRegime("pea", rates)),
     delta24hEUR: dayChanges.length > 0 ? sum(dayChanges) : null,
   };
-}
-
-function roundPrice(price: number): number {
-  return Math.round(price * 10_000) / 10_000;
-}
-
-/** Quotes at cost price, for a portfolio of which no quote was ever fetched. */
-export function buildFallbackQuotes(positions: readonly Position[]): Record<string, Quote> {
-  const quotes: Record<string, Quote> = {};
-  for (const { ticker, prixRevient, devise } of positions) {
-    const prix = roundPrice(prixRevient);
-    quotes[ticker] = {
-      ticker,
-      prix,
-      devise,
-      variation: roundPrice(prix - prixRevient),
-      variationPct: 0,
-      marketState: "CLOSED",
-      timestamp: FX_SNAPSHOT.timestamp ?? "",
-    };
-  }
-  return quotes;
 }

@@ -144,6 +144,7 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
       </div>
       <p className="mt-auto text-sm text-muted">
         {t("portfolio.accountCard.positions", { count: stats.nbPositions })} ·{" "}
+        {stats.nbSansCours > 0 && `${t("portfolio.atCost.card", { count: stats.nbSansCours })} · `}
         <Link to={to} className="font-medium text-brand hover:underline">
           {t("portfolio.accountCard.viewDetail")}
         </Link>

@@ -3,20 +3,27 @@ import { hasKnownContributions, isPeaTypeAccount } from "../../core/accounts/rul
 import { type FiscalRates, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { computeLatentTax, type LatentTax } from "../../core/tax/latentTax";
-import { summarizePortfolio, type ValuedPosition } from "../../core/valuation/valuation";
+import {
+  isGainKnown,
+  linesAtCost,
+  summarizePortfolio,
+  type ValuedPosition,
+} from "../../core/valuation/valuation";
 
 /** The figures of one account, in EUR. Null stands for what can't be told. */
 export interface AccountStats {
   valeurPositionsEUR: number;
   /** Positions and cash. */
   valeurTotale: number;
-  plusValueLatenteEUR: number;
-  plusValueLatentePct: number;
+  plusValueLatenteEUR: number | null;
+  plusValueLatentePct: number | null;
   prixRevientTotal: number;
   /** Against the net contributions, in percent. */
   perfGlobale: number | null;
   gainGlobal: number | null;
   nbPositions: number;
+  /** Of them, those that count at their cost for want of a quote. */
+  nbSansCours: number;
   /** Since the previous close. */
   delta24hEUR: number | null;
   delta24hPct: number | null;
@@ -40,8 +47,8 @@ export function computeAccountStats(
   return {
     valeurPositionsEUR: valeurTotaleEUR,
     valeurTotale,
-    plusValueLatenteEUR: plusValueTotaleEUR,
-    plusValueLatentePct: summary.plusValuePct,
+    plusValueLatenteEUR: isGainKnown(positions) ? plusValueTotaleEUR : null,
+    plusValueLatentePct: isGainKnown(positions) ? summary.plusValuePct : null,
     prixRevientTotal: valeurTotaleEUR - plusValueTotaleEUR,
     perfGlobale:
       gainGlobal !== null && account.apportsNets > 0
@@ -49,6 +56,7 @@ export function computeAccountStats(
         : null,
     gainGlobal,
     nbPositions: positions.length,
+    nbSansCours: linesAtCost(positions).length,
     delta24hEUR,
     delta24hPct:
       delta24hEUR === null || previousValue <= 0 ? null : (delta24hEUR / previousValue) * 100,

@@ -87,7 +87,8 @@ async function askAi<Answer extends AiAnswer>(
 export interface AnalyzedSecurity {
   ticker: string;
   nom: string;
-  cours: number;
+  /** Null when nobody has priced it. */
+  cours: number | null;
   /** That of the price, which may differ from the one in which the line's cost is kept. */
   devise: string;
 }

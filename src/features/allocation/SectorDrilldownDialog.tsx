@@ -4,10 +4,11 @@ import { positionAccountId } from "../../core/accounts/rules";
 import { formatNumber, formatPercent, withSign } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
-import type { ValuedPosition } from "../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { positionCaption } from "../positions/accountTag";
 import { LineSectorSelect } from "../positions/LineSectorSelect";
+import { trendColor } from "../positions/lineParts";
 import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
 
 const TEXTS = "sectorDrilldown";
@@ -90,10 +91,12 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
                   <SectorShareBar pct={shareOf(line.valeurTotaleEUR, total)} color={color} />
                 </span>
                 <span
-                  className={`w-24 text-right tabular-nums ${line.plusValueEUR >= 0 ? "text-gain" : "text-loss"}`}
+                  className={`w-24 text-right tabular-nums ${trendColor(knownFigure(line, "plusValueEUR"))}`}
                 >
-                  {formatPercent(line.plusValuePct)}
-                  <span className="block text-sm">{withSign(line.plusValueEUR, format)}</span>
+                  {formatPercent(knownFigure(line, "plusValuePct"))}
+                  {line.quoteDisponible && (
+                    <span className="block text-sm">{withSign(line.plusValueEUR, format)}</span>
+                  )}
                 </span>
               </button>
               {!isMetalKey(sectorKey) && (

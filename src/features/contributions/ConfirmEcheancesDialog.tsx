@@ -87,7 +87,8 @@ function useShares(account: Account, instalment: DueInstalment): ShareToPay[] {
 /** The last price in the line's own currency. */
 function knownPrice(line: ValuedPosition | undefined): number | undefined {
   if (line?.valorisationManuelle) return line.coursManuel;
-  return line?.coursActuelDevise === line?.devise ? line?.coursActuel : undefined;
+  if (!line?.quoteDisponible || line.coursActuelDevise !== line.devise) return undefined;
+  return line.coursActuel;
 }
 
 interface InstalmentDialogProps {

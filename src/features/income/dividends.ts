@@ -99,7 +99,7 @@ export function topDividendContributors(
     return {
       ...line,
       share: totalEur > 0 ? line.amountEur / totalEur : 0,
-      yieldPct: value > 0 ? line.amountEur / value : null,
+      yieldPct: value > 0 && line.position.quoteDisponible ? line.amountEur / value : null,
     };
   });
 }

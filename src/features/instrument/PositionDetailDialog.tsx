@@ -43,9 +43,10 @@ export function PositionDetailDialog(props: PositionDetailDialogProps) {
     portfolioStore,
     (state) => !researchMode && isFollowed && canNameSymbol(state, line.ticker),
   );
-  // Without a symbol there is no price at all: finding one is the first thing to do.
+  const hasQuotes = useStore(portfolioStore, (state) => state.lastUpdate !== null);
+  // Under a wrong symbol there is no price at all: finding the right one is the first thing to do.
   const [isCorrecting, setIsCorrecting] = useState(
-    canCorrect && !isQuotableTicker(symbol, line.type),
+    canCorrect && (!isQuotableTicker(symbol, line.type) || (hasQuotes && !line.quoteDisponible)),
   );
   const canAdd = researchMode && !readOnly;
   const addToPortfolio = () => {

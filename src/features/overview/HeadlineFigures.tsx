@@ -73,7 +73,7 @@ export function HeadlineFigures(figures: OverviewFigures) {
           label={t(`${TEXTS}.unrealizedGain`)}
           value={formatPercent(unrealizedGainPct)}
           trend={trendOf(unrealizedGain)}
-          hint={withSign(unrealizedGain, format)}
+          hint={unrealizedGain !== null && withSign(unrealizedGain, format)}
         />
         <ActivityYtdCard variant="kpi" />
       </FitTogether>

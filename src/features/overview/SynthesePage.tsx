@@ -20,6 +20,7 @@ import { PageHeader } from "../../ui/PageHeader";
 import { VersementsPendingBanners } from "../contributions/EcheancesPendingBanner";
 import { TitulaireScopeBanner } from "../household/TitulaireScopeBanner";
 import { useTour } from "../onboarding/useTour";
+import { LinesAtCostNotice } from "../positions/LinesAtCostNotice";
 import { PortfolioHeader } from "../positions/PortfolioHeader";
 import { overviewFigures } from "./figures";
 import { HeadlineFigures } from "./HeadlineFigures";
@@ -81,6 +82,7 @@ function Overview() {
           <VersementsPendingBanners />
           {banner}
           <HeadlineFigures {...figures} />
+          <LinesAtCostNotice positions={positions} />
           <AfterFigures>
             <OverviewDetails
               positions={positions}

@@ -66,11 +66,19 @@ describe("the overview's figures", () => {
     );
     expect(figures).toMatchObject({ performancePct: null, gain: null, dayChangePct: null });
   });
+
+  it("tell no gain while nothing has a price", () => {
+    const unquoted = [line({ quoteDisponible: false })];
+    const figures = overviewFigures(unquoted, [account("a")], FISCAL_RATES_DEFAULT);
+    expect(figures).toMatchObject({ unrealizedGain: null, unrealizedGainPct: null });
+  });
 });
 
 it("lists winners and losers, and nothing at zero", () => {
   const changes = [12, 3, 0, -1, -7, -2, -9];
-  const { best, worst } = bestAndWorst(changes.map((plusValuePct) => line({ plusValuePct })));
+  const unquoted = line({ plusValuePct: -50, quoteDisponible: false });
+  const lines = [unquoted, ...changes.map((plusValuePct) => line({ plusValuePct }))];
+  const { best, worst } = bestAndWorst(lines);
   expect(best.map(({ plusValuePct }) => plusValuePct)).toEqual([12, 3]);
   expect(worst.map(({ plusValuePct }) => plusValuePct)).toEqual([-9, -7, -2]);
 });

@@ -1,7 +1,11 @@
 import type { Account } from "../../core/accounts/records";
 import { hasKnownContributions, positionsOfAccount } from "../../core/accounts/rules";
 import type { FiscalRates } from "../../core/tax/fiscalRates";
-import { summarizePortfolio, type ValuedPosition } from "../../core/valuation/valuation";
+import {
+  isGainKnown,
+  summarizePortfolio,
+  type ValuedPosition,
+} from "../../core/valuation/valuation";
 import { computeAccountStats } from "../accounts/accountStats";
 
 /** In EUR; null stands for what can't be told. */
@@ -17,8 +21,8 @@ export interface OverviewFigures {
   latentTax: number;
   dayChange: number | null;
   dayChangePct: number | null;
-  unrealizedGain: number;
-  unrealizedGainPct: number;
+  unrealizedGain: number | null;
+  unrealizedGainPct: number | null;
 }
 
 /** Archived accounts count nowhere. */
@@ -58,8 +62,8 @@ export function overviewFigures(
     dayChange,
     dayChangePct:
       dayChange === null || previousAssets <= 0 ? null : (dayChange / previousAssets) * 100,
-    unrealizedGain: summary.plusValueTotaleEUR,
-    unrealizedGainPct: summary.plusValuePct,
+    unrealizedGain: isGainKnown(positions) ? summary.plusValueTotaleEUR : null,
+    unrealizedGainPct: isGainKnown(positions) ? summary.plusValuePct : null,
   };
 }
 
@@ -67,7 +71,8 @@ const LISTED = 3;
 
 /** The three best and the three worst; a line at exactly 0 % is neither. */
 export function bestAndWorst(positions: readonly ValuedPosition[]) {
-  const sorted = positions.toSorted((a, b) => b.plusValuePct - a.plusValuePct);
+  const priced = positions.filter(({ quoteDisponible }) => quoteDisponible);
+  const sorted = priced.toSorted((a, b) => b.plusValuePct - a.plusValuePct);
   return {
     best: sorted.filter(({ plusValuePct }) => plusValuePct > 0).slice(0, LISTED),
     worst: sorted

@@ -72,10 +72,7 @@ function RefreshQuotesButton({ loading, onRefresh }: RefreshQuotesButtonProps) {
 
 function QuoteStatus() {
   const { t } = useTranslation();
-  // Without any quote it is the date of the built-in exchange rates.
-  const lastUpdate = useStore(portfolioStore, ({ quotes, lastUpdate: date }) =>
-    Object.keys(quotes).length > 0 ? date : null,
-  );
+  const lastUpdate = useStore(portfolioStore, (state) => state.lastUpdate);
   const isLoading = useStore(portfolioStore, (state) => state.loading);
   const isRefreshing = useStore(portfolioStore, (state) => state.backgroundRefreshing);
   const error = useStore(portfolioStore, (state) => state.error);

@@ -7,7 +7,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { openPositionDetail } from "../../core/requests/openers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
-import type { ValuedPosition } from "../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { SortButton } from "../../ui/SortableHeader";
 import { ListRow, RowList } from "../../ui/Table";
 import { useVirtualRows } from "../../ui/VirtualRows";
@@ -96,12 +96,13 @@ function LineRow({ line, icon }: { line: ValuedPosition; icon: ReactNode }) {
       detail={
         <>
           {formatQuantity(line.quantite)} ·{" "}
-          {formatCurrencyNarrow(line.coursActuel, line.coursActuelDevise)} <DayChange line={line} />
+          {formatCurrencyNarrow(knownFigure(line, "coursActuel"), line.coursActuelDevise)}{" "}
+          <DayChange line={line} />
         </>
       }
       valueDetail={
-        <span className={`font-medium ${trendColor(line.plusValueEUR)}`}>
-          {formatPercent(line.plusValuePct)}
+        <span className={`font-medium ${trendColor(knownFigure(line, "plusValueEUR"))}`}>
+          {formatPercent(knownFigure(line, "plusValuePct"))}
         </span>
       }
     />

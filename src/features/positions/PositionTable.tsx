@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { positionAccountId } from "../../core/accounts/rules";
 import { mergeClassNames } from "../../core/format/classNames";
+import { MISSING } from "../../core/format/locale";
 import { formatCurrencyNarrow, formatPercent, formatQuantity } from "../../core/format/numbers";
 import { isSecurityEntry } from "../../core/journal/families";
 import { transactionStore } from "../../core/journal/transactionStore";
@@ -13,13 +14,13 @@ import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { isManualTicker } from "../../core/reference/tickerKinds";
 import { openPositionDetail } from "../../core/requests/openers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
-import type { ValuedPosition } from "../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { IconButton } from "../../ui/IconButton";
 import { SortableHeader } from "../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../ui/Table";
 import { TableGap, useVirtualRows } from "../../ui/VirtualRows";
 import { useDeletePosition } from "./deletePosition";
-import { ClosedBadge, DayChange, knownPrice, type SortedLinesProps, trendColor } from "./lineParts";
+import { ClosedBadge, DayChange, type SortedLinesProps, trendColor } from "./lineParts";
 import { MarketStatusBadge } from "./MarketStatusBadge";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 import { gainOfLine, type PositionSortKey } from "./tableSort";
@@ -141,10 +142,9 @@ const PositionRow = memo(function PositionRow({
   const gainEur = gainOfLine(line);
   const trend = trendColor(gainEur);
   const cost = formatCurrencyNarrow(line.isClosed ? null : line.prixRevient, line.devise);
-  const sign = gainEur > 0 ? "+" : "";
-  const gain = sign + format(gainEur);
-  const isLong = Math.abs(gainEur) >= 100_000;
-  const shortGain = isLong ? sign + formatCompact(gainEur) : gain;
+  const gain = gainText(gainEur, format);
+  const isLong = Math.abs(gainEur ?? 0) >= 100_000;
+  const shortGain = isLong ? gainText(gainEur, formatCompact) : gain;
   const open = () => openPositionDetail(line);
   return (
     <TableRow
@@ -192,7 +192,7 @@ const PositionRow = memo(function PositionRow({
         {cost}
       </Cell>
       <Cell numeric>
-        {formatCurrencyNarrow(knownPrice(line), line.coursActuelDevise)}
+        {formatCurrencyNarrow(knownFigure(line, "coursActuel"), line.coursActuelDevise)}
         <DayChange line={line} className="block text-sm" />
       </Cell>
       <Cell numeric>{format(line.valeurTotaleEUR)}</Cell>
@@ -205,7 +205,7 @@ const PositionRow = memo(function PositionRow({
         )}
       </Cell>
       <Cell numeric className={mergeClassNames("font-semibold", trend)}>
-        {line.isClosed ? "—" : formatPercent(line.plusValuePct)}
+        {formatPercent(line.isClosed ? null : knownFigure(line, "plusValuePct"))}
         <span title={gain} className={`${UNDER_PERCENT} font-normal`}>
           {shortGain}
         </span>
@@ -216,6 +216,11 @@ const PositionRow = memo(function PositionRow({
     </TableRow>
   );
 });
+
+function gainText(gainEur: number | null, format: (amountEur: number) => string): string {
+  if (gainEur === null) return MISSING;
+  return (gainEur > 0 ? "+" : "") + format(gainEur);
+}
 
 /** Stays out of the way until the pointer or the keyboard is in its row. */
 function DeleteButton({ line }: { line: ValuedPosition }) {

@@ -4,9 +4,10 @@ import { saveWorkbook } from "../../core/files/workbook";
 import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale } from "../../core/format/locale";
 import { isManualTicker } from "../../core/reference/tickerKinds";
-import type { ValuedPosition } from "../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 
-const round = (value: number, decimals: number) => Number(value.toFixed(decimals));
+const round = (value: number | null, decimals: number) =>
+  value === null ? "" : Number(value.toFixed(decimals));
 
 interface Column {
   header: string;
@@ -66,9 +67,9 @@ const COLUMNS: readonly Column[] = [
   {
     header: "CoursActuel",
     width: 12,
-    value: ({ coursActuel }) => round(coursActuel, 4),
+    value: (line) => round(knownFigure(line, "coursActuel"), 4),
     pdfHeader: "Cours",
-    pdfValue: twoDecimals((line) => line.coursActuel),
+    pdfValue: twoDecimals((line) => knownFigure(line, "coursActuel")),
     isNumber: true,
   },
   {
@@ -97,17 +98,20 @@ const COLUMNS: readonly Column[] = [
   {
     header: "PlusValueEUR",
     width: 12,
-    value: ({ plusValueEUR }) => round(plusValueEUR, 2),
+    value: (line) => round(knownFigure(line, "plusValueEUR"), 2),
     pdfHeader: "+/- €",
-    pdfValue: twoDecimals((line) => line.plusValueEUR),
+    pdfValue: twoDecimals((line) => knownFigure(line, "plusValueEUR")),
     isNumber: true,
   },
   {
     header: "PlusValuePct",
     width: 10,
-    value: ({ plusValuePct }) => round(plusValuePct, 2),
+    value: (line) => round(knownFigure(line, "plusValuePct"), 2),
     pdfHeader: "+/- %",
-    pdfValue: ({ plusValuePct }) => `${plusValuePct.toFixed(2)}%`,
+    pdfValue: (line) => {
+      const percent = knownFigure(line, "plusValuePct");
+      return percent === null ? "—" : `${percent.toFixed(2)}%`;
+    },
     isNumber: true,
   },
   {

@@ -15,7 +15,9 @@ export interface SortedLinesProps {
   onSort: (key: PositionSortKey) => void;
 }
 
-export const trendColor = (amount: number) => (amount >= 0 ? "text-gain" : "text-loss");
+/** What isn't known has no colour. */
+export const trendColor = (amount: number | null) =>
+  amount === null ? "" : amount >= 0 ? "text-gain" : "text-loss";
 
 interface LineProps {
   line: ValuedPosition;
@@ -57,7 +59,3 @@ export function ClosedBadge({ line }: LineProps) {
     <Badge title={title}>{t(`${TEXTS}.${isCorporateAction ? "ostBadge" : "soldBadge"}`)}</Badge>
   );
 }
-
-/** Quotes are fetched for what is held: a line sold before has none, and is not worth 0 for that. */
-export const knownPrice = ({ isClosed, quoteDisponible, coursActuel }: ValuedPosition) =>
-  isClosed && !quoteDisponible ? null : coursActuel;

@@ -53,7 +53,7 @@ describe("filters", () => {
 
 describe("the order of a table", () => {
   const lines = [
-    line("hand1", { valeurTotaleEUR: 5 }),
+    line("hand1", { valeurTotaleEUR: 5, quoteDisponible: false }),
     line("up", { variationPct24h: 2, secteur: "or", valeurTotaleEUR: 10 }),
     line("down", { variationPct24h: -3, secteur: "argent", valeurTotaleEUR: 10 }),
     line("hand2", { valeurTotaleEUR: 90 }),
@@ -63,6 +63,8 @@ describe("the order of a table", () => {
     ["coursActuel", "desc", "up down hand1 hand2"],
     ["valeurTotaleEUR", "desc", "hand2 up down hand1"],
     ["secteur", "asc", "hand1 hand2 down up"],
+    ["plusValuePct", "asc", "up down hand2 hand1"],
+    ["plusValueEUR", "desc", "up down hand2 hand1"],
   ] as const)("by %s, %s", (key, dir, order) => {
     expect(tickers(sortPositions(lines, { key, dir }))).toBe(order);
   });
@@ -204,6 +206,16 @@ test("a spreadsheet row keeps the quantity whole and rounds the amounts", () => 
     Valeur: 158.18,
     Bourse: "",
     StopLoss: "",
+  });
+});
+
+test("an export leaves out the price and the gain that nobody knows", () => {
+  const row = positionToExportRow(line("LOREAL", { quoteDisponible: false }));
+  expect(row).toMatchObject({
+    CoursActuel: "",
+    PlusValueEUR: "",
+    PlusValuePct: "",
+    ValeurEUR: 600,
   });
 });
 

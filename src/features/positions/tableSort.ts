@@ -1,6 +1,6 @@
 import { compareText } from "../../core/format/text";
 import { isRecord } from "../../core/settings/storedValues";
-import type { ValuedPosition } from "../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 
 export const SORT_KEYS = [
   "nom",
@@ -46,31 +46,35 @@ export function saveTableSort(tableId: string | undefined, sort: PositionSort): 
 }
 
 /** What a line has brought: of one that was sold, its sales tell. */
-export function gainOfLine({ isClosed, realizedGainEur, plusValueEUR }: ValuedPosition): number {
-  return (isClosed && realizedGainEur) || plusValueEUR;
+export function gainOfLine(line: ValuedPosition): number | null {
+  const { isClosed, realizedGainEur, plusValueEUR } = line;
+  return isClosed ? realizedGainEur || plusValueEUR : knownFigure(line, "plusValueEUR");
 }
+
+const FIGURES: Partial<Record<PositionSortKey, (line: ValuedPosition) => number | null>> = {
+  coursActuel: (line) => line.variationPct24h ?? null,
+  plusValueEUR: gainOfLine,
+  plusValuePct: (line) => knownFigure(line, "plusValuePct"),
+};
 
 function compareValues(a: unknown, b: unknown): number {
   if (typeof a === "number" && typeof b === "number") return a - b;
   return compareText(String(a ?? ""), String(b ?? ""));
 }
 
-/** The price column sorts by the day's change; lines without one come last either way. */
+/** The price column sorts by the day's change. Lines whose figure isn't known come last either way. */
 export function sortPositions(
   positions: readonly ValuedPosition[],
   { key, dir }: PositionSort,
 ): ValuedPosition[] {
   const direction = dir === "asc" ? 1 : -1;
-  if (key !== "coursActuel") {
-    const sortedBy = (line: ValuedPosition) =>
-      key === "plusValueEUR" ? gainOfLine(line) : line[key];
-    return positions.toSorted((a, b) => direction * compareValues(sortedBy(a), sortedBy(b)));
-  }
+  const figureOf = FIGURES[key];
+  if (!figureOf) return positions.toSorted((a, b) => direction * compareValues(a[key], b[key]));
   return positions.toSorted((a, b) => {
-    const [changeA, changeB] = [a.variationPct24h, b.variationPct24h];
-    if (changeA === undefined || changeB === undefined) {
-      return Number(changeA === undefined) - Number(changeB === undefined);
+    const [figureA, figureB] = [figureOf(a), figureOf(b)];
+    if (figureA === null || figureB === null) {
+      return Number(figureA === null) - Number(figureB === null);
     }
-    return direction * (changeA - changeB);
+    return direction * (figureA - figureB);
   });
 }

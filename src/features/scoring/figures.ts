@@ -4,6 +4,8 @@ import type { Position } from "../../core/portfolio/records";
 /** A position, with its quote's figures where it has one. */
 export type QuotedPosition = Position & {
   coursActuel?: number | undefined;
+  /** False when `coursActuel` is only what the line has cost. */
+  quoteDisponible?: boolean | undefined;
   marketCap?: number | undefined;
 };
 
@@ -29,7 +31,9 @@ export function withoutRoundingNoise(value: number): number {
   return Math.round(value * 1e9) / 1e9;
 }
 
-export function priceOf({ coursActuel, prixRevient }: QuotedPosition): number | null {
+export function priceOf(position: QuotedPosition): number | null {
+  const { coursActuel, prixRevient, quoteDisponible } = position;
+  if (quoteDisponible === false) return null;
   const price = finiteOrNull(coursActuel ?? prixRevient);
   return price !== null && price > 0 ? price : null;
 }

@@ -2,7 +2,6 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { mergeClassNames } from "../../core/format/classNames";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { FX_SNAPSHOT } from "../../core/reference/currencies";
 
 type Freshness = "syncing" | "live" | "idle";
 
@@ -24,7 +23,7 @@ interface QuoteState {
 /** Quotes are live only when they were really fetched, and the last attempt did not fail. */
 export function quoteFreshness({ loading, error, lastUpdate }: QuoteState): Freshness {
   if (loading) return "syncing";
-  return lastUpdate && !error && lastUpdate !== FX_SNAPSHOT.timestamp ? "live" : "idle";
+  return lastUpdate && !error ? "live" : "idle";
 }
 
 export function QuoteFreshnessDot() {

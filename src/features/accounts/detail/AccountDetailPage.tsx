@@ -18,6 +18,7 @@ import { ObsoleteParserBanner } from "../../import/ObsoleteParserBanner";
 import { DividendsCard } from "../../income/DividendsCard";
 import { EarningsAlertCard } from "../../income/EarningsCards";
 import { ActivityYtdCard } from "../../journal/ActivityYtdCard";
+import { LinesAtCostNotice } from "../../positions/LinesAtCostNotice";
 import { PortfolioFilters } from "../../positions/PortfolioFilters";
 import { accountKindOf, DEFAULT_ADDED_TYPES } from "../accountKinds";
 import { type AccountStats, computeAccountStats } from "../accountStats";
@@ -74,6 +75,7 @@ export function AccountDetailPage({ account }: { account: Account }) {
       <FirstDepositBanner account={account} />
       <ObsoleteParserBanner account={account} />
       <AccountKeyFigures account={account} openLines={openLines} stats={stats} />
+      <LinesAtCostNotice positions={openLines} />
       <TaxSection account={account} stats={stats} />
       <ActivityYtdCard accountId={account.id} />
       <PortfolioFilters {...controls} customSectors={customSectors} />

@@ -40,7 +40,7 @@ export function AccountKeyFigures({ account, openLines, stats }: KeyFiguresProps
         <KpiCard
           label={t("accountDetail.stats.latentGainLabel")}
           value={formatPercent(stats.plusValueLatentePct)}
-          hint={withSign(stats.plusValueLatenteEUR, format)}
+          hint={stats.plusValueLatenteEUR !== null && withSign(stats.plusValueLatenteEUR, format)}
           trend={trendOf(stats.plusValueLatenteEUR)}
         />
         {accountKindOf(account.type) === "pea" ? (

@@ -1,10 +1,11 @@
 import { useStore } from "zustand";
+import { MISSING } from "../../../core/format/locale";
 import {
   findSecurity,
   isSameSecurity,
   type NamedSecurity,
 } from "../../../core/reference/sameSecurity";
-import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { analysisStore } from "./analysisStore";
 import type { Pepite } from "./records";
 import { securityOfFind } from "./thematicFinds";
@@ -48,7 +49,7 @@ export function favoritesNotInPortfolio(
 
 type FavoriteLine = Pick<
   ValuedPosition,
-  "ticker" | "nom" | "secteur" | "devise" | "coursActuel" | "coursActuelDevise"
+  "ticker" | "nom" | "secteur" | "devise" | "coursActuel" | "coursActuelDevise" | "quoteDisponible"
 >;
 
 /** The favourites are one list for the whole application. */
@@ -63,7 +64,7 @@ export async function toggleFavorite(line: FavoriteLine): Promise<void> {
     await toggleFavoritePepite(known.ticker);
     return;
   }
-  const { ticker, nom, secteur = "", coursActuel, coursActuelDevise } = line;
-  const cours_estime = `${coursActuel} ${coursActuelDevise}`;
+  const { ticker, nom, secteur = "", coursActuelDevise } = line;
+  const cours_estime = `${knownFigure(line, "coursActuel") ?? MISSING} ${coursActuelDevise}`;
   await addPepiteAsFavorite({ ticker, nom, secteur, cours_estime });
 }

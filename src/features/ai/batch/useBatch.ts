@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { analysisStore, stockAnalysisKey } from "../analysis/analysisStore";
 import { useAiConfig } from "../config";
 import { pacingOf } from "./pacing";
@@ -37,11 +37,11 @@ export function useBatch(
   const update = (changes: (run: BatchRun) => Partial<BatchRun>) =>
     setRun((current) => ({ ...current, ...changes(current) }));
 
-  const toRequest = ({ ticker, nom, coursActuel, coursActuelDevise }: ValuedPosition) => ({
-    ticker,
-    nom,
-    cours: coursActuel,
-    devise: coursActuelDevise,
+  const toRequest = (line: ValuedPosition) => ({
+    ticker: line.ticker,
+    nom: line.nom,
+    cours: knownFigure(line, "coursActuel"),
+    devise: line.coursActuelDevise,
   });
 
   const stockItem = (position: ValuedPosition): BatchItem => ({

@@ -10,7 +10,7 @@ import {
 import { ownValue } from "../../../core/format/ownValue";
 import { compareNaturally } from "../../../core/format/text";
 import type { Fundamentals } from "../../../core/market/fundamentals";
-import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { i18n } from "../../../i18n/i18n";
 import type { DgrEstimate } from "../../income/dividendGrowth";
 import { percentText } from "../../income/percentText";
@@ -128,14 +128,14 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
   numberColumn(
     "value",
     "plusValuePct",
-    (line) => line.plusValuePct,
+    (line) => knownFigure(line, "plusValuePct"),
     (value) => formatPercent(value),
     shownAtFirst,
   ),
   numberColumn(
     "value",
     "plusValueEUR",
-    (line) => line.plusValueEUR,
+    (line) => knownFigure(line, "plusValueEUR"),
     (value) => withSign(value, formatCompareEur),
   ),
   numberColumn("fiscal", "prixRevient", (line) => line.prixRevient, inLineCurrency(2)),

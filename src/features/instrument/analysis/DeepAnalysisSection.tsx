@@ -5,7 +5,7 @@ import { useDemoConfirm } from "../../../core/demo/demoRuns";
 import { formatDateTime } from "../../../core/format/dates";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
-import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge, type BadgeVariant } from "../../../ui/Badge";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
 import { bold, RichText } from "../../../ui/RichText";
@@ -56,8 +56,8 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
     if (!apiKey) return;
     if (!(await confirmDemo(t("demoGuard.op.deep", { name: line.nom })))) return;
     setFailure(undefined);
-    const { ticker, nom, coursActuel, coursActuelDevise, compte, type, secteur } = line;
-    const stock = { ticker, nom, cours: coursActuel, devise: coursActuelDevise, compte, type };
+    const { ticker, nom, coursActuelDevise: devise, compte, type, secteur } = line;
+    const stock = { ticker, nom, cours: knownFigure(line, "coursActuel"), devise, compte, type };
     const outcome = await analysisStore
       .getState()
       .runAnalyseStock({ ...stock, secteur }, apiKey, [...news.articles]);

@@ -9,7 +9,7 @@ import { sectorLabel, UNCATEGORIZED_SECTOR_ID } from "../../../core/reference/se
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { usePositionsWithQuotes } from "../../../core/valuation/hooks";
-import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
 import { bold, RichText } from "../../../ui/RichText";
 import { analysisStore } from "../../ai/analysis/analysisStore";
@@ -57,14 +57,12 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
     const ofSector = positions.filter(
       (position) => (position.secteur || UNCATEGORIZED_SECTOR_ID) === sectorId,
     );
-    const analysed = (ofSector.length > 0 ? ofSector : [line]).map(
-      ({ ticker, nom, coursActuel, coursActuelDevise }) => ({
-        ticker,
-        nom,
-        cours: coursActuel,
-        devise: coursActuelDevise,
-      }),
-    );
+    const analysed = (ofSector.length > 0 ? ofSector : [line]).map((position) => ({
+      ticker: position.ticker,
+      nom: position.nom,
+      cours: knownFigure(position, "coursActuel"),
+      devise: position.coursActuelDevise,
+    }));
     const outcome = await analysisStore.getState().runAnalyseSecteur(sectorId, analysed, apiKey);
     setError(outcome.error);
   };

@@ -98,7 +98,8 @@ function SourceText({ line }: { line: ValuedPosition }): string {
   const { valorisationManuelle, coursManuelDate, quoteDisponible, lastUpdate } = line;
   if (!valorisationManuelle) {
     const date = formatDateTime(lastUpdate);
-    return quoteDisponible ? t("positionDetail.position.lastUpdate", { date }) : "";
+    if (quoteDisponible) return t("positionDetail.position.lastUpdate", { date });
+    return line.isClosed || line.horsPortefeuille ? "" : t("positionDetail.position.noQuote");
   }
   if (!coursManuelDate) return t(`${TEXTS}.manualValueGeneric`);
   return t(`${TEXTS}.manualValueOnDate`, { date: formatDate(coursManuelDate.slice(0, 10)) });

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { MISSING } from "../../../core/format/locale";
 import {
   formatCurrency,
   formatCurrencyNarrow,
@@ -10,7 +11,7 @@ import {
 } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
-import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { FitTogether } from "../../../ui/AutoFitText";
 import { trendOf } from "../../../ui/KpiCard";
 import { useClosingText } from "../../positions/lineParts";
@@ -33,10 +34,10 @@ interface StatCardsProps {
 export function StatCards({ line, price, isHeld }: StatCardsProps) {
   const { t } = useTranslation();
   const { variationPct24h: dayChange, coursActuelDevise: currency } = line;
-  const priceCard = price !== null && (
+  const priceCard = (isHeld || price !== null) && (
     <StatCard
       label={t(`${TEXTS}.currentPrice`)}
-      value={priceText(price, currency)}
+      value={price === null ? MISSING : priceText(price, currency)}
       hint={
         dayChange !== undefined && (
           <span className={dayChange >= 0 ? "text-gain" : "text-loss"}>
@@ -73,7 +74,6 @@ function HeldCards({ line, priceCard }: HeldCardsProps) {
   const shownCurrency = useStore(portfolioStore, (state) => state.settings.deviseAffichage);
   const closingText = useClosingText(line);
   const { valeurTotaleEUR, valeurTotale, coursActuelDevise } = line;
-  const { plusValueEUR, plusValuePct, quoteDisponible } = line;
   if (line.isClosed) {
     return (
       <>
@@ -90,27 +90,15 @@ function HeldCards({ line, priceCard }: HeldCardsProps) {
       hint={isForeign && formatCurrency(valeurTotale, coursActuelDevise)}
     />
   );
-  // A line without a price stands at its cost, which tells neither gain nor loss.
-  if (!quoteDisponible) {
-    return (
-      <>
-        {totalCard}
-        {priceCard}
-      </>
-    );
-  }
-  const trend = trendOf(plusValueEUR);
+  const gainEur = knownFigure(line, "plusValueEUR");
+  const trend = trendOf(gainEur);
   return (
     <>
       {totalCard}
-      <StatCard
-        label={t(`${TEXTS}.gainLoss`)}
-        value={withSign(plusValueEUR, format)}
-        trend={trend}
-      />
+      <StatCard label={t(`${TEXTS}.gainLoss`)} value={withSign(gainEur, format)} trend={trend} />
       <StatCard
         label={t(`${TEXTS}.performance`)}
-        value={formatPercent(plusValuePct)}
+        value={formatPercent(knownFigure(line, "plusValuePct"))}
         trend={trend}
       />
       {priceCard}

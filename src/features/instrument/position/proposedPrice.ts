@@ -7,5 +7,6 @@ import { priceInLineCurrency, type ValuedPosition } from "../../../core/valuatio
  */
 export function proposedPrice(line: ValuedPosition): number | undefined {
   if (line.valorisationManuelle) return line.coursManuel;
+  if (!line.quoteDisponible) return undefined;
   return priceInLineCurrency(line, portfolioStore.getState().fxRates);
 }

@@ -114,6 +114,14 @@ describe("documents that change together", () => {
     expect(files()).toEqual(["portfolio.json"]);
   });
 
+  test("a save that fails leaves no draft behind", async () => {
+    const save = (body: unknown) =>
+      storageRoutes(kept)["POST /storage/:key"]?.({ params: { key: "usage" }, body } as never);
+    const before = files();
+    await expect(save({ unwritable: 1n })).rejects.toThrow();
+    expect(files()).toEqual(before);
+  });
+
   test("two saves of one moment leave the later one", async () => {
     const routes = storageRoutes(kept);
     const save = (body: unknown) =>

@@ -29,7 +29,9 @@ export function storageRoutes(folder: string): Routes {
       await settle();
       return job();
     });
-    lastJob = turn.catch(() => {});
+    lastJob = turn.catch(() => {
+      isSettled = false; // what it has left behind goes before the next one
+    });
     return turn;
   }
 
@@ -41,6 +43,10 @@ export function storageRoutes(folder: string): Routes {
     try {
       await handle.writeFile(JSON.stringify(value));
       await handle.sync();
+    } catch (error) {
+      // Left behind on a full disk, it would take the room of all later ones.
+      await rm(draft, { force: true });
+      throw error;
     } finally {
       await handle.close();
     }

@@ -1,5 +1,6 @@
 import { isOutOfMemoryError, normalizeOllamaUrl } from "../../src/features/ai/addresses";
 import { findProvider, isLocalProvider } from "../../src/features/ai/providers";
+import { answerText } from "../answerText";
 import { FROM_RELAY, isRecord } from "../router";
 
 const CHAT_ADDRESSES: Record<string, string> = {
@@ -98,7 +99,7 @@ export const askProvider: Ask = async (
   }).catch(() => {
     throw new ProviderError(`Connexion impossible à ${label} : vérifiez le réseau.`, "unavailable");
   });
-  const body = await response.text();
+  const body = await answerText(response);
   if (!response.ok) throw refusal(label, model, response.status, body);
   return readAnswer(label, model, body);
 };

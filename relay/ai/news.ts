@@ -1,4 +1,5 @@
 import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
+import { answerText } from "../answerText";
 import { plainText, readXmlRows } from "../xml";
 
 const TIMEOUT_MS = 8_000;
@@ -36,7 +37,7 @@ export async function gatherNews(query: string, langue: string): Promise<NewsCon
         const response = await fetch(url(query, langue), {
           signal: AbortSignal.timeout(TIMEOUT_MS),
         });
-        return response.ok ? readFeed(await response.text(), provenance) : [];
+        return response.ok ? readFeed(await answerText(response), provenance) : [];
       } catch {
         return [];
       }

@@ -1,5 +1,6 @@
 import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
 import { findProvider } from "../../src/features/ai/providers";
+import { answerJson } from "../answerText";
 import {
   FROM_RELAY,
   isRecord,
@@ -219,7 +220,7 @@ async function installedModels(address: string): Promise<string[]> {
     headers: { [FROM_RELAY]: "1" },
     signal: AbortSignal.timeout(5_000),
   });
-  const answer: unknown = await response.json();
+  const answer = await answerJson(response);
   const models = isRecord(answer) && Array.isArray(answer.models) ? answer.models : [];
   return models.map((model) => textField(model, "name")).filter(Boolean);
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 
 /** Public answers that are asked once in a lifetime. */
@@ -21,12 +21,13 @@ export function createArchive(folder: string | undefined): Archive {
       }
     },
     write: async (name, kept) => {
+      const draft = `${fileOf(name)}.${randomUUID()}.tmp`;
       try {
         await mkdir(folder, { recursive: true });
-        const draft = `${fileOf(name)}.${randomUUID()}.tmp`;
         await writeFile(draft, JSON.stringify(kept));
         await rename(draft, fileOf(name)); // a reader never meets half of it
       } catch (error) {
+        await rm(draft, { force: true }).catch(() => {});
         console.warn(`[relay] ${name} isn't kept on disk:`, error);
       }
     },

@@ -1,3 +1,4 @@
+import { answerText } from "../answerText";
 import { HttpError } from "../router";
 
 const TIMEOUT_MS = 20_000;
@@ -30,7 +31,7 @@ export function createRegisterReader(contact: string, gapMs = GAP_MS): ReadRegis
     let answer: { status: number; text: string };
     try {
       const response = await fetch(address, { headers, signal });
-      answer = { status: response.status, text: await response.text() };
+      answer = { status: response.status, text: await answerText(response) };
     } catch {
       fail(502, UNREACHABLE, PAUSE_MS);
     }

@@ -1,4 +1,5 @@
 import { fieldsOf, listOf, textOf } from "../../src/core/market/serviceValues";
+import { answerJson } from "../answerText";
 import type { KnownTickers } from "../filings/routes";
 import type { Archive } from "./filingsArchive";
 
@@ -61,7 +62,7 @@ async function lookUp(
     signal: AbortSignal.timeout(TIMEOUT_MS),
   });
   if (!response.ok) return null;
-  const answers = listOf(await response.json());
+  const answers = listOf(await answerJson(response));
   if (answers.length !== cusips.length) return null;
   return answers.map((answer) => {
     const listing = listOf(fieldsOf(answer).data)

@@ -1,4 +1,5 @@
 import type { RateSeries } from "../../src/core/market/marketSnapshot";
+import { answerText } from "../answerText";
 import type { Closes } from "../markets/routes";
 
 const TIMEOUT_MS = 6_000;
@@ -39,7 +40,7 @@ export async function readRateSeries(
       ? `${registers.fred}?id=${id}&cosd=${firstDay}`
       : `${registers.bis}/${id}/all?startPeriod=${firstDay}&detail=dataonly&format=csv`;
   const answer = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) });
-  const closes = answer.ok ? readObservations(await answer.text()) : [];
+  const closes = answer.ok ? readObservations(await answerText(answer)) : [];
   if (closes.length === 0) throw new Error(`no value, status ${answer.status}`);
   return closes;
 }

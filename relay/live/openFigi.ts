@@ -1,4 +1,5 @@
 import { tickerOnMarket } from "../../src/core/reference/exchanges";
+import { answerJson } from "../answerText";
 import { isRecord } from "../router";
 
 const TIMEOUT_MS = 4_000;
@@ -13,7 +14,7 @@ export async function symbolsOfIsin(isin: string, address: string): Promise<stri
       body: JSON.stringify([{ idType: "ID_ISIN", idValue: isin }]),
       signal: AbortSignal.timeout(TIMEOUT_MS),
     });
-    const [answer] = (await response.json()) as unknown[];
+    const [answer] = (await answerJson(response)) as unknown[];
     const listings = isRecord(answer) && Array.isArray(answer.data) ? answer.data : [];
     const symbols = listings.filter(isRecord).flatMap(({ ticker, exchCode }) => {
       const symbol =

@@ -1,4 +1,5 @@
 import { RELEASE_MANIFEST_URL } from "../../src/platform/product";
+import { answerJson } from "../answerText";
 import type { Routes } from "../router";
 
 const TIMEOUT_MS = 8000;
@@ -9,7 +10,7 @@ export const releaseRoutes: Routes = {
     try {
       const signal = AbortSignal.timeout(TIMEOUT_MS);
       const answer = await fetch(RELEASE_MANIFEST_URL, { cache: "no-store", signal });
-      return answer.ok ? await answer.json() : null;
+      return answer.ok ? await answerJson(answer) : null;
     } catch {
       return null; // offline, or a build without a feed
     }

@@ -12,6 +12,7 @@ export interface TransferOffer {
   packet: Buffer | null;
   lifetimeMs: number;
   maxPacketBytes: number;
+  greetingMs?: number | undefined;
 }
 
 export interface TransferListener {
@@ -25,6 +26,12 @@ export interface TransferListener {
 
 /** A device that left the network says nothing more, and its connection stays open. */
 const SILENCE_MS = 30_000;
+/** Who connects has something to ask. Others would take the place of the device that is expected. */
+const GREETING_MS = 5_000;
+/** A crowd at this door must leave the computer its connections. */
+const MAX_CONNECTIONS = 32;
+/** For the answer to arrive before the rest of what the other device sends is cut off. */
+const FAREWELL_MS = 1_000;
 
 const LEAVE_TO_ASK = {
   "access-control-allow-methods": "GET, POST",
@@ -42,6 +49,7 @@ export async function openTransferListener({
   packet,
   lifetimeMs,
   maxPacketBytes,
+  greetingMs = GREETING_MS,
 }: TransferOffer): Promise<TransferListener> {
   const expiresAt = Date.now() + lifetimeMs;
   let progress: "waiting" | "moving" | "done" = "waiting";
@@ -64,11 +72,16 @@ export async function openTransferListener({
     if (isComplete) server.close();
   };
 
-  const server = createServer(async (request, response) => {
+  const checks = { headersTimeout: greetingMs, connectionsCheckingInterval: greetingMs / 5 };
+  const server = createServer(checks, async (request, response) => {
     // The token is the right to enter, whatever page the other device shows.
     response.setHeader("access-control-allow-origin", "*");
     response.setHeader("cache-control", "no-store");
     const status = statusFor(request);
+    if (status === 413) {
+      refuseRest(response);
+      return;
+    }
     if (status !== 200) {
       response.writeHead(status, status === 204 ? LEAVE_TO_ASK : {}).end();
       return;
@@ -81,18 +94,23 @@ export async function openTransferListener({
     response.on("close", () => settle(received !== null));
     try {
       received = await readPacket(request, maxPacketBytes);
-      response.writeHead(received ? 200 : 413).end();
+      if (received) response.writeHead(200).end();
+      else refuseRest(response);
     } catch {
       response.destroy(); // the other device has gone
     }
   });
   server.timeout = SILENCE_MS;
+  server.maxConnections = MAX_CONNECTIONS;
 
   await new Promise<void>((resolve, reject) => {
     server.on("error", reject);
     server.listen(0, address, resolve);
   });
-  const expiry = setTimeout(() => server.close(), lifetimeMs).unref();
+  const expiry = setTimeout(() => {
+    server.close();
+    if (progress === "waiting") server.closeAllConnections();
+  }, lifetimeMs).unref();
 
   return {
     port: (server.address() as AddressInfo).port,
@@ -127,13 +145,23 @@ function handOver(packet: Buffer, response: ServerResponse): Promise<boolean> {
   });
 }
 
-/** Null when it is too large. It is read to its end all the same, or no answer would arrive. */
+/** Too large: says so, and doesn't wait for the end of what comes. */
+function refuseRest(response: ServerResponse): void {
+  const { socket } = response;
+  response.writeHead(413, { connection: "close" }).end();
+  if (!socket) return;
+  socket.destroySoon = () => socket.end(); // an answer that meets unread bytes would be lost
+  setTimeout(() => socket.destroy(), FAREWELL_MS).unref();
+}
+
+/** Null as soon as it is too large. */
 async function readPacket(request: IncomingMessage, maxBytes: number): Promise<Buffer | null> {
   const chunks: Buffer[] = [];
   let size = 0;
-  for await (const chunk of request) {
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     size += chunk.length;
-    if (size <= maxBytes) chunks.push(chunk);
+    if (size > maxBytes) return null;
+    chunks.push(chunk);
   }
-  return size <= maxBytes ? Buffer.concat(chunks) : null;
+  return Buffer.concat(chunks);
 }

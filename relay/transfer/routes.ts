@@ -17,6 +17,7 @@ interface TransferSettings {
   withoutNetwork?: string;
   lifetimeMs?: number;
   maxPacketBytes?: number;
+  greetingMs?: number;
 }
 
 /**
@@ -28,6 +29,7 @@ export function transferRoutes({
   withoutNetwork,
   lifetimeMs = LIFETIME_MS,
   maxPacketBytes = MAX_PACKET_BYTES,
+  greetingMs,
 }: TransferSettings = {}): Routes {
   let listener: TransferListener | null = null;
 
@@ -63,6 +65,7 @@ export function transferRoutes({
         packet: isSending ? packet : null,
         lifetimeMs,
         maxPacketBytes,
+        greetingMs,
       });
       close(); // another page may have opened one in the meantime
       listener = opened;

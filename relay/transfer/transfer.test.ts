@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { request } from "node:http";
+import { connect } from "node:net";
 import type { NetworkInterfaceInfo } from "node:os";
 import { afterEach, expect, test } from "vitest";
 import type { RelayRequest, Routes } from "../router";
@@ -56,6 +57,23 @@ test("a packet that another device brings waits for the page", async () => {
   expect(await ask("GET /transfer/packet")).toEqual({ success: true, packet: base64(PACKET) });
   await ask("DELETE /transfer/session");
   expect((await ask("GET /transfer/packet")).success).toBe(false);
+});
+
+test("who sends without end is refused and cut off, and who says nothing goes", async () => {
+  const { address, peer } = await openTransfer("receive", { maxPacketBytes: 1000, greetingMs: 50 });
+  const headers = { "x-kvn-transfer-token": TOKEN };
+  const endless = request(address, { method: "POST", headers });
+  endless.on("error", () => {});
+  const sending = setInterval(() => endless.write("x".repeat(500)), 5);
+  const [refusal] = await once(endless, "response");
+  expect(refusal.statusCode).toBe(413);
+  await once(endless, "close");
+  clearInterval(sending);
+
+  const { port } = new URL(address);
+  const crowd = Array.from({ length: 100 }, () => connect(Number(port), "127.0.0.1"));
+  await Promise.all(crowd.map((silent) => once(silent.on("error", () => {}).resume(), "close")));
+  expect((await peer("POST", { body: "mine" })).status).toBe(200);
 });
 
 test("a browser may ask first whether it may call, without the token", async () => {

@@ -9,6 +9,7 @@ import type { PriceHistoryPoint } from "../../src/core/market/records";
 import { HttpError } from "../router";
 import { liveFilingRoutes } from "./filings";
 import { readFiledForm } from "./filingsForm";
+import { createRegisterReader } from "./filingsRegister";
 import { createMemoryCache } from "./memoryCache";
 
 /** A local stand-in for the two registers. */
@@ -66,9 +67,8 @@ function startRelay(readPrices = async (): Promise<PriceHistoryPoint[]> => []) {
   const routes = liveFilingRoutes({
     register: { lists: address, texts: address },
     identifiers: `${address}/identifiers`,
-    contact: "me@home.example",
+    readRegister: createRegisterReader("me@home.example", 0),
     archiveFolder,
-    gapMs: 0,
     remember: createMemoryCache(),
     readPrices,
   });

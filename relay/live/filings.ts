@@ -6,7 +6,7 @@ import { HttpError, type Routes } from "../router";
 import { createArchive } from "./filingsArchive";
 import { type FiledPeriod, type FilerIndex, readFiledForm, readFilerIndex } from "./filingsForm";
 import { FILERS, type Filer } from "./filingsInvestors";
-import { createRegisterReader } from "./filingsRegister";
+import type { ReadRegister } from "./filingsRegister";
 import { createTickerLookup } from "./filingsTickers";
 import type { Remember } from "./memoryCache";
 
@@ -29,13 +29,11 @@ export const REGISTER_HOSTS: RegisterHosts = {
 
 export interface LiveFilingSettings {
   register: RegisterHosts;
-  /** The address by which the register reaches whoever asks. */
-  contact: string;
+  readRegister: ReadRegister;
   /** Where the open register of financial identifiers answers. */
   identifiers: string;
   /** Where filings are kept, which never change. */
   archiveFolder: string | undefined;
-  gapMs?: number | undefined;
   remember: Remember;
   readPrices: (ticker: string) => Promise<PriceHistoryPoint[]>;
 }
@@ -47,8 +45,7 @@ interface KeptIndex {
 }
 
 export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
-  const { register, remember, readPrices } = settings;
-  const readRegister = createRegisterReader(settings.contact, settings.gapMs);
+  const { register, readRegister, remember, readPrices } = settings;
   const archive = createArchive(settings.archiveFolder);
 
   async function readIndex({ cik, registeredAs }: Filer) {

@@ -91,6 +91,7 @@ beforeEach(async () => {
   routes = liveRoutes({
     hosts: { api: site, site, consentHost: new URL(consent).host, domain: "127.0.0.1" },
     isinRegister: `${site}/register`,
+    filingRegister: { lists: site, texts: site },
     rateRegisters: { fred: `${site}/fred`, bis: `${site}/bis` },
     timeoutMs: 300,
   });
@@ -234,6 +235,35 @@ test("statements are read as published, oldest first", async () => {
     devise: "USD",
     source: "yahoo",
     sourcesDisponibles: ["yahoo"],
+  });
+});
+
+test("a company listed in the United States also has what it has filed itself", async () => {
+  const revenue = (year: number) => ({
+    start: `${year}-01-01`,
+    end: `${year}-12-31`,
+    val: year,
+    form: "10-K",
+    filed: `${year + 1}-02-01`,
+  });
+  const assets = { end: "2024-12-31", val: 1, filed: "2025-02-01" };
+  Object.assign(service.answers, {
+    "/files/company_tickers.json": () => ({ 0: { cik_str: 320193, ticker: "AAPL" } }),
+    "/api/xbrl/companyfacts/CIK0000320193.json": () => ({
+      facts: {
+        "us-gaap": {
+          Revenues: { units: { USD: [2023, 2024].map(revenue) } },
+          Assets: { units: { USD: [assets] } },
+        },
+      },
+    }),
+  });
+  const answer = await ask("GET /quotes/financials/:symbol", { symbol: "AAPL" });
+  expect(answer).toMatchObject({
+    ticker: "AAPL",
+    source: "edgar",
+    sourcesDisponibles: ["edgar"],
+    resultat: [{ revenue: 2023 }, { revenue: 2024 }],
   });
 });
 

@@ -3,7 +3,9 @@ import { SERVICE_HOSTS, type ServiceHosts } from "../../src/core/market/serviceH
 import { SUPPORT_EMAIL } from "../../src/platform/product";
 import { quoteRoutes } from "../quotes/routes";
 import { HttpError, type Routes } from "../router";
+import { createFiledStatements } from "./filedStatements";
 import { liveFilingRoutes, REGISTER_HOSTS, type RegisterHosts } from "./filings";
+import { createRegisterReader } from "./filingsRegister";
 import { RATE_REGISTERS, type RateRegisters } from "./marketRates";
 import { liveMarketRoutes } from "./markets";
 import { createMemoryCache } from "./memoryCache";
@@ -44,6 +46,8 @@ export function liveRoutes({
 }: LiveSettings = {}): Routes {
   const reader = createFinanceReader(createServiceHttp(timeoutMs), hosts);
   const remember = createMemoryCache();
+  const readRegister = createRegisterReader(contact);
+  const readFiled = createFiledStatements({ register: filingRegister, readRegister, remember });
 
   const requireAccess = async () => {
     if (await reader.fetchCrumb()) return;
@@ -63,7 +67,7 @@ export function liveRoutes({
     ...liveFilingRoutes({
       register: filingRegister,
       identifiers: isinRegister,
-      contact,
+      readRegister,
       archiveFolder,
       remember,
       readPrices: (ticker) => reader.fetchHistoryNative(ticker, "5y"),
@@ -84,10 +88,17 @@ export function liveRoutes({
       readHistory: history,
       readSplits: (symbol) =>
         remember(`splits ${symbol}`, HOUR_MS, () => readSplits(reader, symbol)),
-      readStatements: (symbol, period) =>
-        remember(`financials ${period} ${symbol}`, HOUR_MS, () =>
-          readStatements(reader, symbol, period),
-        ),
+      readStatements: async (symbol, period) => {
+        const ofService = remember(`financials ${period} ${symbol}`, HOUR_MS, async () => {
+          await requireAccess();
+          return readStatements(reader, symbol, period);
+        });
+        const outcomes = await Promise.allSettled([ofService, readFiled(symbol, period)]);
+        const found = outcomes.flatMap((outcome) =>
+          outcome.status === "fulfilled" && outcome.value ? [outcome.value] : [],
+        );
+        return found.length > 0 ? found : [await ofService];
+      },
       readFundamentals: (symbol) =>
         remember(`fundamentals ${symbol}`, 30 * MINUTE_MS, () =>
           reader.fetchFundamentalsNative(symbol),

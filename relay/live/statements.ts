@@ -1,6 +1,6 @@
 import type { FinanceReader } from "../../src/core/market/financeReader";
-import type { FinancialStatements } from "../../src/core/market/records";
 import type { PublishedRow } from "../../src/core/market/statementSeries";
+import type { PublishedStatements } from "../quotes/statements";
 
 const INCOME = ["TotalRevenue", "OperatingIncome", "NetIncome"];
 const BALANCE = ["TotalAssets", "TotalLiabilitiesNetMinorityInterest", "StockholdersEquity"];
@@ -12,7 +12,7 @@ export async function readStatements(
   reader: FinanceReader,
   symbol: string,
   period: string,
-): Promise<FinancialStatements> {
+): Promise<PublishedStatements> {
   const prefix = period === "quarterly" ? "quarterly" : "annual";
   const since = new Date();
   since.setFullYear(since.getFullYear() - YEARS);
@@ -43,6 +43,5 @@ export async function readStatements(
     })),
     devise: rows.find((row) => row.currency)?.currency ?? "",
     source: "yahoo",
-    sourcesDisponibles: rows.length > 0 ? ["yahoo"] : [],
   };
 }

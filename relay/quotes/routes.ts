@@ -1,7 +1,6 @@
 import { runPool } from "../../src/core/format/async";
 import type { Fundamentals } from "../../src/core/market/fundamentalsRecord";
 import type {
-  FinancialStatements,
   FxRates,
   HistoryAnswer,
   PriceHistoryPoint,
@@ -13,6 +12,7 @@ import type {
 } from "../../src/core/market/records";
 import { HttpError, type Routes, textField, textList } from "../router";
 import { splitsAround } from "./splitWindow";
+import { chooseStatements, type PublishedStatements } from "./statements";
 
 const BATCH_MS = 45_000; // pages wait a minute for a batch
 const SYMBOLS_AT_ONCE = 5;
@@ -29,7 +29,8 @@ export interface QuoteSource {
   readInfo: (symbol: string) => Answer<TickerInfo | null>;
   readHistory: (symbol: string, period: string) => Answer<PriceHistoryPoint[] | null>;
   readSplits: (symbol: string) => Answer<StockSplit[]>;
-  readStatements: (symbol: string, period: string) => Answer<FinancialStatements | null>;
+  /** Of each source that has some. */
+  readStatements: (symbol: string, period: string) => Answer<PublishedStatements[]>;
   readFundamentals: (symbol: string) => Answer<Fundamentals | null>;
   search: (typed: string) => Answer<SearchAnswer>;
   clock: () => Date;
@@ -81,8 +82,8 @@ export function quoteRoutes(source: QuoteSource): Routes {
       return { ticker: symbol, splits: splitsAround(splits, query.get("around")) };
     },
     "GET /quotes/financials/:symbol": async ({ params: { symbol = "" }, query }) => {
-      await requireAccess();
-      return known(symbol, await source.readStatements(symbol, query.get("period") ?? "annual"));
+      const published = await source.readStatements(symbol, query.get("period") ?? "annual");
+      return known(symbol, chooseStatements(published, query.get("source")));
     },
     "POST /quotes/fundamentals-batch": async ({ body }) => {
       await requireAccess();

@@ -4,7 +4,7 @@ import type {
   Fundamentals,
   PaidDividend,
 } from "../../src/core/market/fundamentalsRecord";
-import type { FinancialStatements } from "../../src/core/market/records";
+import type { PublishedStatements } from "../quotes/statements";
 import { findInstrument, type SampleInstrument } from "./instruments";
 import { dayOf, priceHistory } from "./prices";
 
@@ -214,16 +214,33 @@ export function sampleFundamentals(instrument: SampleInstrument, now: Date): Fun
   };
 }
 
+/** The company's own filings, where it has some, reach further back. */
 export function sampleFinancials(
   instrument: SampleInstrument,
   period: string,
   now: Date,
-): FinancialStatements {
+): PublishedStatements[] {
+  const isListedInUsa = instrument.kind === "EQUITY" && !instrument.symbol.includes(".");
+  const sources = isListedInUsa ? (["yahoo", "edgar"] as const) : (["yahoo"] as const);
+  return sources.map((source) => statementsOf(instrument, period, now, source));
+}
+
+const PERIODS_PUBLISHED = {
+  yahoo: { annual: 4, quarterly: 5 },
+  edgar: { annual: 15, quarterly: 20 },
+};
+
+function statementsOf(
+  instrument: SampleInstrument,
+  period: string,
+  now: Date,
+  source: keyof typeof PERIODS_PUBLISHED,
+): PublishedStatements {
   const isQuarterly = period === "quarterly";
   const price = priceHistory(instrument, now).at(-1)?.prix ?? instrument.price;
   const figures =
     instrument.kind === "EQUITY" ? business(instrument, price * instrument.sharesM * 1e6) : null;
-  const periods = figures ? publicationDays(isQuarterly, now) : [];
+  const periods = figures ? publicationDays(isQuarterly, now, PERIODS_PUBLISHED[source]) : [];
   const rows = periods.map((date, age) => {
     const { revenue, growth, operatingMargin, netMargin, ebitda, equity, debt } =
       figures ?? business(instrument, 0);
@@ -257,18 +274,22 @@ export function sampleFinancials(
     bilan: rows.map((row) => row.bilan),
     tresorerie: rows.map((row) => row.tresorerie),
     devise: instrument.currency,
-    source: "yahoo",
-    sourcesDisponibles: instrument.currency === "USD" ? ["yahoo", "edgar"] : ["yahoo"],
+    source,
   };
 }
 
 /** The closing days of the published periods, newest first. */
-function publicationDays(isQuarterly: boolean, now: Date): string[] {
+function publicationDays(
+  isQuarterly: boolean,
+  now: Date,
+  counts: { annual: number; quarterly: number },
+): string[] {
   const year = now.getUTCFullYear();
-  if (!isQuarterly) return [1, 2, 3, 4].map((age) => `${year - age}-12-31`);
-  const closings = [year, year - 1, year - 2].flatMap((each) =>
+  const yearsBack = (count: number) => Array.from({ length: count }, (_, age) => year - age);
+  if (!isQuarterly) return yearsBack(counts.annual).map((each) => `${each - 1}-12-31`);
+  const closings = yearsBack(counts.quarterly / 4 + 2).flatMap((each) =>
     ["12-31", "09-30", "06-30", "03-31"].map((day) => `${each}-${day}`),
   );
   const published = dayOf(now.getTime() - 45 * DAY_MS);
-  return closings.filter((day) => day <= published).slice(0, 5);
+  return closings.filter((day) => day <= published).slice(0, counts.quarterly);
 }

@@ -45,7 +45,7 @@ export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
       },
       readSplits: (symbol) => findInstrument(symbol)?.splits.map(splitOf) ?? [],
       readStatements: (symbol, period) =>
-        ofInstrument((instrument) => sampleFinancials(instrument, period, clock()))(symbol),
+        ofInstrument((instrument) => sampleFinancials(instrument, period, clock()))(symbol) ?? [],
       readFundamentals: ofInstrument((instrument) => sampleFundamentals(instrument, clock())),
       search,
       clock,

@@ -108,6 +108,14 @@ test("Escape and a press outside close the list, and the box opens it again", as
   expect(box()).toHaveFocus();
 });
 
+test("proposes what it finds under a name that it was given", async () => {
+  searchMock.mockResolvedValue(answer([row("OR.PA")]));
+  render(<StockSearch onSelect={() => {}} initialQuery="L'Oréal" />);
+  await act(() => vi.advanceTimersByTimeAsync(300));
+  expect(searchMock.mock.calls).toEqual([["L'Oréal"]]);
+  expect(tickers()).toEqual(["OR.PA"]);
+});
+
 test("a failed search says why without opening the list", async () => {
   searchMock.mockRejectedValueOnce(new Error("Pas de réseau")).mockRejectedValueOnce("?");
   render(<StockSearch onSelect={() => {}} />);

@@ -17,6 +17,8 @@ import { isSearchable, useStockSearch } from "./useStockSearch";
 export interface StockSearchProps {
   onSelect: (result: SearchResult) => void;
   placeholder?: string | undefined;
+  /** What is searched at once, before the user types anything. */
+  initialQuery?: string | undefined;
   debounceMs?: number | undefined;
   autoFocus?: boolean | undefined;
   /** Lists the markets whose shares a PEA may hold first. */
@@ -27,12 +29,13 @@ export interface StockSearchProps {
 export function StockSearch({
   onSelect,
   placeholder,
+  initialQuery = "",
   debounceMs = 300,
   autoFocus = false,
   preferPEA = false,
 }: StockSearchProps) {
   const { t } = useTranslation();
-  const search = useStockSearch({ debounceMs, preferPEA });
+  const search = useStockSearch({ initialQuery, debounceMs, preferPEA });
   const { query, rows, searching, error, highlighted } = search;
   const container = useAppContainer();
   const field = useFieldControl();

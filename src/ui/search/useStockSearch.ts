@@ -31,14 +31,16 @@ const CLOSED: StockSearchState = {
 
 /** Searches once typing has rested; an answer to an older query never replaces a newer one. */
 export function useStockSearch({
+  initialQuery,
   debounceMs,
   preferPEA,
 }: {
+  initialQuery: string;
   debounceMs: number;
   preferPEA: boolean;
 }) {
   const { t, i18n } = useTranslation();
-  const [query, setQuery] = useState("");
+  const [query, setQuery] = useState(initialQuery);
   const [state, setState] = useState(CLOSED);
   const update = (change: Partial<StockSearchState>) =>
     setState((current) => ({ ...current, ...change }));

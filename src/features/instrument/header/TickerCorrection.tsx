@@ -7,6 +7,7 @@ import { accountHasTicker } from "../../../core/journal/engine";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import type { SearchResult } from "../../../core/market/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { isIsin } from "../../../core/reference/tickerKinds";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { Spinner } from "../../../ui/Spinner";
@@ -63,6 +64,7 @@ export function TickerCorrection({ line, onCorrecting, onClose }: TickerCorrecti
         <StockSearch
           autoFocus
           placeholder={t(`${TEXTS}.searchPlaceholder`)}
+          initialQuery={line.quoteDisponible || isIsin(line.nom) ? undefined : line.nom}
           onSelect={(result) => void choose(result)}
         />
       )}

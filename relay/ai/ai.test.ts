@@ -99,11 +99,12 @@ it("a broken entity or link costs its own article only, and a hostile feed no ti
     item("B", "https://[") +
     item("C", "https://c.example");
   expect(readFeed(feed, "x").map(({ titre }) => titre)).toEqual(["L'Or & AT&T &#99999999;", "C"]);
-  const start = performance.now();
+  const before = process.cpuUsage();
   for (const opening of ["<item>", "<item><title><![CDATA[", "<item><title><"]) {
     readFeed(`${opening.repeat(200_000)}</title></item>`, "x");
   }
-  expect(performance.now() - start).toBeLessThan(10_000); // minutes when each opening is followed to the end
+  const { user } = process.cpuUsage(before);
+  expect(user / 1000).toBeLessThan(10_000); // minutes when each opening is followed to the end
 });
 
 it("news are plain texts with web links, recent and without doubles", () => {

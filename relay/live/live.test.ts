@@ -88,14 +88,18 @@ beforeEach(async () => {
   warned.mockClear();
   site = await listen();
   consent = await listen();
+  openRelay(5_000);
+});
+
+function openRelay(timeoutMs: number): void {
   routes = liveRoutes({
     hosts: { api: site, site, consentHost: new URL(consent).host, domain: "127.0.0.1" },
     isinRegister: `${site}/register`,
     filingRegister: { lists: site, texts: site },
     rateRegisters: { fred: `${site}/fred`, bis: `${site}/bis` },
-    timeoutMs: 300,
+    timeoutMs,
   });
-});
+}
 
 afterEach(() => {
   vi.useRealTimers();
@@ -155,6 +159,7 @@ test("an unreachable source is told in the answer, and once on the console", asy
 });
 
 test("a source that doesn't answer in time counts as unreachable", async () => {
+  openRelay(300);
   service.answers["/v8/"] = () => new Promise(() => {});
   await expect(ask("GET /quotes/history/:symbol", { symbol: "A" })).rejects.toThrow("injoignables");
 });

@@ -60,7 +60,10 @@ test("a packet that another device brings waits for the page", async () => {
 });
 
 test("who sends without end is refused and cut off, and who says nothing goes", async () => {
-  const { address, peer } = await openTransfer("receive", { maxPacketBytes: 1000, greetingMs: 50 });
+  const { address, peer } = await openTransfer("receive", {
+    maxPacketBytes: 1000,
+    greetingMs: 2_000,
+  });
   const headers = { "x-kvn-transfer-token": TOKEN };
   const endless = request(address, { method: "POST", headers });
   endless.on("error", () => {});

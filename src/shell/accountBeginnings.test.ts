@@ -6,13 +6,13 @@ import type { Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { enteringInJournal } from "../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
-import type { Position } from "../core/portfolio/records";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveAccountsFromJournal } from "../core/valuation/derivedAccounts";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { commitImportForAccount } from "../features/import/dialog/commitImport";
 import type { ParseResult } from "../features/import/records";
 import { installLocalStorage } from "../testing/browserStorage";
+import { position } from "../testing/positions";
 
 /*
  * A true history of two accounts is told to the application in every way and order in which
@@ -57,7 +57,7 @@ type Security = (typeof SECURITIES)[number];
 interface Operation {
   id: number;
   day: string;
-  type: "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "BUY" | "SELL" | "DIVIDEND";
+  type: "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "BUY" | "SELL" | "DIVIDEND" | "SPLIT";
   amountEur: number;
   quantity: number;
   security: Security;
@@ -80,6 +80,8 @@ function truthOf(history: readonly Operation[]): Truth {
     if (type === "BUY") {
       const costEur = held.costEur - amountEur;
       truth.shares.set(security, { quantity: held.quantity + quantity, costEur });
+    } else if (type === "SPLIT") {
+      truth.shares.set(security, { ...held, quantity: held.quantity * 2 });
     } else if (type === "SELL") {
       const costEur = (held.costEur * quantity) / held.quantity;
       truth.gains.set(id, amountEur - costEur);
@@ -123,7 +125,7 @@ function makeHistory(seed: number, securities: readonly Security[]): Operation[]
     const security = securities[random(securities.length)] as Security;
     const held = shares.get(security)?.quantity ?? 0;
     const price = 40 + random(4000) / 100;
-    const kind = random(10);
+    const kind = random(11);
     if (kind < 5 && cashEur > 500) {
       const quantity = 1 + random(Math.floor(cashEur / price / 2));
       add("BUY", -quantity * price, quantity, security);
@@ -131,6 +133,7 @@ function makeHistory(seed: number, securities: readonly Security[]): Operation[]
       const quantity = 1 + random(held - 1);
       add("SELL", quantity * price, quantity, security);
     } else if (kind === 7 && held > 0) add("DIVIDEND", held * 0.5, 0, security);
+    else if (kind === 10 && held > 0) add("SPLIT", 0, 0, security);
     else if (kind === 8 && cashEur > 1000) add("CASH_WITHDRAWAL", -(100 + random(300)));
     else add("CASH_DEPOSIT", 200 + random(20) * 50);
   }
@@ -166,6 +169,10 @@ function entryOf(
     deviseInstrument: currency,
     fxRate,
   };
+  if (type === "SPLIT") {
+    const { ticker, instrumentName } = named;
+    return { ...base, type, ticker, instrumentName, ratio: { from: 1, to: 2 } };
+  }
   if (type === "DIVIDEND") {
     return { ...base, type, ...named, amountEur, amountLocal: amountEur / fxRate };
   }
@@ -174,8 +181,17 @@ function entryOf(
 }
 
 const dayAfter = (day: string) => DAYS[DAYS.indexOf(day) + 1] ?? "";
+const CHOICES = {
+  typed: "typed" as const,
+  isSameDayIncluded: true,
+  designations: new Map(),
+  scissions: [],
+};
+
 const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
 const { getState } = portfolioStore;
+
+const BROKER = { brokerId: "tr", brokerDisplayName: "Trade Republic" };
 
 interface Story {
   accountId: string;
@@ -184,39 +200,43 @@ interface Story {
   typedAfter: number;
 }
 
-/** Types what the account holds after its first operations, as a newcomer does. */
-async function typeState({ accountId, history, typedAfter }: Story): Promise<void> {
+/** Types what the account holds after its first operations, or imports a list of its positions. */
+async function keepByHand(
+  { accountId, history, typedAfter }: Story,
+  isStatement: boolean,
+): Promise<void> {
   const told = history.slice(0, typedAfter);
   const { shares, cashEur, contributionsEur } = truthOf(told);
   setDay(dayAfter(told.at(-1)?.day ?? ""));
-  for (const [{ symbol, name, currency }, { quantity, costEur }] of shares) {
-    const line: Position = {
-      ticker: symbol,
-      nom: name,
-      quantite: quantity,
-      prixRevient: costEur / quantity / (currency === "USD" ? USD : 1),
-      stopLoss: null,
-      devise: currency,
-      type: "ACTION",
-      compte: accountId === "pea" ? "PEA" : "CTO",
-      compteId: accountId,
-      createdAt: new Date().toISOString(),
-    };
-    await getState().addPosition(line);
+  const positions = [...shares].map(([{ symbol, isin, name, currency }, held]) => ({
+    ticker: isStatement ? isin : symbol,
+    nom: name,
+    quantite: held.quantity,
+    prixRevient: held.costEur / held.quantity / (currency === "USD" ? USD : 1),
+    devise: currency,
+  }));
+  if (isStatement) {
+    const statement = { kind: "positions_snapshot", ...BROKER, positions, transactions: [] };
+    await commitImportForAccount(
+      statement as Partial<ParseResult> as ParseResult,
+      accountId,
+      CHOICES,
+    );
+  } else {
+    const compte = accountId === "pea" ? "PEA" : "CTO";
+    for (const line of positions) {
+      await getState().addPosition(position({ ...line, compte, compteId: accountId }));
+    }
   }
   await getState().setAccountLiquidites(accountId, cashEur);
   await getState().setAccountApportsNets(accountId, contributionsEur);
 }
 
-async function type(
-  { accountId }: Story,
-  operations: readonly Operation[],
-  isIncluded = false,
-): Promise<void> {
+async function type({ accountId }: Story, operations: readonly Operation[]): Promise<void> {
   for (const operation of operations) {
     setDay(operation.day);
     const entry = entryOf(operation, accountId, "typed");
-    await changeTogether(await enteringInJournal([entry], { isIncluded }));
+    await changeTogether(await enteringInJournal([entry]));
   }
 }
 
@@ -228,20 +248,13 @@ async function importFile(
   setDay(history.at(-1)?.day ?? "");
   const result = {
     kind: "transactions",
-    brokerId: "tr",
-    brokerDisplayName: "Trade Republic",
+    ...BROKER,
     transactions: operations.map((operation) => entryOf(operation, accountId, by)),
   } as Partial<ParseResult> as ParseResult;
-  const choices = {
-    typed: "typed" as const,
-    isSameDayIncluded: true,
-    designations: new Map(),
-    scissions: [],
-  };
-  await commitImportForAccount(result, accountId, choices);
+  await commitImportForAccount(result, accountId, CHOICES);
 }
 
-/** Each begins where the state is typed by hand. */
+/** Each goes on from what is kept by hand. */
 const WAYS: Record<string, (story: Story) => Promise<void>> = {
   "the rest is typed": async (story) => {
     await type(story, story.history.slice(story.typedAfter));
@@ -267,7 +280,7 @@ const WAYS: Record<string, (story: Story) => Promise<void>> = {
   },
   "older operations are typed as part of it, then the rest": async (story) => {
     const { history, typedAfter } = story;
-    await type(story, history.slice(typedAfter - 6, typedAfter).toReversed(), true);
+    await type(story, history.slice(typedAfter - 6, typedAfter).toReversed());
     await type(story, history.slice(typedAfter));
   },
   "two brokers tell one half each": async (story) => {
@@ -306,7 +319,8 @@ beforeEach(async () => {
 });
 afterEach(() => vi.useRealTimers());
 
-const round = (amount = 0) => Math.round(amount * 100) / 100 || 0;
+/** Within a cent: two ways of adding up differ by less. */
+const near = (amount: number) => expect.closeTo(amount, 1);
 
 function shown(accountId: string) {
   const { positions, accounts, fxRates, marketSymbols } = getState();
@@ -315,12 +329,12 @@ function shown(accountId: string) {
   const account = derived.find(({ id }) => id === accountId);
   const held = deriveEffectivePositions(positions, journal, accounts, {}, false, marketSymbols)
     .filter(({ compteId }) => compteId === accountId)
-    .map(({ nom, quantite, prixRevient }) => [nom, round(quantite), round(prixRevient)] as const);
-  const gains = computeRealizedGains(journal, { accountId }).map(({ gainEur }) => round(gainEur));
+    .map(({ nom, quantite, prixRevient }) => [nom, quantite, prixRevient] as const);
+  const gains = computeRealizedGains(journal, { accountId }).map(({ gainEur }) => gainEur);
   return {
     shares: held.sort(([a], [b]) => a.localeCompare(b)),
-    cashEur: round(account?.liquidites),
-    contributionsEur: round(account?.apportsNets),
+    cashEur: account?.liquidites,
+    contributionsEur: account?.apportsNets,
     gains,
   };
 }
@@ -335,29 +349,29 @@ function expected(history: readonly Operation[], accountId: string) {
     shares: [...shares]
       .map(([{ name, currency }, { quantity, costEur }]) => {
         const cost = costEur / quantity / (currency === "USD" ? USD : 1);
-        return [name, quantity, round(cost)] as const;
+        return [name, near(quantity), near(cost)] as const;
       })
       .sort(([a], [b]) => a.localeCompare(b)),
-    cashEur: round(cashEur),
-    contributionsEur: round(contributionsEur),
-    gains: [...gains].filter(([id]) => told.has(id)).map(([, gainEur]) => round(gainEur)),
+    cashEur: near(cashEur),
+    contributionsEur: near(contributionsEur),
+    gains: [...gains].filter(([id]) => told.has(id)).map(([, gainEur]) => near(gainEur)),
   };
 }
 
 test.each(Object.keys(WAYS))("kept by hand at first: %s", async (way) => {
-  for (const seed of [1, 2, 3, 4]) {
+  for (const seed of [1, 2, 3, 4, 5, 6, 7, 8]) {
     for (const [index, { id: accountId, securities }] of ACCOUNTS.entries()) {
       await transactionStore.getState().clearAll();
       const history = makeHistory(seed * 10 + index, securities);
-      const story = { accountId, history, typedAfter: 15 + seed * 3 };
-      await typeState(story);
+      const story = { accountId, history, typedAfter: 15 + (seed % 7) * 3 };
+      await keepByHand(story, seed % 3 === 0);
       await WAYS[way]?.(story);
       expect({ seed, accountId, ...shown(accountId) }).toEqual({
         seed,
         accountId,
         ...expected(history, accountId),
       });
-      portfolioStore.setState({ positions: [] });
+      portfolioStore.setState({ positions: [], marketSymbols: {} });
       await getState().setAccountLiquidites(accountId, 0);
       await getState().setAccountApportsNets(accountId, 0);
     }

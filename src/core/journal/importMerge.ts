@@ -1,6 +1,6 @@
 import { isSplit } from "./families";
 import { fieldOf, isSameImportedRow, isWithinHalfADay, RowIndex } from "./importedRows";
-import { type IsOnTop, withRevisedOpenings } from "./opening";
+import { withRevisedOpenings } from "./opening";
 import type { Transaction } from "./records";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
@@ -87,10 +87,12 @@ export function matchEarlierRows(
   return earlier;
 }
 
-/** A split whose ratio couldn't be found this time keeps the one found before. */
-function withKnownRatio(entry: Transaction, known: Transaction | undefined): Transaction {
-  if (!known || !isSplit(known) || !isSplit(entry) || entry.ratio || !known.ratio) return entry;
-  return { ...entry, ratio: known.ratio };
+/** What an earlier import found out, and the file can't tell: a ratio, or how the user counts it. */
+function withKnownDetails(entry: Transaction, known: Transaction): Transaction {
+  const { onTopOf } = known;
+  const row = onTopOf ? { ...entry, onTopOf } : entry;
+  if (!isSplit(known) || !isSplit(row) || row.ratio || !known.ratio) return row;
+  return { ...row, ratio: known.ratio };
 }
 
 function freeId(journal: Journal, id: string): string {
@@ -108,7 +110,6 @@ export function mergeImportedTransactions(
   journal: Journal,
   rows: readonly Transaction[],
   decision?: TypedDecision,
-  isOnTop?: IsOnTop,
 ): MergedJournal {
   const { named, takeOver, removedIds } = createTakeover(journal, decision);
   const incoming = rows.map(named);
@@ -128,9 +129,9 @@ export function mergeImportedTransactions(
       continue;
     }
     const id = known?.id === entry.id ? entry.id : freeId(merged, entry.id);
-    const told = known ? withKnownRatio(entry, known) : takeOver(entry);
+    const told = known ? withKnownDetails(entry, known) : takeOver(entry);
     if (told.userEdited) preservedIds.push(id);
     merged.set(id, id === told.id ? told : { ...told, id });
   }
-  return { merged: withRevisedOpenings(before, merged, isOnTop), preservedIds };
+  return { merged: withRevisedOpenings(before, merged), preservedIds };
 }

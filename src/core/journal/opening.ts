@@ -26,63 +26,53 @@ const latest = (days: readonly string[]) => days.toSorted().at(-1) ?? "";
 const atDawn = (day: string) => `${day}T00:00:00.000Z`;
 const atMidnight = (day: string) => `${day}T23:59:59.000Z`;
 
-/** Whether a new entry comes on top of what had been typed on a day, though it is no later. */
-export type IsOnTop = (entry: Transaction, day: string) => boolean;
+/**
+ * Whether an entry comes on top of what was typed on a day, though it is no later. So does what
+ * the user enters of that very day; a broker's file tells all of a day, most of it before.
+ */
+function isOnTop(entry: Transaction, day: string): boolean {
+  const isEnteredLater = entry.source === "manual" && dayOfEntry(entry) >= day;
+  return isEnteredLater || (entry.onTopOf ?? "") >= day;
+}
+
+/** What an account's entries tell of the time until something was typed: it was part of that. */
+function partOfTyped<Entry extends Transaction>(entries: readonly Entry[], day: string): Entry[] {
+  return entries.filter((entry) => dayOfEntry(entry) <= day && !isOnTop(entry, day));
+}
 
 /** An account's entries, its opening apart, before a change of the journal and after it. */
-class Change<Entry extends Transaction = Transaction> {
-  constructor(
-    private readonly known: readonly Entry[],
-    readonly told: readonly Entry[],
-    private readonly isOnTop: IsOnTop,
-  ) {}
-
-  of<Some extends Entry>(isSome: (entry: Entry) => entry is Some): Change<Some> {
-    return new Change(this.known.filter(isSome), this.told.filter(isSome), this.isOnTop);
-  }
-
-  get isNone(): boolean {
-    return this.known.length === this.told.length && this.added.length === 0;
-  }
-
-  private get added(): readonly Entry[] {
-    const known = new Set(this.known);
-    return this.told.filter((entry) => !known.has(entry));
-  }
-
-  knownUpTo(day: string): Entry[] {
-    return this.known.filter((entry) => dayOfEntry(entry) <= day);
-  }
-
-  toldUpTo(day: string): Entry[] {
-    const added = new Set(this.added);
-    return this.told.filter(
-      (entry) => dayOfEntry(entry) <= day && !(added.has(entry) && this.isOnTop(entry, day)),
-    );
-  }
-
-  /**
-   * Who tells of that day and later knows better than a typed figure that is smaller than what
-   * he tells. Older news leave it to the user's figure: something was sold or spent since.
-   */
-  reaches(day: string): boolean {
-    return this.added.some((entry) => dayOfEntry(entry) >= day);
-  }
+interface Change<Entry extends Transaction = Transaction> {
+  known: readonly Entry[];
+  told: readonly Entry[];
 }
+
+function addedBy({ known, told }: Change): Transaction[] {
+  const before = new Set(known);
+  return told.filter((entry) => !before.has(entry));
+}
+
+const isNone = (change: Change) =>
+  change.known.length === change.told.length && addedBy(change).length === 0;
+
+/**
+ * Who tells of that day and later knows better than a typed figure that is smaller than what
+ * he tells. Older news leave it to the user's figure: something was sold or spent since.
+ */
+const reaches = (change: Change, day: string) =>
+  addedBy(change).some((entry) => dayOfEntry(entry) >= day);
 
 /** The opening of one security, made so that the account holds on its day what it held before. */
 function revisedShares(opening: readonly SecurityEntry[], change: Change): Transaction[] {
   const [first] = opening;
   if (!first) return [];
-  const ofSecurity = change.of(
-    (entry): entry is SecurityEntry =>
-      isSecurityEntry(entry) && entry.ticker === first.ticker && changesShares(entry),
-  );
-  if (ofSecurity.isNone) return [...opening];
+  const isOfSecurity = (entry: Transaction): entry is SecurityEntry =>
+    isSecurityEntry(entry) && entry.ticker === first.ticker && changesShares(entry);
+  const [known, told] = [change.known.filter(isOfSecurity), change.told.filter(isOfSecurity)];
+  if (isNone({ known, told })) return [...opening];
 
   const day = latest(opening.map((entry) => entry.opening?.shares ?? dayOfEntry(entry)));
-  const held = sharesAfter([...opening, ...ofSecurity.knownUpTo(day)].sort(compareEntries));
-  const { quantity, costEur } = sharesBefore(held, ofSecurity.toldUpTo(day));
+  const held = sharesAfter([...opening, ...partOfTyped(known, day)].sort(compareEntries));
+  const { quantity, costEur } = sharesBefore(held, partOfTyped(told, day));
   const { ticker, isin, instrumentName, accountId, notes } = first;
   const security = {
     accountId,
@@ -101,7 +91,7 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
         ...security,
         id: purchase?.id ?? handKeptIds()("BUY"),
         type: "BUY",
-        date: atDawn(earliest([day, ...ofSecurity.told.map(dayOfEntry)])),
+        date: atDawn(earliest([day, ...told.map(dayOfEntry)])),
         quantity,
         priceLocal: costEur / quantity / fxRate,
         deviseInstrument,
@@ -110,7 +100,7 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
       },
     ];
   }
-  if (quantity === 0 || change.reaches(day)) return [];
+  if (quantity === 0 || reaches(change, day)) return [];
   return [
     {
       ...security,
@@ -178,16 +168,16 @@ function revisedMoney(
 
   let cashEur = 0;
   if (days.cash) {
-    const heldEur = cashIn([...entries, ...change.knownUpTo(days.cash)]);
-    cashEur = heldEur - cashIn(change.toldUpTo(days.cash));
+    const heldEur = cashIn([...entries, ...partOfTyped(change.known, days.cash)]);
+    cashEur = heldEur - cashIn(partOfTyped(change.told, days.cash));
     // Cash that was left empty says nothing against the file's.
-    const isOutdone = cashEur < 0 && (change.reaches(days.cash) || Math.abs(heldEur) < 0.005);
+    const isOutdone = cashEur < 0 && (reaches(change, days.cash) || Math.abs(heldEur) < 0.005);
     if (isOutdone || isRounding(cashEur, heldEur)) cashEur = 0;
   }
   let contributionsEur = cashEur + costEur;
   if (days.contributions) {
-    const paidInEur = paidInto([...entries, ...change.knownUpTo(days.contributions)]);
-    contributionsEur = paidInEur - paidInto(change.toldUpTo(days.contributions));
+    const paidInEur = paidInto([...entries, ...partOfTyped(change.known, days.contributions)]);
+    contributionsEur = paidInEur - paidInto(partOfTyped(change.told, days.contributions));
     // Who tells all that the account ever held tells all that was paid into it.
     const isWhole =
       cashEur + costEur === 0 && cashIn(entries) + costOf(opening.shares, accountId) !== 0;
@@ -224,22 +214,17 @@ function daysOfMoney(money: readonly Transaction[]): OpeningDays {
 }
 
 /** The new journal with the openings of its accounts as what it tells now leaves them. */
-export function withRevisedOpenings(
-  before: Journal,
-  after: Journal,
-  isOnTop: IsOnTop = () => false,
-): Map<string, Transaction> {
+export function withRevisedOpenings(before: Journal, after: Journal): Map<string, Transaction> {
   const revised: Transaction[] = [];
   const replaced = new Set<Transaction>();
   const openings = [...after.values()].filter(isOpening);
   for (const accountId of new Set(openings.map((entry) => entry.accountId))) {
     const isTold = (entry: Transaction) => entry.accountId === accountId && !isOpening(entry);
-    const change = new Change(
-      [...before.values()].filter(isTold),
-      [...after.values()].filter(isTold),
-      isOnTop,
-    );
-    if (change.isNone) continue;
+    const change = {
+      known: [...before.values()].filter(isTold),
+      told: [...after.values()].filter(isTold),
+    };
+    if (isNone(change)) continue;
     const ofAccount = openings.filter((entry) => entry.accountId === accountId);
     const shares = ofAccount.filter(
       (entry): entry is SecurityEntry => isSecurityEntry(entry) && changesShares(entry),

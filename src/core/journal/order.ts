@@ -6,10 +6,10 @@ import type { CorrectionEntry, Transaction } from "./records";
 export const SHARE_TOLERANCE = 1e-9;
 
 function placeInJournal(entry: Transaction): string {
-  // Entries made by hand share one time of day, but shares are already split when trading opens,
-  // and those that were there before come first of all.
-  const isOfMorning = isSplit(entry) || (entry.type === "BUY" && entry.opening !== undefined);
-  if (isOfMorning && entry.source === "manual") return entry.date.slice(0, 10);
+  // Entries made by hand share one time of day. But the shares that were there before come first
+  // of all ("2026-03-05"), and then they are split before trading opens ("2026-03-05T").
+  if (entry.type === "BUY" && entry.opening) return entry.date.slice(0, 10);
+  if (isSplit(entry) && entry.source === "manual") return entry.date.slice(0, 11);
   return entry.executionDate || entry.date;
 }
 

@@ -39,6 +39,8 @@ interface EntryBase {
   parserVersion?: string;
   /** Part of what the user kept by hand when the account's journal began. */
   opening?: OpeningDays;
+  /** "YYYY-MM-DD": comes on top of figures that were typed up to this day, though it is older. */
+  onTopOf?: string;
 }
 
 interface InstrumentDetails {

@@ -1,5 +1,6 @@
 import { isIsin } from "../reference/tickerKinds";
 import { isSecurityEntry } from "./families";
+import { dayOfEntry } from "./opening";
 import type { Transaction } from "./records";
 import { securityKey } from "./securityKey";
 
@@ -48,7 +49,7 @@ function tickersOfUser(
 /** What the broker's row says of itself, and the user can't have typed. */
 const OF_THE_BROKER = [
   ...["id", "source", "date", "executionDate", "valueDate", "brokerReference", "parserVersion"],
-  ...["ticker", "brokerTicker", "isin"],
+  ...["ticker", "brokerTicker", "isin", "onTopOf"],
 ];
 
 function withTypedFigures(row: Transaction, typed: Transaction): Transaction {
@@ -89,8 +90,10 @@ export function createTakeover(
     takeOver(row: Transaction): Transaction {
       const typed = typedOf.get(row.id);
       if (!typed) return row;
-      if (choice === "typed") return withTypedFigures(row, typed);
-      return typed.notes ? { ...row, notes: typed.notes, userEdited: true } : row;
+      // It goes on counting as it did, beside the figures that he typed on that day or before.
+      const counted = { ...row, onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
+      if (choice === "typed") return withTypedFigures(counted, typed);
+      return typed.notes ? { ...counted, notes: typed.notes, userEdited: true } : counted;
     },
   };
 }

@@ -8,7 +8,7 @@ import { transactionStore } from "../journal/transactionStore";
 import { changeTogether } from "../storage/changeTogether";
 import { deriveAccountsFromJournal } from "../valuation/derivedAccounts";
 import { deriveEffectivePositions } from "../valuation/effectivePositions";
-import { enteringInJournal } from "./enteringInJournal";
+import { enteringInJournal, leavingJournal } from "./enteringInJournal";
 import { portfolioStore } from "./portfolioStore";
 
 vi.mock(import("../market/marketData"), async (importOriginal) => ({
@@ -34,8 +34,10 @@ beforeEach(async () => {
 
 const journal = () => entriesOf(transactionStore.getState().transactions);
 
+/** Entries that come on top of what was kept by hand, even older ones. */
 async function enter(...entries: Transaction[]) {
-  await changeTogether(await enteringInJournal(entries));
+  const added = entries.map((entry) => ({ ...entry, onTopOf: "2025-12-31" }));
+  await changeTogether(await enteringInJournal(added));
 }
 
 function held() {
@@ -118,11 +120,14 @@ describe("the amounts typed for an account without a journal", () => {
     expect(amounts()).toEqual(expected.map((amount) => amount + 50));
   });
 
-  test("hold an operation of the time before, where the user says so", async () => {
+  test("hold an operation of the time before, until it is deleted too", async () => {
     type(2000, 2700);
     const purchase = buy(5, 200, EARLIER);
-    await changeTogether(await enteringInJournal([purchase], { isIncluded: true }));
-    expect([amounts(), held()]).toEqual([[2000, 2700], [[20, 50]]]);
+    const asTyped = [[2000, 2700], [[20, 50]]];
+    await changeTogether(await enteringInJournal([purchase]));
+    expect([amounts(), held()]).toEqual(asTyped);
+    await changeTogether([leavingJournal(purchase.id)]);
+    expect([amounts(), held()]).toEqual(asTyped);
     await enter(sell(20, 1500, LATER));
     expect([amounts(), held()]).toEqual([[3500, 2700], []]);
   });

@@ -1,7 +1,7 @@
 import { loadJournal } from "../accounts/accountActions";
 import { dayKey } from "../format/calendar";
 import { mergeImportedTransactions } from "../journal/importMerge";
-import { dayOfEntry, type IsOnTop, withRevisedOpenings } from "../journal/opening";
+import { dayOfEntry, withRevisedOpenings } from "../journal/opening";
 import type { Transaction } from "../journal/records";
 import { withTickerOfJournal } from "../journal/tickerOfJournal";
 import { transactionStore, withEntries } from "../journal/transactionStore";
@@ -10,6 +10,7 @@ import { findTypedOverlap } from "../journal/typedOverlap";
 import type { DocumentChange } from "../storage/changeTogether";
 import { openingBefore } from "./accountOpening";
 import { accountTickers } from "./accountTickers";
+import { figuresKeptByHand } from "./keptByHand";
 import { findLine } from "./lines";
 import { portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
@@ -72,23 +73,25 @@ function withLinesBefore(
   };
 }
 
-interface TypedOptions {
-  /** Operations of the time before what was kept by hand was typed are part of it. */
-  isIncluded?: boolean;
-}
-
-/** Enters what the user typed, or new versions of entries that the journal has. */
-export async function enteringInJournal(
-  typed: readonly Transaction[],
-  { isIncluded = false }: TypedOptions = {},
-): Promise<DocumentChange[]> {
+/**
+ * Enters what the user typed, or new versions of entries that the journal has. An operation of
+ * the time before the account's figures were typed is part of them, unless it says otherwise.
+ */
+export async function enteringInJournal(typed: readonly Transaction[]): Promise<DocumentChange[]> {
   const journal = await loadJournal();
   const { marketSymbols } = portfolioStore.getState();
   const added = typed.map((entry) => withTickerOfJournal(entry, journal, marketSymbols));
-  const isOnTop: IsOnTop = (entry, day) => !isIncluded || dayOfEntry(entry) >= day;
   return changingJournal(added, (before) =>
-    withRevisedOpenings(before, withEntries({ transactions: before }, added).transactions, isOnTop),
+    withRevisedOpenings(before, withEntries({ transactions: before }, added).transactions),
   );
+}
+
+/** Takes an entry out of the journal: what had been typed since still holds what it told. */
+export function leavingJournal(id: string): DocumentChange {
+  return transactionStore.changing(({ transactions }) => {
+    const left = new Map(transactions);
+    return left.delete(id) ? { transactions: withRevisedOpenings(transactions, left) } : null;
+  });
 }
 
 interface ImportOptions {
@@ -104,15 +107,24 @@ export async function importingIntoJournal(
   onPreserved: (count: number) => void = () => {},
 ): Promise<DocumentChange[]> {
   const journal = await loadJournal();
-  const { positions: lines, marketSymbols } = portfolioStore.getState();
+  const { positions: lines, accounts, marketSymbols } = portfolioStore.getState();
   const named = accountTickers(rows, { journal, lines, marketSymbols });
-  const added = rows.map(named);
-  const isOnTop: IsOnTop = (entry, day) => !isSameDayIncluded && dayOfEntry(entry) === day;
+  const daysTyped = new Set(
+    rows
+      .slice(0, 1)
+      .flatMap(({ accountId }) =>
+        figuresKeptByHand(accountId, { journal, lines, accounts }).map(({ day }) => day),
+      ),
+  );
+  const added = rows.map(named).map((row) => {
+    const onTopOf = dayOfEntry(row);
+    return isSameDayIncluded || !daysTyped.has(onTopOf) ? row : { ...row, onTopOf };
+  });
   return changingJournal(added, (opened) => {
     const before = new Map([...opened].map(([id, entry]) => [id, named(entry)]));
     const overlap = findTypedOverlap(before, added, marketSymbols);
     const decision = { ...overlap, choice: typed };
-    const { merged, preservedIds } = mergeImportedTransactions(before, added, decision, isOnTop);
+    const { merged, preservedIds } = mergeImportedTransactions(before, added, decision);
     onPreserved(preservedIds.length);
     return merged;
   });

@@ -39,12 +39,12 @@ describe("the value of past days", () => {
   ];
   const rates = { EUR: 1, USD: 0.5 };
 
-  test("keeps the last price over a closed day, and counts nothing before the first", () => {
-    const valuedByHand = line("BTC", { valorisationManuelle: true });
+  test("keeps the last price over a closed day, and counts nothing before the first unless it is valued by hand", () => {
+    const valuedByHand = line("BTC", { valorisationManuelle: true, coursActuel: 1000 });
     expect(buildTotalHistory(histories, [...positions, valuedByHand], rates)).toEqual([
-      { date: "2026-03-06", prix: 150 },
-      { date: "2026-03-07", prix: 155 },
-      { date: "2026-03-13", prix: 190 },
+      { date: "2026-03-06", prix: 1150 },
+      { date: "2026-03-07", prix: 1155 },
+      { date: "2026-03-13", prix: 1190 },
     ]);
     expect(buildTotalHistory(histories, positions, null)).toEqual([]);
   });

@@ -29,7 +29,7 @@ export interface SectorHistory {
 
 type HeldLine = Pick<
   ValuedPosition,
-  "ticker" | "quantite" | "coursActuelDevise" | "secteur" | "valorisationManuelle"
+  "ticker" | "quantite" | "coursActuel" | "coursActuelDevise" | "secteur" | "valorisationManuelle"
 >;
 
 /**
@@ -45,7 +45,8 @@ export function historyOf(
 
 /**
  * Today's quantities at the prices of each past day, in EUR. A day without a price keeps
- * the last one; before its first price a line counts nothing.
+ * the last one; before its first price a line counts nothing. Of what the user values himself
+ * only today's value is known: it counts with that.
  */
 function valuesByDay<Key extends string>(
   histories: Histories,
@@ -61,7 +62,7 @@ function valuesByDay<Key extends string>(
     key: keyOf(line),
     history: historyOf(histories, line),
     next: 0,
-    price: 0,
+    price: line.valorisationManuelle ? line.coursActuel : 0,
   }));
   return dates.map((date) => {
     const values = new Map<Key, number>();

@@ -66,12 +66,14 @@ export async function recordVersements(
       ? buildVersementTransactions(securityOf(line), form)
       : versementPositionUpdates(line, form);
     if (!checked.ok) return checked;
-    if ("transactions" in checked) entries.push(...checked.transactions);
-    else if (!form.isIncluded) byHand.push(versement);
+    const typedAfter = dayTypedAfterVersement(line, form.date);
+    const onTop = typedAfter && !form.isIncluded ? { onTopOf: typedAfter } : {};
+    if ("transactions" in checked) {
+      entries.push(...checked.transactions.map((entry) => ({ ...entry, ...onTop })));
+    } else if (!form.isIncluded) byHand.push(versement);
   }
-  const isIncluded = versements.some(({ form }) => form.isIncluded);
   await changeTogether([
-    ...(entries.length > 0 ? await enteringInJournal(entries, { isIncluded }) : []),
+    ...(entries.length > 0 ? await enteringInJournal(entries) : []),
     portfolioStore.changing((state) => {
       if (byHand.length === 0 && !answered) return null;
       const { positions, accounts, liquidites, apportsNets } = byHand.reduce(withVersement, state);

@@ -11,7 +11,7 @@ import { entriesOf } from "../../../core/journal/engine";
 import { isOpening } from "../../../core/journal/opening";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
 import { requireEntry, transactionStore } from "../../../core/journal/transactionStore";
-import { enteringInJournal } from "../../../core/portfolio/enteringInJournal";
+import { enteringInJournal, leavingJournal } from "../../../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { changeTogether } from "../../../core/storage/changeTogether";
@@ -87,7 +87,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
   const [isOversellConfirmed, setIsOversellConfirmed] = useState(false);
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
-  const [isIncluded, setIsIncluded] = useState(true);
+  const [isIncluded, setIsIncluded] = useState(!editing?.onTopOf);
   const [isAdvanced, setIsAdvanced] = useState(false);
   const [isSaved, setIsSaved] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -135,6 +135,11 @@ function TransactionForm(props: AddTransactionDialogProps) {
     (oversell !== null && !isOversellConfirmed) ||
     (isFuture && !isFutureConfirmed);
 
+  const counted = (entry: Transaction): Transaction => {
+    if (!typedAfter) return entry;
+    const { onTopOf: _before, ...others } = entry;
+    return isIncluded ? others : { ...others, onTopOf: typedAfter };
+  };
   const { submit, busy } = useSubmitOnce(async () => {
     setError(null);
     setTouched(new Set(Object.keys(errors)));
@@ -147,12 +152,12 @@ function TransactionForm(props: AddTransactionDialogProps) {
             requireEntry(data, editing.id);
             return null;
           }),
-          ...(await enteringInJournal([edited], { isIncluded: isPartOfTyped })),
+          ...(await enteringInJournal([counted(edited)])),
         ]);
         props.onEdited?.(editing.id);
       } else {
         const entry = buildManualTransaction(form);
-        await changeTogether(await enteringInJournal([entry], { isIncluded: isPartOfTyped }));
+        await changeTogether(await enteringInJournal([counted(entry)]));
         props.onAdded?.(entry.id);
       }
       setIsSaved(true);
@@ -177,7 +182,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     if (!isConfirmed) return;
     setError(null);
     try {
-      await transactionStore.getState().removeTransaction(entry.id);
+      await changeTogether([leavingJournal(entry.id)]);
       props.onRemoved?.(entry.id);
       onClose();
     } catch (failure) {

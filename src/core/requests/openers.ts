@@ -81,6 +81,8 @@ export interface LoanRequest {
   /** Without it the dialog creates a loan. */
   existing?: Liability | undefined;
   debitedFromAccountId: string;
+  /** The first one whose payment changes. */
+  month: string;
 }
 
 const loan = createRequest<LoanRequest>();

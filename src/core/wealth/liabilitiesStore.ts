@@ -5,10 +5,16 @@ import { LIABILITY_TYPES } from "./categories";
 import { newestFirst, withPatch } from "./recordLists";
 import type { Liability } from "./records";
 
-type LiabilityPatch = { [Field in keyof Liability]?: Liability[Field] | undefined };
+export type LiabilityPatch = { [Field in keyof Liability]?: Liability[Field] | undefined };
+
+export type NewLiability = Omit<Liability, "id" | "createdAt">;
+
+export function createLiability(liability: NewLiability): Liability {
+  return { ...liability, id: newId("liab"), createdAt: new Date().toISOString() };
+}
 
 interface LiabilityActions {
-  addLiability: (liability: Omit<Liability, "id" | "createdAt">) => Promise<Liability>;
+  addLiability: (liability: NewLiability) => Promise<Liability>;
   /** A field set to undefined is removed. */
   updateLiability: (id: string, patch: LiabilityPatch) => Promise<void>;
   deleteLiability: (id: string) => Promise<void>;
@@ -42,8 +48,7 @@ export const liabilitiesStore = createDocumentStore<
   write: ({ liabilities, unreadable }) => [...liabilities, ...unreadable],
   actions: ({ get, change }) => ({
     addLiability: async (liability) => {
-      const createdAt = new Date().toISOString();
-      const added: Liability = { ...liability, id: newId("liab"), createdAt };
+      const added = createLiability(liability);
       await change(({ liabilities }) => ({ liabilities: [added, ...liabilities] }));
       return added;
     },

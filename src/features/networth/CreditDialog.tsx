@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { dayKey } from "../../core/format/calendar";
+import { currentMonth, dayKey } from "../../core/format/calendar";
 import { formatCurrency } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
@@ -24,6 +24,7 @@ import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
 import { Select } from "../../ui/Select";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { OwnerSelect } from "../household/OwnerSelect";
+import { addLoan, changeLoan } from "../reconciliation/loans";
 import { LoanSliderField } from "./LoanSliderField";
 import {
   canSaveLoan,
@@ -43,6 +44,8 @@ export interface CreditDialogProps {
   onClose: () => void;
   defaultDebitedFromAccountId?: string | undefined;
   defaultOwnerId?: string | undefined;
+  /** The first one whose payment changes; without it the current one. */
+  firstMonth?: string | undefined;
 }
 
 export function CreditDialog({
@@ -50,23 +53,26 @@ export function CreditDialog({
   onClose,
   defaultDebitedFromAccountId,
   defaultOwnerId,
+  firstMonth = currentMonth(),
 }: CreditDialogProps) {
   const { t } = useTranslation();
-  const [form, setForm] = useState<LoanForm>(() =>
-    existing
-      ? loanFormOf(existing)
-      : newLoanForm(t("patrimoine.creditType.mortgage"), dayKey(new Date()), {
-          ownerId: defaultOwnerId,
-          debitedFromAccountId: defaultDebitedFromAccountId,
-        }),
+  const payer = useStore(wealthStore, ({ items }) =>
+    items.find(({ id }) => id === defaultDebitedFromAccountId),
   );
+  const newForm = () =>
+    newLoanForm(t("patrimoine.creditType.mortgage"), dayKey(new Date()), {
+      devise: payer?.devise ?? "EUR",
+      ownerId: defaultOwnerId,
+      debitedFromAccountId: defaultDebitedFromAccountId,
+    });
+  const [loan, setLoan] = useState(existing);
+  const [form, setForm] = useState<LoanForm>(() => (loan ? loanFormOf(loan) : newForm()));
   const update = (change: Partial<LoanForm>) => setForm((current) => ({ ...current, ...change }));
 
   const { submit, busy } = useSubmitOnce(async () => {
-    const { addLiability, updateLiability } = liabilitiesStore.getState();
     try {
-      if (existing) await updateLiability(existing.id, liabilityPatchOf(form));
-      else await addLiability(liabilityOf(form));
+      if (loan) await changeLoan(loan.id, liabilityPatchOf(form), firstMonth);
+      else await addLoan(liabilityOf(form), firstMonth);
       onClose();
     } catch (error) {
       await alertSaveFailure(error);
@@ -85,6 +91,20 @@ export function CreditDialog({
       busy={busy}
     >
       <div className="space-y-4">
+        {!existing && defaultDebitedFromAccountId && (
+          <KnownLoanSelect
+            accountId={defaultDebitedFromAccountId}
+            value={loan}
+            onChange={(chosen) => {
+              setLoan(chosen);
+              setForm(
+                chosen
+                  ? { ...loanFormOf(chosen), debitedFromAccountId: defaultDebitedFromAccountId }
+                  : newForm(),
+              );
+            }}
+          />
+        )}
         <Field label={t("patrimoine.creditDialog.label")}>
           <TextInput
             value={form.label}
@@ -112,7 +132,7 @@ export function CreditDialog({
             onChange={(ownerId) => update({ ownerId })}
           />
         </div>
-        <LoanTermFields form={form} existing={existing} update={update} />
+        <LoanTermFields form={form} existing={loan} update={update} />
         <div className="grid gap-4 sm:grid-cols-2">
           <Field label={t("patrimoine.creditDialog.startDate")}>
             <TextInput
@@ -139,6 +159,36 @@ export function CreditDialog({
         <LoanFigures form={form} />
       </div>
     </DialogFrame>
+  );
+}
+
+interface KnownLoanSelectProps {
+  accountId: string;
+  value: Liability | undefined;
+  onChange: (loan: Liability | undefined) => void;
+}
+
+/** The loan that an account pays may be known already, from the net worth. */
+function KnownLoanSelect({ accountId, value, onChange }: KnownLoanSelectProps) {
+  const { t } = useTranslation();
+  const titulaires = useStore(portfolioStore, (state) => state.titulaires);
+  const liabilities = useStore(liabilitiesStore, (state) => state.liabilities);
+  const others = liabilities.filter((loan) => loan.debitedFromAccountId !== accountId);
+  if (others.length === 0) return null;
+  return (
+    <Field label={t("patrimoine.creditDialog.which")}>
+      <Select
+        value={value?.id ?? ""}
+        onChange={({ target }) => onChange(others.find(({ id }) => id === target.value))}
+      >
+        <option value="">{t("patrimoine.creditDialog.newLoan")}</option>
+        {others.map((loan) => (
+          <option key={loan.id} value={loan.id}>
+            {labelWithOwner(loan, titulaires, t("dialogs.createAccount.defaultOwnerName"))}
+          </option>
+        ))}
+      </Select>
+    </Field>
   );
 }
 

@@ -15,7 +15,6 @@ import {
 } from "../../core/valuation/hooks";
 import { convertToEur } from "../../core/valuation/valuation";
 import { isCashCategory } from "../../core/wealth/categories";
-import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { liabilityRemainingAt, loanMonthlyPayment } from "../../core/wealth/loans";
 import type { Liability, WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
@@ -24,6 +23,7 @@ import { Button } from "../../ui/Button";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
 import { IconButton } from "../../ui/IconButton";
 import { LiabilityTypeIcon, WealthCategoryIcon } from "../../ui/WealthIcons";
+import { deleteLoan } from "../reconciliation/loans";
 import { AssetDialog } from "./AssetDialog";
 import { CreditDialog } from "./CreditDialog";
 import { computeNetWorth } from "./netWorth";
@@ -381,7 +381,7 @@ function LiabilityRow(props: LiabilityRowProps) {
           editLabel={t(`${TEXTS}.creditDialog.titleEdit`)}
           confirmTitle={t(`${TEXTS}.creditDeleteConfirm`, { label })}
           onEdit={onEdit}
-          onDelete={() => liabilitiesStore.getState().deleteLiability(id)}
+          onDelete={() => deleteLoan(id)}
         />
       }
     />

@@ -26,6 +26,7 @@ export function WealthDialogsHost() {
         <CreditDialog
           existing={loan.existing}
           defaultDebitedFromAccountId={loan.debitedFromAccountId}
+          firstMonth={loan.month}
           onClose={closeLoan}
         />
       )}

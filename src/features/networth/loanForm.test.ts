@@ -11,7 +11,11 @@ import {
 } from "./loanForm";
 
 const form = (fields: Partial<LoanForm> = {}): LoanForm => ({
-  ...newLoanForm("Prêt", "2026-03-05", { ownerId: undefined, debitedFromAccountId: undefined }),
+  ...newLoanForm("Prêt", "2026-03-05", {
+    devise: "EUR",
+    ownerId: undefined,
+    debitedFromAccountId: undefined,
+  }),
   ...fields,
 });
 

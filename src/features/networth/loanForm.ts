@@ -25,7 +25,7 @@ const dayOfMonthOf = (day: string) => Number(day.slice(8, 10)) || 1;
 export function newLoanForm(
   label: string,
   today: string,
-  defaults: Pick<LoanForm, "ownerId" | "debitedFromAccountId">,
+  defaults: Pick<LoanForm, "devise" | "ownerId" | "debitedFromAccountId">,
 ): LoanForm {
   return {
     label,
@@ -38,7 +38,6 @@ export function newLoanForm(
     totalMonthlyText: "",
     startDay: today,
     dayOfMonth: dayOfMonthOf(today),
-    devise: "EUR",
     ...defaults,
   };
 }

@@ -1,11 +1,12 @@
 import { render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { addMonths, currentMonth } from "../../core/format/calendar";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
+import { keepMonthsOpen } from "./dueMonths";
 import { ReconcilePage } from "./ReconcilePage";
 import { reconciliationStore } from "./reconciliationStore";
 
@@ -131,7 +132,22 @@ test("months follow when the account's start is moved", async () => {
   await openPage();
   await store().setOpeningBalance("a", now, 500);
   expect(value()).toBe(420);
+  const stop = keepMonthsOpen();
   await startAt(before);
   await waitFor(() => expect(value()).toBe(-10));
+  stop();
   expect(screen.queryByTestId("recon-opening")).toBeNull();
+});
+
+test("the next month opens at midnight, on whatever page one is", async () => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 31, 23, 59, 58) });
+  await wealthStore.getState().replaceAll([{ ...account, createdAt: "2026-01-01" }]);
+  await liabilitiesStore.getState().replaceAll([{ ...loan, startDate: "2026-01-05" }]);
+  const stop = keepMonthsOpen();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(value()).toBe(20);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(value()).toBe(-60);
+  stop();
+  vi.useRealTimers();
 });

@@ -77,7 +77,7 @@ function BankAccount({ account }: { account: WealthItem }) {
             month={month}
             onAdd={() => setAdding("recurring")}
           />
-          <ReconcileLinkedLoans accountId={account.id} loans={loans} />
+          <ReconcileLinkedLoans accountId={account.id} loans={loans} month={month} />
         </div>
       </div>
       {adding && (

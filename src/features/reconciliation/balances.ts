@@ -82,7 +82,10 @@ export function chainOpenings(
   return months.map((record) => corrected.get(record) ?? record);
 }
 
-/** The account's value: the closing of its latest month that isn't in the future. */
+/**
+ * The account's value: the closing of its latest month that isn't in the future. When all of
+ * them are, nothing of it has happened yet.
+ */
 export function accountValue(
   months: readonly ReconciliationMonth[],
   accountId: string,
@@ -90,6 +93,6 @@ export function accountValue(
   anchorMonth?: string,
 ): number | undefined {
   const followed = monthsOfAccount(months, accountId, anchorMonth);
-  const latest = followed.findLast(({ month }) => month <= currentMonth) ?? followed[0];
-  return latest && roundCents(closingBalance(latest));
+  const latest = followed.findLast(({ month }) => month <= currentMonth);
+  return latest ? roundCents(closingBalance(latest)) : followed[0]?.openingBalance;
 }

@@ -2,7 +2,8 @@ import { dateInMonth, monthOfTimestamp, monthsBetween } from "../../core/format/
 import { loanMonthlyPayment } from "../../core/wealth/loans";
 import { FREQUENCY_STEP_MONTHS } from "../../core/wealth/months";
 import type { Liability, WealthCategory } from "../../core/wealth/records";
-import type { ReconciliationEntry, ReconciliationMonth, RecurringTemplate } from "./records";
+import { round2 } from "./balances";
+import type { ReconciliationEntry, RecurringTemplate } from "./records";
 
 export { FREQUENCY_STEP_MONTHS as RECURRENCE_STEPS };
 
@@ -26,10 +27,13 @@ export function loanActiveInMonth({ startDate, termMonths }: Liability, month: s
   return passed >= 0 && passed < termMonths;
 }
 
-function entryOfTemplate(template: RecurringTemplate, month: string): ReconciliationEntry {
+export const templateEntryId = (templateId: string) => `tpl:${templateId}`;
+export const loanEntryId = (loanId: string) => `loan:${loanId}`;
+
+export function entryOfTemplate(template: RecurringTemplate, month: string): ReconciliationEntry {
   const { id, label, amount, dayOfMonth } = template;
   return {
-    id: `tpl:${id}`,
+    id: templateEntryId(id),
     label,
     amount,
     pointed: false,
@@ -39,15 +43,23 @@ function entryOfTemplate(template: RecurringTemplate, month: string): Reconcilia
   };
 }
 
+/** What leaves an account each month: money, and so to the cent. */
 export function loanPaymentOfLine(loan: Liability): number {
-  return loanMonthlyPayment(loan);
+  return round2(loanMonthlyPayment(loan));
 }
 
-function entryOfLoan(loan: Liability, month: string): ReconciliationEntry {
+/** From the currency that it names into the account's. */
+export type Conversion = (amount: number, currency: string) => number;
+
+export function entryOfLoan(
+  loan: Liability,
+  month: string,
+  convert: Conversion,
+): ReconciliationEntry {
   const day = loan.dayOfMonth ?? Number(loan.startDate.slice(8, 10));
-  const payment = Math.abs(loanPaymentOfLine(loan));
+  const payment = round2(convert(loanPaymentOfLine(loan), loan.devise));
   return {
-    id: `loan:${loan.id}`,
+    id: loanEntryId(loan.id),
     label: loan.label,
     amount: payment === 0 ? 0 : -payment,
     pointed: false,
@@ -63,6 +75,7 @@ export function generateMonthEntries(
   month: string,
   templates: readonly RecurringTemplate[],
   loans: readonly Liability[],
+  convert: Conversion = (amount) => amount,
 ): ReconciliationEntry[] {
   return [
     ...templates
@@ -70,46 +83,8 @@ export function generateMonthEntries(
       .map((template) => entryOfTemplate(template, month)),
     ...loans
       .filter((loan) => loan.debitedFromAccountId === accountId && loanActiveInMonth(loan, month))
-      .map((loan) => entryOfLoan(loan, month)),
+      .map((loan) => entryOfLoan(loan, month, convert)),
   ];
-}
-
-/** A template's label and amount reach a month only when the user changes them from it on. */
-function brought(entry: ReconciliationEntry, generated: ReconciliationEntry): ReconciliationEntry {
-  const { label, amount, date } = generated;
-  const isSame =
-    entry.date === date &&
-    (entry.source === "template" || (entry.label === label && entry.amount === amount));
-  if (isSame) return entry;
-  const { date: _, ...undated } = entry;
-  return {
-    ...undated,
-    ...(entry.source === "loan" && { label, amount }),
-    ...(date !== undefined && { date }),
-  };
-}
-
-/** The month's entries after its templates or loans changed; the very same list when they didn't. */
-export function resyncGeneratedEntries(
-  { accountId, month, entries }: ReconciliationMonth,
-  templates: readonly RecurringTemplate[],
-  loans: readonly Liability[],
-): ReconciliationEntry[] {
-  const generated = new Map(
-    generateMonthEntries(accountId, month, templates, loans).map((entry) => [entry.id, entry]),
-  );
-  const stored = entries.filter(({ source }) => source !== "manual");
-  const kept = stored.flatMap((entry) => {
-    const current = generated.get(entry.id);
-    generated.delete(entry.id);
-    return current ? [brought(entry, current)] : [];
-  });
-  const isUnchanged =
-    generated.size === 0 &&
-    kept.length === stored.length &&
-    kept.every((entry, index) => entry === stored[index]);
-  if (isUnchanged) return entries;
-  return [...kept, ...generated.values(), ...entries.filter(({ source }) => source === "manual")];
 }
 
 /** The bank's view of a new entry: money mostly leaves an account and first comes into savings. */

@@ -1,18 +1,31 @@
-import { currentMonth, monthsBetween } from "../../core/format/calendar";
+import { addMonths, currentMonth } from "../../core/format/calendar";
 import { newId } from "../../core/format/newId";
+import type { FxRates } from "../../core/market/records";
+import { eurToDisplay } from "../../core/valuation/displayCurrency";
+import { convertToEur } from "../../core/valuation/valuation";
+import { isCashCategory } from "../../core/wealth/categories";
 import { reconcileAnchorMonth } from "../../core/wealth/months";
 import { withPatch } from "../../core/wealth/recordLists";
 import type { Liability, WealthItem } from "../../core/wealth/records";
 import { i18n } from "../../i18n/i18n";
 import { accountValue, chainOpenings, closingBalance, monthsOfAccount, round2 } from "./balances";
-import { generateMonthEntries, resyncGeneratedEntries } from "./entries";
+import { type Conversion, generateMonthEntries } from "./entries";
 import type { ReconciliationEntry, ReconciliationMonth, RecurringTemplate } from "./records";
 
-/** The months, and the accounts whose values follow them. */
+/**
+ * The bank accounts and what their months are made of.
+ *
+ * An account's value is the closing of the current month. So its months have no gaps, the due
+ * ones open by themselves, and an opened month changes only by what the user does: whatever he
+ * looks at, in whatever order, today's balance is the same.
+ */
 export interface Ledger {
   templates: RecurringTemplate[];
   months: ReconciliationMonth[];
   items: WealthItem[];
+  liabilities: Liability[];
+  /** For the payments of loans in another currency than their account. */
+  readonly fxRates: FxRates | null;
 }
 
 export type MonthChange = (month: ReconciliationMonth) => Partial<ReconciliationMonth> | null;
@@ -21,15 +34,6 @@ export type MonthChange = (month: ReconciliationMonth) => Partial<Reconciliation
 export const newPrefixedId = (prefix: string) => `${prefix}-${newId("id")}`;
 
 export const nowIso = () => new Date().toISOString();
-
-function itemOf({ items }: Ledger, accountId: string): WealthItem | undefined {
-  return items.find(({ id }) => id === accountId);
-}
-
-function anchorOf(ledger: Ledger, accountId: string): string | undefined {
-  const item = itemOf(ledger, accountId);
-  return item && reconcileAnchorMonth(item);
-}
 
 export function findMonthSheet(
   months: readonly ReconciliationMonth[],
@@ -41,19 +45,111 @@ export function findMonthSheet(
 
 export const isMonthLocked = (record: ReconciliationMonth | undefined) => Boolean(record?.lockedAt);
 
+function itemOf({ items }: Ledger, accountId: string): WealthItem | undefined {
+  return items.find(({ id }) => id === accountId);
+}
+
+/** From any currency into that of the account, at today's rate. */
+export function conversionTo(ledger: Ledger, accountId: string): Conversion {
+  const { fxRates } = ledger;
+  const devise = itemOf(ledger, accountId)?.devise;
+  return (amount, currency) =>
+    !devise || currency === devise
+      ? amount
+      : eurToDisplay(convertToEur(amount, currency, fxRates), devise, fxRates);
+}
+
 /**
  * Restores the chain of openings and brings the account's value after it. The very same
  * ledger when both are right.
  */
 export function rechainOpenings(ledger: Ledger, accountId: string): Ledger {
-  const anchorMonth = anchorOf(ledger, accountId);
+  const item = itemOf(ledger, accountId);
+  const anchorMonth = item && reconcileAnchorMonth(item);
   const months = chainOpenings(ledger.months, accountId, anchorMonth);
   const value = accountValue(months, accountId, currentMonth(), anchorMonth);
-  const item = itemOf(ledger, accountId);
   const isValueRight = !item || value === undefined || item.value === value;
   if (isValueRight) return months === ledger.months ? ledger : { ...ledger, months };
   const items = withPatch(ledger.items, accountId, { value, updatedAt: nowIso() });
   return { ...ledger, months, items };
+}
+
+function createReconciliationMonth(
+  ledger: Ledger,
+  item: WealthItem,
+  month: string,
+): ReconciliationMonth {
+  return {
+    accountId: item.id,
+    month,
+    openingBalance: 0, // until the months are chained
+    entries: generateMonthEntries(
+      item.id,
+      month,
+      ledger.templates,
+      ledger.liabilities,
+      conversionTo(ledger, item.id),
+    ),
+    realBankBalance: null,
+    updatedAt: nowIso(),
+  };
+}
+
+/** Until months are known, the stored balance is the one with which the current one begins. */
+function firstMonth(ledger: Ledger, item: WealthItem, anchorMonth: string): ReconciliationMonth {
+  const now = currentMonth();
+  const created = createReconciliationMonth(ledger, item, now > anchorMonth ? now : anchorMonth);
+  return { ...created, openingBalance: round2(item.value) };
+}
+
+/**
+ * A month before the first known one ends with that one's opening. What it holds was in the
+ * bank's balance already, and so it is ticked.
+ */
+function earlierMonth(
+  ledger: Ledger,
+  item: WealthItem,
+  next: ReconciliationMonth,
+): ReconciliationMonth {
+  const created = createReconciliationMonth(ledger, item, addMonths(next.month, -1));
+  const entries = created.entries.map((entry) => ({ ...entry, pointed: true }));
+  const openingBalance = round2(next.openingBalance - closingBalance({ ...created, entries }));
+  return { ...created, entries, openingBalance };
+}
+
+/**
+ * Opens a month of an account, and those between it and the known ones. None is opened before
+ * the start of the account, nor for one that was deleted meanwhile.
+ */
+export function withMonthOpened(ledger: Ledger, accountId: string, month: string): Ledger {
+  const item = itemOf(ledger, accountId);
+  const anchorMonth = item && reconcileAnchorMonth(item);
+  if (!item || !anchorMonth || month < anchorMonth) return ledger;
+
+  const known = monthsOfAccount(ledger.months, accountId, anchorMonth);
+  const first = known[0] ?? firstMonth(ledger, item, anchorMonth);
+  const opened = known.length === 0 ? [first] : [];
+  for (let earliest = first; earliest.month > month; ) {
+    earliest = earlierMonth(ledger, item, earliest);
+    opened.push(earliest);
+  }
+  const isKnown = new Set(known.map((record) => record.month));
+  const last = [known.at(-1)?.month ?? "", month].sort()[1] ?? month;
+  for (let next = addMonths(first.month, 1); next <= last; next = addMonths(next, 1)) {
+    if (!isKnown.has(next)) opened.push(createReconciliationMonth(ledger, item, next));
+  }
+  if (opened.length === 0) return ledger;
+  return rechainOpenings({ ...ledger, months: [...ledger.months, ...opened] }, accountId);
+}
+
+/** Every bank account with its months up to the current one, and worth what they say. */
+export function withDueMonthsOpened(ledger: Ledger): Ledger {
+  return ledger.items
+    .filter(({ category }) => isCashCategory(category))
+    .reduce(
+      (opened, { id }) => rechainOpenings(withMonthOpened(opened, id, currentMonth()), id),
+      ledger,
+    );
 }
 
 /** Changes a month that isn't locked; any other is told, or left as it is with `orElse` "leave". */
@@ -87,7 +183,7 @@ export function withManualEntry(
   const entry: ReconciliationEntry = {
     id: newPrefixedId("manual"),
     label,
-    amount,
+    amount: round2(amount),
     ...(date && { date }),
     pointed: false,
     source: "manual",
@@ -95,92 +191,4 @@ export function withManualEntry(
   return withMonthChanged(ledger, accountId, month, ({ entries }) => ({
     entries: [...entries, entry],
   }));
-}
-
-export type TemplateChanges = Pick<RecurringTemplate, "label" | "amount"> &
-  Partial<Pick<RecurringTemplate, "frequency" | "dayOfMonth" | "anchorMonth">>;
-
-/**
- * Changes a template, and the label and amount of its entries from a month on; locked months
- * keep theirs. A new rhythm reaches a month when it is next brought up to date.
- */
-export function withTemplateChangedFrom(
-  ledger: Ledger,
-  accountId: string,
-  firstMonth: string,
-  templateId: string,
-  changes: TemplateChanges,
-): Ledger {
-  const entryId = `tpl:${templateId}`;
-  const { label, amount } = changes;
-  const months = ledger.months.map((record) => {
-    const isConcerned =
-      record.accountId === accountId && record.month >= firstMonth && !isMonthLocked(record);
-    if (!isConcerned || !record.entries.some(({ id }) => id === entryId)) return record;
-    const entries = record.entries.map((entry) =>
-      entry.id === entryId ? { ...entry, label, amount } : entry,
-    );
-    return { ...record, entries, updatedAt: nowIso() };
-  });
-  const templates = ledger.templates.map((kept) =>
-    kept.id === templateId ? { ...kept, ...changes } : kept,
-  );
-  return rechainOpenings({ ...ledger, templates, months }, accountId);
-}
-
-/** Opens a month, or brings it up to date with its templates and loans. */
-export function withMonthOpened(
-  ledger: Ledger,
-  accountId: string,
-  month: string,
-  loans: readonly Liability[],
-): Ledger {
-  const anchorMonth = anchorOf(ledger, accountId);
-  // A month asked for while its account was being deleted would come back with nothing to it.
-  if (!anchorMonth || monthsBetween(anchorMonth, month) < 0) return ledger;
-  const record = findMonthSheet(ledger.months, accountId, month);
-  const months = record
-    ? refreshed(ledger, record, loans)
-    : [...ledger.months, createReconciliationMonth(ledger, accountId, month, loans)];
-  return rechainOpenings(months === ledger.months ? ledger : { ...ledger, months }, accountId);
-}
-
-function refreshed(
-  { months, templates }: Ledger,
-  record: ReconciliationMonth,
-  loans: readonly Liability[],
-): ReconciliationMonth[] {
-  if (isMonthLocked(record)) return months;
-  const entries = resyncGeneratedEntries(record, templates, loans);
-  if (entries === record.entries) return months;
-  const updated = { ...record, entries, updatedAt: nowIso() };
-  return months.map((kept) => (kept === record ? updated : kept));
-}
-
-function createReconciliationMonth(
-  ledger: Ledger,
-  accountId: string,
-  month: string,
-  loans: readonly Liability[],
-): ReconciliationMonth {
-  return {
-    accountId,
-    month,
-    openingBalance: openingOf(ledger, accountId, month),
-    entries: generateMonthEntries(accountId, month, ledger.templates, loans),
-    realBankBalance: null,
-    updatedAt: nowIso(),
-  };
-}
-
-/**
- * The closing of the closest earlier month. Looking back before the first month starts from that
- * month's own opening: taking today's value there would add money to every later month.
- */
-function openingOf(ledger: Ledger, accountId: string, month: string): number {
-  const followed = monthsOfAccount(ledger.months, accountId, anchorOf(ledger, accountId));
-  const earlier = followed.findLast((record) => record.month < month);
-  if (earlier) return round2(closingBalance(earlier));
-  const later = followed.find((record) => record.month > month);
-  return later?.openingBalance ?? round2(itemOf(ledger, accountId)?.value ?? 0);
 }

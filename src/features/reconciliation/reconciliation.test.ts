@@ -1,13 +1,15 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { addMonths, currentMonth } from "../../core/format/calendar";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import type { Liability } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { installLocalStorage } from "../../testing/browserStorage";
-import { closingBalance, cumulativePointedBalance } from "./balances";
+import { closingBalance, cumulativePointedBalance, round2 } from "./balances";
 import { generateMonthEntries, templateDueInMonth } from "./entries";
-import { reconciliationStore } from "./reconciliationStore";
-import type { RecurringTemplate } from "./records";
+import { addLoan, changeLoan, deleteLoan } from "./loans";
+import { changeLedger, reconciliationStore } from "./reconciliationStore";
+import type { ReconciliationMonth, RecurringTemplate } from "./records";
 
 const createdAt = "2024-01-05T10:00:00.000Z";
 const template = (fields: Partial<RecurringTemplate>): RecurringTemplate => ({
@@ -31,6 +33,8 @@ const loan = {
   devise: "EUR",
   createdAt,
 } as Liability;
+
+const monthlyCost = { id: "m", label: "Loyer", pointed: false, source: "manual" } as const;
 
 describe("generated entries", () => {
   it.each([
@@ -57,61 +61,164 @@ describe("generated entries", () => {
 
 describe("the months of an account", () => {
   const now = currentMonth();
-  const before = addMonths(now, -1);
+  const at = (offset: number) => addMonths(now, offset);
   const store = () => reconciliationStore.getState();
   const monthOf = (month: string) => {
     const record = store().getMonth("a", month);
     if (!record) throw new Error(`no ${month}`);
     return record;
   };
-
-  beforeEach(async () => {
-    installLocalStorage();
-    const item = { id: "a", label: "Compte", category: "checking", devise: "EUR", value: 100 };
-    const anchor = { createdAt, updatedAt: createdAt, reconcileStartMonth: "2024-01" };
-    await wealthStore.getState().replaceAll([{ ...item, ...anchor }]);
-    await liabilitiesStore.getState().replaceAll([]);
-    await store().replaceAll({ templates: [template({})], months: [] });
+  const balance = () => wealthStore.getState().getWealthItem("a")?.value;
+  const account = {
+    id: "a",
+    label: "Compte",
+    category: "checking",
+    devise: "EUR",
+    value: 100,
+    createdAt,
+    updatedAt: createdAt,
+    reconcileStartMonth: "2024-01",
+  };
+  const month = (offset: number, fields: Partial<ReconciliationMonth>): ReconciliationMonth => ({
+    accountId: "a",
+    month: at(offset),
+    openingBalance: 0,
+    entries: [],
+    realBankBalance: null,
+    updatedAt: createdAt,
+    ...fields,
   });
+  /** What lies on the device when the application starts. */
+  const start = async (data: {
+    months?: ReconciliationMonth[];
+    templates?: RecurringTemplate[];
+    loans?: Liability[];
+    item?: object;
+  }) => {
+    const { months = [], templates = [], loans = [], item = {} } = data;
+    await wealthStore.getState().replaceAll([{ ...account, ...item }]);
+    await liabilitiesStore.getState().replaceAll(loans);
+    await store().replaceAll({ templates, months });
+    await changeLedger((ledger) => ledger);
+  };
+  const salary = template({ dayOfMonth: 28 });
+  const current = { ...loan, startDate: `${at(-6)}-05`, termMonths: 24 };
+
+  beforeEach(() => void installLocalStorage());
   afterEach(() => vi.restoreAllMocks());
 
-  it("open with the closing before them, and give the account its value", async () => {
-    await Promise.all([store().ensureMonth("a", before), store().ensureMonth("a", before)]);
-    await store().ensureMonth("a", now);
-    expect(store().months).toHaveLength(2);
-    expect(monthOf(now).openingBalance).toBe(300);
-    await store().addManualEntry("a", before, { label: "Loyer", amount: -50.5 });
-    expect(closingBalance(monthOf(now))).toBe(449.5);
-    await vi.waitFor(() => expect(wealthStore.getState().items[0]?.value).toBe(449.5));
+  it("that have begun open without a visit, after two months away too", async () => {
+    const known = month(-2, { openingBalance: 1000 });
+    await start({ months: [known], templates: [salary], loans: [current] });
+    expect(store().months).toHaveLength(3);
+    expect(monthOf(now)).toMatchObject({ openingBalance: 1160, entries: [{}, {}] });
+    expect(balance()).toBe(1320);
   });
 
-  it("start from the first one's opening when the user looks back", async () => {
-    await store().ensureMonth("a", now);
-    const opening = monthOf(now).openingBalance;
-    await store().ensureMonth("a", addMonths(now, -3));
-    expect(monthOf(addMonths(now, -3)).openingBalance).toBe(opening);
-    await store().ensureMonth("a", "2023-12");
-    expect(store().getMonth("a", "2023-12")).toBeUndefined();
+  it("open for the first time with the balance that is stored", async () => {
+    await start({ loans: [current] });
+    expect(store().months).toMatchObject([{ month: now, openingBalance: 100 }]);
+    expect(balance()).toBe(60);
+  });
+
+  it("change nothing of today by being looked at, in any order", async () => {
+    const quarterly = template({ id: "q", amount: -33.33, frequency: "quarterly" });
+    const contents = new Set<string>();
+    let seed = 20_261_223;
+    const random = (count: number) => {
+      seed = (seed * 48_271) % 2_147_483_647;
+      return seed % count;
+    };
+    for (let round = 0; round < 12; round += 1) {
+      await start({ templates: [salary, quarterly], loans: [current] });
+      await store().togglePointed("a", now, "tpl:t");
+      await store().setMonthLocked("a", now, true);
+      const today = () => [
+        balance(),
+        monthOf(now),
+        round2(cumulativePointedBalance(store().months, "a", now) ?? 0),
+      ];
+      const before = today();
+      for (let visit = 0; visit < 12; visit += 1) {
+        await store().ensureMonth("a", at(random(30) - 18));
+        expect(today()).toEqual(before);
+      }
+      for (const offset of [-18, 11]) await store().ensureMonth("a", at(offset));
+      const seen = store().months.map((record) => ({ ...record, updatedAt: "", lockedAt: "" }));
+      contents.add(JSON.stringify(seen.sort((a, b) => a.month.localeCompare(b.month))));
+    }
+    expect(contents.size).toBe(1);
+  });
+
+  it("before the first known one end with its opening, and none is before the start", async () => {
+    await start({ templates: [salary], item: { reconcileStartMonth: at(-2) } });
+    await store().ensureMonth("a", at(-3));
+    expect(store().months).toHaveLength(1);
+    await store().ensureMonth("a", at(-2));
+    expect(monthOf(at(-2))).toMatchObject({ openingBalance: -300, entries: [{ pointed: true }] });
+    await store().addManualEntry("a", at(-1), { label: "Loyer", amount: -50.5 });
+    expect(balance()).toBe(249.5);
+  });
+
+  it("take a new or changed recurring entry from the month on show", async () => {
+    await start({ months: [month(-2, {})] });
+    const { id } = await store().addTemplate(salary, at(-1));
+    const amounts = () => [-2, -1, 0].map((offset) => closingBalance(monthOf(at(offset))));
+    expect(amounts()).toEqual([0, 200, 400]);
+    await store().togglePointed("a", at(-1), `tpl:${id}`);
+    await store().setRecurringFrom(at(-1), id, { dayOfMonth: 3 });
+    expect([-1, 0].map((offset) => monthOf(at(offset)).entries[0]?.date?.slice(8))).toEqual([
+      "28",
+      "03",
+    ]);
+    await store().setRecurringFrom(now, id, { label: "Salaire", amount: 250 });
+    expect(amounts()).toEqual([0, 200, 450]);
+    expect(balance()).toBe(450);
+    await store().deleteTemplate(id);
+    expect(amounts()).toEqual([0, 0, 0]);
+    expect(balance()).toBe(0);
+  });
+
+  it("take a loan at once, and a ticked payment keeps its amount and its day", async () => {
+    await start({ months: [month(-1, {})] });
+    const { id: _, createdAt: __, ...fields } = current;
+    await addLoan({ ...fields, dayOfMonth: 5 }, now);
+    const [added] = liabilitiesStore.getState().liabilities;
+    if (!added) throw new Error("no loan");
+    expect(balance()).toBe(-40);
+    await store().togglePointed("a", now, `loan:${added.id}`);
+    await store().ensureMonth("a", at(1));
+    await changeLoan(added.id, { monthlyPaymentOverride: 90, dayOfMonth: 7 }, now);
+    expect([0, 1].map((offset) => monthOf(at(offset)).entries)).toMatchObject([
+      [{ amount: -40, date: `${now}-05`, pointed: true }],
+      [{ amount: -90, date: `${at(1)}-07` }],
+    ]);
+    await deleteLoan(added.id);
+    expect(balance()).toBe(0);
+  });
+
+  it("hold a payment to the cent, in the account's currency, at the rate of its making", async () => {
+    portfolioStore.setState({ fxRates: { timestamp: "", EUR: 1, CHF: 1.25 } });
+    await start({
+      item: { devise: "CHF" },
+      loans: [{ ...current, principal: 10_000, termMonths: 37 }],
+      months: [month(-1, { entries: [{ ...monthlyCost, amount: -273.806 }] })],
+    });
+    expect(monthOf(at(-1)).entries[0]?.amount).toBe(-273.81);
+    expect(monthOf(now)).toMatchObject({ openingBalance: -273.81, entries: [{ amount: -216.22 }] });
+    portfolioStore.setState({ fxRates: { timestamp: "", EUR: 1, CHF: 1 } });
+    await changeLoan("l", { label: "Auto" }, now);
+    expect(monthOf(now).entries).toMatchObject([{ label: "Auto", amount: -216.22 }]);
   });
 
   it("refuse an entry once locked, and say so", async () => {
-    await store().ensureMonth("a", now);
+    await start({ templates: [salary] });
     await store().setMonthLocked("a", now, true);
     const entry = { label: "Loyer", amount: -1 };
     await expect(store().addManualEntry("a", now, entry)).rejects.toThrow(/verrouillé/);
-    await expect(store().addManualEntry("a", before, entry)).rejects.toThrow(/ouvert/);
+    await expect(store().addManualEntry("a", at(-1), entry)).rejects.toThrow(/ouvert/);
     await store().setRealBankBalance("a", now, 5);
-    expect(monthOf(now)).toMatchObject({ realBankBalance: null, entries: [{ id: "tpl:t" }] });
-  });
-
-  it("follow a loan's new payment and keep its mark, and drop a deleted template", async () => {
-    await liabilitiesStore.getState().replaceAll([{ ...loan, startDate: `${now}-05` }]);
-    await store().ensureMonth("a", now);
-    await store().togglePointed("a", now, "loan:l");
-    await liabilitiesStore.getState().updateLiability("l", { monthlyPaymentOverride: 90 });
     await store().deleteTemplate("t");
-    await store().ensureMonth("a", now);
-    expect(monthOf(now).entries).toMatchObject([{ id: "loan:l", amount: -90, pointed: true }]);
-    expect(cumulativePointedBalance(store().months, "a", now)).toBe(10);
+    expect(monthOf(now)).toMatchObject({ realBankBalance: null, entries: [{ id: "tpl:t" }] });
   });
 });

@@ -1,12 +1,18 @@
+import { currentMonth } from "../../core/format/calendar";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { hasFields, readRecords } from "../../core/settings/storedRecords";
 import { isRecord } from "../../core/settings/storedValues";
 import { changeTogether } from "../../core/storage/changeTogether";
-import { DOCUMENT_NOT_LOADED } from "../../core/storage/documentLife";
 import { createDocumentStore, type DocumentStore } from "../../core/storage/documentStore";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
-import type { Liability } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { round2 } from "./balances";
+import {
+  type TemplateChanges,
+  withoutTemplate,
+  withTemplateAdded,
+  withTemplateChangedFrom,
+} from "./generated";
 import {
   findMonthSheet,
   isMonthLocked,
@@ -15,11 +21,10 @@ import {
   type NewEntry,
   newPrefixedId,
   nowIso,
-  type TemplateChanges,
+  withDueMonthsOpened,
   withManualEntry,
   withMonthChanged,
   withMonthOpened,
-  withTemplateChangedFrom,
 } from "./ledger";
 import type {
   ReconciliationData,
@@ -29,13 +34,17 @@ import type {
 } from "./records";
 
 interface ReconciliationActions {
-  /** Opens a month, or brings it up to date with its templates and loans. */
+  /** Opens a month, which changes no balance of today. */
   ensureMonth: (accountId: string, month: string) => Promise<void>;
   getMonth: (accountId: string, month: string) => ReconciliationMonth | undefined;
   addTemplate: (
     template: Omit<RecurringTemplate, "id" | "createdAt">,
+    /** Without it the current one. */
+    firstMonth?: string,
   ) => Promise<RecurringTemplate>;
-  updateTemplate: (id: string, changes: Partial<RecurringTemplate>) => Promise<void>;
+  /** The change counts from the current month on. */
+  updateTemplate: (id: string, changes: TemplateChanges) => Promise<void>;
+  /** Its entries leave all months but the locked ones. */
   deleteTemplate: (id: string) => Promise<void>;
   templatesForAccount: (accountId: string) => RecurringTemplate[];
   /** The three entry actions raise when the month is locked or was never opened. */
@@ -47,9 +56,8 @@ interface ReconciliationActions {
     changes: Partial<ReconciliationEntry>,
   ) => Promise<void>;
   deleteEntry: (accountId: string, month: string, entryId: string) => Promise<void>;
-  /** Changes a template, and its entries from a month on; locked months keep theirs. */
+  /** Changes a template, and its entries from a month on: the past stays as it is. */
   setRecurringFrom: (
-    accountId: string,
     firstMonth: string,
     templateId: string,
     changes: TemplateChanges,
@@ -62,29 +70,27 @@ interface ReconciliationActions {
   clearAccount: (accountId: string) => Promise<void>;
 }
 
-/** A month generated against loans that aren't loaded yet would lose their payments. */
-async function loadLoans(): Promise<readonly Liability[]> {
-  await liabilitiesStore.getState().init();
-  const { hydrated, liabilities } = liabilitiesStore.getState();
-  if (!hydrated) throw new Error(DOCUMENT_NOT_LOADED);
-  return liabilities;
-}
-
 /**
- * Changes the months and the accounts whose values follow them, in one write. An update that
- * answers with the ledger it was given changes nothing.
+ * Changes the months, what they are made of and the accounts whose values follow them, in one
+ * write. The due months are opened first. An update that answers with the ledger it was given
+ * changes nothing.
  */
 export async function changeLedger(update: (ledger: Ledger) => Ledger): Promise<void> {
   let changed: Ledger | undefined;
   await changeTogether([
     reconciliationStore.changing(({ templates, months }) => {
-      const ledger = { templates, months, items: wealthStore.getState().items };
-      changed = update(ledger);
+      const { items } = wealthStore.getState();
+      const { liabilities } = liabilitiesStore.getState();
+      const { fxRates } = portfolioStore.getState();
+      changed = update(withDueMonthsOpened({ templates, months, items, liabilities, fxRates }));
       const isSame = changed.templates === templates && changed.months === months;
       return isSame ? null : { templates: changed.templates, months: changed.months };
     }),
     wealthStore.changing(({ items }) =>
       changed && changed.items !== items ? { items: changed.items } : null,
+    ),
+    liabilitiesStore.changing(({ liabilities }) =>
+      changed && changed.liabilities !== liabilities ? { liabilities: changed.liabilities } : null,
     ),
   ]);
 }
@@ -94,6 +100,13 @@ const withDefaultFrequency = (template: RecurringTemplate): RecurringTemplate =>
   ...template,
   frequency: template.frequency ?? "monthly",
 });
+
+/** Earlier versions stored payments with fractions of a cent, which no bank books. */
+const inCents = <Line extends { amount: number }>(line: Line): Line => ({
+  ...line,
+  amount: round2(line.amount),
+});
+
 const isTemplate = hasFields<RecurringTemplate>({
   id: "text",
   accountId: "text",
@@ -118,8 +131,11 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
       const months = readRecords(document.months, isMonth, "reconciliationStore");
       return {
         data: {
-          templates: templates.records.map(withDefaultFrequency),
-          months: months.records,
+          templates: templates.records.map(withDefaultFrequency).map(inCents),
+          months: months.records.map((record) => ({
+            ...record,
+            entries: record.entries.map(inCents),
+          })),
           unreadable: { templates: templates.unreadable, months: months.unreadable },
         },
       };
@@ -145,22 +161,18 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
         changeLedger((ledger) => withMonthChanged(ledger, accountId, month, update, "leave"));
 
       return {
-        ensureMonth: async (accountId, month) => {
-          const loans = await loadLoans();
-          await changeLedger((ledger) => withMonthOpened(ledger, accountId, month, loans));
-        },
+        ensureMonth: (accountId, month) =>
+          changeLedger((ledger) => withMonthOpened(ledger, accountId, month)),
         getMonth: (accountId, month) => findMonthSheet(get().months, accountId, month),
-        addTemplate: async (template) => {
-          const added = { ...template, id: newPrefixedId("rtpl"), createdAt: nowIso() };
-          await change(({ templates }) => ({ templates: [...templates, added] }));
+        addTemplate: async (template, firstMonth = currentMonth()) => {
+          const id = newPrefixedId("rtpl");
+          const added = inCents({ ...template, id, createdAt: nowIso() });
+          await changeLedger((ledger) => withTemplateAdded(ledger, added, firstMonth));
           return added;
         },
         updateTemplate: (id, changes) =>
-          change(({ templates }) => ({
-            templates: templates.map((kept) => (kept.id === id ? { ...kept, ...changes } : kept)),
-          })),
-        deleteTemplate: (id) =>
-          change(({ templates }) => ({ templates: templates.filter((kept) => kept.id !== id) })),
+          changeLedger((ledger) => withTemplateChangedFrom(ledger, currentMonth(), id, changes)),
+        deleteTemplate: (id) => changeLedger((ledger) => withoutTemplate(ledger, id)),
         templatesForAccount: (accountId) =>
           get().templates.filter((template) => template.accountId === accountId),
         addManualEntry: (accountId, month, entry) =>
@@ -171,9 +183,9 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
           ),
         deleteEntry: (accountId, month, entryId) =>
           changeEntries(accountId, month, (entries) => entries.filter(({ id }) => id !== entryId)),
-        setRecurringFrom: (accountId, firstMonth, templateId, changes) =>
+        setRecurringFrom: (firstMonth, templateId, changes) =>
           changeLedger((ledger) =>
-            withTemplateChangedFrom(ledger, accountId, firstMonth, templateId, changes),
+            withTemplateChangedFrom(ledger, firstMonth, templateId, changes),
           ),
         togglePointed: (accountId, month, entryId) =>
           changeOpenMonth(accountId, month, ({ entries }) => ({

@@ -1,9 +1,9 @@
 import { openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
-import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import type { WealthItem } from "../../core/wealth/records";
 import { i18n } from "../../i18n/i18n";
 import { deleteBankAccount } from "./deleteBankAccount";
+import { deleteLoan } from "./loans";
 import { reconciliationStore } from "./reconciliationStore";
 import type { ReconciliationEntry } from "./records";
 
@@ -26,9 +26,7 @@ async function removeOnceConfirmed(question: Question, remove: () => Promise<voi
 /** It leaves the net worth too. */
 export function removeLoan({ id, label }: { id: string; label: string }): Promise<void> {
   const message = `« ${label} » — ${t("deleteLoanMessage")}`;
-  return removeOnceConfirmed({ title: t("deleteLoanTitle"), message }, () =>
-    liabilitiesStore.getState().deleteLiability(id),
-  );
+  return removeOnceConfirmed({ title: t("deleteLoanTitle"), message }, () => deleteLoan(id));
 }
 
 export function removeTemplate({ id, label }: { id: string; label: string }): Promise<void> {

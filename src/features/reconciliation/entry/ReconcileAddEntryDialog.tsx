@@ -40,7 +40,7 @@ export function ReconcileAddEntryDialog(props: ReconcileAddEntryDialogProps) {
     save: ({ label, amount, date, schedule }) => {
       const { addTemplate, addManualEntry } = reconciliationStore.getState();
       return isRecurring
-        ? addTemplate({ accountId, label, amount, ...schedule })
+        ? addTemplate({ accountId, label, amount, ...schedule }, month)
         : addManualEntry(accountId, month, { label, amount, date });
     },
     onClose,

@@ -1,7 +1,8 @@
 import { useContext } from "react";
 import { useTranslation } from "react-i18next";
-import { dateInMonth } from "../../../core/format/calendar";
+import { dateInMonth, monthLabel } from "../../../core/format/calendar";
 import { formatDateAs } from "../../../core/format/dates";
+import { getFormatLocale } from "../../../core/format/locale";
 import { amountToText } from "../../../core/format/parseAmount";
 import { CURRENCY_SYMBOLS } from "../../../core/reference/currencies";
 import { AmountInput } from "../../../ui/AmountInput";
@@ -79,15 +80,25 @@ export function ReconcileEntryForm(props: ReconcileEntryFormProps) {
 
 function DateField({ form, change, month, faults, testIdPrefix }: ReconcileEntryFormProps) {
   const { t } = useTranslation();
+  const isOutside = faults.includes("date");
   return (
-    <Field label={t("reconcile.entryDate")}>
+    <Field
+      label={t("reconcile.entryDate")}
+      hint={
+        isOutside && (
+          <span role="alert" className="text-loss">
+            {t("reconcile.dateOutsideMonth", { month: monthLabel(month, getFormatLocale()) })}
+          </span>
+        )
+      }
+    >
       <TextInput
         type="date"
         data-testid={`${testIdPrefix}-date`}
         min={dateInMonth(month, 1)}
         max={dateInMonth(month, 31)}
         value={form.date}
-        {...(faults.includes("date") && { "aria-invalid": true })}
+        {...(isOutside && { "aria-invalid": true })}
         onChange={({ target }) => change({ date: target.value })}
       />
     </Field>

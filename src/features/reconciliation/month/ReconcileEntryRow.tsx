@@ -80,7 +80,7 @@ function EntryMenu({ accountId, month, entry }: EntryMenuProps) {
         edit={
           loan && {
             label: t("reconcile.editLoan"),
-            run: () => openLoan({ existing: loan, debitedFromAccountId: accountId }),
+            run: () => openLoan({ existing: loan, debitedFromAccountId: accountId, month }),
             "data-testid": "recon-edit-loan",
           }
         }

@@ -14,7 +14,7 @@ import {
 import { findMonthSheet, isMonthLocked } from "../ledger";
 import { reconciliationStore } from "../reconciliationStore";
 
-/** The month on the page, opened and up to date with its templates and loans. */
+/** The month on the page, opened when it wasn't yet. */
 export function useAccountMonth(account: WealthItem) {
   const { id: accountId, value } = account;
   const months = useStore(reconciliationStore, (state) => state.months);
@@ -28,16 +28,17 @@ export function useAccountMonth(account: WealthItem) {
   const isBeforeStart = chosenMonth < anchorMonth && anchorMonth <= currentMonth();
   const month = isBeforeStart ? anchorMonth : chosenMonth;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of these reaches the month
+  const isFollowed = month >= anchorMonth;
   useEffect(() => {
+    if (!isFollowed) return;
     const { ensureMonth } = reconciliationStore.getState();
     ensureMonth(accountId, month).then(
       () => setFailure(null),
       (error) => setFailure(messageOf(error)),
     );
-  }, [accountId, month, anchorMonth, allTemplates, liabilities]);
+  }, [accountId, month, isFollowed]);
 
-  const record = month < anchorMonth ? undefined : findMonthSheet(months, accountId, month);
+  const record = isFollowed ? findMonthSheet(months, accountId, month) : undefined;
   const pointedBalance = record
     ? cumulativePointedBalance(months, accountId, month, anchorMonth)
     : null;

@@ -12,7 +12,8 @@ function canTakePhotos(): boolean {
   return isNativePlatform() || "ontouchstart" in window || navigator.maxTouchPoints > 0;
 }
 
-type ScanState = { status: "idle" | "read" | "failed" } | { status: "scanning"; progress: number };
+type ScanState =
+  { status: "idle" | "read" | "empty" | "failed" } | { status: "scanning"; progress: number };
 
 /** Reads a photographed receipt, on the device. */
 export function ReceiptScan({ onRead }: { onRead: (prefill: ReceiptPrefill) => void }) {
@@ -36,8 +37,12 @@ export function ReceiptScan({ onRead }: { onRead: (prefill: ReceiptPrefill) => v
     onProgress(0);
     try {
       const engine = await getOcrEngine();
-      onRead(receiptToEntry(await recognizeReceipt(photo, engine, { currency, onProgress })));
-      setScan({ status: "read" });
+      const prefill = receiptToEntry(
+        await recognizeReceipt(photo, engine, { currency, onProgress }),
+      );
+      const isEmpty = Object.keys(prefill).length === 0;
+      if (!isEmpty) onRead(prefill);
+      setScan({ status: isEmpty ? "empty" : "read" });
     } catch (error) {
       console.warn("[ReceiptScan]", error);
       setScan({ status: "failed" });
@@ -81,9 +86,9 @@ export function ReceiptScan({ onRead }: { onRead: (prefill: ReceiptPrefill) => v
         )}
       </Button>
       <div role="status" className="text-sm empty:hidden">
-        {scan.status === "failed" && (
+        {(scan.status === "failed" || scan.status === "empty") && (
           <p className="text-loss" data-testid="recon-scan-error">
-            {t("reconcile.scanError")}
+            {t(scan.status === "empty" ? "reconcile.scanEmpty" : "reconcile.scanError")}
           </p>
         )}
         {scan.status === "read" && (

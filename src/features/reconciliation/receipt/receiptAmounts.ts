@@ -24,11 +24,17 @@ const FOREIGN_CURRENCY_MARKS = /\b(?:xpf|cfp|frf|francs?|f)\b/i;
  * "0,250 12,50" the first number is a weight.
  */
 const RECEIPT_AMOUNT_PATTERN =
-  /(?<!\d|\d[.,])(?:\d{1,3}([\s.,])\d{3}(?:\1\d{3})*|\d+)[.,]\d{2}(?!\d)/g;
+  /(?<!\d|\d[.,])(?:\d{1,3}([\s.,])\d{3}(?:\1\d{3})*|\d+)[.,]\d{2}(?!\d|\s*%)/g;
 
 const RECEIPT_TOTAL_PATTERN = /total|[àa]\s*payer|montant\s*d[ûu]/i;
 const RECEIPT_TOTAL_EXCLUDE_PATTERN =
   /sous[\s-]*total|t\.?v\.?a|rendu|monnaie|esp[èe]ces|remise|acompte/i;
+
+/** Says by itself what leaves the account, whatever other totals there are. */
+const DUE_PATTERN = /[àa]\s*payer|montant\s*d[ûu]/i;
+
+/** Neither a tax nor what a customer card holds was paid for something. */
+const NOT_SPENT_PATTERN = /\bt\.?v\.?a\b|fid[ée]lit[ée]|cagnotte|\bpoints\b/i;
 
 function classifyAmountCurrency(context: string, currency: string): AmountTag | undefined {
   if (RECEIPT_CURRENCY_MARKS[currency]?.test(context)) return "target";
@@ -59,17 +65,18 @@ export function extractAmounts(line: string): number[] {
   return extractTaggedAmounts(line, "").map(({ value }) => value);
 }
 
-/** The largest amount of the total lines, or of all lines when no total is readable. */
+/** The largest amount of what is to pay, else of the totals, else of all that was spent. */
 export function extractPaidAmount(lines: readonly string[], currency: string): number | undefined {
   const amountsOf = (some: readonly string[]) => {
     const amounts = some.flatMap((line) => extractTaggedAmounts(line, currency));
     const own = amounts.filter(({ tag }) => tag !== "foreign");
     return (own.length > 0 ? own : amounts).map(({ value }) => value);
   };
-  const totalLines = lines.filter(
+  const spent = lines.filter((line) => !NOT_SPENT_PATTERN.test(line));
+  const totals = spent.filter(
     (line) => RECEIPT_TOTAL_PATTERN.test(line) && !RECEIPT_TOTAL_EXCLUDE_PATTERN.test(line),
   );
-  const totals = amountsOf(totalLines);
-  const candidates = totals.length > 0 ? totals : amountsOf(lines);
-  return candidates.length > 0 ? Math.max(...candidates) : undefined;
+  const due = totals.filter((line) => DUE_PATTERN.test(line));
+  const candidates = [due, totals, spent, lines].map(amountsOf).find(({ length }) => length > 0);
+  return candidates && Math.max(...candidates);
 }

@@ -2,12 +2,13 @@ import { Landmark, Plus } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { openLoan } from "../../../core/requests/openers";
-import { liabilityRemainingAt, loanMonthlyPayment } from "../../../core/wealth/loans";
+import { liabilityRemainingAt } from "../../../core/wealth/loans";
 import type { Liability } from "../../../core/wealth/records";
 import { Button } from "../../../ui/Button";
 import { Card, CardTitle } from "../../../ui/Card";
 import { ListRow, RowList } from "../../../ui/Table";
-import { useCurrencyFormatter } from "../currency";
+import { CurrencyContext, useCurrencyFormatter } from "../currency";
+import { loanPaymentOfLine } from "../entries";
 import { RowMenu } from "../RowMenu";
 import { removeLoan } from "../removals";
 import { SignedAmount } from "../SignedAmount";
@@ -15,14 +16,15 @@ import { SignedAmount } from "../SignedAmount";
 interface ReconcileLinkedLoansProps {
   accountId: string;
   loans: readonly Liability[];
+  month: string;
 }
 
 /** The loans whose payments leave this account. */
-export function ReconcileLinkedLoans({ accountId, loans }: ReconcileLinkedLoansProps) {
+export function ReconcileLinkedLoans({ accountId, loans, month }: ReconcileLinkedLoansProps) {
   const { t } = useTranslation();
-  const format = useCurrencyFormatter();
   const [now] = useState(() => new Date());
-  const open = (existing?: Liability) => openLoan({ existing, debitedFromAccountId: accountId });
+  const open = (existing?: Liability) =>
+    openLoan({ existing, debitedFromAccountId: accountId, month });
   return (
     <Card>
       <header className="flex min-h-10 items-center gap-2 px-4 pt-3">
@@ -31,24 +33,10 @@ export function ReconcileLinkedLoans({ accountId, loans }: ReconcileLinkedLoansP
       </header>
       <RowList>
         {loans.map((loan) => (
-          <ListRow
-            key={loan.id}
-            title={loan.label}
-            value={<SignedAmount amount={-loanMonthlyPayment(loan)} />}
-            detail={`${t("reconcile.remainingDue")} : ${format(liabilityRemainingAt(loan, now))}`}
-            valueDetail={`/${t("reconcile.perMonth")}`}
-            action={
-              <RowMenu
-                of={loan.label}
-                edit={{ label: t("reconcile.editLoan"), run: () => open(loan) }}
-                remove={{
-                  label: t("reconcile.deleteLoan"),
-                  run: () => void removeLoan(loan),
-                  "data-testid": "recon-loan-delete",
-                }}
-              />
-            }
-          />
+          // A loan may be in another currency than the account that pays it.
+          <CurrencyContext key={loan.id} value={loan.devise}>
+            <LoanRow loan={loan} now={now} onEdit={() => open(loan)} />
+          </CurrencyContext>
         ))}
       </RowList>
       <div className="space-y-3 p-4 pt-2">
@@ -61,5 +49,35 @@ export function ReconcileLinkedLoans({ accountId, loans }: ReconcileLinkedLoansP
         </Button>
       </div>
     </Card>
+  );
+}
+
+interface LoanRowProps {
+  loan: Liability;
+  now: Date;
+  onEdit: () => void;
+}
+
+function LoanRow({ loan, now, onEdit }: LoanRowProps) {
+  const { t } = useTranslation();
+  const format = useCurrencyFormatter();
+  return (
+    <ListRow
+      title={loan.label}
+      value={<SignedAmount amount={-loanPaymentOfLine(loan)} />}
+      detail={`${t("reconcile.remainingDue")} : ${format(liabilityRemainingAt(loan, now))}`}
+      valueDetail={`/${t("reconcile.perMonth")}`}
+      action={
+        <RowMenu
+          of={loan.label}
+          edit={{ label: t("reconcile.editLoan"), run: onEdit }}
+          remove={{
+            label: t("reconcile.deleteLoan"),
+            run: () => void removeLoan(loan),
+            "data-testid": "recon-loan-delete",
+          }}
+        />
+      }
+    />
   );
 }

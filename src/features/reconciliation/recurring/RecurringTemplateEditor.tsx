@@ -24,7 +24,7 @@ export function RecurringTemplateEditor(props: RecurringTemplateEditorProps) {
     save: ({ label, amount, schedule }) => {
       const changes = { label, amount: round2(amount), ...schedule };
       const { setRecurringFrom } = reconciliationStore.getState();
-      return setRecurringFrom(template.accountId, month, template.id, changes);
+      return setRecurringFrom(month, template.id, changes);
     },
     onClose,
   });

@@ -1,0 +1,52 @@
+import { dayKey } from "../../core/format/calendar";
+import { messageOf } from "../../core/format/messageOf";
+import { storage } from "../../core/storage/storage";
+import { wealthStore } from "../../core/wealth/wealthStore";
+import { changeLedger } from "./reconciliationStore";
+
+/** Opens the months that have begun, with their salaries and loans, without a visit. */
+async function openDueMonths(): Promise<void> {
+  try {
+    await storage.whenWritable();
+    await changeLedger((ledger) => ledger);
+  } catch (error) {
+    // The next day, change or start tries again.
+    console.warn("[reconciliation] months not opened:", messageOf(error));
+  }
+}
+
+/** Calls the listener when the page sees another day than before. */
+function onNewDay(listener: () => void): () => void {
+  let today = dayKey(new Date());
+  let timer: ReturnType<typeof setTimeout>;
+  const look = () => {
+    clearTimeout(timer);
+    const now = new Date();
+    const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1);
+    timer = setTimeout(look, midnight.getTime() - now.getTime());
+    if (dayKey(now) === today) return;
+    today = dayKey(now);
+    listener();
+  };
+  look();
+  // Timers stand still while the device sleeps.
+  document.addEventListener("visibilitychange", look);
+  return () => {
+    clearTimeout(timer);
+    document.removeEventListener("visibilitychange", look);
+  };
+}
+
+/** From now on each bank account is worth what its current month says, on whatever page. */
+export function keepMonthsOpen(): () => void {
+  const stopDays = onNewDay(() => void openDueMonths());
+  // A new account, or another start of its months.
+  const stopItems = wealthStore.subscribe(({ items }, previous) => {
+    if (items !== previous.items) void openDueMonths();
+  });
+  void openDueMonths();
+  return () => {
+    stopDays();
+    stopItems();
+  };
+}

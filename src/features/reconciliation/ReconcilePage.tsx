@@ -65,7 +65,7 @@ function BankAccount({ account }: { account: WealthItem }) {
       </div>
       <CurrentBalance account={account} />
       {/* The balances stay in sight: one ticks until the two are the same. */}
-      <div className="contents sm:sticky sm:top-0 sm:z-10 sm:flex sm:items-center sm:justify-between sm:rounded-xl sm:border sm:border-border sm:bg-card sm:px-2">
+      <div className="contents sm:sticky sm:top-0 sm:z-10 sm:flex sm:flex-wrap sm:items-center sm:justify-between sm:rounded-xl sm:border sm:border-border sm:bg-card sm:px-2">
         <MonthNavigator {...view} />
         <Balances view={view} />
       </div>
@@ -177,7 +177,10 @@ function Balances({ view }: { view: AccountMonth }) {
     <dl className="grid grid-cols-2 gap-4 px-4 py-2 max-sm:sticky max-sm:top-0 max-sm:z-10 max-sm:rounded-xl max-sm:border max-sm:border-border max-sm:bg-card sm:gap-8 sm:text-right">
       <div>
         <dt className="text-sm text-muted">{t("reconcile.realBalance")}</dt>
-        <dd data-testid="header-real-balance" className="text-lg font-semibold tabular-nums">
+        <dd
+          data-testid="header-real-balance"
+          className="text-lg font-semibold whitespace-nowrap tabular-nums"
+        >
           {realBalance === null ? "—" : format(realBalance)}
         </dd>
       </div>
@@ -186,7 +189,7 @@ function Balances({ view }: { view: AccountMonth }) {
         <dd
           data-testid="header-pointed-balance"
           className={mergeClassNames(
-            "text-lg font-semibold tabular-nums",
+            "text-lg font-semibold whitespace-nowrap tabular-nums",
             isReconciled && "text-gain",
           )}
         >

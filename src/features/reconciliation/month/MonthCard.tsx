@@ -96,7 +96,12 @@ function ReconcileAmountRow({ label, value, muted = false, strong = false }: Amo
       <span className={mergeClassNames(muted && "text-muted", strong && "font-semibold")}>
         {label}
       </span>
-      <span className={mergeClassNames("tabular-nums", strong && "text-lg font-semibold")}>
+      <span
+        className={mergeClassNames(
+          "whitespace-nowrap tabular-nums",
+          strong && "text-lg font-semibold",
+        )}
+      >
         {value}
       </span>
     </p>

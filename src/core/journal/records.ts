@@ -69,6 +69,9 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
 export interface CashEntry extends EntryBase {
   type: "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "INTEREST" | "FEE";
   amountEur: number;
+  /** Of an amount that was booked in another currency than EUR. */
+  deviseInstrument?: string;
+  fxRate?: number;
 }
 
 export interface DividendEntry extends EntryBase, InstrumentDetails {

@@ -64,7 +64,15 @@ export interface ScissionRecord {
   referenceOst?: string;
 }
 
-export type ImportedTransaction = Transaction & { source: "broker_import" };
+/** What the import must know of an entry before it is written, and the journal never keeps. */
+export interface ReadingNotes {
+  /** The currency that the amounts in EUR are still in: the file has no rate for them. */
+  amountsIn?: string;
+  /** What an earlier version of the importer took for the amount of this row. */
+  formerAmountEur?: number;
+}
+
+export type ImportedTransaction = Transaction & ReadingNotes & { source: "broker_import" };
 
 /** Role of a column ("date", "amount" …) to the column's name in the file. */
 export type ColumnMapping = Record<string, string>;

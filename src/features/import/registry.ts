@@ -42,7 +42,8 @@ export function runImport(
   accountId: string,
   options?: ParseOptions,
 ): ParseResult {
-  const importer = detectImporter(file);
+  // Columns that nobody can guess are the user's to name.
+  const importer = detectImporter(file) ?? (options?.columnMapping && genericImporter);
   if (importer) return importer.parse(file, accountId, options);
   const target = { importerId: "unknown", displayName: "Inconnu", accountId };
   const collector = createCollector(target);

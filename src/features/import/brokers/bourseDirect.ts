@@ -7,6 +7,7 @@ import { createCollector, passedOver, type RowOutcome, refused } from "../toolbo
 import { readDay } from "../toolbox/dates";
 import { readLeadingNumber, toCents } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/rowImporter";
+import { tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.bourseDirect";
 const SNAPSHOT_NAME = "Bourse Direct (snapshot positions)";
@@ -174,9 +175,10 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
     const isBuy = starts("achat");
     const value = quantity * price;
     const paid = Math.abs(net) || value;
-    const feeEur = Math.max(0, toCents(isBuy ? paid - value : value - paid));
-    const amounts = { quantity, priceLocal: price, amountEur: isBuy ? -paid : paid, feeEur };
-    return { key, entry: { type: isBuy ? "BUY" : "SELL", ...security, ...amounts } };
+    const fee = Math.max(0, toCents(isBuy ? paid - value : value - paid));
+    const type = isBuy ? "BUY" : "SELL";
+    const amounts = { quantity, priceLocal: price, amount: paid, costs: [fee] };
+    return { key, entry: tradeEntry({ type, ...security, ...amounts, amountIs: "withCosts" }) };
   }
   if (starts("coupon")) {
     if (net === 0) return refused(`Montant absent pour coupon (${titre})`);

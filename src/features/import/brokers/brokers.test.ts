@@ -34,7 +34,7 @@ describe("Trade Republic", () => {
     );
     expect(result.brokerId).toBe("tr");
     expect(figures).toEqual([
-      ["BUY", "2024-03-15", "FR0000120271", 10, -250, 1],
+      ["BUY", "2024-03-15", "FR0000120271", 10, -251, 1],
       ["DIVIDEND", "2024-03-15", "US0378331005", 8.5],
       ["DIVIDEND", "2024-03-16", "US0378331005", -8.5],
       ["INTEREST", "2024-03-17", 1.25],
@@ -44,6 +44,34 @@ describe("Trade Republic", () => {
     expect(result.transactions[2]).toMatchObject({ withholdingTaxEur: -1.5 });
     expect(result.warnings.map(({ row }) => row)).toEqual([0, 4, 5]);
     expect(result.errors).toMatchObject([{ row: 6, reason: "Date illisible: « 32/13/2024 »" }]);
+  });
+
+  it("reads the app's own export: what moved is the amount with its fee and tax", async () => {
+    const { figures, result } = await importLines(
+      "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,transaction_id",
+      '"2026-03-02T08:00:00.000Z",,"PEA","TRADING","BUY","FUND","Monde","IE0000000002","3.0","50.0","-150.00","-1.00","","EUR","i1"',
+      '"2026-03-03T08:00:00.000Z",,"PEA","CORPORATE_ACTION","SPLIT","FUND","Monde","IE0000000002","6.0","","","","","EUR","i2"',
+      '"2026-03-05T09:00:00.000Z",,"DEFAULT","CASH","DIVIDEND","STOCK","Corp","US0000000001","10.0","","9.00","","-1.35","EUR","i3"',
+      '"2026-03-06T09:00:00.000Z",,"DEFAULT","CASH","CARD_TRANSACTION","","Café","","","","-4.20","","","EUR","i4"',
+      '"2026-03-07T09:00:00.000Z",,"DEFAULT","CASH","BENEFITS_SAVEBACK","","","","","","0.50","","","EUR","i5"',
+      '"2026-03-08T09:00:00.000Z",,"DEFAULT","CASH","FINAL_MATURITY","BOND","Obligation","FR0000000003","","","100.00","","","EUR","i6"',
+      '"2026-03-08T10:00:00.000Z",,"DEFAULT","CORPORATE_ACTION","REDEMPTION","BOND","Obligation","FR0000000003","-100.0","","","","","EUR","i7"',
+      '"2026-03-09T10:00:00.000Z",,"DEFAULT","CASH","TAX_OPTIMIZATION","","","","","","","","0.30","EUR","i8"',
+      '"2026-03-10T10:00:00.000Z",,"DEFAULT","DELIVERY","MIGRATION","STOCK","Corp","US0000000001","-10.0","","","","","EUR","i9"',
+      '"2026-03-11T10:00:00.000Z",,"DEFAULT","CASH","SOMETHING_NEW","","","","","","7.00","","","EUR","i10"',
+    );
+    expect(figures).toEqual([
+      ["BUY", "2026-03-02", "IE0000000002", 3, -151, 1],
+      ["SPLIT", "2026-03-03", "IE0000000002"],
+      ["DIVIDEND", "2026-03-05", "US0000000001", 7.65],
+      ["CASH_WITHDRAWAL", "2026-03-06", -4.2],
+      ["CORRECTION", "2026-03-07", 0.5],
+      ["SELL", "2026-03-08", "FR0000000003", 100, 100],
+      ["CORRECTION", "2026-03-09", 0.3],
+    ]);
+    expect(result.transactions[1]).toMatchObject({ ratio: { from: 3, to: 9 } });
+    expect(result.transactions[2]).toMatchObject({ withholdingTaxEur: 1.35 });
+    expect(result.warnings.slice(1)).toMatchObject([{ row: 9 }]);
   });
 
   it("keeps equal savings plans apart, whatever their note, and finds them again", async () => {
@@ -88,7 +116,7 @@ describe("DEGIRO", () => {
       "15-03-2024,10:30,VANGUARD,IE00B8GKDB10,Buy 3 High Dividend Yield@50 EUR,,-150,EUR,0,",
       "16-03-2024,10:30,APPLE,US0378331005,Dividend,,10,USD,0,",
       "17-03-2024,10:30,,,Flatex Interest,,-0.12,EUR,0,",
-      "17-03-2024,10:30,,,Interest,,-0.12,EUR,0,",
+      "17-03-2024,10:30,,,Flatex Interest Income,,0.00,EUR,0,",
       "18-03-2024,10:30,,,Custody fee,,-2.50,EUR,0,",
       "19-03-2024,10:30,,,Deposit,,100,EUR,0,",
       "20-03-2024,10:30,,,Something new,,1,EUR,0,",
@@ -99,19 +127,42 @@ describe("DEGIRO", () => {
       ["FEE", "2024-03-18", -2.5],
       ["CASH_DEPOSIT", "2024-03-19", 100],
     ]);
-    const [, inDollars, unknown] = result.warnings.map(({ reason }) => reason);
-    expect(inDollars).toContain("Montants en USD");
-    expect(unknown).toContain("Something new");
+    expect(result.transactions[0]).toMatchObject({ amountsIn: "USD" });
+    expect(result.warnings[1]?.reason).toContain("Something new");
   });
 
-  it("finds amounts beside their currency, and takes no withheld tax for a dividend", async () => {
+  it("finds the older form of the trades by the currency beside each amount", async () => {
     const { figures, result } = await importLines(
-      "Date,Time,Value date,Product,ISIN,Description,FX,Change,,Balance,,Order Id",
-      '16-03-2024,10:30,16-03-2024,TOTAL,FR0000120271,Dividend,,EUR,"10,50",EUR,"110,50",',
-      '16-03-2024,10:30,16-03-2024,TOTAL,FR0000120271,Dividend Tax,,EUR,"-1,50",EUR,"109,00",',
+      "Date,Heure,Produit,Code ISIN,Place boursière,Lieu d'exécution,Quantité,Cours,,Montant devise locale,,Montant,,Taux de change,Frais de courtage,,Montant négocié,,ID Ordre",
+      "12-05-2025,15:40,CORP,US0000000001,NDQ,XNAS,4.000000,50.000000,USD,-200.00,USD,-180.18,EUR,1.110000,-2.00,EUR,-182.18,EUR,1a2b",
+      "13-05-2025,09:10,SOCIETE,FR0000000001,EPA,XPAR,-10.000000,20.000000,EUR,200.00,EUR,200.00,EUR,,-3.00,EUR,197.00,EUR,3c4d",
     );
-    expect(figures).toEqual([["DIVIDEND", "2024-03-16", "FR0000120271", 10.5]]);
-    expect(result.warnings[1]).toMatchObject({ row: 1 });
+    expect(figures).toEqual([
+      ["BUY", "2025-05-12", "US0000000001", 4, -182.18, 2],
+      ["SELL", "2025-05-13", "FR0000000001", 10, 197, 3],
+    ]);
+    expect(result.transactions[0]).toMatchObject({ id: "degiro:buy:a:1a2b", fxRate: 1 / 1.11 });
+  });
+
+  it("joins a dividend with its tax and with the exchange that made euros of it", async () => {
+    const { figures, result } = await importLines(
+      "Date,Heure,Date de,Produit,Code ISIN,Description,FX,Mouvements,,Solde,,ID Ordre",
+      '05-06-2026,08:00,04-06-2026,,,Retrait flatex,,EUR,"-50,00",EUR,"256,18",',
+      '05-06-2026,08:00,04-06-2026,,,Processed Flatex Withdrawal,,EUR,"50,00",EUR,"306,18",',
+      '03-06-2026,07:20,02-06-2026,,,Operation de change - Crédit,,EUR,"6,18",EUR,"306,18",',
+      '03-06-2026,07:20,02-06-2026,,,Opération de change - Débit,"1,1003",USD,"-6,80",USD,"0,00",',
+      '02-06-2026,07:10,01-06-2026,CORP,US0000000001,Dividende,,USD,"8,00",USD,"6,80",',
+      '02-06-2026,07:10,01-06-2026,CORP,US0000000001,Impôts sur dividende,,USD,"-1,20",USD,"-1,20",',
+      '01-06-2026,11:00,01-06-2026,,,Dépôt flatex,,EUR,"300,00",EUR,"300,00",',
+    );
+    const rate = 6.18 / 6.8;
+    expect(figures).toEqual([
+      ["CASH_WITHDRAWAL", "2026-06-05", -50],
+      ["DIVIDEND", "2026-06-02", "US0000000001", expect.closeTo(6.18, 9)],
+      ["CASH_DEPOSIT", "2026-06-01", 300],
+    ]);
+    expect(result.transactions[1]).toMatchObject({ fxRate: rate, withholdingTaxEur: 1.2 * rate });
+    expect(result.warnings).toHaveLength(1);
   });
 });
 
@@ -199,6 +250,28 @@ test("Trading 212 keeps American symbols and names other shares by their ISIN", 
   expect(result.transactions[1]).toMatchObject({ priceLocal: 2.5, deviseInstrument: "GBP" });
 });
 
+test("Trading 212 has taxes in a currency of their own, pence too, and rows without a security", async () => {
+  const { figures, result } = await importLines(
+    "Action,Time (UTC),ISIN,Ticker,Name,Notes,ID,No. of shares,Price / share,Currency (Price / share),Exchange rate,Total,Currency (Total),Withholding tax,Currency (Withholding tax)",
+    "Dividend (Dividend),2026-04-02 10:00:00+00:00,US0000000001,EXM,Corp,,,100.0,0.170000,USD,Not available,15.30,EUR,3.00,USD",
+    "Dividend (Dividend),2026-04-02 10:00:00+00:00,GB0000000001,EXG,Plc,,,100.0,17.0,GBX,Not available,19.55,EUR,200,GBX",
+    'Dividend adjustment,2026-04-03 10:00:00+00:00,,,,"Plc - FX conversion",id-3,,,,,0.02,EUR,,',
+    "Stock distribution,2026-04-04 10:00:00+00:00,US0000000001,EXM,Corp,,id-4,2,,USD,,,EUR,,",
+    "Market buy,2026-04-05 10:00:00+00:00,US0000000001,EXM,Corp,,id-5,2,50,USD,Not available,90.00,EUR,,",
+  );
+  expect(figures).toEqual([
+    ["DIVIDEND", "2026-04-02", "EXM", 15.3],
+    ["DIVIDEND", "2026-04-02", "GB0000000001", 19.55],
+    ["BUY", "2026-04-04", "EXM", 2, expect.closeTo(0), 0],
+    ["BUY", "2026-04-05", "EXM", 2, -90, 0],
+  ]);
+  const taxes = result.transactions.map((entry) => "withholdingTaxEur" in entry && entry);
+  expect(taxes[0]).toMatchObject({ withholdingTaxEur: expect.closeTo(2.7, 9), amountLocal: 20 });
+  expect(taxes[1]).toMatchObject({ withholdingTaxEur: expect.closeTo(2.3, 9), amountLocal: 19 });
+  expect(result.transactions[3]).toMatchObject({ fxRate: 0.9 });
+  expect(result.warnings.at(-1)?.reason).toContain("Plc - FX conversion");
+});
+
 test("Swissquote is read in three languages, and by its columns' places in any other", async () => {
   const rows = [
     "05-03-2024 10:00;12345678;Kauf;NESN;Nestlé;CH0038863350;10;100.50;5.00;0;-1'010.00;0;CHF",
@@ -215,6 +288,19 @@ test("Swissquote is read in three languages, and by its columns' places in any o
       ["FEE", "2024-03-06", -20],
     ]);
   }
+});
+
+test("Swissquote sends money away as a debit, and charges interest", async () => {
+  const { figures, result } = await importLines(
+    "Date;Order #;Transaction;Symbol;Name;ISIN;Quantity;Unit price;Costs;Accrued Interest;Net Amount;Balance;Currency",
+    "03-02-2026 07:00:10;00000000;Debit;;;;1.0;500.00;2.00;0.00;-502.00;1000.00;CHF",
+    "01-01-2026 11:00:00;00000000;Interests;;;;1.0;4.20;0.00;0.00;-4.20;1502.00;CHF",
+  );
+  expect(figures).toEqual([
+    ["CASH_WITHDRAWAL", "2026-02-03", -502],
+    ["INTEREST", "2026-01-01", -4.2],
+  ]);
+  expect(result.transactions).toMatchObject([{ amountsIn: "CHF" }, { amountsIn: "CHF" }]);
 });
 
 test("Interactive Brokers joins dividends with their taxes, given back ones included", async () => {
@@ -257,11 +343,18 @@ describe("any other broker", () => {
       "05/03/2024;FR0000121014;Achat;2;100;-201;-1",
       "06/03/2024;FR0000121014;;1;;110;",
       "07/03/2024;;Intérêts;;;2;",
+      "08/03/2024;FR0000121014;Achat au comptant;1;100;;-1",
+      "09/03/2024;;Virement émis;;;-20;",
+      "10/03/2024;;Droits de garde;;;-3;",
+      "11/03/2024;;Mystère;;;-3;",
     );
     expect(figures).toEqual([
       ["BUY", "2024-03-05", "FR0000121014", 2, -201, 1],
       ["SELL", "2024-03-06", "FR0000121014", 1, 110],
       ["INTEREST", "2024-03-07", 2],
+      ["BUY", "2024-03-08", "FR0000121014", 1, -101, 1],
+      ["CASH_WITHDRAWAL", "2024-03-09", -20],
+      ["FEE", "2024-03-10", -3],
     ]);
     expect(result.meta?.columnMapping).toMatchObject({ isin: "Code ISIN", quantity: "Nombre" });
   });

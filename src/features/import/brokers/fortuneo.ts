@@ -4,6 +4,7 @@ import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readLeadingNumber } from "../toolbox/numbers";
 import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
+import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.fortuneo";
 
@@ -19,8 +20,6 @@ const COLUMNS = {
 } as const;
 
 type Row = Cells<keyof typeof COLUMNS>;
-
-const CURRENCIES = ["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP"];
 
 const OPERATIONS = [
   ["BUY", ["achat", "achats"]],
@@ -58,9 +57,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
   const type = classifyFortuneoOperation(op);
   if (!type) return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op }));
 
-  const currency = cellText(row.currency)?.toUpperCase() ?? "EUR";
-  const devise = CURRENCIES.includes(currency) ? currency : "EUR";
-  const warnings = devise === "EUR" ? [] : [i18n.t(`${TEXTS}.noFxRate`, { devise })];
+  const devise = cellText(row.currency)?.toUpperCase() ?? "EUR";
   const label = cellText(row.label) ?? "";
   const ticker = fortuneoPlaceholderTicker(label);
   const key = `${rowIndex + 2}-${date}-${ticker}`;
@@ -79,30 +76,34 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
     const quantity = parseFortuneoNumber(row.quantity) ?? 0;
     if (quantity <= 0) {
       const qty = cellText(row.quantity) ?? "";
-      return { warnings, error: i18n.t(`${TEXTS}.invalidQty`, { op, qty }) };
+      return refused(i18n.t(`${TEXTS}.invalidQty`, { op, qty }));
     }
     const priceLocal = parseFortuneoNumber(row.price) ?? -1;
     if (priceLocal < 0) {
-      return { warnings, error: `Prix invalide pour ${op} : « ${cellText(row.price) ?? ""} »` };
+      return refused(`Prix invalide pour ${op} : « ${cellText(row.price) ?? ""} »`);
     }
-    const paid = net === undefined ? quantity * priceLocal : Math.abs(net);
-    const feeEur = Math.abs(parseFortuneoNumber(row.fee) ?? 0);
-    const amountEur = type === "BUY" ? -paid : paid;
-    const entry = { type, ...security, quantity, priceLocal, amountEur, feeEur };
-    return { key, warnings, entry };
+    const amounts = {
+      quantity,
+      priceLocal,
+      amount: net,
+      costs: [parseFortuneoNumber(row.fee) ?? 0],
+    };
+    const entry = tradeEntry({ type, ...security, ...amounts, amountsIn: devise });
+    return { key, entry };
   }
   if (type === "DIVIDEND") {
     if (net === undefined) {
-      return { warnings, error: `Montant net invalide pour dividende : « ${netText} »` };
+      return refused(`Montant net invalide pour dividende : « ${netText} »`);
     }
     // A coupon taken back stays negative.
-    return { key, warnings, entry: { type, ...security, amountLocal: net, amountEur: net } };
+    const amounts = { amountLocal: net, amountEur: net, ...notedCurrency(devise) };
+    return { key, entry: { type, ...security, ...amounts } };
   }
   if (net === undefined) {
-    return { warnings, error: `Montant net invalide pour ${op} : « ${netText} »` };
+    return refused(`Montant net invalide pour ${op} : « ${netText} »`);
   }
   const amountEur = type === "CASH_DEPOSIT" ? Math.abs(net) : -Math.abs(net);
-  return { key, warnings, entry: { type, date, amountEur, brokerReference: key } };
+  return { key, entry: { type, date, amountEur, ...notedCurrency(devise), brokerReference: key } };
 }
 
 export const fortuneoImporter = createRowImporter({

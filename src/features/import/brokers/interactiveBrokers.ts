@@ -6,12 +6,8 @@ import type { BrokerImporter } from "../records";
 import { type Collector, createCollector, passedOver, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readCurrency, readPointNumber } from "../toolbox/numbers";
-import {
-  foreignCurrencies,
-  isinNotice,
-  nonEuroNotice,
-  tickerOfSecurity,
-} from "../toolbox/securities";
+import { foreignCurrencies, isinNotice, tickerOfSecurity } from "../toolbox/securities";
+import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.ibkr";
 
@@ -31,7 +27,7 @@ const day = (text: string) => {
   const [date = ""] = text.split(",");
   return /^\d{4}-\d{2}-\d{2}$/.test(date.trim()) ? readDay(date) : undefined;
 };
-const instrumentCurrency = (code: string) => readCurrency(code, IBKR_CURRENCIES) ?? "EUR";
+const instrumentCurrency = (code: string) => readCurrency(code, IBKR_CURRENCIES) ?? (code || "EUR");
 
 /** Each section of a statement names its own columns before its data. */
 function readRecords(matrix: readonly string[][]): StatementRecord[] {
@@ -107,7 +103,8 @@ function addCash(booked: Booked, collector: Collector, noteCurrency: (code: stri
     const amountEur = readPointNumber(field("Amount"));
     if (!date || amountEur === undefined) return;
     noteCurrency(field("Currency"));
-    const entry = { type: typeOf(amountEur), date, amountEur };
+    const type = typeOf(amountEur);
+    const entry = { type, date, amountEur, ...notedCurrency(field("Currency")) };
     collector.add(rowOf({ line, field, ...record }), { key: `${date}-${line}`, entry });
   };
   for (const record of booked("Deposits & Withdrawals")) {
@@ -162,7 +159,7 @@ function addTrades(
     noteCurrency(currency);
     collector.add(rowOf(record), {
       key: `${symbol}-${date}-${line}`,
-      entry: {
+      entry: tradeEntry({
         type: quantity > 0 ? "BUY" : "SELL",
         date,
         ticker: tickerOfSecurity({ symbol: symbol || undefined, isin, currency }) ?? "",
@@ -171,11 +168,12 @@ function addTrades(
         quantity: Math.abs(quantity),
         priceLocal,
         deviseInstrument: instrumentCurrency(currency),
-        fxRate: 1,
-        amountEur: proceeds + commission,
-        feeEur: Math.abs(commission),
+        amount: proceeds + commission,
+        amountIs: "withCosts",
+        costs: [commission],
+        amountsIn: instrumentCurrency(currency),
         brokerReference: `${symbol}-${date}`,
-      },
+      }),
     });
   }
   return forexCount;
@@ -217,6 +215,7 @@ function addDividends(
       amountEur: amount,
       fxRate: 1,
       deviseInstrument: instrumentCurrency(currency),
+      ...notedCurrency(instrumentCurrency(currency)),
       brokerReference: `${date}-${symbol || isin}`,
     };
     const key = `${named || symbol || "div"}-${date}-${record.line}`;
@@ -265,10 +264,7 @@ export const ibkrImporter: BrokerImporter = {
       collector,
     );
     return collector.finish(totalRows, {
-      notices: [
-        nonEuroNotice("ibkr", currencies),
-        collector.hasIsinTickers() && isinNotice(displayName),
-      ],
+      notices: [collector.hasIsinTickers() && isinNotice(displayName)],
       meta: { nonEurCurrencies: foreignCurrencies(currencies) },
       accountIdCandidates,
     });

@@ -20,12 +20,8 @@ import {
 import { readDay } from "../toolbox/dates";
 import { readCurrency, readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_CSV } from "../toolbox/rowImporter";
-import {
-  foreignCurrencies,
-  isinNotice,
-  nonEuroNotice,
-  tickerOfSecurity,
-} from "../toolbox/securities";
+import { foreignCurrencies, isinNotice, tickerOfSecurity } from "../toolbox/securities";
+import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const SWISSQUOTE_CURRENCIES = CURRENCY_CODES;
 const TEXTS = "brokerImport.swissquote";
@@ -62,7 +58,7 @@ const TYPES: [RegExp, Kind | `skipped${string}`][] = [
   [/^(kauf|buy|achat)/, "BUY"],
   [/^(verkauf|sell|vente)/, "SELL"],
   [/^dividende?|capital gain/, "DIVIDEND"],
-  [/^(auszahlung|withdrawal|retrait)/, "CASH_WITHDRAWAL"],
+  [/^(auszahlung|withdrawal|retrait)|^(debit|débit|belastung)$/, "CASH_WITHDRAWAL"],
   [/^(zahlung|payment|versement|vergütung|vergutung)/, "CASH_DEPOSIT"],
   [/depotgeb|custody|spesen|droits de garde|frais/, "FEE"],
   [/^(?=.*(zins|interest|intérêt)).*(belastung|sollzins|charge|débit)/, "FEE"],
@@ -148,26 +144,35 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     }
     const priceLocal = readLocaleNumber(row.price) ?? -1;
     if (priceLocal < 0) return refused(`Prix invalide pour ${typeText} : « ${priceText} »`);
-    const feeEur = Math.abs(costs);
-    const isBuy = type === "BUY";
-    const paid =
-      net === undefined ? quantity * priceLocal + (isBuy ? feeEur : -feeEur) : Math.abs(net);
-    const amounts = { quantity, priceLocal, amountEur: isBuy ? -paid : paid, feeEur };
-    return { key, entry: { type, ...security, ...amounts } };
+    const amounts = { quantity, priceLocal, amount: net, costs: [costs] };
+    const amountIs = net === undefined ? "withoutCosts" : "withCosts";
+    const trade = { type, ...security, ...amounts, amountIs, amountsIn: deviseInstrument } as const;
+    return { key, entry: tradeEntry(trade) };
   }
   if (type === "DIVIDEND") {
     if (net === undefined) {
       return refused(`Montant net invalide pour dividende : « ${cellText(row.net) ?? ""} »`);
     }
-    const gross = readLocaleNumber(row.price) ?? 0;
-    const amountLocal = gross > 0 ? Math.sign(net || 1) * gross : net;
-    const taxes = costs !== 0 && { withholdingTaxEur: taxWithheldOn(net, costs) };
-    return { key, entry: { type, ...security, amountLocal, amountEur: net, ...taxes } };
+    const tax = taxWithheldOn(net, costs);
+    const amountLocal = net + tax;
+    const taxes = tax !== 0 && { withholdingTaxEur: tax };
+    const amounts = { amountLocal, amountEur: net, ...taxes, ...notedCurrency(deviseInstrument) };
+    return { key, entry: { type, ...security, ...amounts } };
   }
   if (net === undefined) return refused(`Montant net invalide pour ${typeText}`);
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
-  const amountEur = leaves ? -Math.abs(net) : Math.abs(net);
-  return { key, entry: { type: type as "FEE", date, amountEur, brokerReference: key } };
+  const enters = type === "CASH_DEPOSIT";
+  return {
+    key,
+    entry: {
+      type: type as "FEE",
+      date,
+      amountEur: leaves ? -Math.abs(net) : enters ? Math.abs(net) : net, // interest is charged too
+      ...(type === "INTEREST" && net < 0 && { formerAmountEur: -net }),
+      ...notedCurrency(deviseInstrument),
+      brokerReference: key,
+    },
+  };
 }
 
 /** Answers with the currencies of what was booked. */
@@ -200,10 +205,7 @@ export const swissquoteImporter: BrokerImporter = {
     }
     const currencies = parseSwissquoteRows(sheet, collector);
     return collector.finish(sheet.rows.length, {
-      notices: [
-        nonEuroNotice("swissquote", currencies),
-        collector.hasIsinTickers() && isinNotice(displayName),
-      ],
+      notices: [collector.hasIsinTickers() && isinNotice(displayName)],
       meta: { nonEurCurrencies: foreignCurrencies(currencies) },
     });
   },

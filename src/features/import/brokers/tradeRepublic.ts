@@ -1,11 +1,20 @@
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
+import type { BrokerImporter } from "../records";
 import { type Cells, cellText, columnKey } from "../toolbox/cells";
-import { contentKey, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import {
+  contentKey,
+  createCollector,
+  passedOver,
+  type RowOutcome,
+  refused,
+} from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
-import { readLocaleNumber, sumOfCosts, taxWithheldOn } from "../toolbox/numbers";
+import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
 import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
 import { isinNotice } from "../toolbox/securities";
+import { notedCurrency, tradeEntry } from "../toolbox/trades";
+import { collectTradeRepublicApp, isTradeRepublicAppHeader } from "./tradeRepublicApp";
 
 const TEXTS = "brokerImport.tradeRepublic";
 
@@ -93,10 +102,11 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   const amount = amountOf(row);
   const key = cellText(row.reference) ?? contentKey(date, type, isin, shares, amount);
   const instrumentName = nameOf(row);
+  const currency = cellText(row.currency)?.toUpperCase() ?? "EUR";
   const security = isin && {
     ticker: isin,
     isin,
-    deviseInstrument: cellText(row.currency)?.toUpperCase() ?? "EUR",
+    deviseInstrument: currency,
     fxRate: 1,
     ...(instrumentName && { instrumentName }),
   };
@@ -109,12 +119,9 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
     const paid = amount === undefined ? undefined : Math.abs(amount);
     const priceLocal = readLocaleNumber(row.price) ?? (paid === undefined ? paid : paid / quantity);
     if (priceLocal === undefined) return refused("Prix absent");
-    const total = paid ?? quantity * priceLocal;
-    const amountEur = type === "BUY" ? -total : total;
-    const feeEur = sumOfCosts([readLocaleNumber(row.fee), readLocaleNumber(row.tax)]);
-    const costs = feeEur !== undefined && { feeEur };
-    const trade = { ...security, quantity, priceLocal, amountEur, ...costs };
-    return { key, entry: { type, date, ...trade } };
+    const costs = [readLocaleNumber(row.fee), readLocaleNumber(row.tax)];
+    const trade = { ...security, quantity, priceLocal, amount: paid, costs };
+    return { key, entry: tradeEntry({ type, date, ...trade, amountsIn: currency }) };
   }
 
   if (type === "DIVIDEND") {
@@ -123,7 +130,8 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
     const amountEur = amount ?? 0;
     const tax = readLocaleNumber(row.tax);
     const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amountEur, tax) };
-    return { key, entry: { type, date, ...security, amountLocal: amountEur, amountEur, ...taxes } };
+    const amounts = { amountLocal: amountEur, amountEur, ...taxes, ...notedCurrency(currency) };
+    return { key, entry: { type, date, ...security, ...amounts } };
   }
 
   if (type === "CORRECTION") {
@@ -152,7 +160,7 @@ export function isTradeRepublicHeader(columnNames: readonly string[]): boolean {
   );
 }
 
-export const tradeRepublicImporter = createRowImporter({
+const statementImporter = createRowImporter({
   id: "tr",
   displayName: "Trade Republic",
   detect: (file) => isCsvWith(file, isTradeRepublicHeader),
@@ -160,3 +168,19 @@ export const tradeRepublicImporter = createRowImporter({
   readRow: parseTradeRepublicRow,
   notice: isinNotice("Trade Republic"),
 });
+
+/** The export of the app, or the older one of statements. */
+export const tradeRepublicImporter: BrokerImporter = {
+  ...statementImporter,
+  detect: (file) => isCsvWith(file, isTradeRepublicAppHeader) || statementImporter.detect(file),
+  parse: (file, accountId) => {
+    const { id: importerId, displayName } = statementImporter;
+    const [sheet] = file.sheets;
+    if (!sheet || !isTradeRepublicAppHeader(sheet.columns)) {
+      return statementImporter.parse(file, accountId);
+    }
+    const collector = createCollector({ importerId, displayName, accountId });
+    collectTradeRepublicApp(sheet, collector);
+    return collector.finish(sheet.rows.length, { notices: [isinNotice(displayName)] });
+  },
+};

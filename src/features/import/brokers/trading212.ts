@@ -9,15 +9,10 @@ import {
   refused,
 } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
-import {
-  fittingRate,
-  isPence,
-  readPointNumber,
-  sumOfCosts,
-  taxWithheldOn,
-} from "../toolbox/numbers";
+import { fittingRate, isPence, readPointNumber, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
 import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
+import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.trading212";
 
@@ -40,6 +35,8 @@ const COLUMNS = {
   total: ["Total"],
   totalCurrency: ["Currency (Total)"],
   withholdingTax: ["Withholding tax"],
+  taxCurrency: ["Currency (Withholding tax)"],
+  notes: ["Notes"],
   fee0: FEES.slice(0, 1),
   fee1: FEES.slice(1, 2),
   fee2: FEES.slice(2, 3),
@@ -67,7 +64,7 @@ type Action = "BUY" | "SELL" | "DIVIDEND" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL" |
 
 /** The first that matches decides; a text instead of a type says why the line isn't imported. */
 const ACTIONS: [RegExp, Action | `skipped${string}`][] = [
-  [/\bbuy$/, "BUY"],
+  [/\bbuy$|^equity rights$|^scrip stock dividends?$|^stock distribution$/, "BUY"],
   [/\bsell$/, "SELL"],
   [/^dividend/, "DIVIDEND"],
   [/^deposit$/, "CASH_DEPOSIT"],
@@ -75,7 +72,7 @@ const ACTIONS: [RegExp, Action | `skipped${string}`][] = [
   [/^(interest on cash|lending interest)$/, "INTEREST"],
   [/^currency conversion$/, "skippedFx"],
   [/^card|^spending cashback$/, "skippedCard"],
-  [/split|^stock distribution$|transfer/, "skippedCorporate"],
+  [/split|transfer/, "skippedCorporate"],
   [/^result adjustment$/, "skippedAdjustment"],
 ];
 
@@ -89,13 +86,42 @@ function currencyOf({ priceCurrency }: Row): string | undefined {
   return PRICE_CURRENCIES.includes(currency) ? currency : undefined;
 }
 
-/** In the account's currency for one unit of the price's: the file gives it the other way round. */
+/**
+ * In the account's currency for one unit of the price's: the file gives it the other way round,
+ * or leaves it to the total.
+ */
 function fxRateOf(row: Row, localValue: number, total: number | undefined): number {
   const given = number(row.exchangeRate);
-  if (!given) return 1;
+  if (!given) return total && localValue > 0 ? Math.abs(total) / localValue : 1;
   const perPenny = 100 / given;
   const isInPence = isPence(cellText(row.priceCurrency));
   return isInPence ? fittingRate([1 / given, perPenny], localValue, total) : 1 / given;
+}
+
+const perPound = (currency: string | undefined) => (isPence(currency) ? 100 : 1);
+
+/**
+ * A dividend in the share's currency, with its tax, which has a currency of its own: pence too.
+ * Price and total are both after tax, so that together they tell the rate.
+ */
+function dividendAmounts(row: Row, total: number, accountCurrency: string) {
+  const priceCode = cellText(row.priceCurrency)?.toUpperCase();
+  const taxCode = cellText(row.taxCurrency)?.toUpperCase() ?? accountCurrency;
+  const perShare = (number(row.price) ?? 0) / perPound(priceCode);
+  const local = perShare * (number(row.shares) ?? 0);
+  const isForeign = local > 0 && currencyOf(row) !== undefined;
+  const fxRate = isForeign ? Math.abs(total) / local : 1;
+  const givenTax = (number(row.withholdingTax) ?? 0) / perPound(taxCode);
+  const tax = taxWithheldOn(total, taxCode === accountCurrency ? givenTax : givenTax * fxRate);
+  return {
+    amountLocal: (total + tax) / fxRate,
+    amountEur: total,
+    deviseInstrument: (isForeign && currencyOf(row)) || accountCurrency,
+    fxRate,
+    ...notedCurrency(accountCurrency),
+    ...(tax !== 0 && { withholdingTaxEur: tax }),
+    ...(perShare > 0 && { amountPerShareLocal: perShare }),
+  };
 }
 
 function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutcome {
@@ -115,6 +141,11 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
   const ticker = tickerOfSecurity({ symbol, isin, currency }) ?? name ?? "";
   const instrumentName = name ?? ticker;
   const security = { date, ticker, instrumentName, brokerReference: key, ...(isin && { isin }) };
+  const isOfSecurity = type === "BUY" || type === "SELL" || type === "DIVIDEND";
+  if (isOfSecurity && !ticker) {
+    const notes = cellText(row.notes) ?? "";
+    return passedOver(i18n.t(`${TEXTS}.withoutSecurity`, { action, amount: total ?? 0, notes }));
+  }
 
   if (type === "BUY" || type === "SELL") {
     const quantity = number(row.shares) ?? 0;
@@ -122,7 +153,9 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
       const qty = cellText(row.shares) ?? "";
       return refused(i18n.t(`${TEXTS}.invalidQty`, { action, qty }));
     }
-    const price = number(row.price);
+    // Shares given instead of a dividend have neither price nor total.
+    const isGiven = /^(scrip|stock distribution)/i.test(action) && !total;
+    const price = isGiven ? 0 : number(row.price);
     if (price === undefined || price < 0) {
       return refused(`Prix invalide pour ${action} : « ${cellText(row.price) ?? ""} »`);
     }
@@ -131,17 +164,12 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
     const localValue = quantity * priceLocal;
     const isOwnCurrency = deviseInstrument === accountCurrency;
     const fxRate = isOwnCurrency ? 1 : fxRateOf(row, localValue, total);
-    const paid = total === undefined ? localValue * fxRate : Math.abs(total);
     const fees = [row.fee0, row.fee1, row.fee2, row.fee3, row.fee4, row.fee5, row.fee6];
-    const amounts = {
-      quantity,
-      priceLocal,
-      deviseInstrument,
-      fxRate,
-      amountEur: type === "BUY" ? -paid : paid,
-      feeEur: sumOfCosts(fees.map(number)) ?? 0,
-    };
-    return { key, entry: { type, ...security, ...amounts } };
+    const trade = { type, ...security, quantity, priceLocal, deviseInstrument, fxRate } as const;
+    const amounts = { amount: isGiven ? 0 : total, costs: [0, ...fees.map(number)] };
+    const amountIs = total === undefined && !isGiven ? "withoutCosts" : "withCosts";
+    const entry = tradeEntry({ ...trade, ...amounts, amountIs, amountsIn: accountCurrency });
+    return { key, entry };
   }
 
   if (type === "DIVIDEND") {
@@ -149,28 +177,15 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
       const text = cellText(row.total) ?? "";
       return refused(`Montant (Total) invalide pour dividende : « ${text} »`);
     }
-    const tax = number(row.withholdingTax);
-    const perShare = number(row.price);
-    return {
-      key,
-      entry: {
-        type,
-        ...security,
-        amountLocal: total,
-        amountEur: total,
-        deviseInstrument: "EUR",
-        fxRate: 1,
-        ...(tax && { withholdingTaxEur: taxWithheldOn(total, tax) }),
-        ...(perShare !== undefined && { amountPerShareLocal: perShare }),
-      },
-    };
+    return { key, entry: { type, ...security, ...dividendAmounts(row, total, accountCurrency) } };
   }
 
   if (total === undefined) return refused(`Montant (Total) invalide pour ${action}`);
   const isCash = type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL";
   const sign = type === "CASH_WITHDRAWAL" ? -1 : 1;
   const amountEur = isCash ? sign * Math.abs(total) : total; // interest may also be charged
-  return { key, entry: { type: type as "INTEREST", date, amountEur, brokerReference: key } };
+  const cash = { amountEur, ...notedCurrency(accountCurrency), brokerReference: key };
+  return { key, entry: { type: type as "INTEREST", date, ...cash } };
 }
 
 /** The total's header names it, or a column of its own. */
@@ -198,7 +213,7 @@ export const trading212Importer: BrokerImporter = {
   displayName: "Trading 212",
   detect: (file) =>
     isCsvWith(file, (columns) => {
-      const names = columns.map((name) => name.toLowerCase());
+      const names = columns.map(baseName);
       const wanted = ["action", "time", "isin", "ticker", "no. of shares"];
       return wanted.every((name) => names.includes(name));
     }),
@@ -210,12 +225,8 @@ export const trading212Importer: BrokerImporter = {
       return collector.finish(0);
     }
     const accountCurrency = parseTrading212Rows(sheet, collector);
-    const isForeign = accountCurrency !== undefined && accountCurrency !== "EUR";
     return collector.finish(sheet.rows.length, {
-      notices: [
-        isForeign && i18n.t(`${TEXTS}.nonEurAccount`, { currency: accountCurrency }),
-        collector.hasIsinTickers() && isinNotice(displayName),
-      ],
+      notices: [collector.hasIsinTickers() && isinNotice(displayName)],
       ...(accountCurrency && { meta: { accountCurrency } }),
     });
   },

@@ -2,7 +2,7 @@ import type { TransactionType } from "../../../core/journal/records";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ColumnMapping, ImportSheet } from "../records";
-import { cellText, filledRows } from "../toolbox/cells";
+import { cellText, filledRows, hasWord } from "../toolbox/cells";
 import {
   contentKey,
   createCollector,
@@ -14,6 +14,7 @@ import { readInstant } from "../toolbox/dates";
 import { readLocaleNumber, sumOfCosts, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/rowImporter";
 import { tickerOfSecurity } from "../toolbox/securities";
+import { notedCurrency, tradeEntry } from "../toolbox/trades";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
 import {
   hasPositionsMinimum,
@@ -28,26 +29,44 @@ const TEXTS = "brokerImport.generic";
 
 const DAYS_BEFORE_1970 = 25_569;
 const SECONDS_IN_DAY = 86_400;
+const ROUNDING = 0.01;
 
 type Row = (role: ColumnRole) => Cell;
 
-const KEYWORDS: Partial<Record<TransactionType, readonly string[]>> = {
-  BUY: [
-    ...["b", "buy", "achat", "kauf", "acquisition", "aankoop", "trade buy", "savings plan"],
-    "sparplan",
+/** The first that names one of its words decides: "Frais sur achat" is a fee. */
+const KEYWORDS: [TransactionType | "transfer", readonly string[]][] = [
+  [
+    "FEE",
+    ["fee", "fees", "frais", "droits de garde", "commission", "gebuhr", "gebuhren", "kosten"],
   ],
-  SELL: ["s", "sell", "vente", "verkauf", "cession", "verkoop", "trade sell"],
-  DIVIDEND: ["dividend", "dividende", "dividenduitkering", "distribution"],
-  CASH_DEPOSIT: ["deposit", "versement", "apport", "einzahlung", "storting"],
-  CASH_WITHDRAWAL: ["withdrawal", "retrait", "auszahlung", "opname"],
-  INTEREST: ["interest", "interets", "intérêts", "zinsen", "rente"],
-  FEE: ["fee", "fees", "frais", "gebühr", "gebühren", "kosten"],
-};
+  [
+    "DIVIDEND",
+    ["dividend", "dividende", "dividendes", "dividenduitkering", "distribution", "coupon"],
+  ],
+  ["INTEREST", ["interest", "interet", "interets", "zinsen", "rente"]],
+  ["SELL", ["sell", "sale", "vente", "verkauf", "cession", "verkoop", "rachat"]],
+  [
+    "BUY",
+    [
+      ...["buy", "purchase", "achat", "kauf", "acquisition", "aankoop", "souscription"],
+      ...["savings plan", "sparplan"],
+    ],
+  ],
+  ["CASH_DEPOSIT", ["deposit", "versement", "apport", "depot", "einzahlung", "storting"]],
+  ["CASH_WITHDRAWAL", ["withdrawal", "retrait", "auszahlung", "opname"]],
+  ["transfer", ["virement", "transfer", "uberweisung", "overboeking"]],
+];
+const LETTERS = new Map<string, TransactionType>([
+  ["b", "BUY"],
+  ["s", "SELL"],
+]);
 
-export function classifyGenericType(text: string): TransactionType | undefined {
-  const word = text.trim().toLowerCase();
-  const found = Object.entries(KEYWORDS).find(([, words]) => words.includes(word));
-  return found?.[0] as TransactionType | undefined;
+export function classifyGenericType(text: string, amount = 0): TransactionType | undefined {
+  const letter = LETTERS.get(text.trim().toLowerCase());
+  if (letter) return letter;
+  const type = KEYWORDS.find(([, words]) => hasWord(text, words))?.[0];
+  if (type !== "transfer") return type;
+  return amount < 0 ? "CASH_WITHDRAWAL" : "CASH_DEPOSIT";
 }
 
 /** The currency may stand beside the amount: "12,50 EUR". */
@@ -81,6 +100,29 @@ function securityOf(row: Row) {
   return { isin, ticker, currency: currency ?? "EUR" };
 }
 
+interface ForeignTrade {
+  currency: string;
+  quantity: number;
+  priceLocal: number;
+  amount: number | undefined;
+  costs: readonly (number | undefined)[];
+  /** One way round or the other. */
+  given: number | undefined;
+}
+
+/** The currency may be that of the price alone: an amount that the price doesn't give is in EUR. */
+function rateOfTrade(trade: ForeignTrade): { fxRate: number; amountsIn?: string } {
+  const { currency, quantity, priceLocal, amount, costs, given } = trade;
+  const value = quantity * priceLocal;
+  const paid = Math.abs(amount ?? value);
+  const margin = (sumOfCosts(costs) ?? 0) + paid * ROUNDING;
+  const agrees = (rate: number) => Math.abs(value * rate - paid) <= margin;
+  if (currency === "EUR" || value === 0) return { fxRate: 1 };
+  if (agrees(1)) return { fxRate: 1, amountsIn: currency };
+  const rates = given ? [given, 1 / given] : [];
+  return { fxRate: rates.find(agrees) ?? paid / value };
+}
+
 function parseRow(row: Row): RowOutcome {
   const text = (role: ColumnRole) => cellText(row(role));
   const number = (role: ColumnRole) => parseLooseNumber(row(role));
@@ -91,10 +133,11 @@ function parseRow(row: Row): RowOutcome {
   const amount = number("amount");
   const typeText = text("type");
   const type = typeText
-    ? classifyGenericType(typeText)
+    ? classifyGenericType(typeText, amount)
     : typeOfAmount(amount, ticker !== undefined);
   if (!type) {
-    return passedOver(i18n.t(`${TEXTS}.unknownTypeNoAmount`, { type: typeText ?? "" }));
+    const reason = typeText ? "unknownType" : "unknownTypeNoAmount";
+    return passedOver(i18n.t(`${TEXTS}.${reason}`, { type: typeText ?? "" }));
   }
 
   const quantity = number("quantity");
@@ -104,7 +147,7 @@ function parseRow(row: Row): RowOutcome {
     date,
     ticker,
     deviseInstrument: currency,
-    fxRate: number("fx_rate") || 1,
+    fxRate: 1,
     ...(instrumentName && { instrumentName }),
     ...(isin && { isin }),
   };
@@ -116,15 +159,9 @@ function parseRow(row: Row): RowOutcome {
     const priceLocal =
       number("price") ?? (amount === undefined ? amount : Math.abs(amount) / units);
     if (priceLocal === undefined) return refused(i18n.t(`${TEXTS}.noPriceNoAmount`));
-    const paid = amount === undefined ? units * priceLocal : Math.abs(amount);
-    const feeEur = sumOfCosts([number("fee"), number("tax")]);
-    const amounts = {
-      quantity: units,
-      priceLocal,
-      amountEur: type === "BUY" ? -paid : paid,
-      ...(feeEur !== undefined && { feeEur }),
-    };
-    return { key, entry: { type, ...security, ...amounts } };
+    const amounts = { quantity: units, priceLocal, amount, costs: [number("fee"), number("tax")] };
+    const rate = rateOfTrade({ ...amounts, currency, given: number("fx_rate") });
+    return { key, entry: tradeEntry({ type, ...security, ...amounts, ...rate }) };
   }
   if (type === "DIVIDEND") {
     if (!security) {
@@ -133,13 +170,19 @@ function parseRow(row: Row): RowOutcome {
     if (amount === undefined) return refused("Montant du dividende absent");
     const tax = number("tax");
     const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amount, tax) };
-    return { key, entry: { type, ...security, amountLocal: amount, amountEur: amount, ...taxes } };
+    const amounts = {
+      amountLocal: amount,
+      amountEur: amount,
+      ...taxes,
+      ...notedCurrency(currency),
+    };
+    return { key, entry: { type, ...security, ...amounts } };
   }
   if (amount === undefined) return refused("Montant absent pour transaction cash");
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
   const enters = type === "CASH_DEPOSIT";
   const amountEur = leaves ? -Math.abs(amount) : enters ? Math.abs(amount) : amount;
-  return { key, entry: { type: type as "FEE", date, amountEur } };
+  return { key, entry: { type: type as "FEE", date, amountEur, ...notedCurrency(currency) } };
 }
 
 function parsePosition(row: Row): RowOutcome {

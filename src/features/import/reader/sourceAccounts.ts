@@ -3,7 +3,7 @@ import type { Cell, ImportedFile, ParseResult } from "../records";
 import { cellText } from "../toolbox/cells";
 import { typesAndDates } from "../toolbox/collector";
 
-const SOURCE_ACCOUNT_COLUMNS = ["Compte ID", "ID client"];
+const SOURCE_ACCOUNT_COLUMNS = ["Compte ID", "ID client", "account_type"];
 
 /** An account at the broker, as a file that covers several of them names it. */
 export interface SourceAccount {

@@ -7,13 +7,14 @@ import type {
   ImportMeta,
   ImportSummary,
   ParseResult,
+  ReadingNotes,
   SnapshotPosition,
 } from "../records";
 
 type Fields<Entry> = Entry extends unknown ? Omit<Entry, "id" | "accountId" | "source"> : never;
 
 /** A journal entry as a row tells it; whose it is and its id are added here. */
-export type DraftEntry = Fields<Transaction>;
+export type DraftEntry = Fields<Transaction> & ReadingNotes;
 
 /** What one row of a file gives. A row that belongs to nothing gives nothing. */
 export interface RowOutcome {

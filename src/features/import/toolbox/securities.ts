@@ -1,5 +1,4 @@
 import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
-import { i18n } from "../../../i18n/i18n";
 
 /** Where the file names securities by their ISIN, which no market quotes. */
 export function isinNotice(broker: string): string {
@@ -8,12 +7,6 @@ export function isinNotice(broker: string): string {
 
 export function foreignCurrencies(currencies: Iterable<string>): string[] {
   return [...new Set(currencies)].filter((code) => code !== "" && code !== "EUR").sort();
-}
-
-/** Amounts in other currencies are booked as they stand: the user should know. */
-export function nonEuroNotice(broker: string, currencies: Iterable<string>): string | undefined {
-  const foreign = foreignCurrencies(currencies).join(", ");
-  return foreign && i18n.t(`brokerImport.${broker}.nonEurAmounts`, { currencies: foreign });
 }
 
 interface NamedInFile {

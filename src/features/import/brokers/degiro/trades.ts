@@ -4,7 +4,14 @@ import type { Cell, ImportSheet } from "../../records";
 import { type Cells, cellText, hasColumns } from "../../toolbox/cells";
 import { contentKey, type RowOutcome, refused } from "../../toolbox/collector";
 import { readDay, readInstant } from "../../toolbox/dates";
-import { fittingRate, isPence, readLocaleNumber, sumOfCosts } from "../../toolbox/numbers";
+import {
+  fittingRate,
+  isPence,
+  readCurrency,
+  readLocaleNumber,
+  sumOfCosts,
+} from "../../toolbox/numbers";
+import { tradeEntry } from "../../toolbox/trades";
 
 /** In other languages than English the columns are known by their places. */
 const POSITIONS_14 = [
@@ -14,7 +21,14 @@ const POSITIONS_14 = [
 const POSITIONS_17 = [
   ...["Date", "Time", "Product", "ISIN", "Reference exchange", "Venue", "Quantity", "Price"],
   ...["Currency", "Local value", "Local currency", "Value EUR", "Exchange rate", "AutoFX EUR"],
-  ...["Fees EUR", "Total EUR", "Transaction ID"],
+  // The last column has a name in some files and the order's identifier in it in others.
+  ...["Fees EUR", "Total EUR", "Transaction ID", "Order ID"],
+];
+/** The older form has a currency beside every amount. */
+const POSITIONS_19 = [
+  ...["Date", "Time", "Product", "ISIN", "Reference exchange", "Venue", "Quantity", "Price"],
+  ...["Currency", "Local value", "Local currency", "Value EUR", "Value currency"],
+  ...["Exchange rate", "Fees EUR", "Fees currency", "Total EUR", "Total currency", "Order ID"],
 ];
 
 export const TRADE_COLUMNS = {
@@ -39,15 +53,17 @@ type TradeRow = Cells<keyof typeof TRADE_COLUMNS>;
 export const isDegiroTransactionsHeader = (columns: readonly string[]) =>
   hasColumns(columns, ["Product", "ISIN", "Quantity", "Price"]);
 
-function layoutFor(columnCount: number): string[] {
-  if (columnCount === 14) return POSITIONS_14;
-  return columnCount >= 17 && columnCount <= 19 ? POSITIONS_17 : [];
+function layoutFor({ columns, rows }: ImportSheet): string[] {
+  if (columns.length === 14) return POSITIONS_14;
+  if (columns.length < 17 || columns.length > 19) return [];
+  const besideValue = rows.slice(0, 20).map((row) => row.get(columns[12] ?? ""));
+  return besideValue.some((cell) => readCurrency(cell)) ? POSITIONS_19 : POSITIONS_17;
 }
 
 /** The sheet with the English names of its columns, when their places tell what they are. */
 export function remapDegiroPositional(sheet: ImportSheet): ImportSheet | null {
   const { columns, rows } = sheet;
-  const layout = layoutFor(columns.length);
+  const layout = layoutFor(sheet);
   const isTrade = (row: ReadonlyMap<string, Cell>) =>
     isIsin(cellText(row.get(columns[3] ?? ""))) && readDay(row.get(columns[0] ?? "")) !== undefined;
   if (layout.length === 0 || !rows.slice(0, 20).some(isTrade)) return null;
@@ -71,12 +87,11 @@ export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
   const price = readLocaleNumber(row.price);
   if (price === undefined) return refused("Prix absent");
 
-  const type = signedQuantity > 0 ? "BUY" : "SELL";
   const quantity = Math.abs(signedQuantity);
-  const feeEur = sumOfCosts([readLocaleNumber(row.fees), readLocaleNumber(row.autoFx)]);
+  const costs = [readLocaleNumber(row.fees), readLocaleNumber(row.autoFx)];
   const value = readLocaleNumber(row.value);
-  const total = readLocaleNumber(row.total) ?? value;
-  const valueEur = value ?? (total && total + (feeEur ?? 0));
+  const total = readLocaleNumber(row.total);
+  const valueEur = value ?? (total && total + (sumOfCosts(costs) ?? 0));
   const given = readLocaleNumber(row.exchangeRate) || 1;
   const rate = fittingRate([given, 1 / given], quantity * price, valueEur);
   const currency = cellText(row.currency) ?? "EUR";
@@ -84,8 +99,8 @@ export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
   const instrumentName = cellText(row.product);
   return {
     key: cellText(row.reference) ?? contentKey(date, isin, signedQuantity, price),
-    entry: {
-      type,
+    entry: tradeEntry({
+      type: signedQuantity > 0 ? "BUY" : "SELL",
       date,
       ticker: isin,
       isin,
@@ -93,9 +108,11 @@ export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
       priceLocal: price / perUnit,
       deviseInstrument: isPence(currency) ? "GBP" : currency,
       fxRate: rate * perUnit,
-      amountEur: total ?? -signedQuantity * price * rate,
-      ...(feeEur !== undefined && { feeEur }),
+      amount: total ?? value,
+      amountIs: total === undefined ? "withoutCosts" : "withCosts",
+      costs,
+      formerAmountEur: value,
       ...(instrumentName && { instrumentName }),
-    },
+    }),
   };
 }

@@ -1,5 +1,6 @@
 import { tickerCurrencyFromSuffix } from "../../../../core/reference/exchanges";
 import { type DraftEntry, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
+import { tradeEntry } from "../../toolbox/trades";
 import { booked, type SaxoFile, saxoText, securityOf, valuedOn } from "./bookedRow";
 import type { DatedRow, SaxoRow } from "./saxoRow";
 import { parseSaxoTradeEvent, type SaxoTradeEvent } from "./tradeEvent";
@@ -59,14 +60,18 @@ function trade(row: DatedRow, { accountId, fileHasBookedAmounts }: SaxoFile): Ro
     reference: orderReference(row),
     content: [row.date, row.symbol, quantity, value],
     entry: {
-      type: isPurchase ? "BUY" : "SELL",
       ...valuedOn(row),
-      ...securityOf(row),
-      quantity,
-      priceLocal: price,
-      deviseInstrument,
-      fxRate,
-      amountEur: isPurchase ? -value : value,
+      ...tradeEntry({
+        type: isPurchase ? "BUY" : "SELL",
+        date: row.date,
+        ...securityOf(row),
+        quantity,
+        priceLocal: price,
+        deviseInstrument,
+        fxRate,
+        amount: value,
+        amountIs: "withCosts",
+      }),
     },
     warning: tradeWarning(row, order, value, deviseInstrument),
   });

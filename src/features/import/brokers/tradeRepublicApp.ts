@@ -1,0 +1,210 @@
+import { i18n } from "../../../i18n/i18n";
+import type { ImportSheet } from "../records";
+import { type Cells, cellText, createRowReader, filledRows, hasColumns } from "../toolbox/cells";
+import {
+  type Collector,
+  type DraftEntry,
+  passedOver,
+  type RowOutcome,
+  refused,
+} from "../toolbox/collector";
+import { readInstant } from "../toolbox/dates";
+import { readPointNumber } from "../toolbox/numbers";
+import { tradeEntry } from "../toolbox/trades";
+
+const TEXTS = "brokerImport.tradeRepublic";
+
+const COLUMNS = {
+  datetime: ["datetime", "date"],
+  category: ["category"],
+  type: ["type"],
+  assetClass: ["asset_class"],
+  name: ["name"],
+  symbol: ["symbol"],
+  shares: ["shares"],
+  price: ["price"],
+  amount: ["amount"],
+  fee: ["fee"],
+  tax: ["tax"],
+  currency: ["currency"],
+  transactionId: ["transaction_id"],
+} as const;
+
+/** The export of the broker's own app: its columns have English names in every language. */
+export const isTradeRepublicAppHeader = (columns: readonly string[]) =>
+  hasColumns(columns, ["datetime", "account_type", "category", "type", "shares", "transaction_id"]);
+
+interface Operation {
+  row: number;
+  type: string;
+  date: string;
+  key: string;
+  name: string | undefined;
+  symbol: string | undefined;
+  isCrypto: boolean;
+  shares: number;
+  price: number | undefined;
+  amount: number;
+  /** Negative when they were charged, positive when given back. */
+  costs: number;
+  tax: number;
+  /** What the account paid or received. */
+  cash: number;
+  currency: string;
+}
+
+function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operation | RowOutcome {
+  const date = readInstant(row.datetime);
+  if (!date) return refused(`Date illisible: « ${cellText(row.datetime) ?? ""} »`);
+  const number = (name: "shares" | "amount" | "fee" | "tax") => readPointNumber(row[name]) ?? 0;
+  const [amount, tax] = [number("amount"), number("tax")];
+  const costs = number("fee") + tax;
+  return {
+    row: index,
+    type: cellText(row.type)?.toUpperCase() ?? "",
+    date,
+    key: cellText(row.transactionId) ?? `${date}-${index + 2}`,
+    name: cellText(row.name),
+    symbol: cellText(row.symbol),
+    isCrypto: /crypto/i.test(cellText(row.assetClass) ?? ""),
+    shares: number("shares"),
+    price: readPointNumber(row.price),
+    amount,
+    costs,
+    tax,
+    cash: amount + costs,
+    currency: cellText(row.currency)?.toUpperCase() ?? "EUR",
+  };
+}
+
+const DIVIDENDS = ["DIVIDEND", "DISTRIBUTION"];
+/** Given by the broker: neither the user's own money nor a return on it. */
+const GIFTS = ["BENEFITS_SAVEBACK", "STOCKPERK", "BONUS", "REFERRAL", "PEA_MARKETING"];
+const MATURITIES = ["FINAL_MATURITY", "TILG"];
+/** Money paid in or out, between the broker's accounts too, and spending by card. */
+const TRANSFER = /^(CUSTOMER_(IN|OUT)|TRANSFER_|CARD_TRANSACTION)/;
+
+function securityOf({ symbol = "", name, isCrypto }: Operation) {
+  return {
+    ticker: isCrypto ? `${symbol}-USD` : symbol,
+    ...(!isCrypto && symbol && { isin: symbol }),
+    ...(name && { instrumentName: name }),
+  };
+}
+
+function trade(operation: Operation, type: "BUY" | "SELL"): DraftEntry {
+  const { date, shares, price, amount, costs, cash, currency } = operation;
+  const quantity = Math.abs(shares);
+  return {
+    ...tradeEntry({
+      type,
+      date,
+      ...securityOf(operation),
+      quantity,
+      priceLocal: price ?? Math.abs(amount) / quantity,
+      deviseInstrument: currency,
+      amount: cash,
+      amountIs: "withCosts",
+      amountsIn: currency,
+    }),
+    ...(costs !== 0 && { feeEur: -costs }),
+  };
+}
+
+/** Shares that came or went without money. */
+function sharesAlone(operation: Operation): DraftEntry {
+  const { date, shares } = operation;
+  const security = securityOf(operation);
+  return { type: "CORRECTION", date, ...security, quantity: shares, amountEur: 0, reason: "other" };
+}
+
+/**
+ * A split tells how many shares were added: with those held before, that is its ratio. Where the
+ * file doesn't begin with the first purchase the shares are added as they are.
+ */
+function split(operation: Operation, heldBefore: number): DraftEntry {
+  const to = heldBefore + operation.shares;
+  const ratio = to / heldBefore;
+  const isPlain = [ratio, 1 / ratio].some((one) => Math.abs(one * 2 - Math.round(one * 2)) < 1e-6);
+  if (!(heldBefore > 0 && to > 0 && isPlain)) return sharesAlone(operation);
+  const type = ratio > 1 ? "SPLIT" : "REVERSE_SPLIT";
+  const about = { date: operation.date, ...securityOf(operation) };
+  return { type, ...about, ratio: { from: heldBefore, to } };
+}
+
+function entryOf(operation: Operation, heldBefore: number): DraftEntry | null | undefined {
+  const { type, date, symbol, shares, cash, amount, tax, currency } = operation;
+  const isOfShares = symbol !== undefined && shares !== 0;
+  const money = { date, amountEur: cash, ...(currency !== "EUR" && { amountsIn: currency }) };
+  if (type === "MIGRATION") return null; // the same shares once out and once in
+  if (type === "SPLIT" && isOfShares) return split(operation, heldBefore);
+  if (type === "FREE_RECEIPT" && isOfShares) return trade(operation, "BUY");
+  if (["BUY", "SELL", "PRIVATE_MARKET_BUY"].includes(type) && isOfShares) {
+    return trade(operation, type === "SELL" ? "SELL" : "BUY");
+  }
+  if (cash === 0) return shares === 0 ? null : undefined;
+  if (DIVIDENDS.includes(type) && symbol) {
+    return {
+      type: "DIVIDEND",
+      ...securityOf(operation),
+      ...money,
+      amountLocal: amount,
+      deviseInstrument: currency,
+      fxRate: 1,
+      ...(tax !== 0 && { withholdingTaxEur: -tax }),
+    };
+  }
+  if (type === "INTEREST_PAYMENT") return { type: "INTEREST", ...money };
+  if (type === "CARD_ORDERING_FEE") return { type: "FEE", ...money };
+  if (TRANSFER.test(type)) {
+    return { type: cash > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL", ...money };
+  }
+  const others = [...GIFTS, ...MATURITIES, "TAX_OPTIMIZATION", "PRIVATE_MARKET_BUY"];
+  if (!others.includes(type)) return undefined;
+  const about = symbol && securityOf(operation);
+  return { type: "CORRECTION", ...money, reason: "other", ...about };
+}
+
+const MONTH_MS = 31 * 86_400_000;
+
+/** A bond that is paid back leaves in one row and brings its money in another: it is one sale. */
+function joinRedemptions(operations: readonly Operation[]): Operation[] {
+  const joined = new Map<Operation, Operation | undefined>();
+  for (const redemption of operations.filter(({ type }) => type === "REDEMPTION")) {
+    const payment = operations.find(
+      (other) =>
+        MATURITIES.includes(other.type) &&
+        other.symbol === redemption.symbol &&
+        !joined.has(other) &&
+        Math.abs(Date.parse(other.date) - Date.parse(redemption.date)) < MONTH_MS,
+    );
+    if (!payment) continue;
+    joined.set(redemption, undefined);
+    joined.set(payment, { ...payment, type: "SELL", shares: redemption.shares, price: undefined });
+  }
+  return operations.flatMap((one) => (joined.has(one) ? (joined.get(one) ?? []) : one));
+}
+
+export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector): void {
+  const read = createRowReader(sheet, COLUMNS);
+  const operations: Operation[] = [];
+  for (const [index, cells] of filledRows(sheet)) {
+    const operation = readOperation(read(cells), index);
+    if ("row" in operation) operations.push(operation);
+    else collector.add(index, operation);
+  }
+  const held = new Map<string, number>();
+  const byTime = joinRedemptions(operations).toSorted((a, b) => a.date.localeCompare(b.date));
+  for (const operation of byTime) {
+    const { row, key, type, symbol = "", shares } = operation;
+    const heldBefore = held.get(symbol) ?? 0;
+    held.set(symbol, heldBefore + shares);
+    const entry = type === "REDEMPTION" ? sharesAlone(operation) : entryOf(operation, heldBefore);
+    const isUnitless = type === "PRIVATE_MARKET_BUY" && shares === 0;
+    const warnings = isUnitless ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })] : [];
+    if (entry) collector.add(row, { key, entry, warnings });
+    else if (entry === undefined) {
+      collector.add(row, passedOver(i18n.t(`${TEXTS}.unknownType`, { type })));
+    }
+  }
+}

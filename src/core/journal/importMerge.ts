@@ -35,10 +35,14 @@ function isSameRowCorrected(known: Transaction, entry: Transaction): boolean {
   return changed.length <= 1 && changed.length < fields.length;
 }
 
+/** By the id of an incoming entry, that of the stored one which tells its row with other amounts. */
+export type EarlierReadings = ReadonlyMap<string, string>;
+
 /** The stored entry that each incoming row has become, if any. No entry stands for two rows. */
 export function matchEarlierRows(
   journal: Journal,
   incoming: readonly Transaction[],
+  earlierReadings: EarlierReadings = new Map(),
 ): Map<Transaction, Transaction> {
   const earlier = new Map<Transaction, Transaction>();
   const taken = new Set<Transaction>();
@@ -66,6 +70,7 @@ export function matchEarlierRows(
     if (known) index.remove(known);
     return known;
   });
+  match((entry) => journal.get(earlierReadings.get(entry.id) ?? ""));
   // What is left is new, or was corrected since by a newer importer or by the user.
   const known = (entry: Transaction) => journal.get(entry.id);
   match((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
@@ -110,13 +115,14 @@ export function mergeImportedTransactions(
   journal: Journal,
   rows: readonly Transaction[],
   decision?: TypedDecision,
+  earlierReadings?: EarlierReadings,
 ): MergedJournal {
   const { named, takeOver, removedIds } = createTakeover(journal, decision);
   const incoming = rows.map(named);
   const before = new Map([...journal].map(([id, entry]) => [id, named(entry)]));
   const merged = new Map(before);
   for (const id of removedIds) merged.delete(id);
-  const earlier = matchEarlierRows(merged, incoming);
+  const earlier = matchEarlierRows(merged, incoming, earlierReadings);
   // All that take another id go first: the old one may be another row's now.
   for (const [entry, known] of earlier) {
     if (!known.userEdited && known.id !== entry.id) merged.delete(known.id);

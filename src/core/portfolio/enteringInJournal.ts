@@ -1,6 +1,6 @@
 import { loadJournal } from "../accounts/accountActions";
 import { dayKey } from "../format/calendar";
-import { mergeImportedTransactions } from "../journal/importMerge";
+import { type EarlierReadings, mergeImportedTransactions } from "../journal/importMerge";
 import { dayOfEntry, withRevisedOpenings } from "../journal/opening";
 import type { Transaction } from "../journal/records";
 import { withTickerOfJournal } from "../journal/tickerOfJournal";
@@ -98,12 +98,13 @@ interface ImportOptions {
   typed: TypedChoice;
   /** What was kept by hand holds the rows of the very day on which it was typed. */
   isSameDayIncluded: boolean;
+  earlierReadings?: EarlierReadings;
 }
 
 /** Brings the rows of a broker's file into the journal, and tells how many entries it left alone. */
 export async function importingIntoJournal(
   rows: readonly Transaction[],
-  { typed, isSameDayIncluded }: ImportOptions,
+  { typed, isSameDayIncluded, earlierReadings }: ImportOptions,
   onPreserved: (count: number) => void = () => {},
 ): Promise<DocumentChange[]> {
   const journal = await loadJournal();
@@ -124,7 +125,12 @@ export async function importingIntoJournal(
     const before = new Map([...opened].map(([id, entry]) => [id, named(entry)]));
     const overlap = findTypedOverlap(before, added, marketSymbols);
     const decision = { ...overlap, choice: typed };
-    const { merged, preservedIds } = mergeImportedTransactions(before, added, decision);
+    const { merged, preservedIds } = mergeImportedTransactions(
+      before,
+      added,
+      decision,
+      earlierReadings,
+    );
     onPreserved(preservedIds.length);
     return merged;
   });

@@ -68,8 +68,8 @@ export interface ScissionRecord {
 export interface ReadingNotes {
   /** The currency that the amounts in EUR are still in: the file has no rate for them. */
   amountsIn?: string;
-  /** What an earlier version of the importer took for the amount of this row. */
-  formerAmountEur?: number;
+  /** What an earlier import may have taken for the amount of this row. */
+  formerAmounts?: number[];
 }
 
 export type ImportedTransaction = Transaction & ReadingNotes & { source: "broker_import" };

@@ -168,7 +168,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
       type: type as "FEE",
       date,
       amountEur: leaves ? -Math.abs(net) : enters ? Math.abs(net) : net, // interest is charged too
-      ...(type === "INTEREST" && net < 0 && { formerAmountEur: -net }),
+      ...(type === "INTEREST" && net < 0 && { formerAmounts: [-net] }),
       ...notedCurrency(deviseInstrument),
       brokerReference: key,
     },

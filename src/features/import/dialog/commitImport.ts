@@ -4,6 +4,7 @@ import {
   findAccount,
   positionAccountId,
 } from "../../../core/accounts/rules";
+import type { Transaction } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import type { TypedChoice } from "../../../core/journal/typedDecision";
 import { importingIntoJournal } from "../../../core/portfolio/enteringInJournal";
@@ -19,6 +20,7 @@ import type {
   ScissionRecord,
   SnapshotPosition,
 } from "../records";
+import { findEarlierReadings } from "./earlierReadings";
 import {
   applySpinoffDesignation,
   type Designations,
@@ -78,6 +80,11 @@ async function addSnapshot(positions: readonly SnapshotPosition[], account: Acco
   return { count: lines.length, preservedCount: 0, knownByIsin: [] };
 }
 
+function withoutReadingNotes(entry: ImportedTransaction): Transaction {
+  const { amountsIn: _currency, formerAmounts: _amount, ...kept } = entry;
+  return kept;
+}
+
 async function addTransactions(
   result: ParseResult,
   { designations, scissions, typed, isSameDayIncluded }: ImportChoices,
@@ -100,9 +107,11 @@ async function addTransactions(
   entries = keepSharesOfBonusIssues(entries, journal);
   const securities = knownByIsin(entries);
   if (holdsAnything(entries)) await portfolioStore.getState().findMarketSymbols(securities);
+  const earlierReadings = findEarlierReadings(entries, journal);
+  const options = { typed, isSameDayIncluded, earlierReadings };
   let preservedCount = 0;
   await changeTogether(
-    await importingIntoJournal(entries, { typed, isSameDayIncluded }, (count) => {
+    await importingIntoJournal(entries.map(withoutReadingNotes), options, (count) => {
       preservedCount = count;
     }),
   );

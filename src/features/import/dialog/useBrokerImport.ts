@@ -20,6 +20,7 @@ import {
   validateDistributionRow,
 } from "./distribution";
 import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
+import { withRatesOfDay } from "./ratesOfDay";
 import { applySpinoffDesignation, type Designations, type SpinoffChoice } from "./spinoffs";
 import { enrichSplitRatios, needsSplitRatio, type SplitEnrichmentResult } from "./splitRatios";
 import { suggestTargetAccount, targetAccountStatus } from "./targetAccount";
@@ -55,7 +56,9 @@ async function openFile(reader: Tasks, chosen: File): Promise<OpenedFile> {
 
   const isGeneric = importer.id === "generic";
   const recalled = isGeneric ? recallColumnMapping(overview.columns) : undefined;
-  const result = await reader.parse(PREVIEW_ACCOUNT, { columnMapping: recalled });
+  const result = await withRatesOfDay(
+    await reader.parse(PREVIEW_ACCOUNT, { columnMapping: recalled }),
+  );
   return {
     name: chosen.name,
     overview,
@@ -108,6 +111,9 @@ export function useBrokerImport({
   const [committed, setCommitted] = useState<Committed | null>(null);
   const startRun = useLatestRun();
   const reader = useReader();
+
+  const parse: ImportTasks["parse"] = async (...args) =>
+    withRatesOfDay(await reader.current().parse(...args));
 
   const sources = opened?.overview.sources ?? [];
   const isDistributed = sources.length > 0;
@@ -174,7 +180,7 @@ export function useBrokerImport({
     setOpened({ ...opened, mapping, isMappingRecalled: false });
     setError(null);
     try {
-      const result = await reader.current().parse(PREVIEW_ACCOUNT, { columnMapping: mapping });
+      const result = await parse(PREVIEW_ACCOUNT, { columnMapping: mapping });
       if (isLatest()) changeResult(() => result);
     } catch (failure) {
       if (isLatest()) setError(readingFailure(failure));
@@ -217,7 +223,7 @@ export function useBrokerImport({
       .map(([sourceId, accountId]) => ({ accountId, request: { columnMapping, sourceId } }));
   }, [overview, distribution, targetId, columnMapping]);
   const typedOverlap = useTypedOverlap(step === "preview" ? parts : NO_PARTS, (part) =>
-    reader.current().parse(part.accountId, part.request),
+    parse(part.accountId, part.request),
   );
   const isReady = hasTarget && typedOverlap !== undefined;
   const canImport = Boolean(opened && importableCount(opened.result) > 0 && isReady);
@@ -232,7 +238,6 @@ export function useBrokerImport({
     const { kind } = opened.result;
     const total: Committed = { count: 0, preservedCount: 0, kind, knownByIsin: [] };
     const importAll = async () => {
-      const { parse } = reader.current();
       for (const { accountId, request } of parts) {
         const result = await parse(accountId, request);
         const part = await commitImportForAccount(result, accountId, choices);

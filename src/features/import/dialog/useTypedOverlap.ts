@@ -14,6 +14,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import type { ParseRequest } from "../reader/importTasks";
 import type { ParseResult } from "../records";
+import { findEarlierReadings } from "./earlierReadings";
 
 /** What one account gets of the file. */
 export interface ImportPart {
@@ -52,7 +53,7 @@ export function useTypedOverlap(
         const { transactions } = await parse(part);
         const rows = transactions.map(accountTickers(transactions, { ...holdings, marketSymbols }));
         overlaps.push(findTypedOverlap(journal, rows, marketSymbols));
-        const earlier = matchEarlierRows(journal, rows);
+        const earlier = matchEarlierRows(journal, rows, findEarlierReadings(transactions, journal));
         const beside = rowsBesideKept(
           rows.filter((row) => !earlier.has(row)),
           figuresKeptByHand(part.accountId, holdings),

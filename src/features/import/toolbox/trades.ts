@@ -27,7 +27,7 @@ interface TradeOfFile extends Named {
   costs?: readonly (number | undefined)[];
   /** The currency that amount and costs are in. */
   amountsIn?: string | undefined;
-  formerAmountEur?: number | undefined;
+  formerAmounts?: number[];
 }
 
 /** For amounts that the file gives in another currency than EUR, and without a rate. */
@@ -42,7 +42,7 @@ export function tradeEntry({
   amountIs,
   costs = [],
   amountsIn,
-  formerAmountEur,
+  formerAmounts,
   fxRate = 1,
   ...trade
 }: TradeOfFile): DraftEntry {
@@ -61,6 +61,6 @@ export function tradeEntry({
     amountEur: isPurchase ? -moved : moved,
     ...(feeEur !== undefined && { feeEur }),
     ...notedCurrency(amountsIn),
-    ...(formerAmountEur !== undefined && { formerAmountEur }),
+    ...(formerAmounts && { formerAmounts }),
   };
 }

@@ -244,7 +244,7 @@ function dividendOutcome(
   };
   return {
     key: reference ?? contentKey(date, isin),
-    entry: { ...entry, ...note, formerAmountEur: change },
+    entry: { ...entry, ...note },
   };
 }
 

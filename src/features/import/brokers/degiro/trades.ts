@@ -111,7 +111,7 @@ export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
       amount: total ?? value,
       amountIs: total === undefined ? "withoutCosts" : "withCosts",
       costs,
-      formerAmountEur: value,
+      ...(value !== undefined && { formerAmounts: [value] }),
       ...(instrumentName && { instrumentName }),
     }),
   };

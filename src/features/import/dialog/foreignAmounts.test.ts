@@ -1,0 +1,110 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import type { Account } from "../../../core/accounts/records";
+import { lacksExchangeRate } from "../../../core/journal/lacksExchangeRate";
+import type { Transaction } from "../../../core/journal/records";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { fetchRateOfDay } from "../../../core/market/rateOfDay";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { installLocalStorage } from "../../../testing/browserStorage";
+import { buy } from "../../../testing/entries";
+import { readImportFile } from "../files/readImportFile";
+import { runImport } from "../registry";
+import { commitImportForAccount } from "./commitImport";
+import { withRatesOfDay } from "./ratesOfDay";
+
+vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: vi.fn() }));
+
+const ACCOUNT: Account = {
+  id: "cto-default",
+  type: "cto",
+  label: "CTO",
+  broker: "Swissquote",
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
+  createdAt: "2020-01-01T00:00:00.000Z",
+};
+const HEADER =
+  "Date;Order #;Transaction;Symbol;Name;ISIN;Quantity;Unit price;Costs;Accrued Interest;Net Amount;Balance;Currency";
+const PURCHASE = "05-03-2026 10:00:00;10000002;Buy;EXM;Corp;US0000000001;10;20;5;0;-205;0;USD";
+const INTEREST = "01-01-2026 11:00:00;00000000;Interests;;;;1.0;4.20;0;0;-4.20;0;CHF";
+const LATER = "06-04-2026 11:00:00;00000000;Interests;;;;1.0;4.20;0;0;-4.20;0;CHF";
+
+const journal = () => [...transactionStore.getState().transactions.values()];
+const figures = () =>
+  journal()
+    .map(({ type, ...entry }) => [type, (entry as { amountEur: number }).amountEur])
+    .sort();
+
+async function importRows(...rows: string[]) {
+  const file = await readImportFile(new File([[HEADER, ...rows].join("\n")], "a.csv"));
+  const result = await withRatesOfDay(runImport(file, "cto-default"));
+  const choices = {
+    designations: new Map(),
+    scissions: [],
+    typed: "typed" as const,
+    isSameDayIncluded: false,
+  };
+  await commitImportForAccount(result, "cto-default", choices);
+  return result.warnings.filter(({ row }) => row === 0).map(({ reason }) => reason);
+}
+
+beforeEach(async () => {
+  installLocalStorage();
+  await portfolioStore.getState().init();
+  portfolioStore.setState({ accounts: [ACCOUNT] });
+  await transactionStore.getState().replaceAll([]);
+});
+
+it("takes the rate of the day, and says so; without one the entry tells it", async () => {
+  vi.mocked(fetchRateOfDay).mockImplementation(async (currency) =>
+    currency === "USD" ? 0.5 : null,
+  );
+  const notices = await importRows(PURCHASE, INTEREST);
+  expect(notices.slice(0, 2)).toEqual([
+    expect.stringMatching(/CHF n'a pas de taux/),
+    expect.stringMatching(/USD est converti/),
+  ]);
+  expect(figures()).toEqual([
+    ["BUY", -102.5],
+    ["INTEREST", -4.2],
+  ]);
+  expect(journal()[0]).toMatchObject({ fxRate: 0.5, feeEur: 2.5, priceLocal: 20 });
+  expect(journal().map(lacksExchangeRate)).toEqual([false, true]);
+  expect(journal().some((entry) => "formerAmounts" in entry || "amountsIn" in entry)).toBe(false);
+});
+
+it("puts right what was imported as euros, and a longer file at another rate doubles nothing", async () => {
+  const purchase = buy(10, 205, {
+    id: "swissquote:buy:cto-default:10000002",
+    date: "2026-03-05",
+    accountId: ACCOUNT.id,
+    source: "broker_import",
+    ticker: "EXM",
+    priceLocal: 20,
+    deviseInstrument: "USD",
+    fxRate: 1,
+  });
+  const interest: Transaction = {
+    id: "swissquote:interest:cto-default:00000000",
+    type: "INTEREST",
+    date: "2026-01-01",
+    accountId: ACCOUNT.id,
+    source: "broker_import",
+    amountEur: 4.2,
+  };
+  await transactionStore.getState().replaceAll([purchase, interest]);
+  vi.mocked(fetchRateOfDay).mockResolvedValue(0.5);
+  await importRows(PURCHASE, INTEREST);
+  expect(figures()).toEqual([
+    ["BUY", -102.5],
+    ["INTEREST", -2.1],
+  ]);
+  vi.mocked(fetchRateOfDay).mockResolvedValue(0.6);
+  await importRows(LATER, PURCHASE, INTEREST);
+  expect(figures()).toEqual([
+    ["BUY", -123],
+    ["INTEREST", -2.52],
+    ["INTEREST", -2.52],
+  ]);
+});

@@ -1,0 +1,71 @@
+import { fetchRateOfDay } from "../../../core/market/rateOfDay";
+import { i18n } from "../../../i18n/i18n";
+import type { ImportedTransaction, ImportMessage, ParseResult } from "../records";
+
+const AMOUNTS = [
+  ...(["amountEur", "feeEur", "withholdingTaxEur", "socialTaxEur"] as const),
+  ...(["advancedIncomeTaxEur", "fxRate"] as const),
+];
+
+/** The entry in EUR; its amount as the file has it tells the row at a later import. */
+function converted(entry: ImportedTransaction, rate: number): ImportedTransaction {
+  const { amountsIn = "EUR", ...told } = entry;
+  const amounts = told as Partial<Record<(typeof AMOUNTS)[number], number>>;
+  const inEur = Object.fromEntries(
+    AMOUNTS.flatMap((name) => (amounts[name] === undefined ? [] : [[name, amounts[name] * rate]])),
+  );
+  const isNamed = "deviseInstrument" in told && told.deviseInstrument !== undefined;
+  const currency = !isNamed && { deviseInstrument: amountsIn, fxRate: rate };
+  const formerAmounts = [...(entry.formerAmounts ?? []), amounts.amountEur ?? 0];
+  return { ...told, ...inEur, ...currency, formerAmounts } as ImportedTransaction;
+}
+
+/** Without any rate the amounts stay, in a currency of their own that says so. */
+function unconverted(entry: ImportedTransaction): ImportedTransaction {
+  const marked = converted(entry, 1);
+  if (!("fxRate" in marked) || marked.fxRate === 1) return marked;
+  const { fxRate = 1 } = marked;
+  const price = "priceLocal" in marked && { priceLocal: marked.priceLocal * fxRate };
+  const local = "amountLocal" in marked && { amountLocal: marked.amountLocal * fxRate };
+  const currency = { deviseInstrument: entry.amountsIn, fxRate: 1 };
+  return { ...marked, ...price, ...local, ...currency } as ImportedTransaction;
+}
+
+function noticeOf(entries: readonly ImportedTransaction[], name: string): ImportMessage[] {
+  if (entries.length === 0) return [];
+  const currencies = [...new Set(entries.map(({ amountsIn }) => amountsIn))].sort().join(", ");
+  const values = { count: entries.length, currencies };
+  return [{ row: 0, reason: i18n.t(`brokerImport.rates.${name}`, values) }];
+}
+
+/** Gives foreign amounts the exchange rate of their day, where the file has none of its own. */
+export async function withRatesOfDay(result: ParseResult): Promise<ParseResult> {
+  const foreign = result.transactions.filter(({ amountsIn }) => amountsIn);
+  if (foreign.length === 0) return result;
+  const keyOf = ({ amountsIn = "", date }: ImportedTransaction) =>
+    `${amountsIn} ${date.slice(0, 10)}`;
+  const rates = new Map<string, number | null>();
+  await Promise.all(
+    [...new Set(foreign.map(keyOf))].map(async (key) => {
+      const [currency = "", day = ""] = key.split(" ");
+      rates.set(key, await fetchRateOfDay(currency, day));
+    }),
+  );
+  const rateOf = (entry: ImportedTransaction) => rates.get(keyOf(entry));
+  return {
+    ...result,
+    transactions: result.transactions.map((entry) => {
+      if (!entry.amountsIn) return entry;
+      const rate = rateOf(entry);
+      return rate ? converted(entry, rate) : unconverted(entry);
+    }),
+    warnings: [
+      ...noticeOf(
+        foreign.filter((entry) => !rateOf(entry)),
+        "missing",
+      ),
+      ...noticeOf(foreign.filter(rateOf), "ofDay"),
+      ...result.warnings,
+    ],
+  };
+}

@@ -40,6 +40,7 @@ export interface DemoState {
   customSectors: Sector[];
   tickerSectors: Record<string, string>;
   marketSymbols: Record<string, string>;
+  marketKinds: Record<string, string>;
   quotes: Record<string, Quote>;
   fxRates: FxRates | null;
   isDemoMode: boolean;
@@ -243,6 +244,7 @@ function demoPortfolio(): Partial<DemoState> {
     customSectors: [],
     tickerSectors: {},
     marketSymbols: {},
+    marketKinds: {},
     ...demoQuotes(),
     titulaires: defaultTitulaires(),
     activeTitulaireId: ALL_TITULAIRES,

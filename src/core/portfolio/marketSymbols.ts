@@ -18,8 +18,11 @@ export interface MarketSymbolActions {
    * the user can still name the symbol himself. The quotes are the caller's to refresh.
    */
   findMarketSymbols: (securities: readonly ImportedSecurity[]) => Promise<void>;
-  /** Notes symbols by the journal's tickers; those that are known already stay. */
-  keepMarketSymbols: (symbols: Readonly<Record<string, string>>) => Promise<void>;
+  /** Notes symbols by the journal's tickers, and kinds; those that are known already stay. */
+  keepMarketSymbols: (
+    symbols: Readonly<Record<string, string>>,
+    kinds?: Readonly<Record<string, string>>,
+  ) => Promise<void>;
 }
 
 /**
@@ -51,16 +54,26 @@ export function createMarketSymbolActions({
     }
     const found = await runPool([...isins], SEARCHES_AT_ONCE, async ([ticker, isin]) => {
       const listing = await findListingPatiently(isin).catch(() => undefined);
-      return listing ? [[ticker, listing.ticker] as const] : [];
+      return listing ? [{ ticker, listing }] : [];
     });
-    await keepMarketSymbols(Object.fromEntries(found.flat()));
+    const listings = found.flat();
+    await keepMarketSymbols(
+      Object.fromEntries(listings.map(({ ticker, listing }) => [ticker, listing.ticker])),
+      Object.fromEntries(
+        listings.flatMap(({ ticker, listing: { type } }) => (type ? [[ticker, type]] : [])),
+      ),
+    );
   }
 
-  async function keepMarketSymbols(symbols: Readonly<Record<string, string>>): Promise<void> {
+  async function keepMarketSymbols(
+    symbols: Readonly<Record<string, string>>,
+    kinds: Readonly<Record<string, string>> = {},
+  ): Promise<void> {
     if (Object.keys(symbols).length === 0) return;
     // What the user chose during the search holds.
-    await savePortfolio(({ marketSymbols }) => ({
+    await savePortfolio(({ marketSymbols, marketKinds }) => ({
       marketSymbols: { ...symbols, ...marketSymbols },
+      marketKinds: { ...kinds, ...marketKinds },
     }));
   }
 

@@ -110,8 +110,10 @@ export function createPositionActions(
     await savePortfolio((state) => {
       const { [ticker]: _sector, ...tickerSectors } = state.tickerSectors;
       const { [ticker]: _quote, ...quotes } = state.quotes;
+      const { [ticker]: _kind, ...marketKinds } = state.marketKinds;
       return {
         marketSymbols: { ...state.marketSymbols, [ticker]: symbol },
+        marketKinds,
         tickerSectors,
         quotes,
       };

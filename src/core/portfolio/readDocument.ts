@@ -70,12 +70,13 @@ function withKnownName(line: Position): Position {
 
 /** What of the store's state belongs to the stored document. */
 export function storedPortfolio(state: PortfolioDocument) {
-  const { liquidites, apportsNets, tickerSectors, marketSymbols, isDemoMode, unreadable } = state;
+  const { liquidites, apportsNets, tickerSectors, isDemoMode, unreadable } = state;
   return {
     liquidites,
     apportsNets,
     tickerSectors,
-    marketSymbols,
+    marketSymbols: state.marketSymbols,
+    marketKinds: state.marketKinds,
     isDemoMode,
     positions: [...state.positions, ...(unreadable.positions ?? [])],
     accounts: [...state.accounts, ...(unreadable.accounts ?? [])],
@@ -125,6 +126,7 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
       customSectors: sectors.records,
       tickerSectors,
       marketSymbols: textsOf(stored.marketSymbols),
+      marketKinds: textsOf(stored.marketKinds),
       isDemoMode: stored.isDemoMode === true,
       unreadable: {
         positions: lines.unreadable,

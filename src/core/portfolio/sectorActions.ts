@@ -1,7 +1,10 @@
 import { ownValue } from "../format/ownValue";
 import { fetchTickerInfoBatch } from "../market/marketData";
 import { KNOWN_SECTOR_IDS, type Sector, UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
+import { isIsin } from "../reference/tickerKinds";
 import type { PortfolioActionContext } from "./actionContext";
+
+const MANAGED_FUND_SECTOR_ID = "fonds_geres";
 
 export interface SectorActions {
   addCustomSector: (sector: Sector) => Promise<void>;
@@ -18,9 +21,12 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
     savePortfolio(({ customSectors }) => ({ customSectors: change(customSectors) }));
 
   function isUnknown(ticker: string): boolean {
-    return (
-      (ownValue(get().tickerSectors, ticker) ?? UNCATEGORIZED_SECTOR_ID) === UNCATEGORIZED_SECTOR_ID
-    );
+    const { tickerSectors, marketSymbols } = get();
+    const sector = ownValue(tickerSectors, ticker) ?? UNCATEGORIZED_SECTOR_ID;
+    if (!isIsin(ticker)) return sector === UNCATEGORIZED_SECTOR_ID;
+    // The market takes any bare ISIN for a managed fund: it is asked under the symbol alone.
+    const isKnownToMarket = Object.hasOwn(marketSymbols, ticker);
+    return isKnownToMarket && [UNCATEGORIZED_SECTOR_ID, MANAGED_FUND_SECTOR_ID].includes(sector);
   }
 
   async function discover(tickers: readonly string[]): Promise<void> {
@@ -32,8 +38,13 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
     if (get().isDemoMode !== isDemoMode) return;
     await savePortfolio((state) => {
       const tickerSectors = { ...state.tickerSectors };
+      const marketKinds = { ...state.marketKinds };
       let isChanged = false;
-      for (const [ticker, { secteur }] of Object.entries(answer)) {
+      for (const [ticker, { secteur, type }] of Object.entries(answer)) {
+        if (type === "ETF" && ownValue(marketKinds, ticker) !== type) {
+          isChanged = true;
+          marketKinds[ticker] = type;
+        }
         if (secteur !== UNCATEGORIZED_SECTOR_ID && KNOWN_SECTOR_IDS.has(secteur)) {
           isChanged ||= ownValue(tickerSectors, ticker) !== secteur;
           tickerSectors[ticker] = secteur;
@@ -42,7 +53,7 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
           delete tickerSectors[ticker];
         }
       }
-      return isChanged ? { tickerSectors } : null;
+      return isChanged ? { tickerSectors, marketKinds } : null;
     });
   }
 

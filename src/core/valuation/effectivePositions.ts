@@ -1,5 +1,6 @@
 import type { Account } from "../accounts/records";
 import { findAccount, isPeaTypeAccount } from "../accounts/rules";
+import { ownValue } from "../format/ownValue";
 import { type JournalPosition, replayJournal } from "../journal/engine";
 import type { Transaction } from "../journal/records";
 import type { InstrumentType, Position } from "../portfolio/records";
@@ -11,6 +12,10 @@ export { isPeaTypeAccount } from "../accounts/rules";
 
 /** A position as the screens list it: a stored line, a holding of the journal, or both in one. */
 export interface EffectivePosition extends Position {
+  /** Where the journal has an ISIN or a name for a ticker. */
+  marketSymbol?: string;
+  /** What the market says it is: "EQUITY", "ETF" or "MUTUALFUND". */
+  marketKind?: string;
   firstBuyDate?: string;
   isClosed?: true;
   /** First in, first out; of a closed holding only. */
@@ -52,13 +57,14 @@ function withHolding(
   line: Position,
   holding: JournalPosition,
   security: JournalSecurity | undefined,
+  isFund: boolean,
 ): EffectivePosition {
   const { ticker, prixRevientEur, firstBuyDate, lastSellDate, closedReason } = holding;
   const isUnnamed = line.nom === line.ticker || line.nom === ticker || line.nom.length < 3;
   // Every change of the journal makes hundreds of these, and adding fields to a spread is slow.
   const position: EffectivePosition = Object.assign({}, line, {
     nom: (isUnnamed && security?.instrumentName) || line.nom,
-    type: isFundInstrumentType(security?.instrumentType) ? "ETF" : line.type,
+    type: isFund ? "ETF" : line.type,
     compteId: holding.accountId,
     quantite: holding.quantity,
     prixRevient: holding.prixRevientLocal ?? 0,
@@ -84,6 +90,7 @@ export function deriveEffectivePositions(
   tickerSectors: Readonly<Record<string, string>> = {},
   includeClosed = false,
   marketSymbols: MarketSymbols = {},
+  marketKinds: Readonly<Record<string, string>> = {},
 ): EffectivePosition[] {
   const sectorOf = sectorFinder(storedLines, tickerSectors);
   const withSector = (line: Position) => {
@@ -106,8 +113,13 @@ export function deriveEffectivePositions(
     const security = securities.get(holding.key);
     const storedLine = matching.lineOf.get(holding);
     const line = storedLine ?? lineOfHolding(holding, accounts);
-    const position = withHolding(line, holding, security);
-    const isStoredFund = storedLine && isFundInstrumentType(security?.instrumentType);
+    const marketKind = ownValue(marketKinds, holding.ticker);
+    const isFund = isFundInstrumentType(security?.instrumentType) || marketKind === "ETF";
+    const position = withHolding(line, holding, security, isFund);
+    const symbol = ownValue(marketSymbols, holding.ticker);
+    if (symbol !== undefined) position.marketSymbol = symbol;
+    if (marketKind !== undefined) position.marketKind = marketKind;
+    const isStoredFund = storedLine && isFund;
     position.secteur =
       isStoredFund && !realSector(line.secteur) ? FUND_SECTOR_ID : sectorOf(position);
     return position;

@@ -42,6 +42,7 @@ function positionsSource(includeClosed: boolean) {
         accounts: readonly Account[],
         tickerSectors: Readonly<Record<string, string>>,
         marketSymbols: MarketSymbols,
+        marketKinds: Readonly<Record<string, string>>,
       ) =>
         deriveEffectivePositions(
           lines,
@@ -50,6 +51,7 @@ function positionsSource(includeClosed: boolean) {
           tickerSectors,
           includeClosed,
           marketSymbols,
+          marketKinds,
         ),
     ),
     value: keepLatest(
@@ -84,9 +86,10 @@ export function useEnrichedPositions({ includeClosed = false } = {}): EffectiveP
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   const tickerSectors = useStore(portfolioStore, (state) => state.tickerSectors);
   const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
+  const marketKinds = useStore(portfolioStore, (state) => state.marketKinds);
   const journal = useStore(transactionStore, (state) => state.transactions);
   const { derive } = includeClosed ? allPositions : openPositions;
-  return derive(lines, journal, accounts, tickerSectors, marketSymbols);
+  return derive(lines, journal, accounts, tickerSectors, marketSymbols, marketKinds);
 }
 
 export interface PositionFilter {

@@ -33,7 +33,15 @@ export function holdingsIn(
   return {
     document,
     positions: openPositionsOfActiveAccounts(
-      deriveEffectivePositions(lines, entries, accounts, tickerSectors, false, marketSymbols),
+      deriveEffectivePositions(
+        lines,
+        entries,
+        accounts,
+        tickerSectors,
+        false,
+        marketSymbols,
+        document.marketKinds,
+      ),
       accounts,
     ),
     accounts: derived.filter(({ archivedAt }) => !archivedAt),

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../../core/format/classNames";
+import { shownTicker } from "../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 
 export function InstrumentList({ children }: { children: ReactNode }) {
@@ -30,7 +31,7 @@ export function InstrumentRow(props: InstrumentRowProps) {
       {icon}
       <span className="min-w-0 flex-1">
         <span className="block truncate">
-          <strong className="font-medium">{position.ticker}</strong> — {position.nom}
+          <strong className="font-medium">{shownTicker(position)}</strong> — {position.nom}
         </span>
         <span className="block text-sm text-muted">{detail}</span>
       </span>

@@ -6,7 +6,7 @@ import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { toDataServiceTicker } from "../../core/market/symbols";
 import { canNameSymbol } from "../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { isManualTicker, isQuotableTicker } from "../../core/reference/tickerKinds";
+import { isIsin, isManualTicker, isQuotableTicker } from "../../core/reference/tickerKinds";
 import { closeInstrumentResearch, openAddToPortfolio } from "../../core/requests/openers";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { DialogFrame } from "../../ui/DialogFrame";
@@ -119,15 +119,17 @@ function Identity({ line, symbol, isHeld, children }: IdentityProps) {
   );
   const { ticker, isin, devise } = line;
   const hasTicker = !isManualTicker(ticker);
+  // Nobody knows a share by its ISIN: where the market has a symbol for it, that comes first.
+  const shown = isIsin(ticker) ? symbol : ticker;
   const facts = [
-    symbol !== ticker && symbol,
-    isin && isin !== ticker && `ISIN ${isin}`,
+    symbol !== shown && symbol,
+    isin && isin !== shown && `ISIN ${isin}`,
     devise,
     isHeld && (accountLabel ?? positionAccountTag(line)),
   ].filter(Boolean);
   return (
     <span className="flex flex-wrap items-center gap-x-2 gap-y-1 text-sm">
-      {hasTicker && <span className="font-mono text-text">{ticker}</span>}
+      {hasTicker && <span className="font-mono text-text">{shown}</span>}
       {hasTicker && <MarketFlag ticker={symbol} />}
       {children}
       <span>{facts.join(" · ")}</span>

@@ -14,6 +14,7 @@ import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { isManualTicker } from "../../core/reference/tickerKinds";
 import { openPositionDetail } from "../../core/requests/openers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { shownTicker } from "../../core/valuation/shownTicker";
 import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { IconButton } from "../../ui/IconButton";
 import { SortableHeader } from "../../ui/SortableHeader";
@@ -241,12 +242,12 @@ function SectorIcon({ label }: { label: string }) {
   return <Shapes role="img" aria-label={label} size={16} />;
 }
 
-function Identity({ line: { ticker, bourse } }: { line: ValuedPosition }) {
-  if (isManualTicker(ticker)) return null;
+function Identity({ line }: { line: ValuedPosition }) {
+  if (isManualTicker(line.ticker)) return null;
   return (
     <span className="truncate font-mono">
-      {ticker}
-      {bourse && ` · ${bourse}`}
+      {shownTicker(line)}
+      {line.bourse && ` · ${line.bourse}`}
     </span>
   );
 }

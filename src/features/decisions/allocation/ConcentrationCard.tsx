@@ -127,7 +127,7 @@ function ConcentrationRow({ line }: { line: ConcentrationLine }) {
         <span className="min-w-0 flex-1">
           <span className="font-medium">{line.nom}</span>{" "}
           <span className="text-sm text-muted">
-            {!isManualTicker(line.ticker) && line.ticker}
+            {!isManualTicker(line.ticker) && line.ticker !== line.nom && line.ticker}
             {line.lines > 1 && ` ${t(`${TEXTS}.nLines`, { n: line.lines })}`}
           </span>
         </span>

@@ -43,6 +43,18 @@ describe("the allocation", () => {
     expect(computeAllocation([line], "classeActif")).toMatchObject([{ key }]);
   });
 
+  test("a share that is known by its ISIN alone is no fund, unless the market says so", () => {
+    const lines = [
+      worth(10, { ticker: "FR0000120271" }),
+      worth(5, { ticker: "FR0000000005", marketKind: "MUTUALFUND" }),
+      worth(2, { ticker: "FR0000000006", valorisationManuelle: true }),
+    ];
+    expect(computeAllocation(lines, "classeActif")).toMatchObject([
+      { key: "ACTION", valueEUR: 10 },
+      { key: "FONDS", valueEUR: 7 },
+    ]);
+  });
+
   test("is compared with the target in points and in euros, the largest gap first", () => {
     const gaps = compareToTarget(rows, { ETF: 56, ACTION: 30, OBLIGATION: 20 }, 1000);
     expect(gaps).toMatchObject([
@@ -89,6 +101,18 @@ describe("the concentration", () => {
     expect(computeConcentration(lines, accounts, 25)).toMatchObject([
       { pct: 45 },
       { ticker: "AI.PA", valueEUR: 30, lines: 2 },
+    ]);
+  });
+
+  test("a security counts once, by whatever ticker each account knows it", () => {
+    const isin = "FR0000120271";
+    const lines = [
+      worth(10, { ...inPea, ticker: isin, nom: "TotalEnergies", marketSymbol: "TTE.PA" }),
+      worth(10, { ...inCto, ticker: "TTE.PA", nom: "Total" }),
+      worth(10, { ...inCto, ticker: "TOTB.F", nom: "TOTALENERGIES SE", isin }),
+    ];
+    expect(computeConcentration(lines, accounts)).toMatchObject([
+      { ticker: "TTE.PA", valueEUR: 30, lines: 3 },
     ]);
   });
 

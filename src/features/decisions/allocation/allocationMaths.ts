@@ -1,6 +1,6 @@
 import { ownValue } from "../../../core/format/ownValue";
 import { UNCATEGORIZED_SECTOR_ID } from "../../../core/reference/sectors";
-import { isQuotableTicker } from "../../../core/reference/tickerKinds";
+import { isIsin, isManualTicker } from "../../../core/reference/tickerKinds";
 import type { TargetAllocation } from "../../../core/settings/records";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 
@@ -10,7 +10,10 @@ export type AllocationTargets = Readonly<Record<string, number>>;
 /** In points: a part this close to its target is where it should be. */
 export const ALLOCATION_TOLERANCE_PCT = 5;
 
-type Valued = Pick<ValuedPosition, "ticker" | "type" | "secteur" | "valeurTotaleEUR">;
+type Valued = Pick<
+  ValuedPosition,
+  "ticker" | "type" | "secteur" | "valeurTotaleEUR" | "valorisationManuelle" | "marketKind"
+>;
 
 /** The class of managed funds and whatever else is neither quoted nor told by its sector. */
 export const MANAGED_FUNDS = "FONDS";
@@ -22,9 +25,18 @@ const CLASS_OF_FUND: Readonly<Record<string, string>> = {
   immobilier_scpi: "SCPI",
 };
 
-/** A holding that the user values himself is stored as a share, also when it is a fund in euros. */
-function assetClassOf({ ticker, type, secteur }: Valued): string {
-  if (type !== "ACTION" || isQuotableTicker(ticker, type)) return type || "ACTION";
+/**
+ * A holding that the user values himself is stored as a share, also when it is a fund in euros.
+ * An ISIN tells nothing: brokers' files name shares by it too.
+ */
+function isManagedFund({ ticker, marketKind, valorisationManuelle }: Valued): boolean {
+  if (marketKind) return marketKind === "MUTUALFUND";
+  return isManualTicker(ticker) || (isIsin(ticker) && valorisationManuelle === true);
+}
+
+function assetClassOf(line: Valued): string {
+  const { type, secteur } = line;
+  if (type !== "ACTION" || !isManagedFund(line)) return type || "ACTION";
   return ownValue(CLASS_OF_FUND, secteur ?? "") ?? MANAGED_FUNDS;
 }
 

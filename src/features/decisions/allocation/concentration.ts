@@ -1,7 +1,9 @@
 import type { Account, Envelope } from "../../../core/accounts/records";
 import { findAccount, isPeaTypeAccount, positionAccountId } from "../../../core/accounts/rules";
 import { normalizeTicker } from "../../../core/format/text";
+import { isinOf } from "../../../core/reference/sameSecurity";
 import { DEFAULT_CONCENTRATION_THRESHOLD } from "../../../core/settings/normalize";
+import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { isSameCompany } from "../sameCompany";
 import { isCounted, totalValue } from "./allocationMaths";
@@ -28,7 +30,14 @@ export interface ConcentrationLine {
 
 type ConcentratedPosition = Pick<
   ValuedPosition,
-  "ticker" | "nom" | "compte" | "compteId" | "valeurTotaleEUR" | "plusValueEUR"
+  | "ticker"
+  | "marketSymbol"
+  | "isin"
+  | "nom"
+  | "compte"
+  | "compteId"
+  | "valeurTotaleEUR"
+  | "plusValueEUR"
 >;
 
 function regimeOfCompte(compte: Envelope): TaxRegime {
@@ -54,7 +63,7 @@ export function computeConcentration(
       const [first] = group;
       const valueEUR = totalValue(group);
       return {
-        ticker: first?.ticker ?? "",
+        ticker: first ? shownTicker(first) : "",
         nom: first?.nom || first?.ticker || "—",
         valueEUR,
         pct: (valueEUR / total) * 100,
@@ -66,16 +75,32 @@ export function computeConcentration(
     .sort((a, b) => b.valueEUR - a.valueEUR);
 }
 
+const onMarket = ({ ticker, marketSymbol = ticker, nom }: ConcentratedPosition) => ({
+  ticker: marketSymbol,
+  nom,
+});
+
+/** One account may know a security by its symbol, and another by its ISIN alone. */
 function groupByCompany(positions: readonly ConcentratedPosition[]): ConcentratedPosition[][] {
-  const groupsByRoot = new Map<string, ConcentratedPosition[][]>();
+  const groups: ConcentratedPosition[][] = [];
+  const groupsByName = new Map<string, ConcentratedPosition[][]>();
   for (const line of positions) {
-    const root = normalizeTicker(line.ticker);
-    const alike = groupsByRoot.get(root) ?? [];
-    const group = alike.find(([first]) => first && isSameCompany(first, line));
-    if (group) group.push(line);
-    else groupsByRoot.set(root, [...alike, [line]]);
+    const isin = isinOf(line);
+    const names = [normalizeTicker(onMarket(line).ticker), isin ?? ""].filter(Boolean);
+    const alike = names.flatMap((name) => groupsByName.get(name) ?? []);
+    const isSame = (held: ConcentratedPosition) =>
+      (isin !== undefined && isinOf(held) === isin) ||
+      onMarket(held).ticker === onMarket(line).ticker ||
+      isSameCompany(onMarket(held), onMarket(line));
+    const group = alike.find((lines) => lines.some(isSame)) ?? [];
+    if (group.length === 0) groups.push(group);
+    group.push(line);
+    for (const name of names) {
+      const known = groupsByName.get(name) ?? [];
+      if (!known.includes(group)) groupsByName.set(name, [...known, group]);
+    }
   }
-  return [...groupsByRoot.values()].flat();
+  return groups;
 }
 
 function regimeShares(

@@ -3,6 +3,7 @@ import { useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { positionKey } from "../../../core/portfolio/lines";
 import { isManualTicker } from "../../../core/reference/tickerKinds";
+import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { Card, CardTitle } from "../../../ui/Card";
@@ -96,9 +97,9 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
 
 function ColumnOpener({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
-  const { ticker, libelle, nom } = line;
+  const { libelle, nom } = line;
   // The made-up ticker of an unlisted holding tells nothing.
-  const title = isManualTicker(ticker) ? libelle || nom : ticker;
+  const title = isManualTicker(line.ticker) ? libelle || nom : shownTicker(line);
   return (
     <button
       type="button"

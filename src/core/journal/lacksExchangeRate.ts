@@ -1,3 +1,4 @@
+import { isCashMovement } from "./families";
 import type { Transaction } from "./records";
 
 /**
@@ -6,6 +7,8 @@ import type { Transaction } from "./records";
  */
 export function lacksExchangeRate(entry: Transaction): boolean {
   if (!("deviseInstrument" in entry)) return false;
+  // Cash has no rate that the user could enter: he corrects the amount itself.
+  if (isCashMovement(entry) && entry.userEdited) return false;
   const { deviseInstrument, fxRate = 1, amountEur } = entry;
   return (deviseInstrument || "EUR") !== "EUR" && fxRate === 1 && amountEur !== 0;
 }

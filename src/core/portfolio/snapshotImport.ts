@@ -122,6 +122,18 @@ function updated(stored: Position, { given, line }: SnapshotLine): Position {
   });
 }
 
+/** The line of the same account that an imported one takes the place of. */
+export function findReplacedLine(
+  stored: readonly Position[],
+  incoming: Position,
+): Position | undefined {
+  const accountId = positionAccountId(incoming);
+  return findStored(
+    stored.filter((line) => positionAccountId(line) === accountId),
+    incoming,
+  );
+}
+
 /** Each stored line takes in at most one line of the snapshot; the others are added at the end. */
 export function mergeSnapshot(
   stored: readonly Position[],
@@ -131,11 +143,8 @@ export function mergeSnapshot(
   const added: Position[] = [];
   for (const incoming of snapshot) {
     const { line } = incoming;
-    const match = findStored(
-      stored.filter(
-        (candidate) =>
-          !updates.has(candidate) && positionAccountId(candidate) === positionAccountId(line),
-      ),
+    const match = findReplacedLine(
+      stored.filter((candidate) => !updates.has(candidate)),
       line,
     );
     if (match) updates.set(match, updated(match, incoming));

@@ -25,6 +25,8 @@ export interface ImportMessage {
   row: number;
   reason: string;
   brokerReference?: string | undefined;
+  /** Nothing of the row is imported. */
+  isLeftOut?: boolean;
 }
 
 export interface ImportSummary {

@@ -1,6 +1,7 @@
 import { TriangleAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../core/format/numbers";
+import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import type { Transaction } from "../../core/journal/records";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Badge } from "../../ui/Badge";
@@ -57,12 +58,23 @@ export function EntryQuantity({ entry }: Pick<EntryProps, "entry">) {
 
 /** In the display currency; an asterisk tells of taxes that the tooltip lists. */
 export function EntryAmount({ entry, texts = "transactions" }: EntryProps) {
+  const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const amountEur = txAmount(entry);
   if (amountEur === 0) return "—";
   const taxes = dividendTaxTooltip(entry, texts);
+  const currency = "deviseInstrument" in entry ? entry.deviseInstrument : "";
+  const noRate = lacksExchangeRate(entry) && t("transactions.noExchangeRate", { currency });
   return (
-    <span title={taxes} className={amountEur > 0 ? "text-gain" : "text-loss"}>
+    <span title={noRate || taxes} className={amountEur > 0 ? "text-gain" : "text-loss"}>
+      {noRate && (
+        <TriangleAlert
+          role="img"
+          aria-label={noRate}
+          size={14}
+          className="mr-1 inline text-warning"
+        />
+      )}
       {amountEur > 0 && "+"}
       {format(amountEur)}
       {taxes && <span aria-hidden>*</span>}

@@ -11,6 +11,7 @@ import { Field } from "../../../ui/Field";
 import { IconButton } from "../../../ui/IconButton";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
+import { Spinner } from "../../../ui/Spinner";
 import { missingKeyTooltip } from "../../ai/config";
 import { importerLabel } from "../registry";
 import { formatByteSize } from "./pictures";
@@ -159,6 +160,12 @@ function DropZone({ run, onClose }: Pick<FilesViewProps, "run" | "onClose">) {
           if (files.length > 0) void run.addImportFiles(files);
         }}
       />
+      {run.progress && (
+        <div role="status" className="flex items-center gap-2 text-sm">
+          <Spinner />
+          {t(`${TEXTS}.preparingPage`, { ...run.progress })}
+        </div>
+      )}
       <p className="text-sm">{t(`${TEXTS}.formatImages`)}</p>
       <p className="text-sm text-muted">
         {t(`${TEXTS}.formatAlso`)}{" "}

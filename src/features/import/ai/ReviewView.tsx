@@ -1,14 +1,19 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { mergeClassNames } from "../../../core/format/classNames";
+import { formatQuantity } from "../../../core/format/numbers";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { Position } from "../../../core/portfolio/records";
+import { findReplacedLine } from "../../../core/portfolio/snapshotImport";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Checkbox } from "../../../ui/Checkbox";
 import { Field, TextInput } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
 import { accountChoiceLabel } from "./FilesView";
-import { AI_IMPORT_CURRENCIES, type AiImportRow, isIncomplete } from "./proposedRows";
+import { AI_IMPORT_CURRENCIES, type AiImportRow, isIncomplete, lineOf } from "./proposedRows";
 import type { ImageImport } from "./useImageImport";
 
 const TEXTS = "imageImport";
@@ -67,9 +72,17 @@ interface ReviewRowProps {
   onChange: (change: Partial<AiImportRow>) => void;
 }
 
+/** What the account holds of the security already: the import takes its place. */
+function useReplacedLine(row: AiImportRow, accounts: readonly Account[]): Position | undefined {
+  const stored = useStore(portfolioStore, (state) => state.positions);
+  const line = lineOf(row, { accounts, customSectors: [] });
+  return line && findReplacedLine(stored, line);
+}
+
 /** A line of the table; on a phone a card whose fields have their names. */
 function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
   const { t } = useTranslation();
+  const replaced = useReplacedLine(row, accounts);
   const isKnownCurrency = AI_IMPORT_CURRENCIES.includes(row.devise);
   const field = (name: (typeof COLUMNS)[number], control: ReactNode, className?: string) => (
     <Field
@@ -150,6 +163,15 @@ function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
           <option value="ACTION">{t(`${TEXTS}.typeStock`)}</option>
           <option value="ETF">ETF</option>
         </Select>,
+      )}
+      {replaced && (
+        <p className="col-span-full text-sm text-warning">
+          {t(`${TEXTS}.replacesLine`, {
+            name: replaced.nom,
+            held: formatQuantity(replaced.quantite),
+            quantity: row.quantite,
+          })}
+        </p>
       )}
     </li>
   );

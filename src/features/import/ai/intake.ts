@@ -24,6 +24,13 @@ interface PreparedFiles {
   complaint: string;
 }
 
+/** The pages of a document are made into pictures one by one, which takes its time. */
+export interface Progress {
+  fileName: string;
+  page: number;
+  total: number;
+}
+
 const isPicture = ({ type }: File) => type.startsWith("image/");
 const isPdf = ({ type }: File) => type === "application/pdf";
 const toItem = (fileName: string, result: CompressedImage) => {
@@ -34,6 +41,7 @@ const toItem = (fileName: string, result: CompressedImage) => {
 export async function prepareFiles(
   files: readonly File[],
   heldImages: number,
+  onProgress: (progress: Progress) => void,
 ): Promise<PreparedFiles> {
   const pictures = files.filter(isPicture);
   const pdfs = files.filter(isPdf);
@@ -47,7 +55,9 @@ export async function prepareFiles(
   for (const file of pdfs) {
     const room = AI_IMPORT_MAX_IMAGES - heldImages - images.length;
     if (room <= 0) break;
-    const pages = await renderPdfPagesToImages(file, room);
+    const pages = await renderPdfPagesToImages(file, room, (page, total) =>
+      onProgress({ fileName: file.name, page, total }),
+    );
     for (const [index, page] of pages.entries()) {
       images.push(toItem(`${file.name} (page ${index + 1}/${pages.length})`, page));
     }

@@ -62,11 +62,14 @@ export async function compressImage(file: File): Promise<CompressedImage> {
 export async function renderPdfPagesToImages(
   file: File,
   maxPages = AI_IMPORT_MAX_IMAGES,
+  onPage?: (done: number, total: number) => void,
 ): Promise<CompressedImage[]> {
   const { withPdf } = await import("../files/openPdf");
   return withPdf(file, async (pdf) => {
     const images: CompressedImage[] = [];
-    for (let number = 1; number <= Math.min(pdf.numPages, maxPages); number += 1) {
+    const total = Math.min(pdf.numPages, maxPages);
+    for (let number = 1; number <= total; number += 1) {
+      onPage?.(number, total);
       const page = await pdf.getPage(number);
       const viewport = page.getViewport({ scale: PDF_PAGE_RENDER_SCALE });
       const [width, height] = [Math.ceil(viewport.width), Math.ceil(viewport.height)];

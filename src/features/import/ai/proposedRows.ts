@@ -1,4 +1,4 @@
-import type { Account, Envelope } from "../../../core/accounts/records";
+import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import type { Position } from "../../../core/portfolio/records";
@@ -101,31 +101,29 @@ interface Portfolio {
   customSectors: readonly Sector[];
 }
 
-/** The lines of all chosen rows that say enough. */
-export function linesOf(
-  rows: readonly AiImportRow[],
+/** Nothing for a row that isn't chosen or doesn't say enough. */
+export function lineOf(
+  row: AiImportRow,
   { accounts, customSectors }: Portfolio,
-): Position[] {
+): Position | undefined {
+  const account = findAccount(accounts, row.accountId);
+  if (!row.selected || isIncomplete(row) || !account) return undefined;
   const sectors = [...BUILTIN_SECTORS, ...customSectors];
-  const createdAt = new Date().toISOString();
-  return rows.flatMap((row) => {
-    const account = findAccount(accounts, row.accountId);
-    if (!row.selected || isIncomplete(row) || !account) return [];
-    const compte: Envelope = envelopeOfAccountType(account.type);
-    const isKnownSector = sectors.some(({ id }) => id === row.secteur);
-    const line: Position = {
-      ticker: row.ticker.trim().toUpperCase(),
-      nom: row.nom.trim(),
-      type: row.type,
-      quantite: parseAmount(row.quantite) ?? 0,
-      prixRevient: parseAmount(row.prixRevient) ?? 0,
-      devise: row.devise,
-      stopLoss: null,
-      compte,
-      compteId: account.id,
-      createdAt,
-      secteur: isKnownSector ? row.secteur : UNCATEGORIZED_SECTOR_ID,
-    };
-    return [line];
-  });
+  const isKnownSector = sectors.some(({ id }) => id === row.secteur);
+  return {
+    ticker: row.ticker.trim().toUpperCase(),
+    nom: row.nom.trim(),
+    type: row.type,
+    quantite: parseAmount(row.quantite) ?? 0,
+    prixRevient: parseAmount(row.prixRevient) ?? 0,
+    devise: row.devise,
+    stopLoss: null,
+    compte: envelopeOfAccountType(account.type),
+    compteId: account.id,
+    createdAt: new Date().toISOString(),
+    secteur: isKnownSector ? row.secteur : UNCATEGORIZED_SECTOR_ID,
+  };
 }
+
+export const linesOf = (rows: readonly AiImportRow[], portfolio: Portfolio): Position[] =>
+  rows.flatMap((row) => lineOf(row, portfolio) ?? []);

@@ -14,7 +14,13 @@ import {
 import { missingKeyMessage, useAiConfig } from "../../ai/config";
 import { translateAiError } from "../../ai/errors";
 import { extractPortfolioText } from "./documents";
-import { type BrokerFileHint, findBrokerFile, type ImageItem, prepareFiles } from "./intake";
+import {
+  type BrokerFileHint,
+  findBrokerFile,
+  type ImageItem,
+  type Progress,
+  prepareFiles,
+} from "./intake";
 import { AI_IMPORT_MAX_IMAGES } from "./pictures";
 import { type AiImportRow, linesOf, notesOf, proposeRows } from "./proposedRows";
 
@@ -37,6 +43,7 @@ export function useImageImport() {
   const [proposal, setProposal] = useState<Proposal | null>(null);
   const [importedCount, setImportedCount] = useState<number | null>(null);
   const [error, setError] = useState("");
+  const [progress, setProgress] = useState<Progress | null>(null);
   const startRun = useLatestRun();
 
   const standard =
@@ -47,7 +54,7 @@ export function useImageImport() {
   async function addImportFiles(files: readonly File[]): Promise<void> {
     setError("");
     try {
-      const prepared = await prepareFiles(files, images.length);
+      const prepared = await prepareFiles(files, images.length, setProgress);
       setError(prepared.complaint);
       setImages((held) => [...held, ...prepared.images].slice(0, AI_IMPORT_MAX_IMAGES));
       setDocuments((held) => [...held, ...prepared.documents]);
@@ -55,6 +62,8 @@ export function useImageImport() {
       if (found) setHint(found);
     } catch (failure) {
       setError(messageOf(failure, "") || "Erreur lors du chargement des fichiers");
+    } finally {
+      setProgress(null);
     }
   }
 
@@ -108,6 +117,7 @@ export function useImageImport() {
   return {
     images,
     documents,
+    progress,
     hint,
     proposal,
     importedCount,

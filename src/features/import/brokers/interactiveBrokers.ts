@@ -14,6 +14,9 @@ const TEXTS = "brokerImport.ibkr";
 const IBKR_CURRENCIES = CURRENCY_CODES;
 const IBKR_ASSET_CATEGORIES = ["stocks", "etfs", "funds", "investment funds"];
 
+/** They move shares or money, and are the user's to enter. */
+const MOVING_SECTIONS = ["Corporate Actions", "Transfers", "Transaction Fees", "Sales Tax Details"];
+
 /** One line of a section, under the column names that the section has declared. */
 interface StatementRecord {
   section: string;
@@ -77,6 +80,10 @@ function parseIbkrStatement(matrix: readonly string[][], collector: Collector) {
   }
 
   addCash(booked, collector, noteCurrency);
+  for (const record of MOVING_SECTIONS.flatMap(booked)) {
+    const values = { section: record.section, description: record.field("Description") };
+    collector.add(rowOf(record), passedOver(i18n.t(`${TEXTS}.skippedSection`, values)));
+  }
   const forexCount = addTrades(inSection("Trades"), isins, collector, noteCurrency);
   addDividends(booked, isins, collector, noteCurrency);
   if (forexCount > 0) {
@@ -101,7 +108,11 @@ function addCash(booked: Booked, collector: Collector, noteCurrency: (code: stri
     typeOf: (amount: number) => "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "INTEREST" | "FEE",
   ) => {
     const amountEur = readPointNumber(field("Amount"));
-    if (!date || amountEur === undefined) return;
+    if (!date || amountEur === undefined) {
+      const text = `Mouvement illisible (montant « ${field("Amount")} ») : ${field("Description")}`;
+      collector.add(rowOf({ line, field, ...record }), refused(text));
+      return;
+    }
     noteCurrency(field("Currency"));
     const type = typeOf(amountEur);
     const entry = { type, date, amountEur, ...notedCurrency(field("Currency")) };

@@ -10,7 +10,7 @@ import { bold, RichText } from "../../../ui/RichText";
 const TEXTS = "txDialogs.importBroker";
 const HINTS = ["saxo", "tradeRepublic", "degiro", "moreBrokers", "otherBroker"];
 const ACCEPTED =
-  ".xlsx,.xls,.csv,application/vnd.openxmlformats-officedocument.spreadsheetml.sheet,text/csv";
+  ".xlsx,.xls,.csv,.zip,application/vnd.openxmlformats-officedocument.spreadsheetml.sheet,text/csv,application/zip";
 
 const HINT_TAGS = { 0: bold, 3: bold, 6: bold };
 

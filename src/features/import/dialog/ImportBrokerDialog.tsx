@@ -1,6 +1,9 @@
 import { CircleCheck, FileDown } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
 import { isDemoActive } from "../../../core/demo/demoGuards";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
@@ -10,7 +13,9 @@ import { ColumnMappingEditor } from "./ColumnMappingEditor";
 import { FileStep } from "./FileStep";
 import { ImportPreview } from "./ImportPreview";
 import { KeptByHandNotice } from "./KeptByHandNotice";
+import { cashWithoutDeposits } from "./missingDeposits";
 import { SpinoffDesignationPanel } from "./SpinoffDesignationPanel";
+import { SymbolProposals } from "./SymbolProposals";
 import { DistributionCard, TargetAccountCard } from "./TargetCards";
 import { TypedOverlapNotice } from "./TypedOverlapNotice";
 import {
@@ -88,6 +93,8 @@ function Preview({ run }: { run: BrokerImport }) {
         <ColumnMappingEditor opened={opened} onChange={run.changeMapping} />
       )}
       <SplitNotice search={run.splitSearch} />
+      <SymbolProposals proposals={run.symbols.proposals} onChoose={run.symbols.choose} />
+      <NegativeCashNotice run={run} />
       {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}
       {run.typedOverlap?.kept.map((kept) => (
         <KeptByHandNotice
@@ -106,6 +113,20 @@ function Preview({ run }: { run: BrokerImport }) {
       )}
       {run.error && <Notice tone="error">{run.error}</Notice>}
     </div>
+  );
+}
+
+function NegativeCashNotice({ run: { opened, targetId, isDistributed } }: { run: BrokerImport }) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  if (!opened || isDistributed) return null;
+  const cashEur = cashWithoutDeposits(opened.result.transactions, journal.values(), targetId);
+  if (cashEur === undefined) return null;
+  return (
+    <Notice tone="warning" title={t(`${TEXTS}.negativeCash.title`, { cash: format(cashEur) })}>
+      {t(`${TEXTS}.negativeCash.advice`)}
+    </Notice>
   );
 }
 

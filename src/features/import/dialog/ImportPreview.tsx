@@ -31,6 +31,8 @@ export function ImportPreview({ result, fileName, importer }: ImportPreviewProps
   const { summary, warnings, errors, kind, meta } = result;
   const isSnapshot = kind === "positions_snapshot";
   const { global: about, line: ofLines } = splitImportMessages(warnings);
+  const leftOut = ofLines.filter(({ isLeftOut }) => isLeftOut);
+  const caveats = ofLines.filter(({ isLeftOut }) => !isLeftOut);
   const { from, to } = summary.dateRange;
   const types = Object.entries(summary.types).sort(([, a], [, b]) => b - a);
 
@@ -108,12 +110,20 @@ export function ImportPreview({ result, fileName, importer }: ImportPreviewProps
       {about.map(({ reason }) => (
         <Notice key={reason}>{reason}</Notice>
       ))}
-      {ofLines.length > 0 && (
+      {leftOut.length > 0 && (
+        <details open className="rounded-lg border border-warning/40 px-4">
+          <summary className="py-3 text-sm text-warning">
+            {t(`${TEXTS}.warnings.leftOut`, { count: leftOut.length })}
+          </summary>
+          <MessageList messages={leftOut} max={MAX_WARNINGS} moreKey="andMore" />
+        </details>
+      )}
+      {caveats.length > 0 && (
         <details className="rounded-lg border border-border px-4">
           <summary className="py-3 text-sm text-warning">
-            {t(`${TEXTS}.warnings.lineSummary`, { count: ofLines.length })}
+            {t(`${TEXTS}.warnings.lineSummary`, { count: caveats.length })}
           </summary>
-          <MessageList messages={ofLines} max={MAX_WARNINGS} moreKey="andMore" />
+          <MessageList messages={caveats} max={MAX_WARNINGS} moreKey="andMore" />
         </details>
       )}
       {errors.length > 0 && (
@@ -149,16 +159,28 @@ interface MessageListProps {
   moreKey: "andMore" | "andMoreOther";
 }
 
-/** The header is the file's first line. */
+const NAMED_LINES = 5;
+
+/** Each reason once, with the lines that it holds for. The header is the file's first line. */
 function MessageList({ messages, max, moreKey }: MessageListProps) {
   const { t } = useTranslation();
-  const hidden = messages.length - max;
-  const rows = messages.slice(0, max).map(({ row, reason }, index) => ({ row, reason, index }));
+  const linesOf = new Map<string, number[]>();
+  for (const { row, reason } of messages) {
+    const lines = linesOf.get(reason);
+    if (lines) lines.push(row + 2);
+    else linesOf.set(reason, [row + 2]);
+  }
+  const hidden = linesOf.size - max;
+  const labelOf = (lines: readonly number[]) => {
+    if (lines.length === 1) return t(`${TEXTS}.warnings.lineLabel`, { line: lines[0] });
+    const named = lines.slice(0, NAMED_LINES).join(", ") + (lines.length > NAMED_LINES ? "…" : "");
+    return t(`${TEXTS}.warnings.linesLabel`, { count: lines.length, lines: named });
+  };
   return (
     <ul className="max-h-60 space-y-1 overflow-y-auto pb-3 text-sm text-muted">
-      {rows.map(({ row, reason, index }) => (
-        <li key={index}>
-          {t(`${TEXTS}.warnings.lineLabel`, { line: row + 2 })} · {reason}
+      {[...linesOf].slice(0, max).map(([reason, lines]) => (
+        <li key={reason}>
+          {labelOf(lines)} · {reason}
         </li>
       ))}
       {hidden > 0 && <li>{t(`${TEXTS}.warnings.${moreKey}`, { count: hidden })}</li>}

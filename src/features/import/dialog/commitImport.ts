@@ -28,6 +28,7 @@ import {
   withStoredDesignations,
 } from "./spinoffs";
 import { enrichSplitRatios, keepSharesOfBonusIssues } from "./splitRatios";
+import { keepProposedSymbols, type SymbolProposal } from "./useSymbolProposals";
 
 export interface ImportChoices {
   typed: TypedChoice;
@@ -143,8 +144,14 @@ async function nameBroker(account: Account, { brokerId, brokerDisplayName }: Par
 }
 
 /** Asks the market what the new securities are called there and what they cost. */
-export async function quoteImported({ knownByIsin }: Committed): Promise<void> {
+export async function quoteImported(
+  { knownByIsin }: Committed,
+  proposals: readonly SymbolProposal[] = [],
+): Promise<void> {
   const { findMarketSymbols, refreshQuotes } = portfolioStore.getState();
+  await keepProposedSymbols(proposals).catch((error) =>
+    console.warn("[ImportBrokerDialog] naming symbols failed:", error),
+  );
   await findMarketSymbols(knownByIsin);
   await refreshQuotes();
 }

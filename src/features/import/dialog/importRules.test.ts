@@ -6,7 +6,7 @@ import { transactionStore } from "../../../core/journal/transactionStore";
 import { fetchSplits } from "../../../core/market/marketData";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { installLocalStorage } from "../../../testing/browserStorage";
-import { buy } from "../../../testing/entries";
+import { buy, cash } from "../../../testing/entries";
 import { readImportFile } from "../files/readImportFile";
 import {
   filterFileBySourceAccount,
@@ -14,7 +14,7 @@ import {
   refuseRowsWithoutAccount,
 } from "../reader/sourceAccounts";
 import type { ImportedTransaction, ScissionRecord } from "../records";
-import { runImport } from "../registry";
+import { detectImporter, runImport } from "../registry";
 import { commitImportForAccount } from "./commitImport";
 import {
   initialDistribution,
@@ -23,6 +23,7 @@ import {
   validateDistributionRow,
 } from "./distribution";
 import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
+import { cashWithoutDeposits } from "./missingDeposits";
 import { findSpinoffTransaction, withStoredDesignations } from "./spinoffs";
 import { enrichSplitRatios, keepSharesOfBonusIssues } from "./splitRatios";
 import { accountBrokerFromImports, suggestTargetAccount } from "./targetAccount";
@@ -179,6 +180,25 @@ describe("what the file leaves open", () => {
     expect(findSpinoffTransaction(receipts, record)).toBeUndefined();
     expect(findSpinoffTransaction(receipts, { ...record, referenceOst: "b" })).toBe(receipts[1]);
   });
+});
+
+test("a file that tells its purchases alone would leave the account without cash", () => {
+  const purchase = buy(1, 100);
+  const deposit = cash("CASH_DEPOSIT", 500);
+  const { accountId } = purchase;
+  expect(cashWithoutDeposits([purchase], [], accountId)).toBe(-100);
+  expect(cashWithoutDeposits([purchase], [deposit], accountId)).toBeUndefined();
+  expect(cashWithoutDeposits([purchase], [deposit], "another")).toBe(-100);
+  expect(cashWithoutDeposits([purchase, deposit], [], accountId)).toBeUndefined();
+});
+
+test("a table that nobody understands is read once its columns are named", async () => {
+  const file = await csv("Mon courtier", "Quand;Quoi;Combien", "05/03/2024;TTE.PA;-20");
+  expect(detectImporter(file)).toBeUndefined();
+  expect(runImport(file, "a", { columnMapping: {} }).errors).toHaveLength(1);
+  const columnMapping = { date: "Quand", ticker: "Quoi", amount: "Combien", quantity: "Quoi" };
+  expect(runImport(file, "a", { columnMapping }).brokerId).toBe("generic");
+  expect(file.sheets[0]?.columns).toEqual(["Quand", "Quoi", "Combien"]);
 });
 
 test("a failed write and a vanished account aren't told as a success", async () => {

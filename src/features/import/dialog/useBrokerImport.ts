@@ -6,6 +6,7 @@ import type { TypedChoice } from "../../../core/journal/typedDecision";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";
+import { genericImporter } from "../generic/genericImporter";
 import { type FileOverview, type ImportTasks, PREVIEW_ACCOUNT } from "../reader/importTasks";
 import type { SourceAccount } from "../reader/sourceAccounts";
 import { type ImportReader, startImportReader } from "../reader/startImportReader";
@@ -24,6 +25,7 @@ import { withRatesOfDay } from "./ratesOfDay";
 import { applySpinoffDesignation, type Designations, type SpinoffChoice } from "./spinoffs";
 import { enrichSplitRatios, needsSplitRatio, type SplitEnrichmentResult } from "./splitRatios";
 import { suggestTargetAccount, targetAccountStatus } from "./targetAccount";
+import { useSymbolProposals } from "./useSymbolProposals";
 import { type ImportPart, useTypedOverlap } from "./useTypedOverlap";
 
 const TEXTS = "txDialogs.importBroker";
@@ -51,13 +53,20 @@ type Tasks = Pick<ImportTasks, "open" | "parse">;
 async function openFile(reader: Tasks, chosen: File): Promise<OpenedFile> {
   const overview = await reader.open(chosen);
   if (overview.rowCount === 0) throw new Refusal("emptyFile");
-  const importer = brokerImporters.find(({ id }) => id === overview.importerId);
+  // The user can name the columns of any table, all the more of one that nobody understands.
+  const isTable = overview.columns.length > 1;
+  const importer =
+    brokerImporters.find(({ id }) => id === overview.importerId) ??
+    (isTable ? genericImporter : undefined);
   if (!importer) throw new Refusal("unrecognizedFormat");
 
   const isGeneric = importer.id === "generic";
+  const isGuessed = overview.importerId !== undefined;
   const recalled = isGeneric ? recallColumnMapping(overview.columns) : undefined;
   const result = await withRatesOfDay(
-    await reader.parse(PREVIEW_ACCOUNT, { columnMapping: recalled }),
+    await reader.parse(PREVIEW_ACCOUNT, {
+      columnMapping: recalled ?? (isGuessed ? undefined : {}),
+    }),
   );
   return {
     name: chosen.name,
@@ -121,6 +130,8 @@ export function useBrokerImport({
     () => summarizePeaEligibility(opened?.result.transactions ?? []),
     [opened?.result],
   );
+
+  const symbols = useSymbolProposals(opened?.result);
 
   const changeResult = (change: (result: ParseResult) => ParseResult) =>
     setOpened((current) => current && { ...current, result: change(current.result) });
@@ -256,7 +267,7 @@ export function useBrokerImport({
       return;
     }
     if (columnMapping) rememberColumnMapping(opened.overview.columns, opened.mapping);
-    void quoteImported(total);
+    void quoteImported(total, symbols.proposals);
     if (!isLatest()) return; // a received file has taken the dialog's place
     setCommitted(total);
     setStep("done");
@@ -269,6 +280,7 @@ export function useBrokerImport({
     error,
     opened,
     splitSearch,
+    symbols,
     accounts,
     committed,
     isDistributed,

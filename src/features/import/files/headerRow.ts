@@ -16,14 +16,16 @@ export function cleanHeaderName(name: string): string {
 
 type CellRecord = readonly Cell[];
 
-/** The header may stand below a preamble; 0 when no record looks like one. */
+/** The header may stand below a preamble; the first record of a table when none looks like one. */
 export function detectHeaderRow(records: readonly CellRecord[], limit = HEADER_SEARCH) {
-  const found = records.slice(0, limit).findIndex((record) => {
-    const names = Array.from(record.slice(0, MAX_COLUMNS), (cell) => cellText(cell) ?? "");
-    const named = names.filter(Boolean);
-    return named.length >= 2 && hasTransactionsMinimum(matchColumns(names));
-  });
-  return Math.max(0, found);
+  const texts = records
+    .slice(0, limit)
+    .map((record) => Array.from(record.slice(0, MAX_COLUMNS), (cell) => cellText(cell) ?? ""));
+  const isTable = (names: string[]) => names.filter(Boolean).length >= 2;
+  const found = texts.findIndex(
+    (names) => isTable(names) && hasTransactionsMinimum(matchColumns(names)),
+  );
+  return Math.max(0, found >= 0 ? found : texts.findIndex(isTable));
 }
 
 export const isFilled = (record: CellRecord) => record.some((cell) => cellText(cell) !== undefined);

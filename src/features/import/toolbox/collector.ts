@@ -97,9 +97,11 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       { entry, position, key = "", idKind, ...messages }: RowOutcome,
     ): ImportedTransaction | undefined {
       const { warnings: told = [], error, reference } = messages;
+      const isLeftOut = row > 0 && !entry && !position;
       const message = (reason: string) => ({
         row,
         reason,
+        ...(isLeftOut && { isLeftOut }),
         ...(reference && { brokerReference: reference }),
       });
       if (position) positions.push(position);

@@ -115,8 +115,8 @@ interface Movement {
 export function parseDegiroAccountRow(row: Row): Movement | RowOutcome | null {
   const date = readDegiroDate(row);
   if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
-  const description = cellText(row.description);
-  if (!description) return null;
+  const description = cellText(row.description) ?? "";
+  if (!description && !changeOf(row).change) return null;
   const kind = kindOf(description);
   if (kind === "nothing") return null;
   const { change, currency } = changeOf(row);

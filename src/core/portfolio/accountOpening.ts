@@ -9,7 +9,7 @@ import type { FxRates } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
 import { handKeptSharesBefore, linesKeptByHand } from "../valuation/handKeptShares";
 import type { MarketSymbols } from "../valuation/lineMatching";
-import { convertToEur } from "../valuation/valuation";
+import { unitCostEurOf } from "../valuation/valuation";
 import type { Position } from "./records";
 
 interface Portfolio {
@@ -71,8 +71,7 @@ export async function openingBefore(
     const isBeginning = beginning.includes(accountId);
     const outside = positionsOfAccount(keptLines, accountId).filter((line) => !purchases.has(line));
     const outsideEur = outside.reduce(
-      (sum, { quantite, prixRevient, devise }) =>
-        sum + convertToEur(quantite * prixRevient, devise, fxRates),
+      (sum, line) => sum + unitCostEurOf(line, fxRates) * line.quantite,
       0,
     );
     const account = isBeginning ? findAccount(accounts, accountId) : undefined;
@@ -90,7 +89,10 @@ async function purchaseOf(
 ): Promise<TradeEntry | undefined> {
   const told = like && "deviseInstrument" in like ? like : undefined;
   const currency = told?.deviseInstrument ?? line.devise;
+  const costEur = line.prixRevient > 0 ? line.prixRevientEurHistorique : undefined;
+  const rateOfCost = costEur && costEur / line.prixRevient;
   const rateOf = async (devise: string) =>
+    (devise === line.devise ? rateOfCost : undefined) ??
     (await fetchRateOfDay(devise, day)) ??
     (devise === told?.deviseInstrument ? told.fxRate : null) ??
     eurRateOf(devise, fxRates);

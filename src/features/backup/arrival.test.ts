@@ -350,3 +350,27 @@ test.each(cases)("by $way to a device $receiver, and back", async ({ way, receiv
   await receive(device, copy);
   expect(await figuresOn(device)).toEqual(before);
 });
+
+test("what is entered on the other device comes on top of what the codes brought", async () => {
+  const sender = deviceWith(SENT);
+  const sent = await figuresOn(sender);
+  const content = await ways["QR codes"]?.();
+  const device = deviceWith({});
+  await receive(device, content);
+
+  await openPage(device);
+  const { enteringInJournal } = await import("../../core/portfolio/enteringInJournal");
+  const { changeTogether } = await import("../../core/storage/changeTogether");
+  for (const accountId of ["pea-default", "cto-default"]) {
+    const deposit = cash("CASH_DEPOSIT", 100, { accountId, date: new Date().toISOString() });
+    await changeTogether(await enteringInJournal([deposit]));
+  }
+  const { overview } = await figuresOn(device);
+  expect(overview.cash - sent.overview.cash).toBeCloseTo(200);
+  expect(overview.netContributions - sent.overview.netContributions).toBeCloseTo(200);
+  expect(overview).toMatchObject({
+    gain: sent.overview.gain,
+    unrealizedGain: sent.overview.unrealizedGain,
+    latentTax: sent.overview.latentTax,
+  });
+});

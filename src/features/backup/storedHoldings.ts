@@ -1,5 +1,6 @@
 import type { Account } from "../../core/accounts/records";
 import { isEntry } from "../../core/journal/readEntries";
+import type { Transaction } from "../../core/journal/records";
 import type { FxRates } from "../../core/market/records";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import type { PortfolioDocument } from "../../core/portfolio/records";
@@ -15,6 +16,7 @@ import {
 
 export interface StoredHoldings {
   document: PortfolioDocument;
+  journal: Transaction[];
   /** As the pages list them. */
   positions: EffectivePosition[];
   /** The open ones, with the cash and contributions that the pages show. */
@@ -32,6 +34,7 @@ export function holdingsIn(
   const derived = deriveAccountsFromJournal(accounts, entries, lines, fxRates, marketSymbols);
   return {
     document,
+    journal: entries,
     positions: openPositionsOfActiveAccounts(
       deriveEffectivePositions(
         lines,

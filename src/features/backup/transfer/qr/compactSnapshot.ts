@@ -1,6 +1,7 @@
 import type { Account, CashByEnvelope } from "../../../../core/accounts/records";
 import { envelopeOfDefaultAccount } from "../../../../core/accounts/rules";
 import { isDemoActive } from "../../../../core/demo/demoGuards";
+import { dayKey } from "../../../../core/format/calendar";
 import { positionKey } from "../../../../core/portfolio/lines";
 import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../../core/portfolio/records";
@@ -34,12 +35,15 @@ export async function exportSnapshot(
     portfolio: await storage.load("portfolio"),
     transactions: await storage.load("transactions"),
   };
-  const {
-    document,
-    positions,
-    accounts: held,
-  } = holdingsIn(documents, portfolioStore.getState().fxRates);
-  const accounts = held.map(slimAccount);
+  const { fxRates } = portfolioStore.getState();
+  const { document, journal, positions, accounts: held } = holdingsIn(documents, fxRates);
+  const withJournal = new Set(journal.map(({ accountId }) => accountId));
+  const today = dayKey(now);
+  const accounts = held.map((account) => ({
+    ...slimAccount(account),
+    // What a journal comes to is true today.
+    ...(withJournal.has(account.id) && { liquiditesAsOf: today, apportsNetsAsOf: today }),
+  }));
   return {
     version: 3,
     exported: now.toISOString(),
@@ -47,7 +51,7 @@ export async function exportSnapshot(
     scope: "portfolio",
     ...(isDemoActive() && { fromDemo: true }),
     portfolio: {
-      positions: slimPositions(positions, now, omissions),
+      positions: slimPositions(positions, today, omissions),
       accounts,
       customSectors: document.customSectors,
       titulaires: document.titulaires,
@@ -76,12 +80,12 @@ const slimAccount = (account: Account): Account => ({
 
 function slimPositions(
   positions: readonly EffectivePosition[],
-  now: Date,
+  today: string,
   omissions: SnapshotOmissions,
 ): Position[] {
   const names = new Set<string>();
   return positions.map((position, index) => {
-    const line = slimPosition(position, now, omissions);
+    const line = slimPosition(position, today, omissions);
     const name = positionKey(line);
     if (!names.has(name)) {
       names.add(name);
@@ -94,19 +98,22 @@ function slimPositions(
 /** The line as the other device will keep it by hand. */
 export function slimPosition(
   position: EffectivePosition,
-  now: Date,
+  today: string,
   { withoutEuroCosts = false, withoutHandValues = false }: SnapshotOmissions = {},
 ): Position {
   const { id: _, firstBuyDate, prixRevientEurHistorique: costEur, ...line } = position;
   const { coursManuel, coursManuelDate, createdAt, ...carried } = line;
   const prixRevient = shortened(line.prixRevient);
   const isCostKnown = costEur !== undefined && shortened(costEur) !== prixRevient;
-  // The journal's shares are those of this moment.
-  const day = firstBuyDate ? now.toISOString() : createdAt?.slice(0, 10);
+  const ofJournal = firstBuyDate && {
+    asOf: today,
+    dateAchat: line.dateAchat ?? firstBuyDate.slice(0, 10),
+  };
   return {
     ...carried,
     prixRevient,
-    ...(day && { createdAt: day }),
+    ...(createdAt && { createdAt: createdAt.slice(0, 10) }),
+    ...ofJournal,
     ...(isCostKnown && !withoutEuroCosts && { prixRevientEurHistorique: shortened(costEur) }),
     ...(coursManuel !== undefined && !withoutHandValues && { coursManuel }),
     ...(coursManuelDate && !withoutHandValues && { coursManuelDate: coursManuelDate.slice(0, 10) }),

@@ -46,7 +46,9 @@ test("a security that a file names by its ISIN gets its price, and its journal s
   };
   await store(page, { portfolio: { ...peaPortfolio, positions: [] }, transactions: [entry] });
   await open(page, "/comptes/pea-default");
-  await page.getByRole("button", { name: "L'Oréal", exact: true }).click();
+  const totals = page.getByRole("main").getByText("sans cours compte à son prix de revient");
+  await expect(totals).toBeVisible();
+  await page.getByRole("table").getByRole("button", { name: "L'Oréal" }).click();
   const detail = page.getByTestId("position-detail");
   await detail.getByRole("combobox").fill("oreal");
   await page.getByRole("option", { name: /OR\.PA/ }).click();

@@ -5,7 +5,7 @@ import type {
   PaidDividend,
 } from "../../src/core/market/fundamentalsRecord";
 import type { PublishedStatements } from "../quotes/statements";
-import { findInstrument, type SampleInstrument } from "./instruments";
+import { CURRENCIES, findInstrument, type SampleInstrument } from "./instruments";
 import { dayOf, priceHistory } from "./prices";
 
 const DAY_MS = 86_400_000;
@@ -105,6 +105,20 @@ function fundProfile(instrument: SampleInstrument): EtfProfile {
   };
 }
 
+/** These companies count in another currency than the one that their shares are quoted in. */
+const ACCOUNTS_CURRENCIES: Readonly<Record<string, string>> = {
+  "TTE.PA": "USD",
+  "SHEL.L": "USD",
+};
+
+/** The currency of a company's accounts, and its market value in it. */
+function accountsOf(instrument: SampleInstrument, price: number) {
+  const currency = ACCOUNTS_CURRENCIES[instrument.symbol] ?? instrument.currency;
+  const eurRate = (code: string) => (code === "EUR" ? 1 : (CURRENCIES[code] ?? 1));
+  const rate = eurRate(instrument.currency) / eurRate(currency);
+  return { currency, marketCap: price * instrument.sharesM * 1e6 * rate };
+}
+
 interface Business {
   revenue: number;
   growth: number;
@@ -142,7 +156,8 @@ export function sampleFundamentals(instrument: SampleInstrument, now: Date): Fun
   const isCompany = instrument.kind === "EQUITY";
   const isFund = instrument.kind === "ETF";
   const marketCap = price * instrument.sharesM * 1e6;
-  const company = isCompany ? business(instrument, marketCap) : null;
+  const accounts = accountsOf(instrument, price);
+  const company = isCompany ? business(instrument, accounts.marketCap) : null;
   const earned = instrument.priceEarnings;
   const yearly = (value: number | undefined) =>
     company && value !== undefined
@@ -154,13 +169,15 @@ export function sampleFundamentals(instrument: SampleInstrument, now: Date): Fun
   return {
     ticker: instrument.symbol,
     currency: instrument.currency,
+    accountsCurrency: accounts.currency,
     quoteType: instrument.kind === "METAL" ? "FUTURE" : instrument.kind,
     marketCap: marketCap > 0 ? Math.round(marketCap) : null,
-    enterpriseValue: company ? Math.round(marketCap + company.debt * 0.7) : null,
+    marketCapInAccountsCurrency: accounts.marketCap > 0 ? Math.round(accounts.marketCap) : null,
+    enterpriseValue: company ? Math.round(accounts.marketCap + company.debt * 0.7) : null,
     trailingPE: earned,
     forwardPE: earned ? of(earned * 0.92, 1) : null,
-    priceToBook: company ? of(marketCap / company.equity, 2) : null,
-    priceToSales: company ? of(marketCap / company.revenue, 2) : null,
+    priceToBook: company ? of(accounts.marketCap / company.equity, 2) : null,
+    priceToSales: company ? of(accounts.marketCap / company.revenue, 2) : null,
     pegRatio:
       earned && company && company.growth > 0.01 ? of(earned / (company.growth * 100), 2) : null,
     totalCash: company ? Math.round(company.debt * 0.3) : null,
@@ -238,8 +255,8 @@ function statementsOf(
 ): PublishedStatements {
   const isQuarterly = period === "quarterly";
   const price = priceHistory(instrument, now).at(-1)?.prix ?? instrument.price;
-  const figures =
-    instrument.kind === "EQUITY" ? business(instrument, price * instrument.sharesM * 1e6) : null;
+  const accounts = accountsOf(instrument, price);
+  const figures = instrument.kind === "EQUITY" ? business(instrument, accounts.marketCap) : null;
   const periods = figures ? publicationDays(isQuarterly, now, PERIODS_PUBLISHED[source]) : [];
   const rows = periods.map((date, age) => {
     const { revenue, growth, operatingMargin, netMargin, ebitda, equity, debt } =
@@ -273,7 +290,7 @@ function statementsOf(
     resultat: rows.map((row) => row.resultat),
     bilan: rows.map((row) => row.bilan),
     tresorerie: rows.map((row) => row.tresorerie),
-    devise: instrument.currency,
+    devise: accounts.currency,
     source,
   };
 }

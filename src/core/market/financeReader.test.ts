@@ -247,6 +247,85 @@ describe("fundamentals", () => {
     });
   });
 
+  const company = {
+    price: { quoteType: "EQUITY", marketCap: 1000 },
+    summaryDetail: { priceToSalesTrailing12Months: 99 },
+    defaultKeyStatistics: { priceToBook: 99, enterpriseValue: 99 },
+    financialData: {
+      totalCash: 1000,
+      totalDebt: 2000,
+      debtToEquity: 50,
+      totalRevenue: 8000,
+      targetMeanPrice: 1500,
+      recommendationMean: 2,
+    },
+  };
+
+  test.each([
+    {
+      name: "a Taiwanese company in New York",
+      quoted: "USD",
+      accounts: "TWD",
+      figures: {
+        accountsCurrency: "TWD",
+        marketCapInAccountsCurrency: 32_000,
+        enterpriseValue: 33_000,
+      },
+      ratios: { priceToBook: 8, priceToSales: 4 },
+      target: 1500,
+    },
+    {
+      name: "an English one in pence",
+      quoted: "GBp",
+      accounts: "GBP",
+      figures: {
+        accountsCurrency: "GBP",
+        marketCapInAccountsCurrency: 1000,
+        enterpriseValue: 2000,
+      },
+      ratios: { priceToBook: 0.25, priceToSales: 0.125 },
+      target: 15,
+    },
+    {
+      name: "one whose rate nobody tells",
+      quoted: "EUR",
+      accounts: "XXX",
+      figures: {
+        accountsCurrency: "XXX",
+        marketCapInAccountsCurrency: null,
+        enterpriseValue: null,
+      },
+      ratios: { priceToBook: null, priceToSales: null },
+      target: 1500,
+    },
+    {
+      name: "one that counts in the money of its exchange",
+      quoted: "USD",
+      accounts: "USD",
+      figures: { accountsCurrency: "USD", marketCapInAccountsCurrency: 1000, enterpriseValue: 99 },
+      ratios: { priceToBook: 99, priceToSales: 99 },
+      target: 1500,
+    },
+  ])(
+    "$name: no ratio mixes two currencies",
+    async ({ quoted, accounts, figures, ratios, target }) => {
+      const { fetchFundamentalsNative } = reader({
+        quotes: [{ symbol: "USDTWD=X", regularMarketPrice: 32 }],
+        summary: {
+          ...company,
+          price: { ...company.price, currency: quoted },
+          financialData: { ...company.financialData, financialCurrency: accounts },
+        },
+      });
+      expect(await fetchFundamentalsNative("X")).toMatchObject({
+        ...figures,
+        ...ratios,
+        marketCap: 1000,
+        analystConsensus: { targetMeanPrice: target },
+      });
+    },
+  );
+
   test("a fund has a profile, its sectors by weight", async () => {
     const { fetchFundamentalsNative } = reader({
       summary: {

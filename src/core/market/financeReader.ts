@@ -3,7 +3,7 @@ import { EXCHANGES } from "../reference/exchangeTable";
 import { getMetal, isMetalTicker, TROY_OUNCE_GRAMS } from "../reference/metals";
 import { chunksOf } from "./chunks";
 import { exchangeFromName } from "./exchangeNames";
-import { mapFundamentals } from "./fundamentalsMapping";
+import { currenciesOf, mapFundamentals } from "./fundamentalsMapping";
 import type { Fundamentals } from "./fundamentalsRecord";
 import type { HttpClient } from "./httpClient";
 import { mapQuote, withoutMissing } from "./quoteMapping";
@@ -194,6 +194,14 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
     });
   }
 
+  /** What one unit of a currency is worth in another; null when the service doesn't tell. */
+  async function fetchPairRate(from: string | null, to: string | null): Promise<number | null> {
+    if (from === to) return 1;
+    const rows = await fetchQuoteRows([`${from}${to}=X`]);
+    const rate = numberOf(Object.values(rows ?? {})[0]?.regularMarketPrice);
+    return rate !== null && rate > 0 ? rate : null;
+  }
+
   async function fetchFundamentalsNative(symbol: string): Promise<Fundamentals | null> {
     const now = new Date();
     const monthsAgo = (months: number) =>
@@ -221,9 +229,11 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
     ]);
     if (!summary) return null;
     const kind = textOf(fieldsOf(summary.price).quoteType)?.toUpperCase() ?? "";
-    const fundSummary = FUND_TYPES.includes(kind)
-      ? await fetchSummary(symbol, "fundProfile,topHoldings")
-      : null;
+    const { quoted, accounts } = currenciesOf(summary);
+    const [fundSummary, accountsRate] = await Promise.all([
+      FUND_TYPES.includes(kind) ? fetchSummary(symbol, "fundProfile,topHoldings") : null,
+      fetchPairRate(quoted, accounts),
+    ]);
     const quoteRow = Object.values(rows ?? {})[0] ?? {};
     return mapFundamentals(symbol, {
       summary,
@@ -233,6 +243,7 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
       quoteRow,
       chart,
       fundSummary,
+      accountsRate,
     });
   }
 

@@ -15,6 +15,7 @@ import {
   majorCurrency,
   numberOf,
   textOf,
+  unitsPerMajor,
 } from "./serviceValues";
 import { newestFirst, type PublishedRow } from "./statementSeries";
 
@@ -34,6 +35,15 @@ export interface FundamentalsAnswers {
   /** The one series of a chart with its events. */
   chart: Fields;
   fundSummary: Fields | null;
+  /** What one unit of the quote's currency is worth in that of the accounts. */
+  accountsRate: number | null;
+}
+
+/** A share is quoted in the money of its exchange; its company counts in its own. */
+export function currenciesOf(summary: Fields): { quoted: string | null; accounts: string | null } {
+  const quoted = majorCurrency(fieldsOf(summary.price).currency);
+  const accounts = majorCurrency(fieldsOf(summary.financialData).financialCurrency);
+  return { quoted, accounts: accounts ?? quoted };
 }
 
 export function mapFundamentals(symbol: string, answers: FundamentalsAnswers): Fundamentals {
@@ -42,18 +52,23 @@ export function mapFundamentals(symbol: string, answers: FundamentalsAnswers): F
   const financial = fieldsOf(summary.financialData);
   const statistics = fieldsOf(summary.defaultKeyStatistics);
   const price = fieldsOf(summary.price);
+  const { quoted, accounts } = currenciesOf(summary);
   const totalDebt = numberOf(financial.totalDebt);
   const ebitda = numberOf(financial.ebitda);
+  const marketCap = numberOf(price.marketCap) ?? numberOf(detail.marketCap);
+  const marketCapInAccountsCurrency = product(marketCap, answers.accountsRate);
+  const inMajorUnits = (amount: unknown) =>
+    ratioOf(numberOf(amount), unitsPerMajor(price.currency));
   return {
     ticker: symbol,
-    currency: majorCurrency(price.currency),
+    currency: quoted,
+    accountsCurrency: accounts,
     quoteType: textOf(price.quoteType),
-    marketCap: numberOf(price.marketCap) ?? numberOf(detail.marketCap),
-    enterpriseValue: numberOf(statistics.enterpriseValue),
+    marketCap,
+    marketCapInAccountsCurrency,
+    ...valueRatios(summary, marketCapInAccountsCurrency),
     trailingPE: numberOf(detail.trailingPE),
     forwardPE: numberOf(detail.forwardPE),
-    priceToBook: numberOf(statistics.priceToBook),
-    priceToSales: numberOf(detail.priceToSalesTrailing12Months),
     pegRatio: numberOf(statistics.pegRatio),
     totalCash: numberOf(financial.totalCash),
     totalDebt,
@@ -76,9 +91,9 @@ export function mapFundamentals(symbol: string, answers: FundamentalsAnswers): F
     dividendYield: numberOf(detail.dividendYield),
     dividendRate: numberOf(detail.dividendRate),
     fiveYearAvgDividendYield: numberOf(detail.fiveYearAvgDividendYield),
-    fiftyTwoWeekHigh: numberOf(detail.fiftyTwoWeekHigh),
-    fiftyTwoWeekLow: numberOf(detail.fiftyTwoWeekLow),
-    analystConsensus: mapAnalystConsensus(financial, fieldsOf(summary.recommendationTrend)),
+    fiftyTwoWeekHigh: inMajorUnits(detail.fiftyTwoWeekHigh),
+    fiftyTwoWeekLow: inMajorUnits(detail.fiftyTwoWeekLow),
+    analystConsensus: mapAnalystConsensus(summary),
     averageVolume: numberOf(detail.averageVolume),
     beta: numberOf(detail.beta) ?? numberOf(statistics.beta),
     firstTradeDate: instantOf(numberOf(quoteRow.firstTradeDateMilliseconds)),
@@ -89,6 +104,43 @@ export function mapFundamentals(symbol: string, answers: FundamentalsAnswers): F
     etfProfile: answers.fundSummary ? mapEtfProfile(answers.fundSummary, detail) : null,
     timestamp: new Date().toISOString(),
   };
+}
+
+type ValueRatios = Pick<Fundamentals, "enterpriseValue" | "priceToBook" | "priceToSales">;
+
+/**
+ * The service divides a price by figures of the accounts as both are written: pence by pounds,
+ * dollars by Taiwan dollars. There we divide ourselves.
+ */
+function valueRatios(summary: Fields, marketCap: number | null): ValueRatios {
+  const financial = fieldsOf(summary.financialData);
+  const statistics = fieldsOf(summary.defaultKeyStatistics);
+  const quotedIn = textOf(fieldsOf(summary.price).currency);
+  const accountsIn = textOf(financial.financialCurrency) ?? majorCurrency(quotedIn);
+  if (quotedIn === accountsIn) {
+    return {
+      enterpriseValue: numberOf(statistics.enterpriseValue),
+      priceToBook: numberOf(statistics.priceToBook),
+      priceToSales: numberOf(fieldsOf(summary.summaryDetail).priceToSalesTrailing12Months),
+    };
+  }
+  const [cash, debt] = [numberOf(financial.totalCash), numberOf(financial.totalDebt)];
+  const debtToEquity = numberOf(financial.debtToEquity);
+  const equity = ratioOf(product(debt, 100), debtToEquity);
+  const isKnown = marketCap !== null && debt !== null && cash !== null;
+  return {
+    enterpriseValue: isKnown ? marketCap + debt - cash : null,
+    priceToBook: ratioOf(marketCap, equity),
+    priceToSales: ratioOf(marketCap, numberOf(financial.totalRevenue)),
+  };
+}
+
+function product(value: number | null, factor: number | null): number | null {
+  return value === null || factor === null ? null : value * factor;
+}
+
+function ratioOf(value: number | null, divisor: number | null): number | null {
+  return value === null || divisor === null || divisor <= 0 ? null : value / divisor;
 }
 
 /** Newest first; one figure alone shows no course. */
@@ -136,11 +188,12 @@ function debtPaybackYears(totalDebt: number | null, ebitda: number | null): numb
   return ebitda > 0 ? totalDebt / ebitda : null;
 }
 
-export function mapAnalystConsensus(
-  financial: Fields,
-  recommendationTrend: Fields,
-): AnalystConsensus | null {
-  const latest = fieldsOf(listOf(recommendationTrend.trend)[0]);
+function mapAnalystConsensus(summary: Fields): AnalystConsensus | null {
+  const financial = fieldsOf(summary.financialData);
+  const latest = fieldsOf(listOf(fieldsOf(summary.recommendationTrend).trend)[0]);
+  // Targets are written as the price is: in pence for a share in London.
+  const perMajor = unitsPerMajor(fieldsOf(summary.price).currency);
+  const target = (amount: unknown) => ratioOf(numberOf(amount), perMajor);
   const count = (opinion: string) => numberOf(latest[opinion]) ?? 0;
   const distribution = {
     strongBuy: count("strongBuy"),
@@ -160,19 +213,20 @@ export function mapAnalystConsensus(
     numberOfAnalysts: hasOpinions ? Math.max(opinions ?? 0, counted) : null,
     distribution,
     period: textOf(latest.period),
-    targetMeanPrice: numberOf(financial.targetMeanPrice),
-    targetMedianPrice: numberOf(financial.targetMedianPrice),
-    targetHighPrice: numberOf(financial.targetHighPrice),
-    targetLowPrice: numberOf(financial.targetLowPrice),
+    targetMeanPrice: target(financial.targetMeanPrice),
+    targetMedianPrice: target(financial.targetMedianPrice),
+    targetHighPrice: target(financial.targetHighPrice),
+    targetLowPrice: target(financial.targetLowPrice),
   };
 }
 
 export function mapDividendHistory(chart: Fields): PaidDividend[] {
+  const perMajor = unitsPerMajor(fieldsOf(chart.meta).currency);
   return Object.values(fieldsOf(fieldsOf(chart.events).dividends))
     .flatMap((entry) => {
       const date = dayOf(fieldsOf(entry).date);
       const amount = numberOf(fieldsOf(entry).amount);
-      return date && amount !== null && amount > 0 ? [{ date, amount }] : [];
+      return date && amount !== null && amount > 0 ? [{ date, amount: amount / perMajor }] : [];
     })
     .sort((a, b) => (a.date < b.date ? 1 : -1));
 }

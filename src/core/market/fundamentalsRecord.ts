@@ -1,9 +1,15 @@
 /** What the finance data service knows of an instrument beyond its quote; null where it knows nothing. */
 export interface Fundamentals {
   ticker: string;
+  /** That of the quote: of the market value, the dividends and the price targets. */
   currency: string | null;
+  /** That of the company's accounts: of cash, debt, earnings and their histories. */
+  accountsCurrency: string | null;
   quoteType: string | null;
   marketCap: number | null;
+  /** For ratios with figures of the accounts; null while no exchange rate is known. */
+  marketCapInAccountsCurrency: number | null;
+  /** In the currency of the accounts. */
   enterpriseValue: number | null;
   trailingPE: number | null;
   forwardPE: number | null;

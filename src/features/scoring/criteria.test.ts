@@ -141,7 +141,7 @@ describe("analysts' consensus", () => {
 
 it.each<[string, Partial<Fundamentals>, number | null, boolean]>([
   ["equity from debt to equity, in percent", { totalDebt: 500, debtToEquity: 50 }, 0.1, true],
-  ["equity from the price to book", { marketCap: 300, priceToBook: 2 }, 1, false],
+  ["equity from the price to book", { marketCapInAccountsCurrency: 300, priceToBook: 2 }, 1, false],
   ["no equity", { totalDebt: 500 }, null, false],
 ])("return on invested capital: %s", (_name, figures, roic, reliable) => {
   const operations = { operatingMargins: 0.2, totalRevenue: 1000 };

@@ -40,8 +40,8 @@ describe("valuation", () => {
     ["evEbitda", { enterpriseValue: 100, ebitda: 0 }, null, "EBITDA négatif"],
     ["evEbitda", { enterpriseValue: -5, ebitda: 10 }, null, "Indisponible"],
     ["peg", { pegRatio: 2.5 }, 1, "2.50"],
-    ["fcfYield", { freeCashFlow: 80, marketCap: 1000 }, 5, "8.0 %"],
-    ["fcfYield", { freeCashFlow: -80, marketCap: 1000 }, null, "Indisponible"],
+    ["fcfYield", { freeCashFlow: 80, marketCapInAccountsCurrency: 1000 }, 5, "8.0 %"],
+    ["fcfYield", { freeCashFlow: -80, marketCapInAccountsCurrency: 1000 }, null, "Indisponible"],
   ])("%s of %o", (criterion, figures, note, detail) => {
     const { breakdown } = computeValuationVerdict(company(figures), MATURE);
     expect(breakdown.find((row) => row.criterion === criterion)).toMatchObject({ note, detail });

@@ -47,7 +47,7 @@ function estimateEquity(
   if (debt !== null && debtToEquityPct !== null && debtToEquityPct > 0) {
     return { equity: (debt * 100) / debtToEquityPct, equitySource: "debtToEquity" };
   }
-  const marketCap = finiteOrNull(fundamentals.marketCap);
+  const marketCap = finiteOrNull(fundamentals.marketCapInAccountsCurrency);
   const priceToBook = finiteOrNull(fundamentals.priceToBook);
   if (marketCap === null || priceToBook === null || priceToBook <= 0) {
     return { equity: 0, equitySource: null };

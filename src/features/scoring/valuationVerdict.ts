@@ -78,7 +78,6 @@ function ratio(value: number | null | undefined, divisor: number | null): number
 
 function freeCashFlowYieldPct(fundamentals: Fundamentals | null | undefined): number | null {
   const freeCashFlow = finiteOrNull(fundamentals?.freeCashFlow);
-  const marketCap = finiteOrNull(fundamentals?.marketCap);
   if (freeCashFlow === null || freeCashFlow <= 0) return null;
-  return ratio(freeCashFlow * 100, marketCap);
+  return ratio(freeCashFlow * 100, finiteOrNull(fundamentals?.marketCapInAccountsCurrency));
 }

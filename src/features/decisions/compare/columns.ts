@@ -106,7 +106,7 @@ const yieldSpread: Accessor<number> = (...row) => {
 
 const freeCashFlowYield: Accessor<number> = ({ ticker }, { fundamentals }) => {
   const cashFlow = finiteOrNull(ownValue(fundamentals, ticker)?.freeCashFlow);
-  const marketCap = finiteOrNull(ownValue(fundamentals, ticker)?.marketCap);
+  const marketCap = finiteOrNull(ownValue(fundamentals, ticker)?.marketCapInAccountsCurrency);
   return cashFlow && marketCap && cashFlow > 0 && marketCap > 0 ? cashFlow / marketCap : null;
 };
 

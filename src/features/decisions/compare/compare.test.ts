@@ -39,8 +39,8 @@ describe("a cell", () => {
     ["yieldSpread", yields, "-0,70 pt"],
     ["yieldSpread", { dividendYield: 0.025 }, "—"],
     ["dgrObserve", {}, "5,0 % *"],
-    ["fcfYield", { freeCashFlow: -5, marketCap: 100 }, "—"],
-    ["fcfYield", { freeCashFlow: 5, marketCap: 100 }, "5,00 %"],
+    ["fcfYield", { freeCashFlow: -5, marketCapInAccountsCurrency: 100 }, "—"],
+    ["fcfYield", { freeCashFlow: 5, marketCapInAccountsCurrency: 100 }, "5,00 %"],
     ["roic", returns, "~95,0 % ⚠"],
     ["per", { trailingPE: Number.NaN }, "—"],
   ])("of %s", (columnId, figures, text) => {

@@ -30,7 +30,7 @@ export function FundamentalsPanel({
   positionDevise,
   isJunior,
 }: FundamentalsPanelProps) {
-  const currency = fundamentals.currency ?? positionDevise;
+  const currency = fundamentals.accountsCurrency ?? positionDevise;
   return (
     <div className="space-y-6">
       <BalanceSheet fundamentals={fundamentals} currency={currency} isJunior={isJunior} />

@@ -133,6 +133,8 @@ export interface UpdateManualValueDialogProps {
   onClose: () => void;
   nom: string;
   devise: string;
+  /** What the value is asked of. */
+  per: "unit" | "gram" | "piece";
   initialValeur?: number | null | undefined;
   /** An instant or a day. */
   initialDate?: string | undefined;
@@ -147,7 +149,7 @@ export function UpdateManualValueDialog(props: UpdateManualValueDialogProps) {
 }
 
 function OpenManualValueDialog(props: UpdateManualValueDialogProps) {
-  const { onClose, nom, devise, initialValeur, initialDate, onSubmit } = props;
+  const { onClose, nom, devise, per, initialValeur, initialDate, onSubmit } = props;
   const { t } = useTranslation();
   const [value, setValue] = useState(() => amountToText(initialValeur));
   const [day, setDay] = useState(() => initialDate?.slice(0, 10) ?? dayKey(new Date()));
@@ -165,7 +167,7 @@ function OpenManualValueDialog(props: UpdateManualValueDialogProps) {
       busy={busy}
     >
       <div className="space-y-4">
-        <Field id="umv-valeur" label={t("dialogs.updateManualValue.valueField", { devise })}>
+        <Field id="umv-valeur" label={t(`dialogs.updateManualValue.valueField.${per}`, { devise })}>
           <AmountInput
             value={value}
             onChange={setValue}

@@ -18,7 +18,8 @@ import { Field, TextInput } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { PresetOptions } from "../../positions/PresetOptions";
-import { changesOfDraft, draftOf } from "./positionEdits";
+import { heldUnitOf } from "./heldUnit";
+import { changesOfDraft, draftOf, withPreset } from "./positionEdits";
 
 const TEXTS = "positionDetail";
 
@@ -66,7 +67,7 @@ export function PositionForm({ line, onClose }: PositionFormProps) {
           <Select
             data-testid="metal-convert-preset"
             value={draft.presetId}
-            onChange={(event) => change({ presetId: event.target.value })}
+            onChange={(event) => setDraft(withPreset(line, draft, event.target.value))}
           >
             <option value="">{t(`${TEXTS}.position.metalManageByGrams`)}</option>
             <PresetOptions presets={presets} />
@@ -95,7 +96,7 @@ export function PositionForm({ line, onClose }: PositionFormProps) {
             <AmountInput value={draft.quantity} onChange={(quantity) => change({ quantity })} />
           </Field>
         )}
-        <Field label={t(`${TEXTS}.position.costPrice`)}>
+        <Field label={t(`${TEXTS}.position.costPrice.${heldUnitOf(line, draft.presetId).kind}`)}>
           <AmountInput
             value={draft.cost}
             onChange={(cost) => change({ cost })}

@@ -2,11 +2,17 @@ import { Pencil } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
-import { formatCurrencyNarrow, formatNumber, formatQuantity } from "../../../core/format/numbers";
+import {
+  formatCurrencyNarrow,
+  formatNumber,
+  formatQuantity,
+  roundCents,
+} from "../../../core/format/numbers";
 import type { Transaction } from "../../../core/journal/records";
 import type { LatentTax } from "../../../core/tax/latentTax";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { i18n } from "../../../i18n/i18n";
 import { Badge } from "../../../ui/Badge";
 import { Button } from "../../../ui/Button";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
@@ -16,6 +22,7 @@ import {
   usePositionTransactions,
 } from "../../journal/history/PositionTxHistory";
 import { ContributionButtons } from "./ContributionButtons";
+import { heldUnitOf } from "./heldUnit";
 import { LatentTaxCard } from "./LatentTaxCard";
 import { PositionForm } from "./PositionForm";
 
@@ -39,7 +46,7 @@ export function PositionSection({ line, account, latentTax, isInJournal }: Posit
     isContract && !account.archivedAt && line.type !== "METAL" && !line.isClosed;
   const summary = t(`${TEXTS}.position.collapsedSummary`, {
     qty: heldText(line),
-    pr: formatNumber(line.prixRevient),
+    pr: formatNumber(line.prixRevient * heldUnitOf(line, line.metalUnit?.presetId).size),
     devise: line.devise,
   });
   const taxSummary = latentTax
@@ -76,16 +83,22 @@ export function PositionSection({ line, account, latentTax, isInJournal }: Posit
   );
 }
 
-/** A metal is held in grams, whatever its pieces. */
-function heldText({ quantite, type }: ValuedPosition): string {
-  return formatQuantity(quantite) + (type === "METAL" ? " g" : "");
+function heldText(line: ValuedPosition): string {
+  const { kind, size } = heldUnitOf(line, line.metalUnit?.presetId);
+  if (kind === "unit") return formatQuantity(line.quantite);
+  const grams = `${formatQuantity(line.quantite)} g`;
+  if (kind === "gram") return grams;
+  const count = roundCents(line.quantite / size);
+  return `${i18n.t(`${TEXTS}.position.pieces`, { count, n: formatQuantity(count) })} (${grams})`;
 }
 
 function Facts({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
+  const { kind, size } = heldUnitOf(line, line.metalUnit?.presetId);
+  const cost = formatCurrencyNarrow(line.prixRevient * size, line.devise);
   const facts = [
     ["quantity", heldText(line)],
-    ["costPrice", !line.isClosed && formatCurrencyNarrow(line.prixRevient, line.devise)],
+    [`costPrice.${kind}`, !line.isClosed && cost],
     ["metalLabel", line.libelle],
   ].filter(([, value]) => value);
   return (

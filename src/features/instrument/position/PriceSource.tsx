@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDate, formatDateTime } from "../../../core/format/dates";
+import { roundCents } from "../../../core/format/numbers";
 import { changeLine } from "../../../core/portfolio/changeLine";
 import { parseManualValuation } from "../../../core/portfolio/manualHoldings";
 import { openConfirm } from "../../../core/requests/dialogs";
@@ -8,6 +9,7 @@ import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { UpdateManualValueDialog } from "../../contributions/ValueDialogs";
+import { heldUnitOf } from "./heldUnit";
 import { proposedPrice } from "./proposedPrice";
 
 const TEXTS = "positionDetail.header";
@@ -25,6 +27,7 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
   const [proposal, setProposal] = useState<{ price: number | undefined }>();
   const isByHand = line.valorisationManuelle === true;
   const isMetal = line.type === "METAL";
+  const unit = heldUnitOf(line, line.metalUnit?.presetId);
 
   const startTyping = async () => {
     const mustAsk = !isByHand && !isMetal && line.quoteDisponible;
@@ -35,12 +38,20 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
         message: t(`${TEXTS}.manualQuotedWarnMessage`),
         confirmLabel: t(`${TEXTS}.manualQuotedWarnConfirm`),
       }));
-    if (isWanted) setProposal({ price: proposedPrice(line) });
+    if (!isWanted) return;
+    const price = proposedPrice(line);
+    const isPiece = unit.kind === "piece" && price !== undefined;
+    setProposal({ price: isPiece ? roundCents(price * unit.size) : price });
   };
   const submit = async (value: string, day: string) => {
     const valuation = parseManualValuation(value, day);
     if (!valuation.ok) return valuation.error;
-    await changeLine(line, { valorisationManuelle: true, ...valuation.updates });
+    const { coursManuel, coursManuelDate } = valuation.updates;
+    await changeLine(line, {
+      valorisationManuelle: true,
+      coursManuel: coursManuel / unit.size,
+      coursManuelDate,
+    });
     return undefined;
   };
   const backToMarket = () =>
@@ -85,6 +96,7 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
         onClose={() => setProposal(undefined)}
         nom={line.libelle || line.nom}
         devise={line.devise}
+        per={unit.kind}
         initialValeur={proposal?.price}
         initialDate={isByHand ? line.coursManuelDate : undefined}
         onSubmit={submit}

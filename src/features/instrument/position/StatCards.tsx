@@ -39,10 +39,15 @@ export function StatCards({ line, price, isHeld }: StatCardsProps) {
       label={t(`${TEXTS}.currentPrice`)}
       value={price === null ? MISSING : priceText(price, currency)}
       hint={
-        dayChange !== undefined && (
-          <span className={dayChange >= 0 ? "text-gain" : "text-loss"}>
-            {dayChange >= 0 ? "↗" : "↘"} {formatPercent(dayChange)}
-          </span>
+        (dayChange !== undefined || line.type === "METAL") && (
+          <>
+            {dayChange !== undefined && (
+              <span className={dayChange >= 0 ? "text-gain" : "text-loss"}>
+                {dayChange >= 0 ? "↗" : "↘"} {formatPercent(dayChange)}
+              </span>
+            )}{" "}
+            {line.type === "METAL" && t(`${TEXTS}.perGram`)}
+          </>
         )
       }
     />

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Position } from "../../../core/portfolio/records";
 import { position } from "../../../testing/positions";
-import { changesOfDraft, draftOf, type PositionDraft } from "./positionEdits";
+import { changesOfDraft, draftOf, type PositionDraft, withPreset } from "./positionEdits";
 
 const share = position();
 const gold: Position = { ...share, ticker: "XAU.GRAM", type: "METAL", quantite: 62.2 };
@@ -18,16 +18,6 @@ test.each<[string, Position, Partial<PositionDraft>, object | undefined]>([
   ["an emptied field", share, { cost: "" }, undefined],
   ["a negative amount", share, { quantity: "-2", cost: "51" }, undefined],
   [
-    "grams become coins",
-    gold,
-    { presetId: "or-krugerrand-1oz", count: 2 },
-    {
-      quantite: 62.207,
-      metalUnit: { presetId: "or-krugerrand-1oz", count: 2 },
-      libelle: "2 × Krugerrand 1 oz",
-    },
-  ],
-  [
     "one more bar",
     bars,
     { count: 3 },
@@ -37,8 +27,25 @@ test.each<[string, Position, Partial<PositionDraft>, object | undefined]>([
       libelle: "3 × Lingot 100 g",
     },
   ],
+  ["the price of a bar", bars, { cost: "6 000" }, { prixRevient: 60 }],
   ["a name of the user's own", bars, { label: "Coffre" }, { libelle: "Coffre" }],
   ["a name taken away", { ...gold, libelle: "Coffre" }, { label: " " }, { libelle: undefined }],
 ])("%s", (_name, line, typed, changes) => {
   expect(changesOfDraft(line, { ...draftOf(line), ...typed }, "Lingot")).toEqual(changes);
+});
+
+test("grams become coins, which have a price of their own", () => {
+  const coins = withPreset(gold, { ...draftOf(gold), count: 2 }, "or-krugerrand-1oz");
+  expect(coins.cost).toBe("1555,18");
+  const converted = {
+    quantite: 62.207,
+    metalUnit: { presetId: "or-krugerrand-1oz", count: 2 },
+    libelle: "2 × Krugerrand 1 oz",
+  };
+  expect(changesOfDraft(gold, coins, "Lingot")).toEqual(converted);
+  const prixRevient = expect.closeTo(93.237, 3);
+  expect(changesOfDraft(gold, { ...coins, cost: "2900" }, "Lingot")).toEqual({
+    ...converted,
+    prixRevient,
+  });
 });

@@ -1,3 +1,4 @@
+import { roundCents } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import type { PositionChanges } from "../../../core/portfolio/lines";
 import type { Position } from "../../../core/portfolio/records";
@@ -7,10 +8,12 @@ import {
   metalPresetLabel,
   relabelMetalPosition,
 } from "../../../core/reference/metalPresets";
+import { heldUnitOf } from "./heldUnit";
 
 /** What the user types about a line; the amounts as texts. */
 export interface PositionDraft {
   quantity: string;
+  /** Of one gram, one piece or one share, as the line is counted. */
   cost: string;
   label: string;
   /** Pieces of a metal, where the line is followed in coins or bars. */
@@ -22,11 +25,33 @@ export interface PositionDraft {
 export function draftOf(line: Position): PositionDraft {
   return {
     quantity: amountToText(line.quantite),
-    cost: amountToText(line.prixRevient),
+    cost: costText(line, line.metalUnit?.presetId, line.prixRevient),
     label: line.libelle ?? "",
     count: line.metalUnit?.count ?? 1,
     presetId: line.metalUnit?.presetId ?? "",
   };
+}
+
+/** Of a piece in cents; anything else as it was typed. */
+function costText(line: Position, presetId: string | undefined, storedCost: number): string {
+  const { kind, size } = heldUnitOf(line, presetId);
+  return amountToText(kind === "piece" ? roundCents(storedCost * size) : storedCost);
+}
+
+/** Another way of counting the same metal: its cost stays what it was. */
+export function withPreset(line: Position, draft: PositionDraft, presetId: string): PositionDraft {
+  const cost = storedCostOf(line, draft);
+  return { ...draft, presetId, cost: cost === undefined ? "" : costText(line, presetId, cost) };
+}
+
+/** What is stored: the cost of a gram or a share. */
+function storedCostOf(line: Position, { cost, presetId }: PositionDraft): number | undefined {
+  const typed = readHeld(cost);
+  const { kind, size } = heldUnitOf(line, presetId);
+  if (typed === undefined || kind !== "piece") return typed;
+  // The cents of a piece are less exact than what is stored of a gram.
+  const isSame = roundCents(line.prixRevient * size) === roundCents(typed);
+  return isSame ? line.prixRevient : typed / size;
 }
 
 function readHeld(text: string): number | undefined {
@@ -43,7 +68,7 @@ export function changesOfDraft(
   const isCounted = line.type === "METAL" && draft.presetId !== "";
   const pieces = isCounted ? countedPieces(line, draft, barWord) : undefined;
   const quantite = isCounted ? pieces?.quantite : readHeld(draft.quantity);
-  const prixRevient = readHeld(draft.cost);
+  const prixRevient = storedCostOf(line, draft);
   if (quantite === undefined || prixRevient === undefined) return undefined;
   const libelle = (pieces?.libelle ?? draft.label.trim()) || undefined;
   const { presetId, count } = line.metalUnit ?? {};

@@ -11,25 +11,13 @@ import { TotalEvolutionChart } from "../../../ui/charts/TotalEvolutionChart";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { type AveragedPoint, maTrend } from "../../scoring/movingAverages";
 import { type PriceHistory, usePriceHistory } from "../useInstrumentData";
+import { CHART_PERIODS, type ChartPeriod, pointsOfPeriod } from "./chartPeriods";
 import { MarketData } from "./MarketData";
 import { lastAverages, MaTrendPanel, TrendArrow } from "./MaTrendPanel";
 import { TechnicalIndicatorsPanel } from "./TechnicalIndicatorsPanel";
 
 const TEXTS = "positionDetail";
 
-/** Each period as the number of trading days that it shows. */
-export const CHART_PERIODS = {
-  "5d": 5,
-  "1mo": 22,
-  "3mo": 63,
-  "6mo": 126,
-  "1y": 252,
-  "2y": 504,
-  "5y": 1260,
-  "10y": 2520,
-} as const;
-
-type ChartPeriod = keyof typeof CHART_PERIODS;
 const PERIODS = Object.keys(CHART_PERIODS) as ChartPeriod[];
 
 const CHART_HEIGHT = 240;
@@ -92,6 +80,8 @@ function PriceChart({ history: recent, line }: PriceChartProps) {
     setPeriod(chosen);
     if (CHART_PERIODS[chosen] > CHART_PERIODS["2y"]) setIsLongAsked(true);
   };
+  const points = history.status === "loaded" ? history.points : undefined;
+  const shown = useMemo(() => pointsOfPeriod(points ?? [], period), [points, period]);
   const currency = line.coursActuelDevise;
   const text = (content: string) => (
     <p
@@ -132,11 +122,11 @@ function PriceChart({ history: recent, line }: PriceChartProps) {
         </div>
       ) : (
         <TotalEvolutionChart
-          data={history.points.slice(-CHART_PERIODS[period])}
+          data={shown}
           label={t(`${TEXTS}.stats.currentPrice`)}
           formatValue={(value) => formatCurrencyNarrow(value, currency)}
           formatTick={formatNumber}
-          formatDay={CHART_PERIODS[period] > 126 ? axisMonth : axisDay}
+          formatDay={CHART_PERIODS[period] > CHART_PERIODS["6mo"] ? axisMonth : axisDay}
           height={CHART_HEIGHT}
         />
       )}

@@ -48,6 +48,15 @@ test("a figure that isn't there is a dash, and an odd currency never stops a scr
   expect(plain(formatCurrency(5, null))).toBe("5,00 €");
 });
 
+test("no unit can be taken for another one", () => {
+  const capitalisations = [2.95e12, 999.4e9, -1e12];
+  expect(capitalisations.map((value) => plain(formatCurrencyCompact(value, "USD")))).toEqual([
+    "2 950 Md $US",
+    "999,4 Md $US",
+    "-1 000 Md $US",
+  ]);
+});
+
 test("percentages carry their sign, quantities only the decimals they need", () => {
   expect([1.5, 0, -0.001, -2].map((value) => plain(formatPercent(value)))).toEqual([
     "+1,50 %",

@@ -50,6 +50,11 @@ export function formatCurrencyCompact(
   maxDigits = 1,
 ): string {
   const options = { notation: "compact", maximumFractionDigits: maxDigits } as const;
+  if (isShown(value) && Math.abs(value) >= 999.5e9 && getFormatLocale().startsWith("fr")) {
+    // French has "Bn" for 10¹², which reads as an English billion: thousands of "Md" don't.
+    const one = formatAmount(1e9, currency, { ...options, maximumFractionDigits: 0 }, 0);
+    return one.replace("1", formatNumber(value / 1e9, 0));
+  }
   return formatAmount(value, currency, options, 0);
 }
 

@@ -116,19 +116,19 @@ function lookOf(days: number): BadgeVariant {
 /** An old article says little, and one without a date may be old. */
 export function NewsAgeBadge({ date }: { date: string | undefined }) {
   const { t } = useTranslation();
-  const age = ageInDays(date);
-  if (age === undefined) {
+  const knownDays = ageInDays(date);
+  if (knownDays === undefined) {
     return (
       <Badge variant={date ? "gray" : "red"} title={date ? undefined : t(`${TEXTS}.noDateTitle`)}>
         ? date
       </Badge>
     );
   }
-  const days = Math.max(age, 0);
-  const text = days > 1 ? `${days}j` : t(`${TEXTS}.${days === 0 ? "today" : "yesterday"}`);
+  const days = Math.max(knownDays, 0);
+  const age = days === 0 ? "today" : days === 1 ? "yesterday" : "daysAgo";
   return (
     <Badge variant={lookOf(days)} title={t(`${TEXTS}.publishedAgo`, { count: days })}>
-      {text}
+      {t(`${TEXTS}.${age}`, { count: days })}
     </Badge>
   );
 }

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Bar, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
 import { formatNumber } from "../../../core/format/numbers";
@@ -13,7 +13,7 @@ import {
 import { SizedChart } from "../../../ui/charts/SizedChart";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { Spinner } from "../../../ui/Spinner";
-import { type AmountScale, scaleOf } from "./amountScale";
+import { scaleOf } from "./amountScale";
 import { type StatementsPeriod, useFinancials } from "./useFinancials";
 
 const TEXTS = "financials";
@@ -41,24 +41,20 @@ export function FinancialStatementsPanel({ ticker }: { ticker: string }) {
   const { resultat, bilan, tresorerie } = data;
   const rowCount = resultat.length + bilan.length + tresorerie.length;
   if (rowCount === 0) return <p className="text-muted">{t(`${TEXTS}.unavailable`)}</p>;
-  const scale = scaleOf(data);
-  const chart = { scale, period };
+  const chart = { currency: data.devise, period };
   return (
     <div className="space-y-6">
-      <div className="flex flex-wrap items-center justify-between gap-3">
-        <SegmentedSwitch
-          label={t("positionDetail.financials.title")}
-          size="sm"
-          value={period}
-          onChange={setPeriod}
-          options={(["annual", "quarterly"] as const).map((value) => ({
-            value,
-            label: t(`${TEXTS}.period.${value}`),
-          }))}
-        />
-        <p className="text-sm text-muted">{t(`${TEXTS}.unitNote`, { unit: scale.unit || "—" })}</p>
-      </div>
-      <SourceChoice data={data} onChange={setSource} />
+      <SegmentedSwitch
+        label={t("positionDetail.financials.title")}
+        size="sm"
+        value={period}
+        onChange={setPeriod}
+        options={(["annual", "quarterly"] as const).map((value) => ({
+          value,
+          label: t(`${TEXTS}.period.${value}`),
+        }))}
+      />
+      <SourceChoice data={data} period={period} onChange={setSource} />
       {rowCount < 2 && <p className="text-muted">{t(`${TEXTS}.shallow`)}</p>}
       <StatementChart
         {...chart}
@@ -98,10 +94,11 @@ export function FinancialStatementsPanel({ ticker }: { ticker: string }) {
 
 interface SourceChoiceProps {
   data: FinancialStatements;
+  period: StatementsPeriod;
   onChange: (source: string) => void;
 }
 
-function SourceChoice({ data, onChange }: SourceChoiceProps) {
+function SourceChoice({ data, period, onChange }: SourceChoiceProps) {
   const { t } = useTranslation();
   const { source, sourcesDisponibles, resultat } = data;
   if (sourcesDisponibles.length < 2) return null;
@@ -119,7 +116,7 @@ function SourceChoice({ data, onChange }: SourceChoiceProps) {
           "data-testid": `financials-source-${value}`,
         }))}
       />
-      {t(`${TEXTS}.depth`, { count: resultat.length })}
+      {t(`${TEXTS}.depth.${period}`, { count: resultat.length })}
     </div>
   );
 }
@@ -136,23 +133,27 @@ interface StatementChartProps<Row extends { date: string }> {
   statement: "income" | "balance" | "cashflow";
   rows: readonly Row[];
   series: readonly Series<Exclude<keyof Row & string, "date">>[];
-  scale: AmountScale;
+  currency: string;
   period: StatementsPeriod;
 }
 
 const HEIGHT = 200;
 
 function StatementChart<Row extends { date: string }>(props: StatementChartProps<Row>) {
-  const { statement, rows, series, scale, period } = props;
+  const { statement, rows, series, currency, period } = props;
   const { t } = useTranslation();
   const { point, isHovered, events } = usePointedAt(rows);
+  const scale = useMemo(() => scaleOf(rows, currency), [rows, currency]);
   if (!point) return null;
   const dateText = (day: string) => (period === "annual" ? day.slice(0, 4) : day.slice(2, 7));
   const scaled = (amount: unknown) =>
     typeof amount === "number" ? amount / scale.divisor : Number.NaN;
   return (
     <section className="space-y-2">
-      <h4 className="font-semibold">{t(`${TEXTS}.${statement}.title`)}</h4>
+      <div className="flex flex-wrap items-baseline justify-between gap-x-3">
+        <h4 className="font-semibold">{t(`${TEXTS}.${statement}.title`)}</h4>
+        <p className="text-sm text-muted">{t(`${TEXTS}.unitNote`, { unit: scale.unit || "—" })}</p>
+      </div>
       <ReadOut
         date={point.date}
         isHovered={isHovered}

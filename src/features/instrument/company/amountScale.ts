@@ -1,7 +1,6 @@
 import { getFormatLocale } from "../../../core/format/locale";
-import type { FinancialStatements } from "../../../core/market/records";
 
-/** One unit for all charts of a company's accounts. */
+/** One unit for all amounts of a statement. */
 export interface AmountScale {
   divisor: number;
   /** "Md USD", "M EUR", "JPY". */
@@ -16,12 +15,13 @@ function wordOf(divisor: number): string {
   return parts.find(({ type }) => type === "compact")?.value ?? "";
 }
 
-export function scaleOf({ resultat, bilan, tresorerie, devise }: FinancialStatements): AmountScale {
-  const amounts = [...resultat, ...bilan, ...tresorerie].flatMap(({ date, ...figures }) =>
-    Object.values(figures).map((amount) => Math.abs(amount ?? 0)),
+/** By the largest amount. No unit goes beyond 10⁹: what comes next has two meanings. */
+export function scaleOf(rows: readonly object[], currency: string): AmountScale {
+  const amounts = rows.flatMap((row) =>
+    Object.values(row).map((amount) => (typeof amount === "number" ? Math.abs(amount) : 0)),
   );
   const largest = Math.max(0, ...amounts);
-  const divisor = [1e12, 1e9, 1e6, 1e3].find((unit) => largest >= unit) ?? 1;
+  const divisor = [1e9, 1e6, 1e3].find((unit) => largest >= unit) ?? 1;
   const word = divisor > 1 ? wordOf(divisor) : "";
-  return { divisor, unit: `${word} ${devise}`.trim() };
+  return { divisor, unit: `${word} ${currency}`.trim() };
 }

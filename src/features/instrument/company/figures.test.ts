@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { scaleOf } from "./amountScale";
 import { coverageText, debtPaybackBadge, profitMarginBadge, yearlyGrowth } from "./figures";
 
 test.each([
@@ -30,4 +31,12 @@ test("a figure without its counterpart isn't made up", () => {
   expect([yearlyGrowth(100, -200), yearlyGrowth(100, 0), yearlyGrowth(100, undefined)]).toEqual([
     ...[150, null, null],
   ]);
+});
+
+test.each([
+  { rows: [{ date: "2025-12-31", netIncome: -45e6, revenue: null }], unit: "M EUR" },
+  { rows: [{ totalAssets: 2.8e12 }, { totalAssets: 1e9 }], unit: "Md EUR" },
+  { rows: [{ equity: 999 }], unit: "EUR" },
+])("a statement has the unit of its largest amount: $unit", ({ rows, unit }) => {
+  expect(scaleOf(rows, "EUR").unit).toBe(unit);
 });

@@ -28,7 +28,7 @@ test("a record is kept for 30 minutes, and only what is missing is asked", async
   const { getFundamentalsCached, fetchMock } = market;
   await getFundamentalsCached(["A"]);
   await getFundamentalsCached(["A", "B"]);
-  expect(fetchMock.mock.calls).toEqual([[["A"]], [["B"]]]);
+  expect(fetchMock.mock.calls.map(([asked]) => asked)).toEqual([["A"], ["B"]]);
   vi.advanceTimersByTime(29 * 60_000);
   await getFundamentalsCached(["B"]);
   expect(fetchMock).toHaveBeenCalledTimes(2);
@@ -43,7 +43,7 @@ test("callers of one moment share the request of each ticker", async () => {
     getFundamentalsCached(["A", "B"]),
     getFundamentalsCached(["B", "C"]),
   ]);
-  expect(fetchMock.mock.calls).toEqual([[["A", "B"]], [["C"]]]);
+  expect(fetchMock.mock.calls.map(([asked]) => asked)).toEqual([["A", "B"], ["C"]]);
   expect([Object.keys(first), Object.keys(second).sort()]).toEqual([
     ["A", "B"],
     ["B", "C"],
@@ -58,6 +58,17 @@ test("a failure is raised only when nothing at all was obtained", async () => {
   await expect(getFundamentalsCached(["B"])).rejects.toThrow("down");
   fetchMock.mockImplementation(answer);
   expect(Object.keys(await getFundamentalsCached(["B"]))).toEqual(["B"]);
+});
+
+test("a ticker without an answer is named, one without figures isn't", async () => {
+  const { useFundamentals, fetchMock } = market;
+  fetchMock.mockImplementation(async (_tickers, onFailed) => {
+    onFailed?.(["B"]);
+    return { A: record("A") };
+  });
+  const { result } = renderHook(() => useFundamentals(["A", "B", "UNKNOWN"]));
+  await waitFor(() => expect(result.current.loading).toBe(false));
+  expect(result.current).toMatchObject({ data: { A: {} }, error: null, failed: ["B"] });
 });
 
 test("the hook shows what is known, and takes no late answer for other tickers", async () => {
@@ -87,5 +98,5 @@ test("the hook shows what is known, and takes no late answer for other tickers",
   expect(result.current).toMatchObject({ data: {}, loading: false });
 
   rerender({ tickers: [] });
-  expect(result.current).toEqual({ data: {}, loading: false, error: null });
+  expect(result.current).toEqual({ data: {}, loading: false, error: null, failed: [] });
 });

@@ -3,6 +3,7 @@ import { messageOf } from "../format/messageOf";
 import { ownValue } from "../format/ownValue";
 import type { Fundamentals } from "./fundamentalsRecord";
 import { fetchFundamentals } from "./marketData";
+import type { FailureListener } from "./records";
 import { toDataServiceTicker } from "./symbols";
 
 export type { Fundamentals } from "./fundamentalsRecord";
@@ -33,6 +34,7 @@ function freshRecords(tickers: readonly string[]): FundamentalsByTicker {
 /** Screens that need the same tickers at once share one request, and its records for 30 minutes. */
 export async function getFundamentalsCached(
   tickers: readonly string[],
+  onFailed?: FailureListener,
 ): Promise<FundamentalsByTicker> {
   const found = freshRecords(tickers);
   const missing = [...new Set(tickers)].filter((ticker) => !ownValue(found, ticker));
@@ -45,23 +47,34 @@ export async function getFundamentalsCached(
   let failure: { reason: unknown } | null = null;
   if (toFetch.length > 0) {
     try {
-      Object.assign(found, await requestFundamentals(toFetch));
+      Object.assign(found, await requestFundamentals(toFetch, onFailed));
     } catch (reason) {
       failure = { reason };
+      onFailed?.(toFetch);
     }
   }
   for (const { ticker, outcome } of awaited) {
-    const record = await outcome.catch(() => undefined);
+    const record = await outcome.catch(() => void onFailed?.([ticker]));
     if (record) found[ticker] = record;
   }
   if (failure && Object.keys(found).length === 0) throw failure.reason;
   return found;
 }
 
-async function requestFundamentals(tickers: readonly string[]): Promise<FundamentalsByTicker> {
-  const request = fetchFundamentals(tickers);
+async function requestFundamentals(
+  tickers: readonly string[],
+  onFailed: FailureListener | undefined,
+): Promise<FundamentalsByTicker> {
+  const failed = new Set<string>();
+  const request = fetchFundamentals(tickers, (missed) => {
+    for (const ticker of missed) failed.add(ticker);
+    onFailed?.(missed);
+  });
   for (const ticker of tickers) {
-    const outcome = request.then((records) => ownValue(records, ticker));
+    const outcome = request.then((records) => {
+      if (failed.has(ticker)) throw new Error(`No answer about ${ticker}`);
+      return ownValue(records, ticker);
+    });
     requested.set(ticker, outcome);
     const forget = () => requested.delete(ticker);
     outcome.then(forget, forget);
@@ -78,6 +91,8 @@ interface FundamentalsState {
   data: FundamentalsByTicker;
   loading: boolean;
   error: string | null;
+  /** Of these nobody knows whether the service has figures. */
+  failed: readonly string[];
 }
 
 export function useFundamentals(tickers: readonly string[]): FundamentalsState {
@@ -85,13 +100,14 @@ export function useFundamentals(tickers: readonly string[]): FundamentalsState {
     data: freshRecords(tickers),
     loading: tickers.length > 0,
     error: null,
+    failed: [],
   }));
   const key = tickers.toSorted().join(",");
 
   useEffect(() => {
     const asked = key ? key.split(",") : [];
     if (asked.length === 0) {
-      setState({ data: {}, loading: false, error: null });
+      setState({ data: {}, loading: false, error: null, failed: [] });
       return;
     }
     let isCurrent = true;
@@ -99,15 +115,22 @@ export function useFundamentals(tickers: readonly string[]): FundamentalsState {
       data: { ...pick(data, asked), ...freshRecords(asked) },
       loading: true,
       error: null,
+      failed: [],
     }));
-    getFundamentalsCached(asked).then(
+    const failed: string[] = [];
+    getFundamentalsCached(asked, (missed) => failed.push(...missed)).then(
       (found) => {
-        if (isCurrent)
-          setState(({ data }) => ({ data: { ...data, ...found }, loading: false, error: null }));
+        if (!isCurrent) return;
+        setState(({ data }) => ({
+          data: { ...data, ...found },
+          loading: false,
+          error: null,
+          failed,
+        }));
       },
       (failure: unknown) => {
         const error = messageOf(failure);
-        if (isCurrent) setState(({ data }) => ({ data, loading: false, error }));
+        if (isCurrent) setState(({ data }) => ({ data, loading: false, error, failed }));
       },
     );
     return () => {

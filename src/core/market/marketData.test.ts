@@ -170,12 +170,16 @@ describe("on the phone", () => {
   });
 });
 
-test("a later chunk of fundamentals that fails leaves its tickers out", async () => {
+test("tickers without an answer are named: those of a failed chunk, and the relay's", async () => {
   post.mockImplementation(async (_path, body) => {
     const { tickers } = body as { tickers: string[] };
     if (tickers.length < 90) throw new Error("down");
-    return { fundamentals: Object.fromEntries(tickers.map((ticker) => [ticker, { ticker }])) };
+    const found = Object.fromEntries(tickers.slice(1).map((ticker) => [ticker, { ticker }]));
+    return { fundamentals: found, failed: tickers.slice(0, 1) };
   });
-  const tickers = Array.from({ length: 100 }, (_, index) => `T${index}`);
-  expect(Object.keys(await fetchFundamentals(tickers))).toHaveLength(90);
+  const tickers = ["DNN", ...Array.from({ length: 99 }, (_, index) => `T${index}`)];
+  const failed: string[] = [];
+  const found = await fetchFundamentals(tickers, (missed) => failed.push(...missed));
+  expect(Object.keys(found)).toHaveLength(89);
+  expect(failed).toEqual(["DNN", ...tickers.slice(90)]);
 });

@@ -6,6 +6,7 @@ import { createFinanceReader } from "./financeReader";
 import type { Fundamentals } from "./fundamentalsRecord";
 import { nativeRequest } from "./nativeRequest";
 import type {
+  FailureListener,
   FinancialStatements,
   FxRates,
   HistoryAnswer,
@@ -57,6 +58,7 @@ async function readEachDirectly<Row extends { ticker: string }>(
   tickers: readonly string[],
   read: (symbol: string) => Promise<Row | null>,
   askRelay: (missing: string[]) => Promise<Record<string, Row>>,
+  onFailed?: FailureListener,
 ): Promise<Record<string, Row>> {
   const found: Record<string, Row> = {};
   const missing: string[] = [];
@@ -70,6 +72,7 @@ async function readEachDirectly<Row extends { ticker: string }>(
     return { ...found, ...(await askRelay(missing)) };
   } catch (error) {
     console.warn(`[${tag}] fallback backend KO:`, error);
+    onFailed?.(missing);
     return found;
   }
 }
@@ -114,13 +117,17 @@ export async function fetchHistory(ticker: string, period = "1mo"): Promise<Hist
 export async function fetchHistoryBatch(
   tickers: readonly string[],
   period = "1mo",
+  onFailed?: FailureListener,
 ): Promise<Record<string, PriceHistoryPoint[]>> {
   if (tickers.length === 0) return {};
-  if (!isNativePlatform()) return relayHistoryBatch(tickers, period);
+  if (!isNativePlatform()) return relayHistoryBatch(tickers, period, onFailed);
   const histories = await Promise.all(
     tickers.map(async (ticker) => {
       const symbol = toDataServiceTicker(ticker);
-      const history = await directReader.fetchHistoryNative(symbol, period).catch(() => []);
+      const history = await directReader.fetchHistoryNative(symbol, period).catch(() => {
+        onFailed?.([ticker]);
+        return [];
+      });
       return [ticker, history] as const;
     }),
   );
@@ -157,20 +164,23 @@ export function fetchFinancials(
 
 export async function fetchFundamentals(
   tickers: readonly string[],
+  onFailed?: FailureListener,
 ): Promise<Record<string, Fundamentals>> {
   if (tickers.length === 0) return {};
-  if (!isNativePlatform()) return fetchFundamentalsBatch(tickers);
+  if (!isNativePlatform()) return fetchFundamentalsBatch(tickers, onFailed);
   return readEachDirectly(
     "fetchFundamentalsBatchNative",
     tickers,
     directReader.fetchFundamentalsNative,
-    fetchFundamentalsBatch,
+    (missing) => fetchFundamentalsBatch(missing, onFailed),
+    onFailed,
   );
 }
 
 /** Asks the relay alone. */
 export async function fetchFundamentalsBatch(
   tickers: readonly string[],
+  onFailed?: FailureListener,
 ): Promise<Record<string, Fundamentals>> {
-  return tickers.length === 0 ? {} : relayFundamentals(tickers);
+  return tickers.length === 0 ? {} : relayFundamentals(tickers, onFailed);
 }

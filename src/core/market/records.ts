@@ -29,6 +29,12 @@ export interface QuotesAnswer {
   unresolved?: string[];
 }
 
+/**
+ * Told the tickers of which a request for several got no answer. One that is only missing from
+ * the answer is unknown to the service.
+ */
+export type FailureListener = (tickers: readonly string[]) => void;
+
 export interface TickerInfo {
   ticker: string;
   nom: string | null;

@@ -3,6 +3,7 @@ import { firstThenParallel } from "../format/async";
 import { chunksOf } from "./chunks";
 import type { Fundamentals } from "./fundamentalsRecord";
 import type {
+  FailureListener,
   FinancialStatements,
   FxRates,
   HistoryAnswer,
@@ -100,13 +101,14 @@ function retryWait(header: string | undefined): number {
 export async function relayHistoryBatch(
   tickers: readonly string[],
   period: string,
+  onFailed?: FailureListener,
 ): Promise<Record<string, PriceHistoryPoint[]>> {
   const { symbols, byTicker } = mapSymbols(tickers);
-  const { histories } = await relay.post<{ histories: Record<string, PriceHistoryPoint[]> }>(
-    "/quotes/history-batch",
-    { tickers: symbols, period },
-    { timeoutMs: BATCH_TIMEOUT_MS },
-  );
+  const { histories, failed = [] } = await relay.post<{
+    histories: Record<string, PriceHistoryPoint[]>;
+    failed?: string[];
+  }>("/quotes/history-batch", { tickers: symbols, period }, { timeoutMs: BATCH_TIMEOUT_MS });
+  tellFailed(tickers, failed, onFailed);
   return byTicker(histories, (history) => history);
 }
 
@@ -133,27 +135,43 @@ export async function relayFinancials(
   return { ...answer, ticker };
 }
 
+/** The relay names symbols, the application its own tickers. */
+function tellFailed(
+  tickers: readonly string[],
+  symbols: readonly string[],
+  onFailed: FailureListener | undefined,
+): void {
+  if (symbols.length === 0) return;
+  onFailed?.(tickers.filter((ticker) => symbols.includes(toDataServiceTicker(ticker))));
+}
+
 export async function relayFundamentals(
   tickers: readonly string[],
+  onFailed?: FailureListener,
 ): Promise<Record<string, Fundamentals>> {
   const chunks = chunksOf(tickers, FUNDAMENTALS_PER_REQUEST);
-  const outcomes = await firstThenParallel(chunks, requestFundamentals);
+  const outcomes = await firstThenParallel(chunks, (chunk) => requestFundamentals(chunk, onFailed));
   const found: Record<string, Fundamentals> = {};
   for (const [index, outcome] of outcomes.entries()) {
-    if (outcome.status === "fulfilled") Object.assign(found, outcome.value);
-    else logFailedChunk("fetchFundamentalsBatch", index, chunks.length, outcome.reason);
+    if (outcome.status === "fulfilled") {
+      Object.assign(found, outcome.value);
+      continue;
+    }
+    logFailedChunk("fetchFundamentalsBatch", index, chunks.length, outcome.reason);
+    onFailed?.(chunks[index] ?? []);
   }
   return found;
 }
 
 async function requestFundamentals(
   tickers: readonly string[],
+  onFailed: FailureListener | undefined,
 ): Promise<Record<string, Fundamentals>> {
   const { symbols, byTicker } = mapSymbols(tickers);
-  const { fundamentals } = await relay.post<{ fundamentals: Record<string, Fundamentals> }>(
-    "/quotes/fundamentals-batch",
-    { tickers: symbols },
-    { timeoutMs: BATCH_TIMEOUT_MS },
-  );
+  const { fundamentals, failed = [] } = await relay.post<{
+    fundamentals: Record<string, Fundamentals>;
+    failed?: string[];
+  }>("/quotes/fundamentals-batch", { tickers: symbols }, { timeoutMs: BATCH_TIMEOUT_MS });
+  tellFailed(tickers, failed, onFailed);
   return byTicker(fundamentals, (record, ticker) => ({ ...record, ticker }));
 }

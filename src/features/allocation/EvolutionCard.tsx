@@ -29,7 +29,11 @@ export function EvolutionCard({ positions, title, period = "1mo" }: EvolutionCar
   const { devise } = useDisplayCurrency();
   const [view, setView] = useState<"total" | "sector">("total");
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const { data, histories, loading, error } = usePortfolioHistory(positions, period, fxRates);
+  const { data, histories, unread, loading, error } = usePortfolioHistory(
+    positions,
+    period,
+    fxRates,
+  );
   // Converted before they are drawn, so that the axis has round numbers in the user's currency.
   const total = useMemo(
     () => data.map(({ date, prix }) => ({ date, prix: eurToDisplay(prix, devise, fxRates) })),
@@ -74,6 +78,11 @@ export function EvolutionCard({ positions, title, period = "1mo" }: EvolutionCar
             formatTick={(value) => formatCurrencyCompact(value, devise, tickDigits)}
             height={HEIGHT}
           />
+        )}
+        {unread.length > 0 && (
+          <p className="text-sm text-warning">
+            {t(`${TEXTS}.historyMissing`, { count: unread.length })}
+          </p>
         )}
       </CardContent>
     </Card>

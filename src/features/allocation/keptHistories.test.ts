@@ -18,7 +18,7 @@ test("histories are asked for once in ten minutes, each security by itself", asy
   await readHistories(["B"], "1y");
   vi.advanceTimersByTime(10 * 60_000);
   await readHistories(["B"], "1mo");
-  expect(asked).toEqual([
+  expect(asked.map(([tickers, period]) => [tickers, period])).toEqual([
     [["A", "B"], "1mo"],
     [["C"], "1mo"],
     [["B"], "1y"],

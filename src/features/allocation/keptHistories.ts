@@ -1,4 +1,5 @@
 import { fetchHistoryBatch } from "../../core/market/marketData";
+import type { FailureListener } from "../../core/market/records";
 import type { Histories } from "./history";
 
 /** A day's price moves little meanwhile, and a large portfolio has megabytes of them. */
@@ -10,6 +11,7 @@ const kept = new Map<string, { history: Histories[string]; readAt: number }>();
 export async function readHistories(
   tickers: readonly string[],
   period: string,
+  onFailed?: FailureListener,
 ): Promise<Histories> {
   const now = Date.now();
   for (const [key, { readAt }] of kept) if (now - readAt >= KEPT_MS) kept.delete(key);
@@ -19,7 +21,7 @@ export async function readHistories(
     if (known) found[ticker] = known.history;
     return !known;
   });
-  const fetched = missing.length > 0 ? await fetchHistoryBatch(missing, period) : {};
+  const fetched = missing.length > 0 ? await fetchHistoryBatch(missing, period, onFailed) : {};
   for (const [ticker, history] of Object.entries(fetched)) {
     kept.set(`${period} ${ticker}`, { history, readAt: now });
   }

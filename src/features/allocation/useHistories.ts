@@ -8,6 +8,8 @@ import { readHistories } from "./keptHistories";
 interface Fetched {
   request: string;
   histories?: Histories;
+  /** Tickers whose history nobody could read just now. */
+  unread?: readonly string[];
   error?: string;
 }
 
@@ -24,8 +26,9 @@ export function useHistories(positions: readonly ValuedPosition[], period: strin
   useEffect(() => {
     if (tickers.length === 0) return;
     let isWanted = true;
-    readHistories(tickers, period).then(
-      (histories) => isWanted && setFetched({ request, histories }),
+    const unread: string[] = [];
+    readHistories(tickers, period, (failed) => unread.push(...failed)).then(
+      (histories) => isWanted && setFetched({ request, histories, unread }),
       (failure: unknown) => {
         const error = messageOf(failure);
         if (isWanted) setFetched({ request, error });
@@ -39,6 +42,7 @@ export function useHistories(positions: readonly ValuedPosition[], period: strin
   const answer = fetched?.request === request ? fetched : undefined;
   return {
     histories: answer?.histories,
+    unread: answer?.unread ?? [],
     error: answer?.error,
     loading: tickers.length > 0 && !answer,
   };

@@ -17,12 +17,12 @@ export function usePortfolioHistory(
   period: string,
   fxRates: FxRates | null,
 ) {
-  const { histories, loading, error } = useHistories(positions, period);
+  const { histories, unread, loading, error } = useHistories(positions, period);
   const data = useMemo(
     () => buildTotalHistory(histories ?? {}, positions, fxRates),
     [histories, positions, fxRates],
   );
-  return { data, histories, loading, error };
+  return { data, histories, unread, loading, error };
 }
 
 /** The same for each sector; nothing while there are no prices. */

@@ -47,9 +47,9 @@ export interface KnownFundamentals {
 }
 
 export function useFundamentalsOf(ticker: string, isAsked: boolean): KnownFundamentals {
-  const { data, loading, error } = useFundamentals(isAsked ? [ticker] : []);
+  const { data, loading, failed } = useFundamentals(isAsked ? [ticker] : []);
   const record = ownValue(data, ticker);
-  return { record, loading: loading && !record, failed: error !== null && !record };
+  return { record, loading: loading && !record, failed: failed.includes(ticker) && !record };
 }
 
 /** What the rules say of a share; null until all that it rests on has come. */

@@ -8,6 +8,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { Button } from "../../../ui/Button";
 import { Card } from "../../../ui/Card";
 import { EmptyState } from "../../../ui/EmptyState";
+import { Notice } from "../../../ui/Notice";
 import { SearchInput } from "../../../ui/SearchInput";
 import { useIsNarrowScreen } from "../../../ui/useIsNarrowScreen";
 import { CompareColumnPicker } from "./CompareColumnPicker";
@@ -28,7 +29,8 @@ interface CompareTabProps extends CompareData {
 const FIRST_SORT: CompareSort = { columnId: "valeurEUR", direction: "desc" };
 
 /** Everything that is held or followed, in one table with the columns that the user has chosen. */
-export function CompareTab({ sources, context, startsWithFavorites }: CompareTabProps) {
+export function CompareTab(props: CompareTabProps) {
+  const { sources, context, unread, startsWithFavorites } = props;
   const { t } = useTranslation();
   const isNarrow = useIsNarrowScreen();
   const { columns, changeColumns } = useCompareColumns();
@@ -92,6 +94,9 @@ export function CompareTab({ sources, context, startsWithFavorites }: CompareTab
           onChange={changeColumns}
           onClose={() => setIsChoosingColumns(false)}
         />
+      )}
+      {unread.length > 0 && (
+        <Notice tone="warning">{t(`${TEXTS}.figuresMissing`, { count: unread.length })}</Notice>
       )}
       <Card className="overflow-clip">
         {rows.length > 0 ? (

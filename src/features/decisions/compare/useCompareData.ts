@@ -14,15 +14,17 @@ import type { CompareSources } from "./rows";
 export interface CompareData {
   sources: CompareSources;
   context: CompareContext;
+  /** Tickers whose figures nobody could read just now. */
+  unread: readonly string[];
 }
 
 /** Everything that the table compares. The page keeps it, so that coming back to the tab costs nothing. */
 export function useCompareData(positions: readonly ValuedPosition[]): CompareData {
-  const sources = useCompareSources(positions);
-  return { sources, context: useCompareContext(sources) };
+  const { sources, unread } = useCompareSources(positions);
+  return { sources, context: useCompareContext(sources), unread };
 }
 
-function useCompareSources(positions: readonly ValuedPosition[]): CompareSources {
+function useCompareSources(positions: readonly ValuedPosition[]) {
   const pepites = useStore(analysisStore, (state) => state.pepites);
   const followed = useMemo(() => {
     const nonHeldFavorites = favoritesNotInPortfolio(pepites, positions).map((favorite) => {
@@ -36,8 +38,12 @@ function useCompareSources(positions: readonly ValuedPosition[]): CompareSources
     () => [...positions, ...followed.nonHeldFavorites].map(({ ticker }) => ticker),
     [positions, followed],
   );
-  const { data: fundamentals } = useFundamentals(tickers);
-  return useMemo(() => ({ ...followed, fundamentals }), [followed, fundamentals]);
+  const { data: fundamentals, failed: unread } = useFundamentals(tickers);
+  const sources = useMemo(
+    (): CompareSources => ({ ...followed, fundamentals }),
+    [followed, fundamentals],
+  );
+  return { sources, unread };
 }
 
 /** The journal is read once for all rows, and not again when the columns change. */

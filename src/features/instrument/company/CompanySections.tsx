@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { BreakdownSection } from "../../../ui/BreakdownSection";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
+import { Notice } from "../../../ui/Notice";
 import { Spinner } from "../../../ui/Spinner";
 import { formatLongDate, relativeDayText } from "../../income/days";
 import type { ShareAssessment } from "../../scoring/shareAssessment";
@@ -63,6 +64,9 @@ export function CompanySections(props: CompanySectionsProps) {
     );
   }
   if (!concerns.company) return null;
+  if (!record && !loading && !fundamentals.failed && !line.quoteDisponible) {
+    return <Notice>{t(`${TEXTS}.fundamentals.unknown`, { ticker: line.ticker })}</Notice>;
+  }
   const { analystConsensus: consensus } = record ?? {};
   const count = consensus ? analystCountOf(consensus) : 0;
   const isJunior = assessment?.isJunior ?? false;
@@ -89,7 +93,11 @@ export function CompanySections(props: CompanySectionsProps) {
         </CollapsibleSection>
       )}
       {calendar}
-      <Assessment assessment={assessment} hasFailed={fundamentals.failed} />
+      {fundamentals.failed ? (
+        <Notice tone="warning">{t(`${TEXTS}.fundamentals.failed`)}</Notice>
+      ) : (
+        <Assessment assessment={assessment} />
+      )}
       {(loading || consensus) && (
         <CollapsibleSection
           emoji="👥"
@@ -123,15 +131,10 @@ function Pending(): ReactNode {
   );
 }
 
-interface AssessmentProps {
-  assessment: ShareAssessment | null;
-  hasFailed: boolean;
-}
-
 /** What the figures say of the price and of the company's solidity, by rules and without AI. */
-function Assessment({ assessment, hasFailed }: AssessmentProps) {
+function Assessment({ assessment }: { assessment: ShareAssessment | null }) {
   const { t } = useTranslation();
-  if (assessment && !hasFailed && shouldShowJuniorHint(assessment)) return <JuniorHint />;
+  if (assessment && shouldShowJuniorHint(assessment)) return <JuniorHint />;
   const sections = [
     { key: "valuation", emoji: "💰" },
     { key: "risk", emoji: "🛡" },

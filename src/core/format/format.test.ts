@@ -11,6 +11,7 @@ import {
   formatCurrencyCompact,
   formatNumber,
   formatPercent,
+  formatPrice,
   formatQuantity,
 } from "./numbers";
 import { amountToText, parseAmount } from "./parseAmount";
@@ -54,6 +55,13 @@ test("no unit can be taken for another one", () => {
     "2 950 Md $US",
     "999,4 Md $US",
     "-1 000 Md $US",
+  ]);
+});
+
+test("the price of a share keeps the decimals in which it moves", () => {
+  const prices = [1234.5, 7.245, 8, 0.0345, 0.0000123, 0, null];
+  expect(prices.map((price) => plain(formatPrice(price, "EUR")))).toEqual([
+    ...["1 234,50 €", "7,245 €", "8,00 €", "0,0345 €", "0,0000123 €", "0,00 €", "—"],
   ]);
 });
 

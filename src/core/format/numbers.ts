@@ -68,6 +68,18 @@ export function formatCurrencyNarrow(value: Value, currency?: string | null, dig
   return formatAmount(value, currency, options, digits);
 }
 
+/** Of one share or one gram: what costs little moves in fractions of a cent. */
+export function formatPrice(price: Value, currency?: string | null): string {
+  const size = isShown(price) ? Math.abs(price) : 0;
+  const digits = size > 0 && size < 10 ? Math.max(4, 2 - Math.floor(Math.log10(size))) : 2;
+  const options = {
+    currencyDisplay: "narrowSymbol",
+    minimumFractionDigits: 2,
+    maximumFractionDigits: Math.min(digits, 10),
+  } as const;
+  return formatAmount(price, currency, options, digits);
+}
+
 export function formatNumber(value: Value, digits = 2): string {
   if (!isShown(value)) return MISSING;
   const options = { minimumFractionDigits: digits, maximumFractionDigits: digits };

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { formatCurrencyNarrow, formatPercent, formatQuantity } from "../../core/format/numbers";
+import { formatPercent, formatPrice, formatQuantity } from "../../core/format/numbers";
 import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
@@ -96,7 +96,7 @@ function LineRow({ line, icon }: { line: ValuedPosition; icon: ReactNode }) {
       detail={
         <>
           {formatQuantity(line.quantite)} ·{" "}
-          {formatCurrencyNarrow(knownFigure(line, "coursActuel"), line.coursActuelDevise)}{" "}
+          {formatPrice(knownFigure(line, "coursActuel"), line.coursActuelDevise)}{" "}
           <DayChange line={line} />
         </>
       }

@@ -5,7 +5,7 @@ import { useStore } from "zustand";
 import { positionAccountId } from "../../core/accounts/rules";
 import { mergeClassNames } from "../../core/format/classNames";
 import { MISSING } from "../../core/format/locale";
-import { formatCurrencyNarrow, formatPercent, formatQuantity } from "../../core/format/numbers";
+import { formatPercent, formatPrice, formatQuantity } from "../../core/format/numbers";
 import { isSecurityEntry } from "../../core/journal/families";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { positionKey } from "../../core/portfolio/lines";
@@ -142,7 +142,7 @@ const PositionRow = memo(function PositionRow({
   const sector = sectorOfLine(line, customSectors);
   const gainEur = gainOfLine(line);
   const trend = trendColor(gainEur);
-  const cost = formatCurrencyNarrow(line.isClosed ? null : line.prixRevient, line.devise);
+  const cost = formatPrice(line.isClosed ? null : line.prixRevient, line.devise);
   const gain = gainText(gainEur, format);
   const isLong = Math.abs(gainEur ?? 0) >= 100_000;
   const shortGain = isLong ? gainText(gainEur, formatCompact) : gain;
@@ -193,7 +193,7 @@ const PositionRow = memo(function PositionRow({
         {cost}
       </Cell>
       <Cell numeric>
-        {formatCurrencyNarrow(knownFigure(line, "coursActuel"), line.coursActuelDevise)}
+        {formatPrice(knownFigure(line, "coursActuel"), line.coursActuelDevise)}
         <DayChange line={line} className="block text-sm" />
       </Cell>
       <Cell numeric>{format(line.valeurTotaleEUR)}</Cell>

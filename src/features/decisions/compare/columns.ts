@@ -3,6 +3,7 @@ import {
   formatCurrencyNarrow,
   formatNumber,
   formatPercent,
+  formatPrice,
   formatQuantity,
   formatShortNumber,
   withSign,
@@ -10,6 +11,7 @@ import {
 import { ownValue } from "../../../core/format/ownValue";
 import { compareNaturally } from "../../../core/format/text";
 import type { Fundamentals } from "../../../core/market/fundamentals";
+import type { InstrumentType } from "../../../core/portfolio/records";
 import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { i18n } from "../../../i18n/i18n";
 import type { DgrEstimate } from "../../income/dividendGrowth";
@@ -81,8 +83,6 @@ const formatCompareEur = (value: number) => formatCurrencyNarrow(value, "EUR", 0
 const formatCompareRatioPct = (value: number) => percentText(value, 2);
 const formatCompareNumber = (value: number, decimals = 2) => formatShortNumber(value, decimals);
 const formatCompareQuantity = (value: number) => formatQuantity(value);
-const inLineCurrency = (decimals: number) => (value: number, position: ValuedPosition) =>
-  `${formatCompareNumber(value, decimals)}\u00a0${position.devise}`;
 
 /** A column that shows a figure of the company as the finance data have it. */
 function fundamental(
@@ -113,6 +113,9 @@ const freeCashFlowYield: Accessor<number> = ({ ticker }, { fundamentals }) => {
 const roicOf = ({ ticker }: ValuedPosition, { fundamentals }: CompareContext) =>
   estimateRoic(ownValue(fundamentals, ticker));
 
+/** No dividend can grow where none is ever paid. */
+const PAYS_NOTHING: readonly InstrumentType[] = ["METAL", "CRYPTO"];
+
 /** In the order of the table, of its chooser and of the side-by-side view. */
 export const COMPARE_COLUMNS: readonly CompareColumn[] = [
   textColumn("nom", ({ libelle, nom }) => libelle || nom, { alwaysOn: true }),
@@ -138,12 +141,17 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
     (line) => knownFigure(line, "plusValueEUR"),
     (value) => withSign(value, formatCompareEur),
   ),
-  numberColumn("fiscal", "prixRevient", (line) => line.prixRevient, inLineCurrency(2)),
+  numberColumn(
+    "fiscal",
+    "prixRevient",
+    (line) => line.prixRevient,
+    (value, { devise }) => formatPrice(value, devise),
+  ),
   numberColumn(
     "fiscal",
     "coutTotal",
     (line) => line.prixRevient * line.quantite,
-    inLineCurrency(0),
+    (value, { devise }) => formatCurrencyNarrow(value, devise, 0),
   ),
   numberColumn("dividend", "yieldCourant", currentYield, formatCompareRatioPct, shownAtFirst),
   numberColumn("dividend", "yield5yAvg", averageYield, formatCompareRatioPct),
@@ -157,7 +165,8 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
   numberColumn(
     "dividend",
     "dgrObserve",
-    ({ ticker }, { dividendGrowth }) => dividendGrowth(ticker).dgr,
+    ({ ticker, type }, { dividendGrowth }) =>
+      PAYS_NOTHING.includes(type) ? null : dividendGrowth(ticker).dgr,
     (value, { ticker }, { dividendGrowth }) =>
       percentText(value, 1) + (dividendGrowth(ticker).source === "default" ? "\u00a0*" : ""),
   ),

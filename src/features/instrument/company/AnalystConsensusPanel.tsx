@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
-import { formatCurrencyNarrow, formatPercent } from "../../../core/format/numbers";
+import { formatPercent, formatPrice } from "../../../core/format/numbers";
 import type { AnalystConsensus } from "../../../core/market/fundamentalsRecord";
 import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
@@ -175,7 +175,7 @@ function PriceTargetCell({ label, target, price, devise }: PriceTargetCellProps)
     <div>
       <dt className="text-sm text-muted">{label}</dt>
       <dd className="font-semibold tabular-nums">
-        {formatCurrencyNarrow(target, devise)}
+        {formatPrice(target, devise)}
         {distance !== null && (
           <span
             className={mergeClassNames(

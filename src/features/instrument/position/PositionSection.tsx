@@ -3,8 +3,8 @@ import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import {
-  formatCurrencyNarrow,
   formatNumber,
+  formatPrice,
   formatQuantity,
   roundCents,
 } from "../../../core/format/numbers";
@@ -95,7 +95,7 @@ function heldText(line: ValuedPosition): string {
 function Facts({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const { kind, size } = heldUnitOf(line, line.metalUnit?.presetId);
-  const cost = formatCurrencyNarrow(line.prixRevient * size, line.devise);
+  const cost = formatPrice(line.prixRevient * size, line.devise);
   const facts = [
     ["quantity", heldText(line)],
     [`costPrice.${kind}`, !line.isClosed && cost],

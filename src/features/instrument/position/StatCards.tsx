@@ -1,12 +1,11 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { MISSING } from "../../../core/format/locale";
 import {
   formatCurrency,
-  formatCurrencyNarrow,
   formatNumber,
   formatPercent,
+  formatPrice,
   withSign,
 } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -18,10 +17,6 @@ import { useClosingText } from "../../positions/lineParts";
 import { StatCard } from "./StatCard";
 
 const TEXTS = "positionDetail.stats";
-
-/** A share of some cents moves in their fractions. */
-const priceText = (price: number, currency: string) =>
-  formatCurrencyNarrow(price, currency, price < 10 ? 4 : 2);
 
 interface StatCardsProps {
   line: ValuedPosition;
@@ -37,7 +32,7 @@ export function StatCards({ line, price, isHeld }: StatCardsProps) {
   const priceCard = (isHeld || price !== null) && (
     <StatCard
       label={t(`${TEXTS}.currentPrice`)}
-      value={price === null ? MISSING : priceText(price, currency)}
+      value={formatPrice(price, currency)}
       hint={
         (dayChange !== undefined || line.type === "METAL") && (
           <>
@@ -114,7 +109,7 @@ function HeldCards({ line, priceCard }: HeldCardsProps) {
 function DayCards({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const price = (value: number | undefined) =>
-    value ? priceText(value, line.coursActuelDevise) : undefined;
+    value ? formatPrice(value, line.coursActuelDevise) : undefined;
   const cards = [
     { key: "high24h", value: price(line.prixHaut) },
     { key: "low24h", value: price(line.prixBas) },

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import { formatCurrencyNarrow, formatPercent } from "../../../core/format/numbers";
+import { formatPercent, formatPrice } from "../../../core/format/numbers";
 import {
   type AveragedPoint,
   latestAverages,
@@ -85,7 +85,7 @@ function MaTrendRow({ price, average, days = 0, currency }: MaTrendRowProps) {
   return (
     <>
       <span className={`font-medium tabular-nums ${TREND_LOOKS[trend].color}`}>
-        <TrendArrow trend={trend} /> {formatCurrencyNarrow(average, currency)}
+        <TrendArrow trend={trend} /> {formatPrice(average, currency)}
       </span>{" "}
       <span className="text-sm text-muted tabular-nums">
         ({formatPercent((price / average - 1) * 100, true, 1)})

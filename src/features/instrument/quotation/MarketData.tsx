@@ -2,8 +2,8 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import {
   formatCurrencyCompact,
-  formatCurrencyNarrow,
   formatNumber,
+  formatPrice,
   withSign,
 } from "../../../core/format/numbers";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -11,8 +11,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 /** The figures of the trading day, as far as the market gives them. */
 export function MarketData({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
-  const price = (value: number | undefined) =>
-    value && formatCurrencyNarrow(value, line.coursActuelDevise, line.coursActuel < 10 ? 4 : 2);
+  const price = (value: number | undefined) => value && formatPrice(value, line.coursActuelDevise);
   const change = line.variation24h;
   const rows: [key: string, value: string | 0 | false | undefined][] = [
     ["open", price(line.prixOuverture)],

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { formatCurrencyNarrow, formatNumber } from "../../../core/format/numbers";
+import { formatNumber, formatPrice } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
@@ -124,7 +124,7 @@ function PriceChart({ history: recent, line }: PriceChartProps) {
         <TotalEvolutionChart
           data={shown}
           label={t(`${TEXTS}.stats.currentPrice`)}
-          formatValue={(value) => formatCurrencyNarrow(value, currency)}
+          formatValue={(value) => formatPrice(value, currency)}
           formatTick={formatNumber}
           formatDay={CHART_PERIODS[period] > CHART_PERIODS["6mo"] ? axisMonth : axisDay}
           height={CHART_HEIGHT}

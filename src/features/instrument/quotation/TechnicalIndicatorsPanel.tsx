@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { type ReactNode, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { formatCurrencyNarrow, formatNumber } from "../../../core/format/numbers";
+import { formatNumber, formatPrice } from "../../../core/format/numbers";
 import { computeTechnicalIndicators } from "./technicalIndicators";
 
 interface TechnicalIndicatorsPanelProps {
@@ -37,7 +37,7 @@ export function TechnicalIndicatorsPanel({
       label: "Bollinger (20)",
       value:
         bollinger &&
-        `${formatCurrencyNarrow(bollinger.lower, devise)} – ${formatCurrencyNarrow(bollinger.upper, devise)}`,
+        `${formatPrice(bollinger.lower, devise)} – ${formatPrice(bollinger.upper, devise)}`,
     },
   ];
   const shown = closes ? rows.filter(({ value }) => value) : rows;

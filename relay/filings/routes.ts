@@ -46,12 +46,19 @@ export interface KnownTickers {
   isComplete: boolean;
 }
 
+export interface KnownPrices {
+  /** By ticker, oldest first; none for what has no history. */
+  prices: Map<string, PriceHistoryPoint[]>;
+  /** False when some history couldn't be read just now. */
+  isComplete: boolean;
+}
+
 /** Where the filings, the tickers of their securities and the prices come from. */
 export interface FilingSources {
   investors: readonly Investor[];
   quartersOf: (investorId: string) => Promise<KnownQuarters>;
   tickersOf: (cusips: readonly string[]) => Promise<KnownTickers>;
-  pricesOf: (tickers: readonly string[]) => Promise<Map<string, PriceHistoryPoint[]>>;
+  pricesOf: (tickers: readonly string[]) => Promise<KnownPrices>;
   clock: () => Date;
 }
 
@@ -109,9 +116,9 @@ async function readPerformance(
   id: string,
   benchmarkTicker: string,
 ): Promise<InvestorPerformance> {
-  const { quarters: known } = await quartersOf(id);
+  const { quarters: filed } = await quartersOf(id);
   const quarters = [];
-  for (const { period, read } of known.slice(0, QUARTERS_MEASURED)) {
+  for (const { period, read } of filed.slice(0, QUARTERS_MEASURED)) {
     quarters.push({ period, holdings: await read() });
   }
   const holdings = quarters.flatMap((quarter) => quarter.holdings);
@@ -121,7 +128,12 @@ async function readPerformance(
   const { tickers, isComplete } = await tickersOf([...new Set(cusips)]);
   if (!isComplete) return { mesurable: false, raison: "resolution_incomplete" };
   const priced = holdings.flatMap((holding) => pricedTicker(holding, tickers) ?? []);
-  const prices = await pricesOf([...new Set([benchmarkTicker, ...priced])]);
+  const known = await pricesOf([...new Set([benchmarkTicker, ...priced])]);
+  const { prices } = known;
   const today = clock().toISOString().slice(0, 10);
-  return measurePerformance({ quarters, tickers, prices, benchmarkTicker, today });
+  const performance = measurePerformance({ quarters, tickers, prices, benchmarkTicker, today });
+  // What is left out lowers the coverage that is told; where it leaves too little, it may come later.
+  return performance.mesurable || known.isComplete
+    ? performance
+    : { mesurable: false, raison: "resolution_incomplete" };
 }

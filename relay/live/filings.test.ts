@@ -63,7 +63,7 @@ afterEach(() => {
 });
 
 /** A relay that has just been started. */
-function startRelay(readPrices = async (): Promise<PriceHistoryPoint[]> => []) {
+function startRelay(readPrices: (ticker: string) => Promise<PriceHistoryPoint[]> = async () => []) {
   const routes = liveFilingRoutes({
     register: { lists: address, texts: address },
     identifiers: `${address}/identifiers`,
@@ -215,6 +215,23 @@ test("compares the filed lines with the closes at the end of each quarter", asyn
   const answer = await startRelay(async () => prices).performance();
   expect(answer).toMatchObject({ mesurable: true, debut: "2025-06-30" });
   expect(answer.points?.slice(0, 3).map(({ indice }) => indice)).toEqual([100, 200, 400]);
+});
+
+test("leaves out a share whose history can't be read, and says how much is covered", async () => {
+  outside.tickers = { "037833100": "AAPL", "023135106": "AMZN" };
+  const ends = ["2025-06-30", "2025-09-30", "2025-12-31", "2026-03-31", "2026-06-30"];
+  const lines = row("037833100", 90, 5) + row("023135106", 10, 5);
+  register(ends.toReversed().map((reportDate) => ({ filedOn: reportDate, reportDate, lines })));
+  const prices = [...ends, "2026-09-30"].map((date) => ({ date, prix: 1 }));
+  const without = (missing: string) =>
+    startRelay(async (ticker) => {
+      if (ticker === missing) throw new Error("down");
+      return prices;
+    });
+  const covered = { mesurable: true, couvertureMin: 0.9, couvertureMax: 0.9 };
+  expect(await without("AMZN").performance()).toMatchObject(covered);
+  const later = { mesurable: false, raison: "resolution_incomplete" };
+  expect(await without("AAPL").performance()).toEqual(later);
 });
 
 test("never shows the filings of another firm", async () => {

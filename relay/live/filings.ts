@@ -117,8 +117,16 @@ export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
     quartersOf,
     tickersOf: createTickerLookup(settings.identifiers, archive),
     pricesOf: async (tickers) => {
-      const histories = await runPool(tickers, PRICES_AT_ONCE, monthCloses);
-      return new Map(tickers.map((ticker, index) => [ticker, histories[index] ?? []]));
+      const prices = new Map<string, PriceHistoryPoint[]>();
+      let isComplete = true;
+      await runPool(tickers, PRICES_AT_ONCE, async (ticker) => {
+        try {
+          prices.set(ticker, await monthCloses(ticker));
+        } catch {
+          isComplete = false;
+        }
+      });
+      return { prices, isComplete };
     },
     clock: () => new Date(),
   };

@@ -92,13 +92,15 @@ export function sampleFilingRoutes(clock: () => Date): Routes {
       tickers: new Map(cusips.map((cusip) => [cusip, tickerByCusip.get(cusip) ?? null])),
       isComplete: true,
     }),
-    pricesOf: async (tickers) =>
-      new Map(
+    pricesOf: async (tickers) => ({
+      prices: new Map(
         tickers.flatMap((ticker) => {
           const instrument = findInstrument(ticker);
           return instrument ? [[ticker, priceHistory(instrument, clock())] as const] : [];
         }),
       ),
+      isComplete: true,
+    }),
     clock,
   };
   return filingRoutes(sources);

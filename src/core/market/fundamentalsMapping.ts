@@ -254,7 +254,7 @@ export function mapEtfProfile(fund: Fields, detail: Fields): EtfProfile {
     category: textOf(profile.categoryName),
     expenseRatio: fee !== null && fee > 0 ? fee : null,
     totalAssets: numberOf(detail.totalAssets),
-    currency: textOf(detail.currency),
+    currency: majorCurrency(detail.currency),
     distributionYield: numberOf(detail.yield),
     topHoldings: listOf(top.holdings)
       .slice(0, LARGEST_HOLDINGS)

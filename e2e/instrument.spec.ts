@@ -15,7 +15,7 @@ test("a share is read from its value down to what the AI says of it", async ({ p
   const detail = page.getByTestId("position-detail");
   await expect(detail.getByText("Court terme (MA 50 j)")).toBeVisible();
   await detail.getByRole("button", { name: "États financiers", exact: true }).click();
-  await expect(detail.getByText("Montants en Md EUR")).toBeVisible();
+  await expect(detail.getByText("Montants en Md USD").first()).toBeVisible();
   await detail.getByRole("button", { name: "Consensus analystes", exact: true }).click();
   await detail.getByRole("button", { name: "Fondamentaux", exact: true }).click();
   await detail.getByTestId("section-analyse-deep").click();

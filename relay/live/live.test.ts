@@ -170,15 +170,19 @@ test("the page learns when it may ask again", async () => {
   expect(failure).toMatchObject({ status: 429, headers: { "retry-after": "7" } });
 });
 
-test("a batch asks a handful at once, remembers, and leaves out what fails", async () => {
+test("a batch asks a handful at once, remembers, and names what fails", async () => {
   const symbols = Array.from({ length: 30 }, (_, index) => `S${index}`);
   service.answers["/v8/finance/chart/S3"] = () => new HttpError(500, "");
   service.answers["/v8/"] = () => ({
     chart: { result: [{ timestamp: [1_700_000_000], indicators: { quote: [{ close: [5] }] } }] },
   });
   const body = { tickers: symbols, period: "1y" };
-  const first = (await ask("POST /quotes/history-batch", { body })) as { histories: object };
+  const first = (await ask("POST /quotes/history-batch", { body })) as {
+    histories: object;
+    failed: string[];
+  };
   expect(Object.keys(first.histories)).toHaveLength(29);
+  expect(first.failed).toEqual(["S3"]);
   expect(first.histories).toMatchObject({ S1: [{ date: "2023-11-14", prix: 5 }] });
   expect(service.mostAtOnce).toBeGreaterThan(1);
   expect(service.mostAtOnce).toBeLessThanOrEqual(6);

@@ -55,7 +55,8 @@ export function quoteRoutes(source: QuoteSource): Routes {
     },
     "POST /quotes/info-batch": async ({ body }) => {
       await requireAccess();
-      return { results: await readEach(textList(body, "tickers"), source.readInfo) };
+      const { found, failed } = await readEach(textList(body, "tickers"), source.readInfo);
+      return { results: found, failed };
     },
     "GET /quotes/history/:symbol": async ({
       params: { symbol = "" },
@@ -71,7 +72,8 @@ export function quoteRoutes(source: QuoteSource): Routes {
     "POST /quotes/history-batch": async ({ body }) => {
       const period = textField(body, "period") || "1mo";
       const read = (symbol: string) => source.readHistory(symbol, period);
-      return { histories: await readEach(textList(body, "tickers"), read) };
+      const { found, failed } = await readEach(textList(body, "tickers"), read);
+      return { histories: found, failed };
     },
     "GET /quotes/search": ({ query }) => source.search(query.get("q")?.trim() ?? ""),
     "GET /quotes/splits/:symbol": async ({
@@ -87,7 +89,8 @@ export function quoteRoutes(source: QuoteSource): Routes {
     },
     "POST /quotes/fundamentals-batch": async ({ body }) => {
       await requireAccess();
-      return { fundamentals: await readEach(textList(body, "tickers"), source.readFundamentals) };
+      const { found, failed } = await readEach(textList(body, "tickers"), source.readFundamentals);
+      return { fundamentals: found, failed };
     },
   };
 }
@@ -97,24 +100,32 @@ function known<Value>(symbol: string, answer: Value | null): Value {
   return answer;
 }
 
-/** What isn't found in time is left out, to be asked again. Raises when nothing but failures came. */
+/**
+ * Names the symbols that got no answer, or none in time: those that are only missing are unknown.
+ * Raises when nothing but failures came.
+ */
 async function readEach<Value>(
   symbols: string[],
   read: (symbol: string) => Answer<Value | null>,
-): Promise<Record<string, Value>> {
+): Promise<{ found: Record<string, Value>; failed: string[] }> {
   const found: [string, Value][] = [];
+  const failed: string[] = [];
   const failures: unknown[] = [];
   const lastStart = Date.now() + BATCH_MS;
   await runPool(symbols, SYMBOLS_AT_ONCE, async (symbol) => {
-    if (Date.now() > lastStart) return;
+    if (Date.now() > lastStart) {
+      failed.push(symbol);
+      return;
+    }
     try {
       const answer = await read(symbol);
       const isEmpty = answer === null || (Array.isArray(answer) && answer.length === 0);
       if (!isEmpty) found.push([symbol, answer]);
     } catch (error) {
       failures.push(error);
+      failed.push(symbol);
     }
   });
   if (found.length === 0 && failures.length > 0) throw failures[0];
-  return Object.fromEntries(found);
+  return { found: Object.fromEntries(found), failed };
 }

@@ -105,18 +105,10 @@ function fundProfile(instrument: SampleInstrument): EtfProfile {
   };
 }
 
-/** These companies count in another currency than the one that their shares are quoted in. */
-const ACCOUNTS_CURRENCIES: Readonly<Record<string, string>> = {
-  "TTE.PA": "USD",
-  "SHEL.L": "USD",
-};
-
-/** The currency of a company's accounts, and its market value in it. */
-function accountsOf(instrument: SampleInstrument, price: number) {
-  const currency = ACCOUNTS_CURRENCIES[instrument.symbol] ?? instrument.currency;
+/** What a company is worth in the currency of its accounts. */
+function marketCapOf({ currency, accountsCurrency, sharesM }: SampleInstrument, price: number) {
   const eurRate = (code: string) => (code === "EUR" ? 1 : (CURRENCIES[code] ?? 1));
-  const rate = eurRate(instrument.currency) / eurRate(currency);
-  return { currency, marketCap: price * instrument.sharesM * 1e6 * rate };
+  return price * sharesM * 1e6 * (eurRate(currency) / eurRate(accountsCurrency));
 }
 
 interface Business {
@@ -156,8 +148,8 @@ export function sampleFundamentals(instrument: SampleInstrument, now: Date): Fun
   const isCompany = instrument.kind === "EQUITY";
   const isFund = instrument.kind === "ETF";
   const marketCap = price * instrument.sharesM * 1e6;
-  const accounts = accountsOf(instrument, price);
-  const company = isCompany ? business(instrument, accounts.marketCap) : null;
+  const marketCapInAccounts = marketCapOf(instrument, price);
+  const company = isCompany ? business(instrument, marketCapInAccounts) : null;
   const earned = instrument.priceEarnings;
   const yearly = (value: number | undefined) =>
     company && value !== undefined
@@ -169,15 +161,15 @@ export function sampleFundamentals(instrument: SampleInstrument, now: Date): Fun
   return {
     ticker: instrument.symbol,
     currency: instrument.currency,
-    accountsCurrency: accounts.currency,
+    accountsCurrency: instrument.accountsCurrency,
     quoteType: instrument.kind === "METAL" ? "FUTURE" : instrument.kind,
     marketCap: marketCap > 0 ? Math.round(marketCap) : null,
-    marketCapInAccountsCurrency: accounts.marketCap > 0 ? Math.round(accounts.marketCap) : null,
-    enterpriseValue: company ? Math.round(accounts.marketCap + company.debt * 0.7) : null,
+    marketCapInAccountsCurrency: marketCapInAccounts > 0 ? Math.round(marketCapInAccounts) : null,
+    enterpriseValue: company ? Math.round(marketCapInAccounts + company.debt * 0.7) : null,
     trailingPE: earned,
     forwardPE: earned ? of(earned * 0.92, 1) : null,
-    priceToBook: company ? of(accounts.marketCap / company.equity, 2) : null,
-    priceToSales: company ? of(accounts.marketCap / company.revenue, 2) : null,
+    priceToBook: company ? of(marketCapInAccounts / company.equity, 2) : null,
+    priceToSales: company ? of(marketCapInAccounts / company.revenue, 2) : null,
     pegRatio:
       earned && company && company.growth > 0.01 ? of(earned / (company.growth * 100), 2) : null,
     totalCash: company ? Math.round(company.debt * 0.3) : null,
@@ -255,8 +247,8 @@ function statementsOf(
 ): PublishedStatements {
   const isQuarterly = period === "quarterly";
   const price = priceHistory(instrument, now).at(-1)?.prix ?? instrument.price;
-  const accounts = accountsOf(instrument, price);
-  const figures = instrument.kind === "EQUITY" ? business(instrument, accounts.marketCap) : null;
+  const marketCapInAccounts = marketCapOf(instrument, price);
+  const figures = instrument.kind === "EQUITY" ? business(instrument, marketCapInAccounts) : null;
   const periods = figures ? publicationDays(isQuarterly, now, PERIODS_PUBLISHED[source]) : [];
   const rows = periods.map((date, age) => {
     const { revenue, growth, operatingMargin, netMargin, ebitda, equity, debt } =
@@ -290,7 +282,7 @@ function statementsOf(
     resultat: rows.map((row) => row.resultat),
     bilan: rows.map((row) => row.bilan),
     tresorerie: rows.map((row) => row.tresorerie),
-    devise: accounts.currency,
+    devise: instrument.accountsCurrency,
     source,
   };
 }

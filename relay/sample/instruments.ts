@@ -13,6 +13,8 @@ export interface SampleInstrument {
   /** EURONEXT, NASDAQ… as a position stores it. */
   market: string | null;
   currency: string;
+  /** In which the company counts. */
+  accountsCurrency: string;
   kind: "EQUITY" | "ETF" | "MUTUALFUND" | "CRYPTOCURRENCY" | "METAL" | "CURRENCY";
   sector: string;
   industry: string | null;
@@ -42,6 +44,7 @@ function readInstrument(row: Row): SampleInstrument {
     exchange: row.exchange || null,
     market: exchange?.group ?? null,
     currency: row.currency,
+    accountsCurrency: row.accountsCurrency || row.currency,
     kind: row.kind as SampleInstrument["kind"],
     sector: row.sector,
     industry: row.industry || null,
@@ -69,7 +72,7 @@ export const INSTRUMENTS: readonly SampleInstrument[] = Papa.parse<Row>(table, {
 
 const { timestamp: _, EUR: __, ...rates } = FX_SNAPSHOT;
 /** EUR value of one unit, with a small yearly movement around it. */
-export const CURRENCIES = { ...rates, RUB: 0.0108 } as Record<string, number>;
+export const CURRENCIES = { ...rates, RUB: 0.0108, TWD: 0.0272 } as Record<string, number>;
 
 const bySymbol = new Map(INSTRUMENTS.map((instrument) => [instrument.symbol, instrument]));
 

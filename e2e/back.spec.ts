@@ -26,6 +26,12 @@ test("Back closes the open dialogs one by one, and only then leaves the page", a
   const dialogs = page.locator("[role=dialog]");
   const openDetail = () => page.getByRole("button", { name: "TotalEnergies", exact: true }).click();
 
+  await page.getByRole("button", { name: "Gérer ce compte" }).click();
+  await expect(page.getByRole("menu")).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole("menu")).toHaveCount(0);
+  await expect(page).toHaveURL(/pea-default$/);
+
   await openDetail();
   await expect(dialogs).toBeVisible();
   await page.keyboard.press("Escape");

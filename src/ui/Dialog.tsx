@@ -1,8 +1,9 @@
 import { Dialog as Primitive } from "radix-ui";
-import { type ComponentProps, type ReactNode, useRef } from "react";
+import { type ComponentProps, type ReactNode, useState } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 import { LAYERS, useAppContainer } from "./container";
 import { useClosedByLeaving } from "./dialogs/dialogHistory";
+import { focusPlace, notePlaceUnder, returnFocus } from "./dialogs/focusPlace";
 
 interface DialogProps {
   open: boolean;
@@ -47,14 +48,13 @@ export function DialogContent({
   onCloseAutoFocus,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
-  const opener = useRef(document.activeElement);
+  // A step that takes another dialog's place is drawn while that one is still there.
+  const [place] = useState(focusPlace);
   return (
     <Primitive.Content
       {...props}
       onOpenAutoFocus={(event) => {
-        // A field with `autoFocus` has the focus already.
-        const isInside = (event.currentTarget as Element).contains(document.activeElement);
-        if (!isInside) opener.current = document.activeElement;
+        notePlaceUnder(event.currentTarget as Element, place);
         onOpenAutoFocus?.(event);
       }}
       // The primitive gives the focus back to a trigger of its own alone, and our
@@ -63,7 +63,7 @@ export function DialogContent({
         onCloseAutoFocus?.(event);
         if (event.defaultPrevented) return;
         event.preventDefault();
-        if (opener.current instanceof HTMLElement) opener.current.focus();
+        returnFocus(place);
       }}
       className={mergeClassNames("text-base text-text outline-none", LAYERS.pageDialog, className)}
     />

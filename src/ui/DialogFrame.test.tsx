@@ -60,3 +60,49 @@ test("the buttons stay above a keyboard that covers the page", async () => {
   expect(inset()).toBe("300px");
   vi.unstubAllGlobals();
 });
+
+function List({ rows }: { rows: string[] }) {
+  const [asked, setAsked] = useState<string | null>(null);
+  return (
+    <main>
+      {rows.map((row) => (
+        <button type="button" key={row} onClick={() => setAsked(row)}>
+          {row}
+        </button>
+      ))}
+      <DialogFrame open={asked !== null} onClose={() => setAsked(null)} title="Supprimer ?" />
+    </main>
+  );
+}
+
+test("what a dialog deleted leaves the focus to its neighbour, whenever it goes", async () => {
+  const { rerender } = render(<List rows={["Un", "Deux", "Trois"]} />);
+  await userEvent.click(screen.getByText("Deux"));
+  await userEvent.keyboard("{Escape}");
+  await waitFor(() => expect(screen.getByText("Deux")).toHaveFocus());
+  rerender(<List rows={["Un", "Trois"]} />);
+  await waitFor(() => expect(screen.getByText("Un")).toHaveFocus());
+});
+
+function Steps() {
+  const [step, setStep] = useState(0);
+  return (
+    <main>
+      <button type="button" onClick={() => setStep(1)}>
+        Ouvrir
+      </button>
+      <button type="button">Autre</button>
+      {step === 1 && <DialogFrame open title="Un" onSubmit={() => setStep(2)} />}
+      {step === 2 && <DialogFrame open title="Deux" onClose={() => setStep(0)} />}
+    </main>
+  );
+}
+
+test("a step that takes another one's place leads back to where the first was opened", async () => {
+  render(<Steps />);
+  await userEvent.click(screen.getByText("Ouvrir"));
+  await userEvent.click(screen.getByText("Valider"));
+  await screen.findByRole("dialog", { name: "Deux" });
+  await userEvent.keyboard("{Escape}");
+  await waitFor(() => expect(screen.getByText("Ouvrir")).toHaveFocus());
+});

@@ -102,7 +102,8 @@ export function DialogFrame({
       focusField && hasFinePointer()
         ? (find("[data-autofocus]") ??
           find(
-            "input:not([type=hidden],:disabled), select:not(:disabled), textarea:not(:disabled)",
+            // A file field is hidden behind the button that opens it.
+            "input:not([type=hidden],[type=file],:disabled), select:not(:disabled), textarea:not(:disabled)",
           ))
         : null;
     (field ?? panel.current)?.focus();

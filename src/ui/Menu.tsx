@@ -1,8 +1,16 @@
 import { Check } from "lucide-react";
 import { DropdownMenu } from "radix-ui";
-import { createContext, type ReactElement, type ReactNode, useContext, useRef } from "react";
+import {
+  createContext,
+  type ReactElement,
+  type ReactNode,
+  useContext,
+  useRef,
+  useState,
+} from "react";
 import { mergeClassNames } from "../core/format/classNames";
 import { LAYERS, useAppContainer } from "./container";
+import { useClosedByLeaving } from "./dialogs/dialogHistory";
 
 /** Runs an action with the focus back on the menu's button. */
 const RunContext = createContext<(action: () => void) => void>((action) => action());
@@ -27,11 +35,15 @@ export function Menu({ trigger, align = "end", children, className }: MenuProps)
     button.current?.focus();
     action();
   };
+  const [isOpen, setIsOpen] = useState(false);
+  useClosedByLeaving(isOpen, () => setIsOpen(false));
   return (
     <DropdownMenu.Root
       modal={false}
+      open={isOpen}
       onOpenChange={(open) => {
         if (open) hasActed.current = false;
+        setIsOpen(open);
       }}
     >
       <DropdownMenu.Trigger ref={button} asChild>

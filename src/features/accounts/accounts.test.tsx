@@ -120,6 +120,7 @@ describe("the account page", () => {
     await user.clear(screen.getByRole("textbox", { name: "Liquidités" }));
     await user.keyboard("1 250,5{Enter}");
     await waitFor(() => expect(storedAccount("cto-default")?.liquidites).toBe(1250.5));
+    await waitFor(() => expect(button("Modifier Liquidités")).toHaveFocus());
 
     const deposit = cash("CASH_DEPOSIT", 3000, { accountId: "cto-default" });
     await transactionStore.getState().addTransaction(deposit);

@@ -1,5 +1,5 @@
 import { Check, Lock, Pencil, X } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
@@ -31,6 +31,11 @@ export function EditableStatCard(props: EditableStatCardProps) {
   const { t } = useTranslation();
   const { label, value, formatValue, hint, icon, trend, lockedReason, className } = props;
   const [isEditing, setIsEditing] = useState(false);
+  const wasEditing = useRef(false);
+  const focusAfterEditing = (button: HTMLButtonElement | null) => {
+    if (wasEditing.current) button?.focus();
+    wasEditing.current = false;
+  };
   const isToFill = value === 0 && !lockedReason;
   return (
     <Card
@@ -54,7 +59,13 @@ export function EditableStatCard(props: EditableStatCardProps) {
         </span>
       </div>
       {isEditing && !lockedReason ? (
-        <StatEditor {...props} onDone={() => setIsEditing(false)} />
+        <StatEditor
+          {...props}
+          onDone={() => {
+            wasEditing.current = true;
+            setIsEditing(false);
+          }}
+        />
       ) : (
         <>
           <div className="mt-1 flex items-center gap-1">
@@ -68,6 +79,7 @@ export function EditableStatCard(props: EditableStatCardProps) {
             </AutoFitText>
             {!lockedReason && (
               <button
+                ref={focusAfterEditing}
                 type="button"
                 aria-label={t("statCard.editAria", { label })}
                 title={t("statCard.editAria", { label })}

@@ -166,7 +166,10 @@ function EventAmount({ amount, onChange }: { amount: number; onChange: (amount: 
         const read = text.trim() === "" ? 0 : parseAmount(text);
         if (read !== null) onChange(read);
       }}
-      onBlur={() => setTyped(null)}
+      // An unreadable text stays, marked, for the user to correct.
+      onBlur={() =>
+        typed !== null && (!typed.trim() || parseAmount(typed) !== null) && setTyped(null)
+      }
     />
   );
 }

@@ -1,0 +1,64 @@
+const FOCUSABLE =
+  "a[href], button:not(:disabled), input:not([type=hidden], :disabled), select:not(:disabled), textarea:not(:disabled), [tabindex='0']";
+
+/** Where the focus stood when a dialog was opened. */
+export interface FocusPlace {
+  /** The element itself, then what was near it, the nearest first. */
+  elements: readonly HTMLElement[];
+  /** The same for the dialog in which it stood. */
+  under: FocusPlace | undefined;
+}
+
+/** By the content of each dialog. */
+const placesUnder = new WeakMap<Element, FocusPlace>();
+
+export function focusPlace(): FocusPlace {
+  const focused = document.activeElement;
+  if (!(focused instanceof HTMLElement)) return { elements: [], under: undefined };
+  const dialog = focused.closest("[role=dialog], [role=alertdialog]");
+  const around = [...(dialog ?? focused.closest("main") ?? focused).querySelectorAll(FOCUSABLE)];
+  const at = around.indexOf(focused);
+  const near = around
+    .map((element, index) => ({ element: element as HTMLElement, distance: Math.abs(index - at) }))
+    .sort((a, b) => a.distance - b.distance);
+  return {
+    elements: [focused, ...near.map(({ element }) => element)],
+    under: dialog ? placesUnder.get(dialog) : undefined,
+  };
+}
+
+/** A dialog that opens over this one can then lead back to the page below both. */
+export function notePlaceUnder(dialog: Element, place: FocusPlace): void {
+  placesUnder.set(dialog, place);
+}
+
+let stopWatching = () => {};
+
+/**
+ * Gives the focus back to where it stood or, when that is gone, to the nearest thing that is
+ * left. What is deleted may still be there: until the user does something, its place is kept.
+ */
+export function returnFocus(place: FocusPlace): void {
+  stopWatching();
+  focusWhatIsLeft(place);
+  const observer = new MutationObserver(() => {
+    if (document.activeElement === document.body) focusWhatIsLeft(place);
+  });
+  observer.observe(document.body, { childList: true, subtree: true });
+  const acts = ["keydown", "pointerdown"] as const;
+  stopWatching = () => {
+    observer.disconnect();
+    for (const act of acts) document.removeEventListener(act, stopWatching, true);
+  };
+  for (const act of acts) document.addEventListener(act, stopWatching, true);
+}
+
+function focusWhatIsLeft(place: FocusPlace): void {
+  for (let from: FocusPlace | undefined = place; from; from = from.under) {
+    for (const element of from.elements) {
+      if (!element.isConnected || element === document.body) continue;
+      element.focus();
+      if (document.activeElement === element) return;
+    }
+  }
+}

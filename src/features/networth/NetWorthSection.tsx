@@ -274,15 +274,19 @@ function useEurValue(amount: number, currency: string): number | undefined {
 interface EditActionsProps {
   editLabel: string;
   confirmTitle: string;
+  /** What goes along. */
+  confirmMessage?: string;
   onEdit: () => void;
   onDelete: () => Promise<void>;
 }
 
-function EditActions({ editLabel, confirmTitle, onEdit, onDelete }: EditActionsProps) {
+function EditActions(props: EditActionsProps) {
+  const { editLabel, confirmTitle, confirmMessage, onEdit, onDelete } = props;
   const { t } = useTranslation();
   const remove = async () => {
     const isConfirmed = await openConfirm({
       title: confirmTitle,
+      ...(confirmMessage && { message: confirmMessage }),
       tone: "danger",
       confirmLabel: t(`${TEXTS}.delete`),
     });
@@ -380,6 +384,7 @@ function LiabilityRow(props: LiabilityRowProps) {
         <EditActions
           editLabel={t(`${TEXTS}.creditDialog.titleEdit`)}
           confirmTitle={t(`${TEXTS}.creditDeleteConfirm`, { label })}
+          confirmMessage={t("reconcile.deleteLoanMessage")}
           onEdit={onEdit}
           onDelete={() => deleteLoan(id)}
         />

@@ -46,6 +46,14 @@ describe("Trade Republic", () => {
     expect(result.errors).toMatchObject([{ row: 6, reason: "Date illisible: « 32/13/2024 »" }]);
   });
 
+  it("takes the fee out of the price where the file has the amount alone", async () => {
+    const { result } = await importLines(
+      "Date;Type;Value;Note;ISIN;Shares;Fees;Taxes",
+      "2024-03-15;Buy;-251;;FR0000120271;10;-1;",
+    );
+    expect(result.transactions).toMatchObject([{ amountEur: -251, priceLocal: 25, feeEur: 1 }]);
+  });
+
   it("reads the app's own export: what moved is the amount with its fee and tax", async () => {
     const { figures, result } = await importLines(
       "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,transaction_id",

@@ -117,8 +117,8 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
     const quantity = Math.abs(shares);
     if (quantity < 1e-9) return passedOver(i18n.t(`${TEXTS}.skippedZeroQty`, { type: typeText }));
     const paid = amount === undefined ? undefined : Math.abs(amount);
-    const priceLocal = readLocaleNumber(row.price) ?? (paid === undefined ? paid : paid / quantity);
-    if (priceLocal === undefined) return refused("Prix absent");
+    const priceLocal = readLocaleNumber(row.price);
+    if ((priceLocal ?? paid) === undefined) return refused("Prix absent");
     const costs = [readLocaleNumber(row.fee), readLocaleNumber(row.tax)];
     const trade = { ...security, quantity, priceLocal, amount: paid, costs };
     return { key, entry: tradeEntry({ type, date, ...trade, amountsIn: currency }) };

@@ -17,6 +17,8 @@ import { NOT_IMPORTED } from "./distribution";
 import { accountBrokerFromImports, targetAccountStatus } from "./targetAccount";
 import type { BrokerImport } from "./useBrokerImport";
 
+/** What Trade Republic calls the securities account beside the PEA. */
+const MAIN_ACCOUNT = "DEFAULT";
 const TEXTS = "txDialogs.importBroker";
 const MAX_TICKERS = 5;
 
@@ -170,7 +172,9 @@ function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerIm
   return (
     <li className="space-y-2" data-testid={`repartition-${id}`}>
       <p className="flex flex-wrap items-center gap-2 text-sm">
-        <span className="font-mono break-all">{id}</span>
+        <span className="font-mono break-all">
+          {id === MAIN_ACCOUNT ? t(`${TEXTS}.repartition.mainAccount`) : id}
+        </span>
         {enveloppeDevinee && <Badge variant="blue">{t(`${TEXTS}.repartition.guessPea`)}</Badge>}
         <span className="text-muted">{t(`${TEXTS}.repartition.lines`, { count: lignes })}</span>
       </p>

@@ -103,7 +103,7 @@ function securityOf(row: Row) {
 interface ForeignTrade {
   currency: string;
   quantity: number;
-  priceLocal: number;
+  priceLocal: number | undefined;
   amount: number | undefined;
   costs: readonly (number | undefined)[];
   /** One way round or the other. */
@@ -113,12 +113,12 @@ interface ForeignTrade {
 /** The currency may be that of the price alone: an amount that the price doesn't give is in EUR. */
 function rateOfTrade(trade: ForeignTrade): { fxRate: number; amountsIn?: string } {
   const { currency, quantity, priceLocal, amount, costs, given } = trade;
-  const value = quantity * priceLocal;
+  const value = quantity * (priceLocal ?? 0);
   const paid = Math.abs(amount ?? value);
   const margin = (sumOfCosts(costs) ?? 0) + paid * ROUNDING;
   const agrees = (rate: number) => Math.abs(value * rate - paid) <= margin;
-  if (currency === "EUR" || value === 0) return { fxRate: 1 };
-  if (agrees(1)) return { fxRate: 1, amountsIn: currency };
+  if (currency === "EUR") return { fxRate: 1 };
+  if (value === 0 || agrees(1)) return { fxRate: 1, amountsIn: currency };
   const rates = given ? [given, 1 / given] : [];
   return { fxRate: rates.find(agrees) ?? paid / value };
 }
@@ -156,9 +156,8 @@ function parseRow(row: Row): RowOutcome {
     if (!security) return refused("Ni ISIN ni ticker — impossible d'identifier la valeur");
     if (!quantity) return refused(i18n.t(`${TEXTS}.qtyMissing`));
     const units = Math.abs(quantity);
-    const priceLocal =
-      number("price") ?? (amount === undefined ? amount : Math.abs(amount) / units);
-    if (priceLocal === undefined) return refused(i18n.t(`${TEXTS}.noPriceNoAmount`));
+    const priceLocal = number("price");
+    if ((priceLocal ?? amount) === undefined) return refused(i18n.t(`${TEXTS}.noPriceNoAmount`));
     const amounts = { quantity: units, priceLocal, amount, costs: [number("fee"), number("tax")] };
     const rate = rateOfTrade({ ...amounts, currency, given: number("fx_rate") });
     return { key, entry: tradeEntry({ type, ...security, ...amounts, ...rate }) };

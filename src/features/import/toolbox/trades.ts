@@ -8,7 +8,6 @@ type Named = Pick<
   | "date"
   | "ticker"
   | "quantity"
-  | "priceLocal"
   | "deviseInstrument"
   | "isin"
   | "instrumentName"
@@ -16,6 +15,8 @@ type Named = Pick<
 >;
 
 interface TradeOfFile extends Named {
+  /** Nothing where the amount alone tells it. */
+  priceLocal: number | undefined;
   /** Of the file's amounts for one unit of the price's currency. */
   fxRate?: number;
   /**
@@ -44,19 +45,24 @@ export function tradeEntry({
   amountsIn,
   formerAmounts,
   fxRate = 1,
+  priceLocal: givenPrice,
   ...trade
 }: TradeOfFile): DraftEntry {
   const feeEur = sumOfCosts(costs);
   const isPurchase = trade.type === "BUY";
-  const value = trade.quantity * trade.priceLocal * fxRate;
-  const withCosts = (sum: number) => (isPurchase ? sum + (feeEur ?? 0) : sum - (feeEur ?? 0));
+  const fee = isPurchase ? (feeEur ?? 0) : -(feeEur ?? 0);
+  const priceLocal =
+    givenPrice ??
+    (Math.abs(amount ?? 0) - (amountIs === "withoutCosts" ? 0 : fee)) / trade.quantity / fxRate;
+  const value = trade.quantity * priceLocal * fxRate;
   const given = amount === undefined ? value : Math.abs(amount);
   const agreesWithPrice = Math.abs(given - value) < (feeEur ?? 0) / 2;
   const isValue =
     amount === undefined || (amountIs ? amountIs === "withoutCosts" : agreesWithPrice);
-  const moved = isValue ? withCosts(given) : given;
+  const moved = isValue ? given + fee : given;
   return {
     ...trade,
+    priceLocal,
     fxRate,
     amountEur: isPurchase ? -moved : moved,
     ...(feeEur !== undefined && { feeEur }),

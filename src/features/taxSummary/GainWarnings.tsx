@@ -7,6 +7,7 @@ import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
+import { ShownTicker } from "../../ui/ShownTicker";
 import type { TaxSummary } from "./taxSummary";
 
 const LISTED = 5;
@@ -45,7 +46,9 @@ function GainWarning<Case extends Security & { key: string }>(props: WarningProp
       <ul className="mt-2 text-sm">
         {cases.slice(0, LISTED).map((found) => (
           <li key={found.key}>
-            <b>{found.ticker}</b>
+            <b>
+              <ShownTicker ticker={found.ticker} />
+            </b>
             {line(found)}
           </li>
         ))}

@@ -8,6 +8,7 @@ import { entriesOf } from "../../../core/journal/engine";
 import type { Transaction } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";
 import { Card } from "../../../ui/Card";
@@ -110,7 +111,7 @@ export function PositionTxHistory(props: PositionTxHistoryProps) {
             )}
           </h3>
           <p className="text-sm text-muted">
-            {t(`${TEXTS}.headerDesc`, { ticker: position.ticker })}
+            {t(`${TEXTS}.headerDesc`, { ticker: shownTicker(position) })}
           </p>
         </div>
         {journalLink}

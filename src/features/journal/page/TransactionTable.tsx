@@ -4,6 +4,7 @@ import type { Account } from "../../../core/accounts/records";
 import { formatDate } from "../../../core/format/dates";
 import type { Transaction } from "../../../core/journal/records";
 import { type DisplayCurrency, useDisplayCurrency } from "../../../core/valuation/hooks";
+import { ShownTicker } from "../../../ui/ShownTicker";
 import { SortableHeader, SortButton } from "../../../ui/SortableHeader";
 import { Cell, ListRow, RowList, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
 import { useIsNarrowScreen } from "../../../ui/useIsNarrowScreen";
@@ -115,6 +116,7 @@ const TransactionRow = memo(function TransactionRow(props: TransactionRowProps) 
   const { entry, accountLabel, onOpen, ...place } = props;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
+  const ticker = txTicker(entry);
   return (
     <TableRow {...place} title={t("transactions.rowEditTitle")} onOpen={() => onOpen(entry)}>
       <Cell className="whitespace-nowrap">
@@ -126,7 +128,7 @@ const TransactionRow = memo(function TransactionRow(props: TransactionRowProps) 
       </Cell>
       <Cell className={`max-w-40 truncate @max-5xl:max-w-20 ${ROOMY}`}>{accountLabel}</Cell>
       <Cell className="max-w-48 @max-5xl:max-w-28 @max-lg:max-w-20">
-        <p className="font-mono">{txTicker(entry) ?? "—"}</p>
+        <p className="truncate font-mono">{ticker ? <ShownTicker ticker={ticker} /> : "—"}</p>
         <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
       </Cell>
       <Cell numeric>

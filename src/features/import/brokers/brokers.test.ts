@@ -58,6 +58,7 @@ describe("Trade Republic", () => {
     const { figures, result } = await importLines(
       "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,transaction_id",
       '"2026-03-02T08:00:00.000Z",,"PEA","TRADING","BUY","FUND","Monde","IE0000000002","3.0","50.0","-150.00","-1.00","","EUR","i1"',
+      '"2026-03-02T09:00:00.000Z",,"PEA","CASH","DISTRIBUTION","FUND","Monde","IE0000000002","3.0","","0.30","","","EUR","i0"',
       '"2026-03-03T08:00:00.000Z",,"PEA","CORPORATE_ACTION","SPLIT","FUND","Monde","IE0000000002","6.0","","","","","EUR","i2"',
       '"2026-03-05T09:00:00.000Z",,"DEFAULT","CASH","DIVIDEND","STOCK","Corp","US0000000001","10.0","","9.00","","-1.35","EUR","i3"',
       '"2026-03-06T09:00:00.000Z",,"DEFAULT","CASH","CARD_TRANSACTION","","Café","","","","-4.20","","","EUR","i4"',
@@ -70,6 +71,7 @@ describe("Trade Republic", () => {
     );
     expect(figures).toEqual([
       ["BUY", "2026-03-02", "IE0000000002", 3, -151, 1],
+      ["DIVIDEND", "2026-03-02", "IE0000000002", 0.3],
       ["SPLIT", "2026-03-03", "IE0000000002"],
       ["DIVIDEND", "2026-03-05", "US0000000001", 7.65],
       ["CASH_WITHDRAWAL", "2026-03-06", -4.2],
@@ -77,9 +79,9 @@ describe("Trade Republic", () => {
       ["SELL", "2026-03-08", "FR0000000003", 100, 100],
       ["CORRECTION", "2026-03-09", 0.3],
     ]);
-    expect(result.transactions[1]).toMatchObject({ ratio: { from: 3, to: 9 } });
-    expect(result.transactions[2]).toMatchObject({ withholdingTaxEur: 1.35 });
-    expect(result.warnings.slice(1)).toMatchObject([{ row: 9 }]);
+    expect(result.transactions[2]).toMatchObject({ ratio: { from: 3, to: 9 } });
+    expect(result.transactions[3]).toMatchObject({ withholdingTaxEur: 1.35 });
+    expect(result.warnings.slice(1)).toMatchObject([{ row: 10 }]);
   });
 
   it("keeps equal savings plans apart, whatever their note, and finds them again", async () => {

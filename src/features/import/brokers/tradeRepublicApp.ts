@@ -34,6 +34,8 @@ const COLUMNS = {
 export const isTradeRepublicAppHeader = (columns: readonly string[]) =>
   hasColumns(columns, ["datetime", "account_type", "category", "type", "shares", "transaction_id"]);
 
+const DIVIDENDS = ["DIVIDEND", "DISTRIBUTION"];
+
 interface Operation {
   row: number;
   type: string;
@@ -42,6 +44,8 @@ interface Operation {
   name: string | undefined;
   symbol: string | undefined;
   isCrypto: boolean;
+  /** A dividend's row only tells for how many it was paid. */
+  movesShares: boolean;
   shares: number;
   price: number | undefined;
   amount: number;
@@ -59,14 +63,16 @@ function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operati
   const number = (name: "shares" | "amount" | "fee" | "tax") => readPointNumber(row[name]) ?? 0;
   const [amount, tax] = [number("amount"), number("tax")];
   const costs = number("fee") + tax;
+  const type = cellText(row.type)?.toUpperCase() ?? "";
   return {
     row: index,
-    type: cellText(row.type)?.toUpperCase() ?? "",
+    type,
     date,
     key: cellText(row.transactionId) ?? `${date}-${index + 2}`,
     name: cellText(row.name),
     symbol: cellText(row.symbol),
     isCrypto: /crypto/i.test(cellText(row.assetClass) ?? ""),
+    movesShares: !DIVIDENDS.includes(type),
     shares: number("shares"),
     price: readPointNumber(row.price),
     amount,
@@ -77,7 +83,6 @@ function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operati
   };
 }
 
-const DIVIDENDS = ["DIVIDEND", "DISTRIBUTION"];
 /** Given by the broker: neither the user's own money nor a return on it. */
 const GIFTS = ["BENEFITS_SAVEBACK", "STOCKPERK", "BONUS", "REFERRAL", "PEA_MARKETING"];
 const MATURITIES = ["FINAL_MATURITY", "TILG"];
@@ -196,9 +201,9 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
   const held = new Map<string, number>();
   const byTime = joinRedemptions(operations).toSorted((a, b) => a.date.localeCompare(b.date));
   for (const operation of byTime) {
-    const { row, key, type, symbol = "", shares } = operation;
+    const { row, key, type, symbol = "", shares, movesShares } = operation;
     const heldBefore = held.get(symbol) ?? 0;
-    held.set(symbol, heldBefore + shares);
+    if (movesShares) held.set(symbol, heldBefore + shares);
     const entry = type === "REDEMPTION" ? sharesAlone(operation) : entryOf(operation, heldBefore);
     const isUnitless = type === "PRIVATE_MARKET_BUY" && shares === 0;
     const warnings = isUnitless ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })] : [];

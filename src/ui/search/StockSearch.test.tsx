@@ -109,10 +109,10 @@ test("Escape and a press outside close the list, and the box opens it again", as
 });
 
 test("proposes what it finds under a name that it was given", async () => {
-  searchMock.mockResolvedValue(answer([row("OR.PA")]));
-  render(<StockSearch onSelect={() => {}} initialQuery="L'Oréal" />);
-  await act(() => vi.advanceTimersByTimeAsync(300));
-  expect(searchMock.mock.calls).toEqual([["L'Oréal"]]);
+  searchMock.mockImplementation(async (name) => answer(name === "L'Oréal" ? [row("OR.PA")] : []));
+  render(<StockSearch onSelect={() => {}} initialQuery="L'Oréal Prime 2027" />);
+  for (let time = 0; time < 3; time += 1) await act(() => vi.advanceTimersByTimeAsync(300));
+  expect(searchMock).toHaveBeenCalledTimes(3);
   expect(tickers()).toEqual(["OR.PA"]);
 });
 

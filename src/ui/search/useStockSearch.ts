@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { messageOf } from "../../core/format/messageOf";
 import { searchTickers } from "../../core/market/marketData";
@@ -29,7 +29,10 @@ const CLOSED: StockSearchState = {
   highlighted: 0,
 };
 
-/** Searches once typing has rested; an answer to an older query never replaces a newer one. */
+/**
+ * Searches once typing has rested; an answer to an older query never replaces a newer one. A name
+ * that wasn't typed loses its last words until something is found: brokers add words of their own.
+ */
 export function useStockSearch({
   initialQuery,
   debounceMs,
@@ -40,7 +43,8 @@ export function useStockSearch({
   preferPEA: boolean;
 }) {
   const { t, i18n } = useTranslation();
-  const [query, setQuery] = useState(initialQuery);
+  const [query, changeQuery] = useState(initialQuery);
+  const isTyped = useRef(false);
   const [state, setState] = useState(CLOSED);
   const update = (change: Partial<StockSearchState>) =>
     setState((current) => ({ ...current, ...change }));
@@ -59,7 +63,7 @@ export function useStockSearch({
           rows: sortPreferPea(results, preferPEA),
           rewrites,
           highlighted: 0,
-          open: true,
+          open: isTyped.current || results.length > 0,
         }),
         (failure: unknown) => ({
           rows: [],
@@ -67,7 +71,11 @@ export function useStockSearch({
           error: messageOf(failure, t("discovery.stockSearch.searchError")),
         }),
       );
-      if (isLatest) update({ ...outcome, searching: false });
+      if (!isLatest) return;
+      update({ ...outcome, searching: false });
+      const shorter = query.trim().replace(/\s*\S+$/, "");
+      const foundNothing = "open" in outcome && outcome.rows.length === 0;
+      if (foundNothing && !isTyped.current && shorter) changeQuery(shorter);
     }, debounceMs);
     return () => {
       isLatest = false;
@@ -75,6 +83,10 @@ export function useStockSearch({
     };
   }, [query, debounceMs, preferPEA, i18n.language]);
 
+  const setQuery = (typed: string) => {
+    isTyped.current = true;
+    changeQuery(typed);
+  };
   const reset = () => {
     setQuery("");
     update({ rows: [], open: false });

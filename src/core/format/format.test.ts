@@ -13,6 +13,7 @@ import {
   formatPercent,
   formatPrice,
   formatQuantity,
+  withSign,
 } from "./numbers";
 import { amountToText, parseAmount } from "./parseAmount";
 import { normalizeTicker } from "./text";
@@ -72,6 +73,9 @@ test("percentages carry their sign, quantities only the decimals they need", () 
     "0,00 %",
     "-2,00 %",
   ]);
+  expect([0.4, 0.001, -0.001, -0.4].map((value) => plain(withSign(value, formatCurrency)))).toEqual(
+    ["+0,40 €", "0,00 €", "0,00 €", "-0,40 €"],
+  );
   expect([3, 0.123456].map(formatQuantity)).toEqual(["3", "0,1235"]);
 });
 

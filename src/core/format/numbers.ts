@@ -10,7 +10,8 @@ function formatterOf(
   const key = `${locale}|${Object.values(options).join("|")}`;
   let formatter = formatters.get(key);
   if (!formatter) {
-    formatter = new Intl.NumberFormat(locale, options);
+    // What rounds to nothing has no sign: "-0.00" reads like a loss.
+    formatter = new Intl.NumberFormat(locale, { signDisplay: "negative", ...options });
     formatters.set(key, formatter);
   }
   return formatter;
@@ -102,15 +103,16 @@ export function formatPercent(value: Value, signed = true, digits = 2): string {
   const number = formatterOf({
     minimumFractionDigits: digits,
     maximumFractionDigits: digits,
-    signDisplay: signed ? "exceptZero" : "negative",
+    ...(signed && { signDisplay: "exceptZero" }),
   }).format(value);
   return getFormatLocale().startsWith("fr") ? `${number}\u00a0%` : `${number}%`;
 }
 
-/** An amount of change always shows its sign. */
+/** An amount of change always shows its sign, unless it reads as nothing. */
 export function withSign(amountEur: number | null, format: (amountEur: number) => string): string {
   if (amountEur === null) return MISSING;
-  return `${amountEur >= 0 ? "+" : ""}${format(amountEur)}`;
+  const text = format(amountEur);
+  return amountEur > 0 && /[1-9]/.test(text) ? `+${text}` : text;
 }
 
 export function roundCents(amount: number): number {

@@ -2,19 +2,7 @@ import type { ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 import { AutoFitText } from "./AutoFitText";
 import { Card } from "./Card";
-
-export type Trend = "up" | "down" | "neutral";
-
-export const TREND_COLORS: Record<Trend, string> = {
-  up: "text-gain",
-  down: "text-loss",
-  neutral: "text-muted",
-};
-
-export function trendOf(change: number | null): Trend {
-  if (change === null) return "neutral";
-  return change >= 0 ? "up" : "down";
-}
+import { TREND_COLORS, type Trend } from "./trend";
 
 export interface KpiCardProps {
   label: ReactNode;

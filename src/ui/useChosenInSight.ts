@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
+import { fadeHiddenSide } from "./fadeHiddenSide";
 
 /**
  * For a row that may be wider than a phone: brings its part marked `data-state="active"` to the
@@ -12,5 +13,6 @@ export function useChosenInSight<Row extends HTMLElement>(chosen: unknown): RefO
     const part = row?.querySelector<HTMLElement>("[data-state=active]");
     if (row && part) row.scrollLeft = part.offsetLeft - (row.clientWidth - part.offsetWidth) / 2;
   }, [chosen]);
+  useEffect(() => fadeHiddenSide(ref.current), []);
   return ref;
 }

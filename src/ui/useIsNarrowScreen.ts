@@ -1,14 +1,20 @@
-import { useSyncExternalStore } from "react";
+import { useCallback, useSyncExternalStore } from "react";
 
-const NARROW_SCREEN_MAX_WIDTH = 639;
-export const NARROW_SCREEN_QUERY = `(max-width: ${NARROW_SCREEN_MAX_WIDTH}px)`;
+/** A phone. */
+export const NARROW_SCREEN_QUERY = "(max-width: 639px)";
+/** Phones, and tablets held upright: beside the navigation a table of many columns cuts its names short. */
+const LIST_SCREEN_QUERY = "(max-width: 1023px)";
 
-function narrowScreen(): MediaQueryList | undefined {
-  return typeof window === "undefined" ? undefined : window.matchMedia?.(NARROW_SCREEN_QUERY);
+const queries = new Map<string, MediaQueryList | undefined>();
+
+function mediaQuery(text: string): MediaQueryList | undefined {
+  if (typeof window === "undefined") return undefined;
+  if (!queries.has(text)) queries.set(text, window.matchMedia?.(text));
+  return queries.get(text);
 }
 
-function followNarrowScreen(onChange: () => void): () => void {
-  const query = narrowScreen();
+function follow(text: string, onChange: () => void): () => void {
+  const query = mediaQuery(text);
   if (!query) return () => {};
   if (!query.addEventListener) {
     query.addListener(onChange); // older phones offer no change event here
@@ -18,6 +24,12 @@ function followNarrowScreen(onChange: () => void): () => void {
   return () => query.removeEventListener("change", onChange);
 }
 
-export function useIsNarrowScreen(): boolean {
-  return useSyncExternalStore(followNarrowScreen, () => narrowScreen()?.matches ?? false);
+function useMatches(text: string): boolean {
+  const subscribe = useCallback((onChange: () => void) => follow(text, onChange), [text]);
+  return useSyncExternalStore(subscribe, () => mediaQuery(text)?.matches ?? false);
 }
+
+export const useIsNarrowScreen = () => useMatches(NARROW_SCREEN_QUERY);
+
+/** Whether rows of two lines take the place of a table with many columns. */
+export const useShowsRowsAsList = () => useMatches(LIST_SCREEN_QUERY);

@@ -9,18 +9,24 @@ import {
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { Link } from "react-router";
+import { useStore } from "zustand";
 import type { Account, AccountType } from "../../core/accounts/records";
-import { ACCOUNT_TYPE_I18N_KEYS, accountDisplayLabel } from "../../core/accounts/rules";
+import {
+  ACCOUNT_TYPE_I18N_KEYS,
+  accountDisplayLabel,
+  accountOwnerId,
+  titulaireDisplayName,
+} from "../../core/accounts/rules";
 import { mergeClassNames } from "../../core/format/classNames";
 import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale, MISSING } from "../../core/format/locale";
 import { formatPercent, withSign } from "../../core/format/numbers";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { AutoFitText, FitTogether } from "../../ui/AutoFitText";
 import { Badge } from "../../ui/Badge";
 import { Card } from "../../ui/Card";
-import type { Trend } from "../../ui/KpiCard";
-import { trendOf } from "../../ui/KpiCard";
+import { type Trend, trendColor, trendOf } from "../../ui/trend";
 import type { AccountStats } from "./accountStats";
 import { formatOpeningDate } from "./openingDay";
 
@@ -58,6 +64,7 @@ export function AccountCard({ to, account, stats, actions, compact = false }: Ac
 
 function AccountHeading({ to, account }: Pick<AccountCardProps, "to" | "account">) {
   const { t } = useTranslation();
+  const holder = useHolderName(account);
   const Icon = TYPE_ICONS[account.type] ?? Landmark;
   const openedOn = t("portfolio.accountCard.openedOn", {
     date: formatOpeningDate(account.createdAt),
@@ -81,11 +88,22 @@ function AccountHeading({ to, account }: Pick<AccountCardProps, "to" | "account"
           )}
         </div>
         <p className="mt-0.5 text-sm text-muted">
-          {account.broker ? `${account.broker} · ${openedOn}` : openedOn}
+          {[holder, account.broker, openedOn].filter(Boolean).join(" · ")}
         </p>
       </div>
     </div>
   );
+}
+
+/** Worth saying where the household has several. */
+function useHolderName(account: Account): string | undefined {
+  const { t } = useTranslation();
+  const titulaires = useStore(portfolioStore, (state) => state.titulaires);
+  const ownerId = accountOwnerId(account, titulaires);
+  const holder = titulaires.find(({ id }) => id === ownerId);
+  return titulaires.length > 1 && holder
+    ? titulaireDisplayName(holder, t("dialogs.createAccount.defaultOwnerName"))
+    : undefined;
 }
 
 function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions" | "compact">) {
@@ -135,7 +153,7 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
         {delta24hPct !== null && (
           <p>
             {t("portfolio.accountCard.change24h")}{" "}
-            <span className={delta24hPct >= 0 ? "text-gain" : "text-loss"}>
+            <span className={trendColor(delta24hPct)}>
               {formatPercent(delta24hPct)}
               {delta24hEUR !== null && ` (${withSign(delta24hEUR, format)})`}
             </span>

@@ -6,9 +6,9 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { DialogFrame } from "../../ui/DialogFrame";
+import { trendColor } from "../../ui/trend";
 import { positionCaption } from "../positions/accountTag";
 import { LineSectorSelect } from "../positions/LineSectorSelect";
-import { trendColor } from "../positions/lineParts";
 import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
 
 const TEXTS = "sectorDrilldown";
@@ -44,7 +44,7 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
     {
       key: "statUnrealizedPl",
       value: `${formatPercent(shareOf(gain, total - gain))} · ${withSign(gain, format)}`,
-      color: gain >= 0 ? "text-gain" : "text-loss",
+      color: trendColor(gain),
     },
     { key: "statShareOfNetWorth", value: `${formatNumber(share, 1)}\u00a0%` },
   ];

@@ -1,9 +1,8 @@
 import { CalendarClock } from "lucide-react";
 import { lazy, Suspense, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
-import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { useScopedAccounts } from "../../core/valuation/hooks";
 import { Button } from "../../ui/Button";
 import { listDueInstalments } from "./schedule";
 
@@ -50,8 +49,7 @@ export function EcheancesPendingBanner({ account }: { account: Account }) {
 
 /** One banner for each life insurance or pension contract that has something to confirm. */
 export function VersementsPendingBanners() {
-  const accounts = useStore(portfolioStore, (state) => state.accounts);
-  const contracts = accounts.filter(
+  const contracts = useScopedAccounts().filter(
     ({ type, archivedAt, versementsProgrammes = [] }) =>
       (type === "av" || type === "per") && !archivedAt && versementsProgrammes.length > 0,
   );

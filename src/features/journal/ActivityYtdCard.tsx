@@ -8,6 +8,7 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { useDisplayCurrency, useScopedAccounts } from "../../core/valuation/hooks";
 import { Card } from "../../ui/Card";
 import { KpiCard } from "../../ui/KpiCard";
+import { trendColor } from "../../ui/trend";
 
 const TEXTS = "portfolio.activityYtd";
 
@@ -70,11 +71,7 @@ export function ActivityYtdCard({
       </span>
       <span>
         {t(`${TEXTS}.realizedPnl`)}{" "}
-        <strong
-          className={`font-semibold tabular-nums ${gainEur >= 0 ? "text-gain" : "text-loss"}`}
-        >
-          {amount}
-        </strong>
+        <strong className={`font-semibold tabular-nums ${trendColor(gainEur)}`}>{amount}</strong>
       </span>
       <span className="text-sm text-muted">
         {scopeLabel ?? t(`${TEXTS}.${accountId ? "scopeAccount" : "scopeGlobal"}`)}

@@ -4,7 +4,8 @@ import { accountDisplayLabel } from "../../core/accounts/rules";
 import { formatPercent, withSign } from "../../core/format/numbers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { FitTogether } from "../../ui/AutoFitText";
-import { KpiCard, trendOf } from "../../ui/KpiCard";
+import { KpiCard } from "../../ui/KpiCard";
+import { trendColor, trendOf } from "../../ui/trend";
 import { ActivityYtdCard } from "../journal/ActivityYtdCard";
 import type { OverviewFigures } from "./figures";
 
@@ -30,7 +31,7 @@ export function HeadlineFigures(figures: OverviewFigures) {
             {dayChange !== null && dayChangePct !== null && (
               <span
                 title={t(`${TEXTS}.vsYesterday`, { value: withSign(dayChange, format) })}
-                className={`block font-medium ${dayChange >= 0 ? "text-gain" : "text-loss"}`}
+                className={`block font-medium ${trendColor(dayChange)}`}
               >
                 {formatPercent(dayChangePct)} 24h
               </span>

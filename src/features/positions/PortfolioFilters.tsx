@@ -24,6 +24,8 @@ export interface PortfolioFiltersProps {
   compact?: boolean;
   closedFilter?: ClosedFilter;
   onChangeClosedFilter?: (filter: ClosedFilter) => void;
+  /** Which parts of the page follow the filters: said while one is set. */
+  reach?: string;
   openCount?: number;
   closedCount?: number;
 }
@@ -95,6 +97,9 @@ export function PortfolioFilters(props: PortfolioFiltersProps) {
         <Button size="sm" variant="ghost" title={t(`${TEXTS}.resetTitle`)} onClick={reset}>
           {t(`${TEXTS}.reset`)}
         </Button>
+      )}
+      {isFiltering && props.reach && (
+        <p className="order-last basis-full text-sm text-muted">{props.reach}</p>
       )}
       {onChangeClosedFilter && (
         <OpenClosedSegment

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Card } from "../../ui/Card";
-import { useIsNarrowScreen } from "../../ui/useIsNarrowScreen";
+import { useShowsRowsAsList } from "../../ui/useIsNarrowScreen";
 import { PositionList } from "./PositionList";
 import { PositionTable } from "./PositionTable";
 import { loadTableSort, type PositionSortKey, saveTableSort, sortPositions } from "./tableSort";
@@ -17,7 +17,7 @@ export interface PortfolioTableProps {
 /** Lines that are held, and closed ones greyed. A click opens the line. */
 export function PortfolioTable({ positions, showSecteur = false, tableId }: PortfolioTableProps) {
   const { t } = useTranslation();
-  const isNarrow = useIsNarrowScreen();
+  const isNarrow = useShowsRowsAsList();
   const [sort, setSort] = useState(() => loadTableSort(tableId));
   useEffect(() => setSort(loadTableSort(tableId)), [tableId]);
   const sorted = useMemo(() => sortPositions(positions, sort), [positions, sort]);

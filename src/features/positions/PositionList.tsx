@@ -10,8 +10,9 @@ import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { SortButton } from "../../ui/SortableHeader";
 import { ListRow, RowList } from "../../ui/Table";
+import { trendColor } from "../../ui/trend";
 import { useVirtualRows } from "../../ui/VirtualRows";
-import { ClosedBadge, closingDay, DayChange, type SortedLinesProps, trendColor } from "./lineParts";
+import { ClosedBadge, closingDay, DayChange, type SortedLinesProps } from "./lineParts";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 
 const TEXTS = "portfolioTable";

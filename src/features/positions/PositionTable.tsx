@@ -19,9 +19,10 @@ import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation
 import { IconButton } from "../../ui/IconButton";
 import { SortableHeader } from "../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../ui/Table";
+import { trendColor } from "../../ui/trend";
 import { TableGap, useVirtualRows } from "../../ui/VirtualRows";
 import { useDeletePosition } from "./deletePosition";
-import { ClosedBadge, DayChange, type SortedLinesProps, trendColor } from "./lineParts";
+import { ClosedBadge, DayChange, type SortedLinesProps } from "./lineParts";
 import { MarketStatusBadge } from "./MarketStatusBadge";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 import { gainOfLine, type PositionSortKey } from "./tableSort";

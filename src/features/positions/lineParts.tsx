@@ -4,6 +4,7 @@ import { formatDateAs } from "../../core/format/dates";
 import { formatPercent } from "../../core/format/numbers";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Badge } from "../../ui/Badge";
+import { trendColor } from "../../ui/trend";
 import type { PositionSort, PositionSortKey } from "./tableSort";
 
 const TEXTS = "portfolioTable";
@@ -14,10 +15,6 @@ export interface SortedLinesProps {
   sort: PositionSort;
   onSort: (key: PositionSortKey) => void;
 }
-
-/** What isn't known has no colour. */
-export const trendColor = (amount: number | null) =>
-  amount === null ? "" : amount >= 0 ? "text-gain" : "text-loss";
 
 interface LineProps {
   line: ValuedPosition;

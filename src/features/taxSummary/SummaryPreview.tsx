@@ -5,6 +5,7 @@ import { formatCurrency, withSign } from "../../core/format/numbers";
 import { useRateTexts } from "../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { InfoPopover } from "../../ui/InfoPopover";
+import { trendColor } from "../../ui/trend";
 import { netGainEur, type TaxSummary, taxBoxes } from "./taxSummary";
 
 function Row({ label, amount, isMain }: { label: ReactNode; amount: ReactNode; isMain?: boolean }) {
@@ -38,9 +39,7 @@ export function SummaryPreview({ summary }: { summary: TaxSummary }) {
           label={t("ifuExport.salesLabel", { count: sales.length })}
           amount={
             <>
-              <span className={gain >= 0 ? "text-gain" : "text-loss"}>
-                {withSign(gain, format)}
-              </span>
+              <span className={trendColor(gain)}>{withSign(gain, format)}</span>
               {t("ifuExport.plusMinusValue")}
             </>
           }

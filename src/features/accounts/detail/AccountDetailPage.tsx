@@ -35,6 +35,8 @@ import { usePositionFilters } from "./usePositionFilters";
 
 /** Everything about one account. */
 export function AccountDetailPage({ account }: { account: Account }) {
+  const { t } = useTranslation();
+  const isPea = accountKindOf(account.type) === "pea";
   const allLines = usePositionsWithQuotes({ includeClosed: true });
   const lines = useMemo(() => positionsOfAccount(allLines, account.id), [allLines, account.id]);
   const openLines = useMemo(() => lines.filter((line) => !line.isClosed), [lines]);
@@ -78,12 +80,16 @@ export function AccountDetailPage({ account }: { account: Account }) {
       <LinesAtCostNotice positions={openLines} />
       <TaxSection account={account} stats={stats} />
       <ActivityYtdCard accountId={account.id} />
-      <PortfolioFilters {...controls} customSectors={customSectors} />
+      <PortfolioFilters
+        {...controls}
+        customSectors={customSectors}
+        reach={t(`accountDetail.filterReach.${isPea ? "all" : "lists"}`)}
+      />
       <EarningsAlertCard positions={linesByState} {...incomeProps} />
       <AccountPositions account={account} listedLines={listedLines} onAdd={setAdding} />
       <AccountCharts account={account} listedLines={listedLines} linesByState={linesByState} />
       <DividendsCard
-        positions={accountKindOf(account.type) === "pea" ? listedLines : linesByState}
+        positions={isPea ? listedLines : linesByState}
         {...incomeProps}
         transactions={journal}
         scope={{ label: accountDisplayLabel(account) }}

@@ -13,7 +13,8 @@ import { useDisplayCurrency, usePortfolioSummary } from "../../../core/valuation
 import { useJournalCount } from "../../../core/valuation/useAccountContents";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { FitTogether } from "../../../ui/AutoFitText";
-import { KpiCard, trendOf } from "../../../ui/KpiCard";
+import { KpiCard } from "../../../ui/KpiCard";
+import { trendColor, trendOf } from "../../../ui/trend";
 import { formatTaxRate } from "../AccountCard";
 import { accountKindOf } from "../accountKinds";
 import type { AccountStats } from "../accountStats";
@@ -217,5 +218,5 @@ function DiversityCard({ openLines }: Pick<KeyFiguresProps, "openLines">) {
 }
 
 function Change({ amount, children }: { amount: number; children: ReactNode }) {
-  return <span className={amount >= 0 ? "text-gain" : "text-loss"}>{children}</span>;
+  return <span className={trendColor(amount)}>{children}</span>;
 }

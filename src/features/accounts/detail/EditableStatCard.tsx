@@ -8,7 +8,7 @@ import { AmountInput } from "../../../ui/AmountInput";
 import { AutoFitText } from "../../../ui/AutoFitText";
 import { Card } from "../../../ui/Card";
 import { IconButton } from "../../../ui/IconButton";
-import { TREND_COLORS, type Trend } from "../../../ui/KpiCard";
+import { TREND_COLORS, type Trend } from "../../../ui/trend";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 
 export interface EditableStatCardProps {

@@ -9,11 +9,15 @@ import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { hasStoredAmounts } from "../../../core/portfolio/storedAmounts";
 import { openBrokerImport } from "../../../core/requests/openers";
-import { useScopedAccounts, useScopedPositions } from "../../../core/valuation/hooks";
+import {
+  useScopedAccounts,
+  useScopedLiabilities,
+  useScopedPositions,
+  useScopedWealthItems,
+} from "../../../core/valuation/hooks";
 import { useJournalCount } from "../../../core/valuation/useAccountContents";
 import { isCashCategory, isOtherAssetCategory } from "../../../core/wealth/categories";
 import type { Liability, WealthItem } from "../../../core/wealth/records";
-import { useWealth } from "../../../core/wealth/useWealth";
 import { Button } from "../../../ui/Button";
 import { CollapsibleSectionCard } from "../../../ui/CollapsibleSectionCard";
 import { EmptyState } from "../../../ui/EmptyState";
@@ -31,7 +35,8 @@ export function ComptesPage() {
   const { t } = useTranslation();
   const { active, archived } = orderAccounts(useScopedAccounts());
   const visible = useVisibleAccounts(active);
-  const { items, liabilities } = useWealth();
+  const items = useScopedWealthItems();
+  const liabilities = useScopedLiabilities();
   const [todayIso] = useState(() => new Date().toISOString());
   const [isArchivedOpen, setIsArchivedOpen] = useState(false);
   const [editedItem, setEditedItem] = useState<WealthItem | null>(null);

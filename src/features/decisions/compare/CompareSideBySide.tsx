@@ -7,6 +7,7 @@ import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { Card, CardTitle } from "../../../ui/Card";
+import { fadeHiddenSide } from "../../../ui/fadeHiddenSide";
 import { IconButton } from "../../../ui/IconButton";
 import { Notice } from "../../../ui/Notice";
 import { Cell, HeaderCell, Table, TableHeader } from "../../../ui/Table";
@@ -60,7 +61,7 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
             <X aria-hidden size={20} />
           </IconButton>
         </div>
-        <div className="overflow-x-auto">
+        <div ref={fadeHiddenSide} className="overflow-x-auto">
           <Table className="w-auto min-w-full">
             <TableHeader className="static">
               <HeaderCell className={PINNED}>{t("compareTab.criterionHeader")}</HeaderCell>

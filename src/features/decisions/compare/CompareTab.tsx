@@ -10,7 +10,7 @@ import { Card } from "../../../ui/Card";
 import { EmptyState } from "../../../ui/EmptyState";
 import { Notice } from "../../../ui/Notice";
 import { SearchInput } from "../../../ui/SearchInput";
-import { useIsNarrowScreen } from "../../../ui/useIsNarrowScreen";
+import { useShowsRowsAsList } from "../../../ui/useIsNarrowScreen";
 import { CompareColumnPicker } from "./CompareColumnPicker";
 import { CHOSEN, CompareFilterChoices } from "./CompareFilterChoices";
 import { CompareList } from "./CompareList";
@@ -32,7 +32,7 @@ const FIRST_SORT: CompareSort = { columnId: "valeurEUR", direction: "desc" };
 export function CompareTab(props: CompareTabProps) {
   const { sources, context, unread, startsWithFavorites } = props;
   const { t } = useTranslation();
-  const isNarrow = useIsNarrowScreen();
+  const isNarrow = useShowsRowsAsList();
   const { columns, changeColumns } = useCompareColumns();
   const { selectedKeys, select, clearSelection } = useSelection();
   const [isChoosingColumns, setIsChoosingColumns] = useState(false);

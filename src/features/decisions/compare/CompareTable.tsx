@@ -2,6 +2,7 @@ import { memo, type Ref } from "react";
 import { useTranslation } from "react-i18next";
 import { positionKey } from "../../../core/portfolio/lines";
 import { Checkbox } from "../../../ui/Checkbox";
+import { fadeHiddenSide } from "../../../ui/fadeHiddenSide";
 import { SortableHeader } from "../../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
 import { TableGap, useVirtualRows } from "../../../ui/VirtualRows";
@@ -42,7 +43,11 @@ export function CompareTable(props: CompareListProps) {
   const others = columns.filter(({ id }) => id !== "nom");
   const minWidth = others.reduce((sum, column) => sum + columnWidth(column), BOX_PX + MIN_NAME_PX);
   return (
-    <div data-scroller className="max-h-[max(20rem,calc(100dvh-12rem))] overflow-auto">
+    <div
+      ref={fadeHiddenSide}
+      data-scroller
+      className="max-h-[max(20rem,calc(100dvh-12rem))] overflow-auto"
+    >
       <Table className="table-fixed" style={{ minWidth }}>
         <colgroup>
           <col style={{ width: BOX_PX }} />

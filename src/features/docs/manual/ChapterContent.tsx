@@ -5,6 +5,7 @@ import Markdown, { type Components } from "react-markdown";
 import remarkGfm from "remark-gfm";
 import { bindFrenchPunctuation } from "../../../i18n/frenchSpaces";
 import { withPublishedAddresses } from "../../../platform/product";
+import { fadeHiddenSide } from "../../../ui/fadeHiddenSide";
 import { readLink, stripEmoji } from "./markdown";
 import { pictureAddress } from "./pictures";
 
@@ -74,8 +75,12 @@ const ELEMENTS: Components = {
     </blockquote>
   ),
   table: ({ children }) => (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what it can reach
-    <div tabIndex={0} className="my-4 overflow-x-auto rounded-lg border border-border">
+    <div
+      ref={fadeHiddenSide}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what it can reach
+      tabIndex={0}
+      className="my-4 overflow-x-auto rounded-lg border border-border"
+    >
       <table className="w-full text-left align-top">{children}</table>
     </div>
   ),

@@ -6,6 +6,7 @@ import { formatDateAs } from "../../../core/format/dates";
 import { bindFrenchPunctuation } from "../../../i18n/frenchSpaces";
 import { APP_VERSION, SUPPORT_EMAIL } from "../../../platform/product";
 import { DialogFrame } from "../../../ui/DialogFrame";
+import { fadeHiddenSide } from "../../../ui/fadeHiddenSide";
 import { Notice } from "../../../ui/Notice";
 import {
   PRIVACY_LAST_UPDATE,
@@ -115,7 +116,7 @@ function BulletList({ items }: { items: readonly string[] }) {
 
 function PolicyTable({ headers, rows }: Extract<PrivacyBlock, { kind: "table" }>) {
   return (
-    <div className="overflow-x-auto rounded-lg border border-border">
+    <div ref={fadeHiddenSide} className="overflow-x-auto rounded-lg border border-border">
       <table className="w-full text-left text-sm">
         <thead className="bg-raised">
           <tr>

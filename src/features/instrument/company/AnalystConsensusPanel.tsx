@@ -4,6 +4,7 @@ import { formatPercent, formatPrice } from "../../../core/format/numbers";
 import type { AnalystConsensus } from "../../../core/market/fundamentalsRecord";
 import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
+import { trendColor } from "../../../ui/trend";
 import { type AnalystRating, mapAnalystRecommendation } from "../../scoring/analystRating";
 import { analystCoverageBucket } from "../../scoring/coverageBadges";
 
@@ -177,12 +178,7 @@ function PriceTargetCell({ label, target, price, devise }: PriceTargetCellProps)
       <dd className="font-semibold tabular-nums">
         {formatPrice(target, devise)}
         {distance !== null && (
-          <span
-            className={mergeClassNames(
-              "block text-sm font-normal",
-              distance >= 0 ? "text-gain" : "text-loss",
-            )}
-          >
+          <span className={mergeClassNames("block text-sm font-normal", trendColor(distance))}>
             {formatPercent(distance, true, 1)}
           </span>
         )}

@@ -4,6 +4,7 @@ import { mergeClassNames } from "../../../core/format/classNames";
 import { formatNumber, formatPercent } from "../../../core/format/numbers";
 import type { Fundamentals } from "../../../core/market/fundamentals";
 import { Badge } from "../../../ui/Badge";
+import { trendColor } from "../../../ui/trend";
 import { debtCoverageBucket } from "../../scoring/coverageBadges";
 import {
   coverageText,
@@ -247,12 +248,7 @@ function GrowthRow({ label, amount, growth, currency }: GrowthRowProps) {
       <dd className={mergeClassNames("tabular-nums", amount < 0 && "text-loss")}>
         {formatCompactAmount(amount, currency)}
       </dd>
-      <dd
-        className={mergeClassNames(
-          "w-18 text-right text-sm tabular-nums",
-          (growth ?? 0) >= 0 ? "text-gain" : "text-loss",
-        )}
-      >
+      <dd className={mergeClassNames("w-18 text-right text-sm tabular-nums", trendColor(growth))}>
         {growth !== null && formatPercent(growth, true, 1)}
       </dd>
     </div>

@@ -7,6 +7,7 @@ import { formatNumber, formatPercent } from "../../../core/format/numbers";
 import { fetchMetalUnderlying, type MetalUnderlying } from "../../../core/market/marketSeries";
 import { LAYERS, useAppContainer } from "../../../ui/container";
 import { Notice } from "../../../ui/Notice";
+import { trendColor } from "../../../ui/trend";
 import { useLatestRun } from "../../../ui/useLatestRun";
 
 const TEXTS = "metalChip";
@@ -119,7 +120,7 @@ export function MetalUnderlyingChip({ info }: { info: MetalUnderlying }) {
 
 function colorOf(change: number | null | undefined): string {
   if (change == null) return "text-muted";
-  return change >= 0 ? "text-gain" : "text-loss";
+  return trendColor(change);
 }
 
 function Row({ label, children }: { label: string; children: React.ReactNode }) {

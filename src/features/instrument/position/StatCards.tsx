@@ -12,7 +12,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { FitTogether } from "../../../ui/AutoFitText";
-import { trendOf } from "../../../ui/KpiCard";
+import { trendColor, trendOf } from "../../../ui/trend";
 import { useClosingText } from "../../positions/lineParts";
 import { StatCard } from "./StatCard";
 
@@ -37,7 +37,7 @@ export function StatCards({ line, price, isHeld }: StatCardsProps) {
         (dayChange !== undefined || line.type === "METAL") && (
           <>
             {dayChange !== undefined && (
-              <span className={dayChange >= 0 ? "text-gain" : "text-loss"}>
+              <span className={trendColor(dayChange)}>
                 {dayChange >= 0 ? "↗" : "↘"} {formatPercent(dayChange)}
               </span>
             )}{" "}

@@ -12,6 +12,7 @@ import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";
 import { Card } from "../../../ui/Card";
+import { fadeHiddenSide } from "../../../ui/fadeHiddenSide";
 import { SortableHeader } from "../../../ui/SortableHeader";
 import {
   Cell,
@@ -140,7 +141,7 @@ function HistoryTable({ entries, onOpen }: HistoryTableProps) {
   const [sort, setSort] = useState<JournalSort>({ key: "date", dir: "desc" });
   const sorted = useMemo(() => sortEntries(entries, sort), [entries, sort]);
   return (
-    <div className="overflow-x-auto">
+    <div ref={fadeHiddenSide} className="overflow-x-auto">
       <Table>
         <TableHeader>
           {COLUMNS.map(({ key, labelKey, numeric = false }) =>

@@ -7,7 +7,7 @@ import { type DisplayCurrency, useDisplayCurrency } from "../../../core/valuatio
 import { ShownTicker } from "../../../ui/ShownTicker";
 import { SortableHeader, SortButton } from "../../../ui/SortableHeader";
 import { Cell, ListRow, RowList, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
-import { useIsNarrowScreen } from "../../../ui/useIsNarrowScreen";
+import { useShowsRowsAsList } from "../../../ui/useIsNarrowScreen";
 import { TableGap, useVirtualRows } from "../../../ui/VirtualRows";
 import { EntryAmount, EntryQuantity, EntryType } from "../EntryFigures";
 import { txFee, txInstrumentName, txPriceLabel, txSignedQuantity, txTicker } from "../entryCells";
@@ -48,7 +48,7 @@ const COLUMNS: readonly Column[] = [
 export function TransactionTable(props: TransactionTableProps) {
   const labels = new Map(props.accounts.map((account) => [account.id, account.label]));
   const currency = useDisplayCurrency();
-  const List = useIsNarrowScreen() ? EntryList : EntryTable;
+  const List = useShowsRowsAsList() ? EntryList : EntryTable;
   return <List {...props} {...currency} labelOf={(id) => labels.get(id) ?? id} />;
 }
 

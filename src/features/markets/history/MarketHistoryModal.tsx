@@ -10,6 +10,7 @@ import { DialogFrame } from "../../../ui/DialogFrame";
 import { Notice } from "../../../ui/Notice";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { Tip } from "../../../ui/Tip";
+import { trendColor } from "../../../ui/trend";
 import {
   formatHistoryTick,
   HISTORY_PERIODS,
@@ -162,7 +163,7 @@ function CurrentValue({ currentPrice, changePercent, formatValue }: CurrentValue
     <p className="flex flex-wrap items-baseline gap-x-3 tabular-nums">
       <span className="text-2xl font-semibold">{formatValue(currentPrice)}</span>
       {changePercent != null && (
-        <span className={changePercent >= 0 ? "text-gain" : "text-loss"}>
+        <span className={trendColor(changePercent)}>
           {changePercent >= 0 && "+"}
           {t("marches.history.todayChange", { value: formatNumber(changePercent) })}
         </span>

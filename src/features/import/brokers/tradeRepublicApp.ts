@@ -207,7 +207,9 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
     const entry = type === "REDEMPTION" ? sharesAlone(operation) : entryOf(operation, heldBefore);
     const isUnitless = type === "PRIVATE_MARKET_BUY" && shares === 0;
     const warnings = isUnitless ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })] : [];
-    if (entry) collector.add(row, { key, entry, warnings });
+    // The generic importer read these rows once, and took the amount for what had moved.
+    const formerAmounts = [operation.amount];
+    if (entry) collector.add(row, { key, entry: { ...entry, formerAmounts }, warnings });
     else if (entry === undefined) {
       collector.add(row, passedOver(i18n.t(`${TEXTS}.unknownType`, { type })));
     }

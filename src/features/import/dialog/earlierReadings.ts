@@ -2,8 +2,12 @@ import { RowIndex } from "../../../core/journal/importedRows";
 import type { Transaction } from "../../../core/journal/records";
 import type { ImportedTransaction } from "../records";
 
-/** The same importer, kind of row and account. */
-const familyOf = (id: string) => id.split(":").slice(0, 3).join(":");
+/** The same kind of row and account: the generic importer may have read what now has its own. */
+const familyOf = (id: string) => id.split(":").slice(1, 3).join(":");
+
+/** Importers differ in what they take for the time of day. */
+const onItsDay = (entry: Transaction, amountEur: number | undefined) =>
+  ({ ...entry, date: entry.date.slice(0, 10), amountEur }) as Transaction;
 
 /** As the file had it, before the exchange rate of that time. */
 function localAmountOf(entry: Transaction): number | undefined {
@@ -25,15 +29,14 @@ export function findEarlierReadings(
   const index = new RowIndex(familyOf);
   for (const stored of journal.values()) {
     if (stored.source !== "broker_import" || stored.userEdited) continue;
-    index.add(stored);
+    if ("amountEur" in stored) index.add(onItsDay(stored, stored.amountEur));
     const local = localAmountOf(stored);
-    if (local !== undefined) index.add({ ...stored, amountEur: local } as Transaction);
+    if (local !== undefined) index.add(onItsDay(stored, local));
   }
   const taken = new Set<string>();
   for (const entry of reread) {
     const found = (entry.formerAmounts ?? [])
-      .map((amountEur) => ({ ...entry, amountEur }) as Transaction)
-      .map((former) => index.findSame(former, ({ id }) => !taken.has(id)))
+      .map((amountEur) => index.findSame(onItsDay(entry, amountEur), ({ id }) => !taken.has(id)))
       .find(Boolean);
     if (!found) continue;
     taken.add(found.id);

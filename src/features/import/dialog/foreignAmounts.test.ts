@@ -36,8 +36,10 @@ const figures = () =>
     .map(({ type, ...entry }) => [type, (entry as { amountEur: number }).amountEur])
     .sort();
 
-async function importRows(...rows: string[]) {
-  const file = await readImportFile(new File([[HEADER, ...rows].join("\n")], "a.csv"));
+const importRows = (...rows: string[]) => importFile(HEADER, ...rows);
+
+async function importFile(...lines: string[]) {
+  const file = await readImportFile(new File([lines.join("\n")], "a.csv"));
   const result = await withRatesOfDay(runImport(file, "cto-default"));
   const choices = {
     designations: new Map(),
@@ -106,5 +108,34 @@ it("puts right what was imported as euros, and a longer file at another rate dou
     ["BUY", -123],
     ["INTEREST", -2.52],
     ["INTEREST", -2.52],
+  ]);
+});
+
+it("finds again what earlier importers had read in another way", async () => {
+  const imported = { accountId: ACCOUNT.id, source: "broker_import" as const };
+  const degiro = buy(4, 180.18, {
+    ...imported,
+    id: "degiro:buy:cto-default:-182.18",
+    date: "2025-05-12T15:40:00.000Z",
+    ticker: "US0000000001",
+  });
+  const generic = buy(3, 150, {
+    ...imported,
+    id: "generic:buy:cto-default:i1",
+    date: "2026-03-02T00:00:00.000Z",
+    ticker: "IE0000000002",
+  });
+  await transactionStore.getState().replaceAll([degiro, generic]);
+  await importFile(
+    "Date,Heure,Produit,Code ISIN,Place boursière,Lieu d'exécution,Quantité,Cours,,Montant devise locale,,Montant,,Taux de change,Frais de courtage,,Montant négocié,,ID Ordre",
+    "12-05-2025,15:40,CORP,US0000000001,NDQ,XNAS,4.0,50.0,USD,-200.00,USD,-180.18,EUR,1.11,-2.00,EUR,-182.18,EUR,1a2b",
+  );
+  await importFile(
+    "datetime,date,account_type,category,type,name,symbol,shares,price,amount,fee,tax,currency,transaction_id",
+    "2026-03-02T15:30:00.000Z,2026-03-02,DEFAULT,TRADING,BUY,Monde,IE0000000002,3.0,50.0,-150.00,-1.00,,EUR,i1",
+  );
+  expect(figures()).toEqual([
+    ["BUY", -151],
+    ["BUY", -182.18],
   ]);
 });

@@ -5,6 +5,7 @@ import { searchTickers } from "../../../core/market/marketData";
 import type { SearchResult } from "../../../core/market/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
+import { wordsOfName } from "../../../core/reference/sameSecurity";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import type { ParseResult } from "../records";
 
@@ -38,15 +39,27 @@ export function securitiesWithoutSymbol({ brokerId, transactions }: ParseResult)
   return [...found.values()];
 }
 
+/** Brokers add words of their own at the end of a name: they go one by one until something is found. */
+async function searchUnder(name: string): Promise<SearchResult[]> {
+  for (let query = name; query; query = query.replace(/\s*\S+$/, "")) {
+    const { results } = await searchTickers(query);
+    if (results.length > 0) return results;
+  }
+  return [];
+}
+
 /** A listing in the currency of the purchases comes first: the share is quoted in many places. */
-async function propose(security: NamedSecurity): Promise<SymbolProposal[]> {
-  const { results } = await searchTickers(security.name).catch(() => ({ results: [] }));
+export async function propose(security: NamedSecurity): Promise<SymbolProposal[]> {
+  const results = await searchUnder(security.name.trim()).catch(() => []);
   const isOfCurrency = ({ ticker }: SearchResult) =>
     (tickerCurrencyFromSuffix(ticker) ?? "USD") === security.currency;
   const options = results
     .toSorted((a, b) => Number(isOfCurrency(b)) - Number(isOfCurrency(a)))
     .slice(0, MAX_OPTIONS);
-  return [{ ...security, options, chosen: options.find(isOfCurrency)?.ticker }];
+  const [word = ""] = wordsOfName(security.name);
+  const isNamedAlike = ({ nom }: SearchResult) => wordsOfName(nom).includes(word);
+  const chosen = options.find((option) => isOfCurrency(option) && isNamedAlike(option))?.ticker;
+  return [{ ...security, options, chosen }];
 }
 
 export function useSymbolProposals(result: ParseResult | undefined) {

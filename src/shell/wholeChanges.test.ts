@@ -231,6 +231,17 @@ vi.mock(import("node:fs/promises"), async (importOriginal) => {
   return { ...files, open: watched(open), rename: watched(rename), rm: watched(rm) } as never;
 });
 
+/** The browser's second store, which this platform lacks. */
+const side = vi.hoisted(() => ({ entries: new Map<string, unknown>() }));
+vi.mock("../core/storage/sideStore", () => ({
+  sideStore: {
+    isAvailable: () => true,
+    read: async (name: string) => side.entries.get(name),
+    write: async (name: string, value: unknown) => void side.entries.set(name, value),
+    remove: async (name: string) => void side.entries.delete(name),
+  },
+}));
+
 const { meta, vault } = await createVault("1234");
 
 const BROWSER: Place = {
@@ -238,7 +249,14 @@ const BROWSER: Place = {
   open: () => {
     local.onWrite = () => onWrite();
   },
-  remember: () => local.remember(),
+  remember: () => {
+    const startAgain = local.remember();
+    const entries = new Map(side.entries);
+    return () => {
+      startAgain();
+      side.entries = new Map(entries);
+    };
+  },
   // There is always room for what was there before.
   isRefused: (write, first) => write === first,
 };
@@ -316,6 +334,7 @@ describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused
     });
     onWrite = () => {};
     local.clear();
+    side.entries.clear();
     open();
     await storage.change(
       VAULT_DATA_KEYS,
@@ -330,10 +349,7 @@ describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused
   test.each(OPERATIONS)("$name is done or not when a restart ends it", async (operation) => {
     const before = await begin(operation);
     const starts: (() => void)[] = [];
-    onWrite = async () => {
-      await null; // the browser writes in one step
-      starts.push(remember());
-    };
+    onWrite = () => starts.push(remember());
     await operation.run();
     onWrite = () => {};
     const after = await stored();

@@ -1,3 +1,4 @@
+import type { Settings } from "../settings/records";
 import type { DocumentChange } from "../storage/changeTogether";
 import type { PortfolioState, StoreAccess } from "./state";
 
@@ -22,7 +23,7 @@ export interface PortfolioActionContext extends StoreAccess {
   changingPortfolio: (
     update: (state: PortfolioState) => Partial<PortfolioState> | null,
   ) => DocumentChange;
-  saveSettings: () => Promise<void>;
+  saveSettings: (update: (stored: Settings) => Settings) => Promise<void>;
   /** Keeps the quotes in use for the next start. */
   saveQuotes: () => Promise<void>;
   /** Values the portfolio at cost until quotes are asked again. */

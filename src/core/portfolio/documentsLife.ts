@@ -1,6 +1,7 @@
 import { documentsUnreachable } from "../accounts/refusals";
 import { demoQuotes } from "../demo/demoSet";
 import { dayKey } from "../format/calendar";
+import type { Settings } from "../settings/records";
 import { createDocumentLife } from "../storage/documentLife";
 import { storage } from "../storage/storage";
 import type { QuoteActions } from "./quoteActions";
@@ -105,7 +106,8 @@ export function createDocumentsLife({ get, set }: StartAccess) {
     whenStarted: init,
     savePortfolio: (update: Update) => portfolio.change(dated(update)),
     changingPortfolio: (update: Update) => portfolio.changing(dated(update)),
-    saveSettings: () => settings.change(() => ({})),
+    saveSettings: (update: (stored: Settings) => Settings) =>
+      settings.change((state) => ({ settings: update(state.settings) })),
     saveQuotes: quotes.save,
     clearQuotes: quotes.clear,
   };

@@ -28,10 +28,13 @@ export function createSettingsActions(context: PortfolioActionContext): Settings
         set({ error: SETTINGS_NOT_LOADED });
         return;
       }
-      const patch = typeof change === "function" ? change(get().settings) : change;
-      const settings = { ...get().settings, ...patch };
-      set({ settings });
-      await saveSettings();
+      const changed = (settings: Settings) => ({
+        ...settings,
+        ...(typeof change === "function" ? change(settings) : change),
+      });
+      set({ settings: changed(get().settings) });
+      // Another window may have changed other settings meanwhile.
+      await saveSettings(changed);
     },
   };
 }

@@ -1,23 +1,21 @@
 import { relay } from "../../platform/relayClient";
 import { isDesktopShell } from "../../platform/shells";
 import { isAtRestEncrypted } from "./atRest";
+import { exclusively, isChangeBegun, localStorageKey, writeDocuments } from "./browserDocuments";
 import type { StorageKey } from "./keys";
+import type { StoredTexts } from "./sideStore";
 
-const LOCAL_STORAGE_PREFIX = "kvn:";
 const ATTEMPTS = 3;
 const RETRY_AFTER_MS = 300;
 
-/** Stored forms by document: the JSON text, or the sealed text. Null removes the document. */
-export type StoredTexts = ReadonlyMap<StorageKey, string | null>;
-
 interface Backend {
+  /** Finishes what a page has begun and not ended. Before a document is read, outside of `exclusively`. */
+  settle: () => Promise<void>;
   read: (key: StorageKey) => Promise<string | null>;
-  /** Writes all of them or, when it raises, none. */
+  /** Writes all of them or, when it raises, none. Within `exclusively`. */
   write: (texts: StoredTexts) => Promise<void>;
-}
-
-export function localStorageKey(key: StorageKey): string {
-  return LOCAL_STORAGE_PREFIX + key;
+  /** Runs a job while no other window writes. */
+  exclusively: <Result>(job: () => Promise<Result>) => Promise<Result>;
 }
 
 export async function withStorageRetries<T>(request: () => Promise<T>): Promise<T> {
@@ -32,6 +30,8 @@ export async function withStorageRetries<T>(request: () => Promise<T>): Promise<
 }
 
 const relayBackend: Backend = {
+  settle: async () => {}, // the relay does so itself
+  exclusively: (job) => job(), // its shell has one window
   read: async (key) => {
     const stored = await withStorageRetries(() => relay.get<unknown>(`/storage/${key}`));
     if (stored === null || stored === undefined) return null;
@@ -62,6 +62,9 @@ function jsonOf(text: string | null): string {
 }
 
 const browserBackend: Backend = {
+  settle: async () => {
+    if (isChangeBegun()) await exclusively(async () => {});
+  },
   read: async (key) => {
     try {
       return localStorage.getItem(localStorageKey(key));
@@ -70,32 +73,9 @@ const browserBackend: Backend = {
       return null;
     }
   },
-  write: async (texts) => replaceLocally(texts),
+  write: writeDocuments,
+  exclusively,
 };
-
-/** In one step: neither the end of the page nor another window comes between two documents. */
-function replaceLocally(texts: StoredTexts): void {
-  const earlier = new Map(
-    Array.from(texts.keys(), (key) => [key, localStorage.getItem(localStorageKey(key))]),
-  );
-  try {
-    putLocally(texts);
-  } catch (error) {
-    console.error("[storage.save]", [...texts.keys()].join(), error);
-    putLocally(earlier);
-    throw error;
-  }
-}
-
-/** What becomes smaller goes first: a full device then has room for the rest. */
-function putLocally(texts: StoredTexts): void {
-  const growth = ([key, text]: [StorageKey, string | null]) =>
-    (text?.length ?? 0) - (localStorage.getItem(localStorageKey(key))?.length ?? 0);
-  for (const [key, text] of [...texts].sort((a, b) => growth(a) - growth(b))) {
-    if (text === null) localStorage.removeItem(localStorageKey(key));
-    else localStorage.setItem(localStorageKey(key), text);
-  }
-}
 
 function removeLocally(key: StorageKey): void {
   try {

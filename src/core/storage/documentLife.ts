@@ -1,4 +1,5 @@
 import { messageOf } from "../format/messageOf";
+import { lastSaveOf } from "./browserDocuments";
 import {
   type ChangeableDocument,
   changeTogether,
@@ -59,8 +60,10 @@ export function createDocumentLife<Data extends object>(
 ): DocumentLife<Data> {
   const { key, name, memory, preserved = "le fichier disque" } = options;
   const unreadable = options.unreadable ?? (() => new Error(DOCUMENT_NOT_LOADED));
-  let runningLoad: Promise<void> | null = null;
+  let runningLoad: Promise<boolean> | null = null;
   let isOutdated = false;
+  /** Other windows may have saved it since, whether this one has heard of it or not. */
+  let knownSave = 0;
   // Raised whenever memory or another window gets a newer document, so that a load that
   // answers late never wins over it.
   let generation = 0;
@@ -75,24 +78,28 @@ export function createDocumentLife<Data extends object>(
   };
 
   function isLoaded(): boolean {
-    return memory.wasRead() && !isOutdated;
+    return memory.wasRead() && !isOutdated && lastSaveOf(key) <= knownSave;
   }
 
-  function takeOver(change: Partial<Data>, isWhole: boolean): void {
+  function takeOver(change: Partial<Data>, isWhole: boolean, save = lastSaveOf(key)): void {
     generation += 1;
+    knownSave = save;
     if (isWhole) isOutdated = false;
     memory.take(change);
     if ("unreadable" in change) noteUnusable(key, change.unreadable);
   }
 
-  async function load(): Promise<void> {
+  /** Tells whether the document was repaired while it was read. */
+  async function load(): Promise<boolean> {
+    let isRepaired = false;
     try {
       while (!isLoaded()) {
         const startedAt = generation;
+        const save = lastSaveOf(key);
         const { data, rewrite } = options.read(await storage.load(key));
         if (generation !== startedAt) continue;
-        takeOver(data, true);
-        if (rewrite) await writeBack();
+        takeOver(data, true, save);
+        isRepaired = rewrite === true;
       }
     } catch (error) {
       console.error(
@@ -100,6 +107,7 @@ export function createDocumentLife<Data extends object>(
         error,
       );
     }
+    return isRepaired;
   }
 
   async function writeBack(): Promise<void> {
@@ -108,13 +116,13 @@ export function createDocumentLife<Data extends object>(
     );
   }
 
-  function init(): Promise<void> {
-    if (runningLoad) return runningLoad;
-    if (isLoaded()) return Promise.resolve();
+  async function init(): Promise<void> {
+    if (runningLoad || isLoaded()) return void (await runningLoad);
     runningLoad = load().finally(() => {
       runningLoad = null;
     });
-    return runningLoad;
+    // Only now: a change waits for the load when another window was faster.
+    if (await runningLoad) await writeBack();
   }
 
   async function whenLoaded(): Promise<void> {

@@ -1,7 +1,8 @@
 import type { UnlockedVault } from "../crypto/vaultKeys";
 import { decryptAtRest, encryptAtRest, isAtRestEncrypted } from "./atRest";
-import { backend, localStorageKey } from "./backends";
-import { readCopy, setUnreadableAside } from "./damage";
+import { backend } from "./backends";
+import { forgetNotedChange, localStorageKey } from "./browserDocuments";
+import { readCopy, replaceCopies, rewriteCopies, setUnreadableAside } from "./damage";
 import type { StorageKey } from "./keys";
 import { hasItsForm } from "./register";
 import { getUnlockedVault, isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
@@ -38,7 +39,7 @@ function inTurn<T>(keys: readonly StorageKey[], job: () => Promise<T>): Promise<
 /** Held back before it takes its turn: a load must never wait behind a write that waits. */
 async function writeInTurn<T>(keys: readonly StorageKey[], job: () => Promise<T>): Promise<T> {
   if (gate) await gate;
-  const write = inTurn(keys, job);
+  const write = inTurn(keys, () => backend().exclusively(job));
   pendingWrites.add(write);
   try {
     return await write;
@@ -78,10 +79,6 @@ function toJson(documents: NewDocuments): Map<StorageKey, string | null> {
   );
 }
 
-async function read(key: StorageKey): Promise<unknown> {
-  return open(key, await backend().read(key));
-}
-
 async function open(key: StorageKey, stored: string | null): Promise<unknown> {
   if (stored === null) return null;
   const json = isAtRestEncrypted(stored) ? await openSealedDocument(stored) : stored;
@@ -112,7 +109,11 @@ function parse(json: string): unknown {
 /** The one way to the user's documents, wherever they lie and whether sealed or not. */
 export const storage = {
   /** The document, or null when there is none. Raises when it can't be reached or opened. */
-  load: (key: StorageKey): Promise<unknown> => inTurn([key], () => read(key)),
+  load: (key: StorageKey): Promise<unknown> =>
+    inTurn([key], async () => {
+      await backend().settle();
+      return open(key, await backend().read(key));
+    }),
 
   /** Takes a damaged document out of use: it stays as it was stored, where no save reaches it. */
   putAside: (key: StorageKey): Promise<void> =>
@@ -160,16 +161,37 @@ export const storage = {
 
   /**
    * Loads and saves again with no other write in between: switching the vault on or off
-   * gives every document its new form. One that has it already stays untouched, and a key
-   * without a document stays without one.
+   * gives every document its new form, a damaged one included. One that has it already stays
+   * untouched, and a key without a document stays without one.
    */
-  rewrite: (key: StorageKey, form: { sealWith: UnlockedVault | null }): Promise<void> =>
+  rewrite: (key: StorageKey, { sealWith }: { sealWith: UnlockedVault | null }): Promise<void> =>
     writeInTurn([key], async () => {
       const stored = await backend().read(key);
-      if (isAtRestEncrypted(stored) === (form.sealWith !== null)) return;
-      const document = await open(key, stored);
-      if (document !== null) await write(toJson(new Map([[key, document]])), form.sealWith);
+      if (stored === null || isAtRestEncrypted(stored) === (sealWith !== null)) return;
+      if (sealWith) {
+        const sealed = await encryptAtRest(sealWith, stored);
+        await backend().write(new Map([[key, sealed]]));
+        replaceCopies(stored, sealed);
+        return;
+      }
+      const json = await openSealedDocument(stored);
+      replaceCopies(stored, json);
+      // Not every place for documents takes a text that can't be read.
+      if (parse(json) === undefined) setUnreadableAside(key, json);
+      await backend().write(new Map([[key, parse(json) === undefined ? null : json]]));
     }),
+
+  /**
+   * The same for whatever lies beside the documents: the copies of damaged ones, and what was
+   * noted of the last change of several documents, which is forgotten.
+   */
+  rewriteCopies: async ({ sealWith }: { sealWith: UnlockedVault | null }): Promise<void> => {
+    await rewriteCopies((text) => {
+      if (isAtRestEncrypted(text) === (sealWith !== null)) return text;
+      return sealWith ? encryptAtRest(sealWith, text) : openSealedDocument(text);
+    });
+    await forgetNotedChange();
+  },
 
   /**
    * Waits for the writes called so far, then holds back all others. The pass keeps the
@@ -185,7 +207,7 @@ export const storage = {
     gate = opened;
     await Promise.allSettled(pendingWrites);
     return {
-      save: (documents) => write(toJson(documents), vault),
+      save: (documents) => backend().exclusively(() => write(toJson(documents), vault)),
       release: () => {
         open();
         // Only once the held writes have taken their turns may new ones follow.

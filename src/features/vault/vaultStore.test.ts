@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { isAtRestEncrypted } from "../../core/storage/atRest";
+import { damageStore } from "../../core/storage/damage";
 import type { DataKey, StorageKey } from "../../core/storage/keys";
 import { storage } from "../../core/storage/storage";
 import { setUnlockedVault, setVaultMeta } from "../../core/storage/vaultHolders";
@@ -66,13 +67,13 @@ async function storedDocuments() {
 
 const sealedKeys = () => KEYS.filter((key) => isAtRestEncrypted(local.getItem(`kvn:${key}`)));
 
-/** Storage refuses what `isRefused` says, told the number of the write, and counts all writes. */
+/** Storage refuses what `isRefused` says, told the number of the write, and counts all documents. */
 function refuseWrites(isRefused: (write: number) => boolean) {
   let writes = 0;
   for (const name of ["setItem", "removeItem"] as const) {
     const real = local[name].bind(local) as (...args: string[]) => void;
     local[name] = (...args: string[]) => {
-      writes += 1;
+      if (args[0] !== "kvn:saves") writes += 1;
       if (isRefused(writes)) throw new Error("écriture refusée");
       real(...args);
     };
@@ -168,6 +169,24 @@ test("documents that an interrupted switch left in clear are sealed after the ne
   await store.getState().unlock("1234", "pin");
   expect(sealedKeys()).toEqual(KEYS);
   expect(await storedDocuments()).toEqual(DOCUMENTS);
+});
+
+test("a damaged journal is sealed too, with the copy kept of it, and comes back as it was", async () => {
+  const damaged = '[{"id":"secret"';
+  local.setItem("kvn:transactions", damaged);
+  const store = await start();
+  await store.getState().enableVault("1234");
+  const texts = Array.from({ length: local.length }, (_, index) => {
+    return local.getItem(local.key(index) ?? "");
+  });
+  expect(texts.join()).not.toContain("secret");
+
+  await storage.load("transactions");
+  const [copy = "", ...others] = damageStore.getState().copies;
+  expect(others).toEqual([]); // the same accident leaves one copy, sealed or not
+  expect(await storage.readCopy(copy)).toBe(damaged);
+  await store.getState().disableVault();
+  expect(local.getItem(copy)).toBe(damaged);
 });
 
 test("a lock during the switching off waits for its end", async () => {

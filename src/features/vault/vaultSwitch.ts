@@ -82,10 +82,12 @@ async function sealAgain(vault: UnlockedVault): Promise<void> {
 /** Leaves those alone that are sealed already. */
 export async function sealDocuments(vault: UnlockedVault): Promise<void> {
   for (const key of VAULT_DATA_KEYS) await storage.rewrite(key, { sealWith: vault });
+  await storage.rewriteCopies({ sealWith: vault });
 }
 
 /** From here on every write is in clear. The key stays held: it opens what is still sealed. */
 export async function openDocuments(): Promise<void> {
   setVaultMeta(null);
   for (const key of VAULT_DATA_KEYS) await storage.rewrite(key, { sealWith: null });
+  await storage.rewriteCopies({ sealWith: null });
 }

@@ -1,0 +1,210 @@
+import { messageOf } from "../format/messageOf";
+import { newId } from "../format/newId";
+import { isRecord } from "../settings/storedValues";
+import type { StorageKey } from "./keys";
+import { type StoredTexts, sideStore } from "./sideStore";
+
+/*
+ * The documents in local storage, shared with other windows and written by a page that may die
+ * at any moment. Its writes reach the disk in their order, each for itself. So a change of
+ * several documents is noted as a whole in the other store first; local storage then says from
+ * the first write to the last that it has begun, and whoever finds it begun makes it again.
+ */
+
+const PREFIX = "kvn:";
+const SAVES = "kvn:saves";
+const LOCK = "kvn:documents";
+/** A window that was put to sleep with the lock must not stop the others for good. */
+const LOCK_LIMIT_MS = 20_000;
+/** By then what another window wrote has arrived, or its browser was closed before that. */
+const ARRIVAL_LIMIT_MS = 15_000;
+/** How long a finished change stays noted: the browser writes local storage to the disk later. */
+const NOTE_LIFE_MS = 60_000;
+
+interface Saves {
+  /** Of all windows together. */
+  count: number;
+  /** The count at the last save of each document. */
+  last: Partial<Record<StorageKey, number>>;
+  /** The noted change of several documents that is being written. */
+  begun?: string;
+}
+
+export function localStorageKey(key: StorageKey): string {
+  return PREFIX + key;
+}
+
+function readSaves(): Saves {
+  try {
+    const saves: unknown = JSON.parse(localStorage.getItem(SAVES) ?? "null");
+    if (isRecord(saves) && isRecord(saves.last)) return saves as unknown as Saves;
+  } catch {
+    // Written by hand, or no local storage at all.
+  }
+  return { count: 0, last: {} };
+}
+
+const putSaves = (saves: Saves) => localStorage.setItem(SAVES, JSON.stringify(saves));
+
+/** Grows with each save of the document, whichever window made it. */
+export function lastSaveOf(key: StorageKey): number {
+  return readSaves().last[key] ?? 0;
+}
+
+let lastJob: Promise<unknown> = Promise.resolve();
+/** Known from this window or another, whatever local storage says: it may lag behind or be emptied. */
+let highestCount = 0;
+
+/**
+ * Runs a job while no other window writes, on documents that hold all that others wrote. A
+ * browser without locks offers this to the one window alone.
+ */
+export async function exclusively<Result>(job: () => Promise<Result>): Promise<Result> {
+  const run = async () => {
+    await takeUpOtherWindows();
+    await finishBegunChange();
+    const { count } = readSaves();
+    try {
+      return await job();
+    } finally {
+      if (readSaves().count !== count) await tellOtherWindows();
+    }
+  };
+  const turn = lastJob.then(() => withLock(run));
+  lastJob = turn.catch(() => {});
+  return turn;
+}
+
+async function withLock<Result>(run: () => Promise<Result>): Promise<Result> {
+  const locks = globalThis.navigator?.locks;
+  if (!locks) return run();
+  const signal = AbortSignal.timeout(LOCK_LIMIT_MS);
+  let running: Promise<Result> | undefined;
+  try {
+    return await locks.request(LOCK, { signal }, () => {
+      running = run();
+      return running;
+    });
+  } catch (error) {
+    if (running) throw error;
+    console.warn("[storage] verrou refusé, écriture sans lui :", messageOf(error));
+    return run();
+  }
+}
+
+async function takeUpOtherWindows(): Promise<void> {
+  if (!sideStore.isAvailable()) return;
+  const told = await sideStore.read("lastSave").catch(() => undefined);
+  if (!told) return;
+  highestCount = Math.max(highestCount, told.count);
+  const age = Math.abs(Date.now() - told.at);
+  const waitsUntil = performance.now() + ARRIVAL_LIMIT_MS - age;
+  while (readSaves().count < told.count && performance.now() < waitsUntil) {
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+}
+
+async function tellOtherWindows(): Promise<void> {
+  if (!sideStore.isAvailable()) return;
+  const { count } = readSaves();
+  await sideStore
+    .write("lastSave", { count, at: Date.now() })
+    .catch((error) => console.warn("[storage] autres fenêtres :", messageOf(error)));
+}
+
+export function isChangeBegun(): boolean {
+  return readSaves().begun !== undefined;
+}
+
+/** A page died between two documents: what it meant to write is written now. */
+async function finishBegunChange(): Promise<void> {
+  const { begun, ...saves } = readSaves();
+  if (begun === undefined) return;
+  const noted = await sideStore.read("change");
+  if (noted?.id !== begun) return putSaves(saves);
+  const keys = [...noted.texts.keys()].join();
+  console.info("[storage] changement interrompu, repris :", keys);
+  await replaceTogether(noted.texts, noted.earlier).catch((error) =>
+    // It had no room, and the page died while it took back what it had written.
+    console.warn("[storage] changement abandonné :", keys, messageOf(error)),
+  );
+}
+
+/** Writes all of them or, when it raises, none. Called within `exclusively`. */
+export async function writeDocuments(texts: StoredTexts): Promise<void> {
+  if (texts.size > 1) return replaceTogether(texts, readTexts(texts.keys()));
+  for (const [key, text] of texts) {
+    try {
+      put(key, text);
+    } catch (error) {
+      console.error("[storage.save]", key, error);
+      throw error;
+    }
+    try {
+      putSaves(withNewSaves([key]));
+    } catch (error) {
+      console.warn("[storage.save]", SAVES, messageOf(error)); // other windows still hear of it
+    }
+  }
+}
+
+async function replaceTogether(texts: StoredTexts, earlier: StoredTexts): Promise<void> {
+  const begun = await noteChange(texts, earlier);
+  const { begun: _, ...saves } = readSaves();
+  // From here on in one step: no other window's write comes between two documents.
+  try {
+    if (begun) putSaves({ ...saves, begun });
+    putAll(texts, earlier);
+    putSaves(withNewSaves(texts.keys()));
+  } catch (error) {
+    console.error("[storage.save]", [...texts.keys()].join(), error);
+    putAll(earlier, readTexts(earlier.keys()));
+    putSaves(saves);
+    throw error;
+  }
+}
+
+/** Nothing when the browser doesn't offer its other store: the change then is as safe as its page. */
+async function noteChange(texts: StoredTexts, earlier: StoredTexts): Promise<string | undefined> {
+  if (!sideStore.isAvailable()) return undefined;
+  const id = newId("change");
+  try {
+    await sideStore.write("change", { id, texts, earlier });
+  } catch (error) {
+    console.warn("[storage] changement non noté :", messageOf(error));
+    return undefined;
+  }
+  setTimeout(() => void forgetNotedChange(), NOTE_LIFE_MS);
+  return id;
+}
+
+/** What a finished change has noted is a second copy of the documents, in the form they had then. */
+export async function forgetNotedChange(): Promise<void> {
+  if (!sideStore.isAvailable()) return;
+  await exclusively(() => sideStore.remove("change")).catch((error) =>
+    console.warn("[storage] note :", messageOf(error)),
+  );
+}
+
+function withNewSaves(keys: Iterable<StorageKey>): Saves {
+  const { count, last } = readSaves();
+  const next = Math.max(count, highestCount) + 1;
+  highestCount = next;
+  return { count: next, last: { ...last, ...Object.fromEntries([...keys].map((k) => [k, next])) } };
+}
+
+function readTexts(keys: Iterable<StorageKey>): Map<StorageKey, string | null> {
+  return new Map(Array.from(keys, (key) => [key, localStorage.getItem(localStorageKey(key))]));
+}
+
+function put(key: StorageKey, text: string | null): void {
+  if (text === null) localStorage.removeItem(localStorageKey(key));
+  else localStorage.setItem(localStorageKey(key), text);
+}
+
+/** What becomes smaller goes first: a full device then has room for the rest. */
+function putAll(texts: StoredTexts, earlier: StoredTexts): void {
+  const growth = ([key, text]: [StorageKey, string | null]) =>
+    (text?.length ?? 0) - (earlier.get(key)?.length ?? 0);
+  for (const [key, text] of [...texts].sort((a, b) => growth(a) - growth(b))) put(key, text);
+}

@@ -21,24 +21,21 @@ function journal(year: number) {
   }));
 }
 
-const DOCUMENTS = {
-  portfolio: peaPortfolio,
-  transactions: journal(2020),
-  settings: { autoUpdateAuLancement: false, wizardSeen: true },
-};
+/** Documents that belong together: those of even years have a line, the others none. */
+function documentsOf(year: number) {
+  const positions = year % 2 === 0 ? peaPortfolio.positions : [];
+  return { portfolio: { ...peaPortfolio, positions }, transactions: journal(year) };
+}
 
-const BACKUP = {
-  version: 3,
-  exported: "2026-01-02T10:00:00.000Z",
-  scope: "portfolio",
-  portfolio: { ...peaPortfolio, positions: [] },
-  transactions: journal(2021),
-};
+function backupOf(year: number): Buffer {
+  const head = { version: 3, exported: "2026-01-02T10:00:00.000Z", scope: "portfolio" };
+  return Buffer.from(JSON.stringify({ ...head, ...documentsOf(year) }));
+}
 
 interface Operation {
   name: string;
   /** Ends before the last click, which is given back. */
-  prepare: (page: Page) => Promise<ReturnType<Page["getByRole"]>>;
+  prepare: (page: Page, year: number) => Promise<ReturnType<Page["getByRole"]>>;
   /** Some of its first writes, and some moments after the click in milliseconds. */
   writes: number[];
   moments: number[];
@@ -68,19 +65,19 @@ const OPERATIONS: Operation[] = [
   },
   {
     name: "restoring a backup",
-    prepare: async (page) => {
+    prepare: async (page, year) => {
       await page
         .locator("input[type=file]")
         .first()
         .setInputFiles({
           name: "kvn.kvnbackup",
           mimeType: "application/json",
-          buffer: Buffer.from(JSON.stringify(BACKUP)),
+          buffer: backupOf(year),
         });
-      return page.getByRole("dialog").getByRole("button", { name: "Remplacer mes données" });
+      return page.getByRole("dialog").getByRole("button", { name: "Importer et recharger" });
     },
     writes: [2, 3, 4],
-    moments: [50, 150, 300],
+    moments: [1_100, 1_400, 1_800, 2_500], // the copy of the old data takes its second first
   },
 ];
 
@@ -130,17 +127,22 @@ for (const { name, prepare, writes, moments } of OPERATIONS) {
     context,
   }) => {
     test.setTimeout(240_000);
-    const old = { isDemo: false, entries: ENTRY_COUNT, years: ["2020"], lines: 1 };
-    const restored = { isDemo: false, entries: ENTRY_COUNT, years: ["2021"], lines: 0 };
+    const whole = (year: number) => {
+      return { isDemo: false, entries: ENTRY_COUNT, years: [String(year)], lines: (year + 1) % 2 };
+    };
     const ends = [
-      ...writes.map((write) => ({ write, moment: 2_500 })),
+      ...writes.map((write) => ({ write, moment: 5_000 })),
       ...moments.map((moment) => ({ write: Number.POSITIVE_INFINITY, moment })),
     ];
     let page = await context.newPage();
-    await store(page, DOCUMENTS);
-    expect(await startAgain(page)).toEqual(old);
+    await store(page, {
+      ...documentsOf(2000),
+      settings: { autoUpdateAuLancement: false, wizardSeen: true },
+    });
+    expect(await startAgain(page)).toEqual(whole(2000));
+    let year = 2000;
     for (const { write, moment } of ends) {
-      const button = await prepare(page);
+      const button = await prepare(page, year + 1);
       const session = await context.newCDPSession(page);
       await stopAtWrite(page, write);
       void button.click({ noWaitAfter: true }).catch(() => {});
@@ -149,8 +151,28 @@ for (const { name, prepare, writes, moments } of OPERATIONS) {
 
       page = await context.newPage();
       const found = await startAgain(page);
-      const possible = name === "restoring a backup" ? [old, restored] : [old];
-      expect(possible, `killed at write ${write}, after ${moment} ms`).toContainEqual(found);
+      if (name === "restoring a backup" && found.years[0] !== String(year)) year += 1;
+      expect(found, `killed at write ${write}, after ${moment} ms`).toEqual(whole(year));
     }
   });
 }
+
+test("two windows that save at the same moment keep both entries", async ({ context }) => {
+  const documents = { ...documentsOf(2000), settings: { autoUpdateAuLancement: false } };
+  const windows = [await context.newPage(), await context.newPage()];
+  if (windows[0]) await store(windows[0], documents);
+  for (const page of windows) {
+    await page.goto("/#/transactions");
+    await page.getByRole("button", { name: "Ajouter", exact: true }).click();
+    const dialog = page.getByTestId("transaction-dialog");
+    await dialog.getByLabel("Type").selectOption("CASH_DEPOSIT");
+    await dialog.getByLabel(/^Montant/).fill("100");
+  }
+  const save = (page: Page) =>
+    page.getByTestId("transaction-dialog").getByRole("button", { name: "Ajouter", exact: true });
+  await Promise.all(windows.map((page) => save(page).click()));
+  for (const page of windows) await expect(page.getByText(/Transaction ajoutée/)).toBeVisible();
+  const count = () =>
+    windows[0]?.evaluate(() => JSON.parse(localStorage.getItem("kvn:transactions") ?? "[]").length);
+  await expect.poll(count).toBe(ENTRY_COUNT + 2);
+});

@@ -170,7 +170,13 @@ test("two windows that save at the same moment keep both entries", async ({ cont
   }
   const save = (page: Page) =>
     page.getByTestId("transaction-dialog").getByRole("button", { name: "Ajouter", exact: true });
-  await Promise.all(windows.map((page) => save(page).click()));
+  const moment = Date.now() + 1_500;
+  for (const page of windows) {
+    await save(page).evaluate(
+      (button, at) => void setTimeout(() => (button as HTMLElement).click(), at - Date.now()),
+      moment,
+    );
+  }
   for (const page of windows) await expect(page.getByText(/Transaction ajoutée/)).toBeVisible();
   const count = () =>
     windows[0]?.evaluate(() => JSON.parse(localStorage.getItem("kvn:transactions") ?? "[]").length);

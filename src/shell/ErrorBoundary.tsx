@@ -1,5 +1,5 @@
 import { Check, ClipboardCopy, TriangleAlert } from "lucide-react";
-import { Component, type ErrorInfo, type ReactNode } from "react";
+import { Component, type ErrorInfo, lazy, type ReactNode, Suspense } from "react";
 import { buildBugReport, buildBugReportMailto } from "../core/errors/bugReport";
 import { recordError, redact, toError } from "../core/errors/journal";
 import { i18n } from "../i18n/i18n";
@@ -7,13 +7,23 @@ import { SUPPORT_EMAIL } from "../platform/product";
 import { Button } from "../ui/Button";
 import { RichText } from "../ui/RichText";
 
+const BackupsOnly = lazy(() =>
+  import("./BackupsOnly").then((module) => ({ default: module.BackupsOnly })),
+);
+
 interface CrashState {
   error: Error | null;
+  showsBackups: boolean;
   componentStack: string | null;
   copied: boolean;
 }
 
-const RUNNING: CrashState = { error: null, componentStack: null, copied: false };
+const RUNNING: CrashState = {
+  error: null,
+  showsBackups: false,
+  componentStack: null,
+  copied: false,
+};
 
 /** Shows a way on instead of a blank page when drawing the application fails. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState> {
@@ -22,11 +32,8 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState
 
   handleReset = () => this.setState(RUNNING);
 
-  /** Where a backup can be saved or restored, in case the data are what can't be drawn. */
-  handleOpenBackups = () => {
-    window.location.hash = "#/parametres?tab=data";
-    this.handleReset();
-  };
+  /** In case the data are what can't be drawn: they can be saved, and others restored. */
+  handleOpenBackups = () => this.setState({ showsBackups: true });
 
   handleReload = () => window.location.reload();
 
@@ -43,7 +50,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState
   };
 
   static getDerivedStateFromError(error: unknown): Partial<CrashState> {
-    return { error: toError(error) };
+    return { error: toError(error), showsBackups: false };
   }
 
   override componentDidCatch(error: Error, { componentStack }: ErrorInfo) {
@@ -66,8 +73,15 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState
   }
 
   override render() {
-    const { error, componentStack, copied } = this.state;
+    const { error, showsBackups, componentStack, copied } = this.state;
     if (!error) return this.props.children;
+    if (showsBackups) {
+      return (
+        <Suspense fallback={null}>
+          <BackupsOnly onLeave={this.handleReset} />
+        </Suspense>
+      );
+    }
     const t = i18n.t;
     return (
       <main className="flex min-h-full items-center justify-center overflow-y-auto p-4">

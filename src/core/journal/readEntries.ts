@@ -1,4 +1,5 @@
-import { hasFields } from "../settings/storedRecords";
+import { hasFields, withoutWrongFields } from "../settings/storedRecords";
+import { isRecord } from "../settings/storedValues";
 import type {
   CashEntry,
   CorrectionEntry,
@@ -35,6 +36,42 @@ const CHECKS: Record<TransactionType, (value: unknown) => boolean> = {
   CORRECTION: hasFields<CorrectionEntry>({ amountEur: "amount" }),
   FX_CONVERSION: hasFields<FxConversionEntry>({ fromAmount: "amount", toAmount: "amount" }),
 };
+
+/** The fields of all types: none has one of these names with another kind. */
+export const usableEntry = withoutWrongFields<Transaction>({
+  executionDate: isInstant,
+  valueDate: "text",
+  notes: "text",
+  brokerReference: "text",
+  userEdited: "yes or no",
+  parserVersion: "text",
+  opening: isRecord,
+  onTopOf: "text",
+  ticker: "text",
+  isin: "text",
+  instrumentName: "text",
+  instrumentType: "text",
+  brokerTicker: "text",
+  successorTicker: "text",
+  brokerCorporateActionId: "text",
+  deviseInstrument: "text",
+  fromDevise: "text",
+  toDevise: "text",
+  tradeOrderType: "text",
+  openOrClose: "text",
+  quantity: "amount",
+  priceLocal: "amount",
+  fxRate: "amount",
+  feeEur: "amount",
+  amountEur: "amount",
+  amountLocal: "amount",
+  amountPerShareLocal: "amount",
+  withholdingTaxEur: "amount",
+  socialTaxEur: "amount",
+  advancedIncomeTaxEur: "amount",
+  drippedQuantity: "amount",
+  ratio: hasFields<NonNullable<SplitEntry["ratio"]>>({ from: "amount", to: "amount" }),
+});
 
 export function isEntry(value: unknown): value is Transaction {
   return isBooked(value) && Object.hasOwn(CHECKS, value.type) && CHECKS[value.type](value);

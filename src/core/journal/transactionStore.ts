@@ -5,7 +5,7 @@ import { createDocumentStore } from "../storage/documentStore";
 import { dedupeImportedTransactions } from "./dedupeImports";
 import { mergeImportedTransactions } from "./importMerge";
 import { compareInstants } from "./order";
-import { isEntry } from "./readEntries";
+import { isEntry, usableEntry } from "./readEntries";
 import type { Transaction } from "./records";
 import type { TypedDecision } from "./typedDecision";
 
@@ -71,7 +71,7 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
   empty: () => ({ transactions: new Map(), unreadable: [] }),
   read: (stored) => {
     const { records, unreadable } = readRecords(stored, isEntry, "transactionStore");
-    const { kept, removedIds } = dedupeImportedTransactions(records);
+    const { kept, removedIds } = dedupeImportedTransactions(records.map(usableEntry));
     if (removedIds.length > 0) {
       console.info(`[transactionStore.init] ${removedIds.length} doublon(s) d'import retiré(s).`);
     }

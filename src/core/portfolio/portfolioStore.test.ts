@@ -132,6 +132,7 @@ describe("start-up", () => {
   test.each([
     { name: "fresh quotes", minutes: 10, settings: {}, isRefreshed: false },
     { name: "old quotes", minutes: 20, settings: {}, isRefreshed: true },
+    { name: "quotes of a clock since set back", minutes: -60, settings: {}, isRefreshed: true },
     {
       name: "a window of 0",
       minutes: 1,

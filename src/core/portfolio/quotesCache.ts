@@ -58,7 +58,8 @@ export function areQuotesFresh(
   now: Date,
 ): boolean {
   const ageMinutes = lastUpdate ? (now.getTime() - Date.parse(lastUpdate)) / MINUTE_MS : Number.NaN;
-  const isFresh = freshMinutes > 0 && ageMinutes < freshMinutes;
+  // Quotes from the future: the clock was set back, and nobody knows how old they are.
+  const isFresh = freshMinutes > 0 && ageMinutes >= 0 && ageMinutes < freshMinutes;
   if (isFresh) {
     console.info(
       `[init] cache cours frais (${Math.round(ageMinutes)} min < ${freshMinutes} min) — skip auto-refresh`,

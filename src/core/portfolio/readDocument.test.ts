@@ -38,6 +38,20 @@ function document(fields: Record<string, unknown> = {}) {
   };
 }
 
+test("an optional field of another kind counts as missing, and its record still counts", () => {
+  const stored = { ...line(), isin: 12, secteur: 7, notes: {}, stopLoss: "x", nom: null };
+  const broken = { ...account, broker: 4, versementsProgrammes: "monthly" };
+  const { positions, accounts, unreadable } = readPortfolio(
+    document({ positions: [stored], accounts: [broken] }),
+  ).document;
+  expect(positions).toMatchObject([{ ticker: "TTE.PA", nom: "TTE.PA", stopLoss: null }]);
+  for (const field of ["isin", "secteur", "notes"]) {
+    expect(positions[0]).not.toHaveProperty(field);
+  }
+  expect(accounts[0]).toEqual(account);
+  expect(unreadable).toMatchObject({ positions: [], accounts: [] });
+});
+
 function withoutAccount({ compteId, ...others }: Position) {
   return others;
 }

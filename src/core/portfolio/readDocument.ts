@@ -6,7 +6,7 @@ import {
 } from "../accounts/rules";
 import { dayKey } from "../format/calendar";
 import type { Sector } from "../reference/sectors";
-import { hasFields, readRecords } from "../settings/storedRecords";
+import { hasFields, readRecords, withoutWrongFields } from "../settings/storedRecords";
 import { isRecord } from "../settings/storedValues";
 import {
   dropAutreSectorOverrides,
@@ -34,6 +34,41 @@ const isPosition = hasFields<Position>({
   devise: "text",
 });
 const isAccount = hasFields<Account>({ id: "text", type: "text", label: "text" });
+
+const usableLine = withoutWrongFields<Position>({
+  nom: "text",
+  stopLoss: (value) => value === null || Number.isFinite(value),
+  type: "text",
+  compte: "text",
+  bourse: "text",
+  secteur: "text",
+  compteId: "text",
+  dateAchat: "text",
+  createdAt: "text",
+  notes: "text",
+  isin: "text",
+  id: "text",
+  asOf: "text",
+  valorisationManuelle: "yes or no",
+  coursManuel: "amount",
+  coursManuelDate: "text",
+  libelle: "text",
+  metalUnit: isRecord,
+});
+
+const usableAccount = withoutWrongFields<Account>({
+  currency: "text",
+  createdAt: "text",
+  ownerId: "text",
+  broker: "text",
+  archivedAt: "text",
+  liquiditesAsOf: "text",
+  apportsNetsAsOf: "text",
+  tauxImpositionMoyenPct: "amount",
+  versementsProgrammes: Array.isArray,
+  echeancesVersement: Array.isArray,
+});
+
 const isHolder = hasFields<Titulaire>({ id: "text", nom: "text" });
 const isSector = hasFields<Sector>({ id: "text", label: "text" });
 
@@ -63,9 +98,12 @@ function withKnownAmounts(account: Account): Account {
   return isComplete ? account : { ...account, liquidites, apportsNets };
 }
 
-/** A line that lost its name is still found under its ticker. */
-function withKnownName(line: Position): Position {
-  return typeof line.nom === "string" ? line : { ...line, nom: line.ticker };
+/** A line that lost its name is still found under its ticker, and without a kind it is a share. */
+function withKnownName(stored: Position): Position {
+  const line = usableLine(stored);
+  const { nom = line.ticker, type = "ACTION", stopLoss = null } = line;
+  const isComplete = line.nom === nom && line.type === type && line.stopLoss === stopLoss;
+  return isComplete ? line : { ...line, nom, type, stopLoss };
 }
 
 /** What of the store's state belongs to the stored document. */
@@ -102,7 +140,9 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
   const liquidites = cashOf(stored.liquidites);
   const apportsNets = cashOf(stored.apportsNets);
   const knownAccounts = recordsOf(stored.accounts, isAccount);
-  const storedAccounts = knownAccounts.records.map(withKnownAmounts);
+  const storedAccounts = knownAccounts.records.map((account) =>
+    withKnownAmounts(usableAccount(account)),
+  );
   const builtAccounts = buildDefaultAccounts(
     liquidites,
     apportsNets,

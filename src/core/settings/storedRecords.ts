@@ -1,10 +1,11 @@
 import { isRecord } from "./storedValues";
 
-type Kind = "text" | "amount" | readonly string[] | ((value: unknown) => boolean);
+type Kind = "text" | "amount" | "yes or no" | readonly string[] | ((value: unknown) => boolean);
 
 function isOfKind(value: unknown, kind: Kind): boolean {
   if (kind === "text") return typeof value === "string";
   if (kind === "amount") return typeof value === "number" && Number.isFinite(value);
+  if (kind === "yes or no") return typeof value === "boolean";
   return typeof kind === "function" ? kind(value) : kind.includes(value as string);
 }
 
@@ -16,6 +17,28 @@ export function hasFields<Item extends object>(fields: { [Field in keyof Item]?:
   const kinds = Object.entries(fields) as [string, Kind][];
   return (value: unknown): value is Item =>
     isRecord(value) && kinds.every(([field, kind]) => isOfKind(value[field], kind));
+}
+
+/** Of a record that can be of several types. */
+type FieldOfAny<Item> = Item extends Item ? keyof Item : never;
+
+/**
+ * Lets a field that a record can do without count as missing when its value is of another
+ * kind: screens trust the kinds, and one such field would keep all of them from opening.
+ */
+export function withoutWrongFields<Item extends object>(
+  fields: { [Field in FieldOfAny<Item>]?: Kind },
+) {
+  const kinds = Object.entries(fields) as [string, Kind][];
+  return (record: Item): Item => {
+    const values = record as Record<string, unknown>;
+    const isWrong = ([field, kind]: [string, Kind]) =>
+      values[field] !== undefined && !isOfKind(values[field], kind);
+    if (!kinds.some(isWrong)) return record;
+    const wrong = new Set(kinds.filter(isWrong).map(([field]) => field));
+    const kept = Object.entries(values).filter(([field]) => !wrong.has(field));
+    return Object.fromEntries(kept) as Item;
+  };
 }
 
 export interface StoredRecords<Item> {

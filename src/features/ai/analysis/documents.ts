@@ -1,4 +1,4 @@
-import { hasFields, readRecords } from "../../../core/settings/storedRecords";
+import { hasFields, readRecords, withoutWrongFields } from "../../../core/settings/storedRecords";
 import { createDocumentStore } from "../../../core/storage/documentStore";
 import type { DataKey } from "../../../core/storage/keys";
 import type { AnalysisMap, Pepite, SectorAnalysis, StockAnalysis } from "./records";
@@ -63,6 +63,21 @@ interface PepiteActions {
 
 const isPepite = hasFields<Pepite>({ ticker: "text", nom: "text" });
 
+const knownFields = withoutWrongFields<Pepite>({
+  secteur: "text",
+  cours_estime: "text",
+  raison: "text",
+  potentiel: "text",
+  date_detection: "text",
+  theme: "text",
+  source_news: Array.isArray,
+});
+
+const NO_TEXTS = { secteur: "", cours_estime: "", raison: "", potentiel: "", date_detection: "" };
+
+/** Screens search and compare these texts. */
+const usablePepite = (stored: Pepite): Pepite => ({ ...NO_TEXTS, ...knownFields(stored) });
+
 /** Instruments that were found or marked, favourites included. */
 export const pepiteList = createDocumentStore<
   { pepites: Pepite[]; unreadable: readonly unknown[] },
@@ -73,7 +88,7 @@ export const pepiteList = createDocumentStore<
   empty: () => ({ pepites: [], unreadable: [] }),
   read: (stored) => {
     const { records: pepites, unreadable } = readRecords(stored, isPepite, "analysisStore");
-    return { data: { pepites, unreadable } };
+    return { data: { pepites: pepites.map(usablePepite), unreadable } };
   },
   write: ({ pepites, unreadable }) => [...pepites, ...unreadable],
   actions: ({ change, keep }) => ({

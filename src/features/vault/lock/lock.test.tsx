@@ -127,6 +127,12 @@ test("the vault locks after a minute without activity, also when the device slep
   vi.setSystemTime(Date.now() + 3_600_000); // no timer runs meanwhile
   fireEvent.mouseMove(window);
   expect(lockVault).toHaveBeenCalledTimes(2);
+
+  await setStatus("locked");
+  await setStatus("unlocked");
+  vi.setSystemTime(Date.now() - 3_600_000); // set back by hand, or by the network
+  vi.advanceTimersByTime(60_000);
+  expect(lockVault).toHaveBeenCalledTimes(3);
 });
 
 test("going to the background locks only when that is wanted", () => {

@@ -12,6 +12,9 @@ const AUTO_LOCK_ACTIVITY_EVENTS = [
   "wheel",
 ];
 
+/** One can be set back, the other stands still in some devices' sleep. */
+const readClocks = () => ({ wall: Date.now(), steady: performance.now() });
+
 /** Locks after the chosen time without activity and, when that is wanted, as soon as the page is hidden. */
 export function useVaultAutoLock(active: boolean): void {
   const idleMinutes = useStore(portfolioStore, (state) => state.settings.vaultAutoLockMinutes);
@@ -21,18 +24,22 @@ export function useVaultAutoLock(active: boolean): void {
   useEffect(() => {
     if (!active) return;
     const { lock } = vaultStore.getState();
-    let lastActivity = Date.now();
+    let lastActivity = readClocks();
     let timer: ReturnType<typeof setTimeout>;
-    const isOverdue = () => Date.now() - lastActivity >= idleLimitMs;
+    const idleMs = () => {
+      const { wall, steady } = readClocks();
+      return Math.max(wall - lastActivity.wall, steady - lastActivity.steady);
+    };
+    const isOverdue = () => idleMs() >= idleLimitMs;
 
     const check = () => {
       if (isOverdue()) lock();
-      else timer = setTimeout(check, lastActivity + idleLimitMs - Date.now());
+      else timer = setTimeout(check, idleLimitMs - idleMs());
     };
     const noteActivity = () => {
       // Timers stand still while the device sleeps: the hand that wakes it comes too late.
       if (isOverdue()) lock();
-      else lastActivity = Date.now();
+      else lastActivity = readClocks();
     };
     const noteVisibility = () => {
       if (document.hidden ? locksWhenHidden : isOverdue()) lock();

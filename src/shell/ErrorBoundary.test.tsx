@@ -1,0 +1,22 @@
+import { render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, test, vi } from "vitest";
+import { ErrorBoundary } from "./ErrorBoundary";
+
+function BrokenPage(): never {
+  throw new Error("a field of another kind");
+}
+
+test("backups can be saved and restored while no page of the application can be drawn", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  render(
+    <ErrorBoundary>
+      <BrokenPage />
+    </ErrorBoundary>,
+  );
+  await userEvent.click(screen.getByRole("button", { name: "Sauvegarder ou restaurer" }));
+  expect(await screen.findByRole("button", { name: /Exporter \(/ })).toBeEnabled();
+  expect(screen.getByRole("button", { name: "Importer un fichier" })).toBeEnabled();
+  await userEvent.click(screen.getByRole("button", { name: "Tenter de continuer" }));
+  expect(screen.getByText(/a field of another kind/)).toBeVisible();
+});

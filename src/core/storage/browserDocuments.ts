@@ -51,6 +51,15 @@ export function lastSaveOf(key: StorageKey): number {
   return readSaves().last[key] ?? 0;
 }
 
+/** The last save of each document by this window. */
+const ownSaves = new Map<StorageKey, number>();
+
+/** Another window has saved the document since, as far as local storage tells. */
+export function wasSavedElsewhere(key: StorageKey, since: number): boolean {
+  const last = lastSaveOf(key);
+  return last > since && last !== ownSaves.get(key);
+}
+
 let lastJob: Promise<unknown> = Promise.resolve();
 /** Known from this window or another, whatever local storage says: it may lag behind or be emptied. */
 let highestCount = 0;
@@ -141,7 +150,7 @@ export async function writeDocuments(texts: StoredTexts): Promise<void> {
       throw error;
     }
     try {
-      putSaves(withNewSaves([key]));
+      countSave([key]);
     } catch (error) {
       console.warn("[storage.save]", SAVES, messageOf(error)); // other windows still hear of it
     }
@@ -155,7 +164,7 @@ async function replaceTogether(texts: StoredTexts, earlier: StoredTexts): Promis
   try {
     if (begun) putSaves({ ...saves, begun });
     putAll(texts, earlier);
-    putSaves(withNewSaves(texts.keys()));
+    countSave([...texts.keys()]);
   } catch (error) {
     console.error("[storage.save]", [...texts.keys()].join(), error);
     putAll(earlier, readTexts(earlier.keys()));
@@ -186,11 +195,15 @@ export async function forgetNotedChange(): Promise<void> {
   );
 }
 
-function withNewSaves(keys: Iterable<StorageKey>): Saves {
+function countSave(keys: readonly StorageKey[]): void {
   const { count, last } = readSaves();
   const next = Math.max(count, highestCount) + 1;
+  putSaves({
+    count: next,
+    last: { ...last, ...Object.fromEntries(keys.map((key) => [key, next])) },
+  });
   highestCount = next;
-  return { count: next, last: { ...last, ...Object.fromEntries([...keys].map((k) => [k, next])) } };
+  for (const key of keys) ownSaves.set(key, next);
 }
 
 function readTexts(keys: Iterable<StorageKey>): Map<StorageKey, string | null> {

@@ -1,5 +1,5 @@
 import { messageOf } from "../format/messageOf";
-import { lastSaveOf } from "./browserDocuments";
+import { lastSaveOf, wasSavedElsewhere } from "./browserDocuments";
 import {
   type ChangeableDocument,
   changeTogether,
@@ -78,7 +78,7 @@ export function createDocumentLife<Data extends object>(
   };
 
   function isLoaded(): boolean {
-    return memory.wasRead() && !isOutdated && lastSaveOf(key) <= knownSave;
+    return memory.wasRead() && !isOutdated && !wasSavedElsewhere(key, knownSave);
   }
 
   function takeOver(change: Partial<Data>, isWhole: boolean, save = lastSaveOf(key)): void {

@@ -168,6 +168,12 @@ export function entriesOf(journal: Journal): readonly Transaction[] {
 }
 
 const replays = new WeakMap<Iterable<Transaction>, readonly JournalPosition[]>();
+/** Of the last journal: what has the same entries in the next one has the same outcome. */
+let lastPositions = new Map<string, JournalPosition>();
+
+function isSameList(a: readonly unknown[], b: readonly unknown[]): boolean {
+  return a.length === b.length && a.every((item, index) => item === b[index]);
+}
 
 /**
  * All holdings, closed ones included, in one pass over the entries. A frozen list can't
@@ -176,8 +182,15 @@ const replays = new WeakMap<Iterable<Transaction>, readonly JournalPosition[]>()
 export function replayJournal(entries: Iterable<Transaction>): readonly JournalPosition[] {
   const known = replays.get(entries);
   if (known) return known;
-  const positions = groupBySecurity(entries).map((group) => toPosition(replay(group)));
-  if (Array.isArray(entries) && Object.isFrozen(entries)) replays.set(entries, positions);
+  const isShared = Array.isArray(entries) && Object.isFrozen(entries);
+  const positions = groupBySecurity(entries).map((group) => {
+    const last = isShared && lastPositions.get(securityKey(group.accountId, group.ticker));
+    return last && isSameList(last.entries, group.entries) ? last : toPosition(replay(group));
+  });
+  if (isShared) {
+    replays.set(entries, positions);
+    lastPositions = new Map(positions.map((position) => [position.key, position]));
+  }
   return positions;
 }
 

@@ -2,6 +2,7 @@ import { compareText } from "../format/text";
 import { readRecords } from "../settings/storedRecords";
 import { isRecord } from "../settings/storedValues";
 import { createDocumentStore } from "../storage/documentStore";
+import { jsonOfList } from "../storage/jsonList";
 import { dedupeImportedTransactions } from "./dedupeImports";
 import { mergeImportedTransactions } from "./importMerge";
 import { compareInstants } from "./order";
@@ -38,7 +39,9 @@ export function withEntries(
   { transactions }: Pick<JournalData, "transactions">,
   entries: readonly Transaction[],
 ): Pick<JournalData, "transactions"> {
-  return { transactions: new Map([...transactions, ...byId(entries)]) };
+  const changed = new Map(transactions);
+  for (const entry of entries) changed.set(entry.id, entry);
+  return { transactions: changed };
 }
 
 /** Raises when the entry isn't there any more: another window may have deleted it. */
@@ -78,6 +81,8 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
     return { data: { transactions: byId(kept), unreadable }, rewrite: removedIds.length > 0 };
   },
   write: ({ transactions, unreadable }) => [...transactions.values(), ...unreadable],
+  writeJson: ({ transactions, unreadable }) =>
+    jsonOfList([...transactions.values(), ...unreadable]),
   actions: ({ get, change }) => ({
     addTransaction: (entry) =>
       change(({ transactions }) => {

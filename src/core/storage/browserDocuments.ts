@@ -183,8 +183,12 @@ async function noteChange(texts: StoredTexts, earlier: StoredTexts): Promise<str
     console.warn("[storage] changement non noté :", messageOf(error));
     return undefined;
   }
-  setTimeout(() => void forgetNotedChange(), NOTE_LIFE_MS);
+  forgetNotedChangeLater();
   return id;
+}
+
+export function forgetNotedChangeLater(): void {
+  if (sideStore.isAvailable()) setTimeout(() => void forgetNotedChange(), NOTE_LIFE_MS);
 }
 
 /** What a finished change has noted is a second copy of the documents, in the form they had then. */

@@ -8,6 +8,7 @@ import {
   replacing,
 } from "./changeTogether";
 import { noteUnusable } from "./damage";
+import type { JsonText } from "./jsonList";
 import type { DataKey } from "./keys";
 import { storage } from "./storage";
 
@@ -24,6 +25,8 @@ interface LifeOptions<Data extends object> {
   /** Turns the stored document (null when there is none) into data; memory may hold more than that. */
   read: (stored: unknown) => ReadResult<Partial<Data>>;
   write: (data: Data) => unknown;
+  /** The same as a text, where that is quicker to make. */
+  writeJson?: ((data: Data) => JsonText) | undefined;
   /** What a failed load leaves alone, as its log line says it. */
   preserved?: string | undefined;
   /** What a change raises as long as the document can't be read. */
@@ -73,7 +76,7 @@ export function createDocumentLife<Data extends object>(
     whenLoaded,
     isLoaded,
     current: memory.current,
-    toStored: options.write,
+    toStored: options.writeJson ?? options.write,
     takeOver,
   };
 

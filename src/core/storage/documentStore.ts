@@ -3,6 +3,7 @@ import { messageOf } from "../format/messageOf";
 import { changeTogether, type DocumentChange } from "./changeTogether";
 import { countUnusable } from "./damage";
 import { createDocumentLife, type DocumentLife, type ReadResult } from "./documentLife";
+import type { JsonText } from "./jsonList";
 import { registerKeeper } from "./keepers";
 import type { DataKey } from "./keys";
 
@@ -25,6 +26,7 @@ interface DocumentOptions<Data extends object, Actions extends object> {
   /** Turns the stored document (null when there is none) into data. */
   read: (stored: unknown) => ReadResult<Data>;
   write: (data: Data) => unknown;
+  writeJson?: (data: Data) => JsonText;
   actions: (document: DocumentHandle<Data>) => Actions;
   /** What a failed load leaves alone, as its log line says it. */
   preserved?: string;

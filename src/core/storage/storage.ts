@@ -3,6 +3,7 @@ import { decryptAtRest, encryptAtRest, isAtRestEncrypted } from "./atRest";
 import { backend } from "./backends";
 import { forgetNotedChange, localStorageKey } from "./browserDocuments";
 import { readCopy, replaceCopies, rewriteCopies, setUnreadableAside } from "./damage";
+import { JsonText } from "./jsonList";
 import type { StorageKey } from "./keys";
 import { hasItsForm } from "./register";
 import { getUnlockedVault, isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
@@ -75,7 +76,10 @@ async function write(
 
 function toJson(documents: NewDocuments): Map<StorageKey, string | null> {
   return new Map(
-    Array.from(documents, ([key, value]) => [key, value === null ? null : JSON.stringify(value)]),
+    Array.from(documents, ([key, value]) => {
+      if (value instanceof JsonText) return [key, value.text];
+      return [key, value === null ? null : JSON.stringify(value)];
+    }),
   );
 }
 

@@ -1,3 +1,7 @@
+import { entriesOf } from "../../core/journal/engine";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { forgetNotedChangeLater } from "../../core/storage/browserDocuments";
+import { prepareJsonOfList } from "../../core/storage/jsonList";
 import { analysisStore } from "../../features/ai/analysis/analysisStore";
 import { externalAnalysisStore } from "../../features/ai/analysis/externalAnalysisStore";
 import { usageStore } from "../../features/ai/usage/usageStore";
@@ -11,4 +15,6 @@ export async function startLaterStores(): Promise<void> {
   const stores = [usageStore, externalAnalysisStore, reconciliationStore, projectionScenariosStore];
   await analysisStore.getState().init();
   await Promise.allSettled(stores.map((store) => store.getState().init()));
+  prepareJsonOfList(entriesOf(transactionStore.getState().transactions));
+  forgetNotedChangeLater();
 }

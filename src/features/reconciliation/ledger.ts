@@ -134,8 +134,9 @@ export function withMonthOpened(ledger: Ledger, accountId: string, month: string
     opened.push(earliest);
   }
   const isKnown = new Set(known.map((record) => record.month));
-  const last = [known.at(-1)?.month ?? "", month].sort()[1] ?? month;
-  for (let next = addMonths(first.month, 1); next <= last; next = addMonths(next, 1)) {
+  const lastKnown = known.at(-1)?.month ?? first.month;
+  const end = month > lastKnown ? month : lastKnown;
+  for (let next = addMonths(first.month, 1); next <= end; next = addMonths(next, 1)) {
     if (!isKnown.has(next)) opened.push(createReconciliationMonth(ledger, item, next));
   }
   if (opened.length === 0) return ledger;

@@ -115,6 +115,14 @@ describe("the months of an account", () => {
     expect(balance()).toBe(1320);
   });
 
+  it("that can't be read are left where they are, and the others work", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    await start({ months: [month(0, { month: "soon" })], templates: [salary] });
+    expect(store().months).toHaveLength(1);
+    expect(store().unreadable.months).toMatchObject([{ month: "soon" }]);
+    expect(balance()).toBe(300);
+  });
+
   it("open for the first time with the balance that is stored", async () => {
     await start({ loans: [current] });
     expect(store().months).toMatchObject([{ month: now, openingBalance: 100 }]);

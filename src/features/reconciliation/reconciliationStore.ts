@@ -102,10 +102,9 @@ const withDefaultFrequency = (template: RecurringTemplate): RecurringTemplate =>
 });
 
 /** Earlier versions stored payments with fractions of a cent, which no bank books. */
-const inCents = <Line extends { amount: number }>(line: Line): Line => ({
-  ...line,
-  amount: round2(line.amount),
-});
+const inCents = <Line extends { amount: number }>(line: Line): Line =>
+  // A damaged entry may hold anything.
+  Number.isFinite(line?.amount) ? { ...line, amount: round2(line.amount) } : line;
 
 const isTemplate = hasFields<RecurringTemplate>({
   id: "text",
@@ -115,7 +114,8 @@ const isTemplate = hasFields<RecurringTemplate>({
 });
 const isMonth = hasFields<ReconciliationMonth>({
   accountId: "text",
-  month: "text",
+  // The months between two are counted out: one that is none would never be reached.
+  month: (month) => typeof month === "string" && /^\d{4}-(0[1-9]|1[0-2])$/.test(month),
   openingBalance: "amount",
   entries: Array.isArray,
 });

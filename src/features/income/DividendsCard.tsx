@@ -6,6 +6,7 @@ import type { Transaction } from "../../core/journal/records";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
+import { Notice } from "../../ui/Notice";
 import { useIsNarrowScreen } from "../../ui/useIsNarrowScreen";
 import { CalendarExportButton } from "./CalendarExportButton";
 import {
@@ -43,6 +44,7 @@ export interface DividendsCardProps extends IncomeCardProps {
 /** The income that the holdings bring by themselves. Nothing while none of them pays. */
 export function DividendsCard(props: DividendsCardProps) {
   const { positions, fundamentalsByTicker, transactions, onOpenPosition, scope } = props;
+  const unreadCount = props.unread?.length ?? 0;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const isNarrow = useIsNarrowScreen();
@@ -92,6 +94,9 @@ export function DividendsCard(props: DividendsCardProps) {
       }
     >
       <div className="space-y-6">
+        {unreadCount > 0 && (
+          <Notice tone="warning">{t("dividends.figuresMissing", { count: unreadCount })}</Notice>
+        )}
         <DividendsKpiGrid totalEur={totalEur} weightedYield={weightedYield} growth={growth} />
         <DividendsProjectionPanel baseEur={totalEur} dgr={growth.dgr} />
         {received.count > 0 && (

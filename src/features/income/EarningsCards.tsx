@@ -23,6 +23,8 @@ import { InstrumentList, InstrumentRow } from "./InstrumentRow";
 export interface IncomeCardProps {
   positions: readonly ValuedPosition[];
   fundamentalsByTicker: FundamentalsByTicker;
+  /** Tickers whose figures nobody could read just now. */
+  unread?: readonly string[] | undefined;
   onOpenPosition?: ((position: ValuedPosition) => void) | undefined;
 }
 

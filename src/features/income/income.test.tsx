@@ -99,6 +99,19 @@ describe("the dividends card", () => {
     expect(container).toBeEmptyDOMElement();
   });
 
+  test("says which incomes it could not count", async () => {
+    render(
+      <DividendsCard
+        positions={[held("A"), held("B")]}
+        fundamentalsByTicker={{ A: paying }}
+        unread={["B"]}
+        transactions={[]}
+      />,
+    );
+    await userEvent.click(screen.getByRole("button", { name: /Revenus passifs/ }));
+    expect(screen.getByText(/^Sans les dividendes de 1 titre dont/)).toBeVisible();
+  });
+
   test("a share of two accounts opens the line that was pressed", async () => {
     const lines = [held("A", { quantite: 20 }), held("A", { quantite: 10, compteId: "cto-2" })];
     const onOpenPosition = vi.fn();

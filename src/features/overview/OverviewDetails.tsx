@@ -37,9 +37,11 @@ export function OverviewDetails({ positions, accounts, totalAssetsEur }: Overvie
     return entriesOf(journal).filter(({ accountId }) => accountIds.has(accountId));
   }, [journal, accounts]);
   const tickers = useMemo(() => positions.map(({ ticker }) => ticker), [positions]);
+  const { data: fundamentalsByTicker, failed: unread } = useFundamentals(tickers);
   const income = {
     positions,
-    fundamentalsByTicker: useFundamentals(tickers).data,
+    fundamentalsByTicker,
+    unread,
     onOpenPosition: openPositionDetail,
   };
   return (

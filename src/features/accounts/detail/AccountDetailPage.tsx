@@ -45,13 +45,15 @@ export function AccountDetailPage({ account }: { account: Account }) {
     () => computeAccountStats(openLines, account, rates),
     [openLines, account, rates],
   );
-  const { listedLines, linesByState, fundamentalsByTicker, controls } = usePositionFilters(lines);
+  const { listedLines, linesByState, fundamentalsByTicker, unread, controls } =
+    usePositionFilters(lines);
   const [adding, setAdding] = useAdding(account);
 
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const journal = useJournalOf(account.id);
   const incomeProps = {
     fundamentalsByTicker,
+    unread,
     onOpenPosition: openPositionDetail,
   };
 

@@ -28,7 +28,7 @@ export function usePositionFilters(lines: readonly ValuedPosition[]) {
     [lines, closedFilter],
   );
   const tickers = useMemo(() => linesByState.map(({ ticker }) => ticker), [linesByState]);
-  const { data: fundamentalsByTicker } = useFundamentals(tickers);
+  const { data: fundamentalsByTicker, failed: unread } = useFundamentals(tickers);
   const expertSettings = useStore(portfolioStore, (state) => state.settings.expertSettings);
   const profiles = useMemo(() => {
     const { juniorThresholds } = resolveExpertSettings(expertSettings);
@@ -53,6 +53,7 @@ export function usePositionFilters(lines: readonly ValuedPosition[]) {
     linesByState,
     listedLines,
     fundamentalsByTicker,
+    unread,
     controls: {
       positions: linesByState,
       filtreSecteur: secteur,

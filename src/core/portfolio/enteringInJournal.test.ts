@@ -85,6 +85,14 @@ test("they enter the journal once, before the new entry, and leave the cash alon
   expect(computeAccountCash(journal(), "pea-default")).toBe(-200);
 });
 
+test("two windows that begin the journal at the same time bring them in once", async () => {
+  const changes = [await enteringInJournal([buy(5, 500, LATER)])];
+  changes.push(await enteringInJournal([buy(1, 100, LATER)]));
+  for (const change of changes) await changeTogether(change);
+  expect(held()).toMatchObject([[26, expect.closeTo(1600 / 26)]]);
+  expect(computeAccountCash(journal(), "pea-default")).toBe(-600);
+});
+
 describe("the amounts typed for an account without a journal", () => {
   const type = (liquidites: number, apportsNets: number) =>
     portfolioStore.setState({

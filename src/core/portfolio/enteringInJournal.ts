@@ -1,8 +1,9 @@
 import { loadJournal } from "../accounts/accountActions";
 import { dayKey } from "../format/calendar";
 import { type EarlierReadings, mergeImportedTransactions } from "../journal/importMerge";
-import { dayOfEntry, withRevisedOpenings } from "../journal/opening";
+import { dayOfEntry, isOpening, withRevisedOpenings } from "../journal/opening";
 import type { Transaction } from "../journal/records";
+import { securityKey } from "../journal/securityKey";
 import { withTickerOfJournal } from "../journal/tickerOfJournal";
 import { transactionStore, withEntries } from "../journal/transactionStore";
 import type { TypedChoice } from "../journal/typedDecision";
@@ -36,7 +37,8 @@ async function changingJournal(
   let merged: Journal = new Map();
   return [
     transactionStore.changing((data) => {
-      merged = merge(withEntries(data, opening.entries).transactions);
+      const entering = notYetOpened(opening.entries, journal, data.transactions);
+      merged = merge(withEntries(data, entering).transactions);
       return { transactions: merged };
     }),
     portfolioStore.changing(({ positions }) => {
@@ -47,6 +49,24 @@ async function changingJournal(
       return withLinesBefore(positions, new Map(entered));
     }),
   ];
+}
+
+/**
+ * Rates are asked for while an opening is prepared: another window, or a file that is being
+ * imported, may have brought the same shares and cash into the journal meanwhile.
+ */
+function notYetOpened(
+  opening: readonly Transaction[],
+  before: readonly Transaction[],
+  now: Journal,
+): Transaction[] {
+  const known = new Set(before.map(({ id }) => id));
+  const subjectOf = (entry: Transaction) =>
+    securityKey(entry.accountId, ("ticker" in entry && entry.ticker) || "");
+  const opened = new Set(
+    [...now.values()].filter((entry) => isOpening(entry) && !known.has(entry.id)).map(subjectOf),
+  );
+  return opening.filter((entry) => !opened.has(subjectOf(entry)));
 }
 
 function firstDate(journal: Journal, accountId: string, ticker: string): string | undefined {

@@ -1,12 +1,16 @@
 import { beforeAll, describe, expect, it } from "vitest";
 import type { ContributionInstalment, ScheduledContribution } from "../../core/accounts/records";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { i18n } from "../../i18n/i18n";
+import { installLocalStorage } from "../../testing/browserStorage";
+import { position } from "../../testing/positions";
 import {
   buildVersementTransactions,
   validateVersement,
   versementPositionUpdates,
 } from "./contribution";
 import { applyProgrammeEdit, type ProgrammeForm, validateProgramme } from "./programme";
+import { recordVersements } from "./recordVersements";
 import {
   dueDatesOfProgramme,
   listDueInstalments,
@@ -29,6 +33,29 @@ const monthly: ScheduledContribution = {
   startMonth: "2026-04",
   repartition: [{ ticker: "FR01", partPct: 100 }],
 };
+
+it.each<[string, number, string | undefined, number]>([
+  ["known", 900, undefined, 1000],
+  ["of which more was taken out than paid in", -300, undefined, -200],
+  ["that cancel out", 0, "2026-05-01", 100],
+  ["unknown", 0, undefined, 0],
+])(
+  "a contribution to a line kept by hand, with contributions %s",
+  async (_, apportsNets, apportsNetsAsOf, expected) => {
+    installLocalStorage();
+    const line = position({ compteId: "av" });
+    const account = { id: "av", type: "av", label: "", currency: "EUR", createdAt: "" } as const;
+    const typed = { liquidites: 0, apportsNets, ...(apportsNetsAsOf && { apportsNetsAsOf }) };
+    portfolioStore.setState({
+      hydrated: true,
+      positions: [line],
+      accounts: [{ ...account, ...typed }],
+    });
+    const form = { montant: "100", prixPart: "50", date: "2026-06-10" };
+    expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
+    expect(portfolioStore.getState().accounts[0]?.apportsNets).toBe(expected);
+  },
+);
 
 describe("a contribution", () => {
   const form = { montant: "1 250,50", prixPart: "100", date: "2026-06-10" };

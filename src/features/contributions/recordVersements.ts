@@ -1,5 +1,5 @@
 import { withAccount, withAmounts, withField } from "../../core/accounts/changedAccounts";
-import { findAccount, positionAccountId } from "../../core/accounts/rules";
+import { findAccount, hasKnownContributions, positionAccountId } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import type { Refusal } from "../../core/format/refusal";
 import { accountHasTicker, entriesOf } from "../../core/journal/engine";
@@ -117,10 +117,10 @@ function withContribution(
   amount: number,
   currency: string,
 ): Portfolio {
-  const paidInEur = findAccount(portfolio.accounts, accountId)?.apportsNets ?? 0;
-  if (paidInEur <= 0) return portfolio;
+  const account = findAccount(portfolio.accounts, accountId);
+  if (!account || !hasKnownContributions(account)) return portfolio;
   const amountEur = convertToEur(amount, currency, portfolio.fxRates);
-  const apportsNets = roundCents(paidInEur + amountEur);
+  const apportsNets = roundCents(account.apportsNets + amountEur);
   return { ...portfolio, ...withAmounts(portfolio, accountId, { apportsNets }) };
 }
 

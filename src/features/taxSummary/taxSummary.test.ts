@@ -1,5 +1,6 @@
 import { describe, expect, it, test } from "vitest";
 import type { Account, AccountType } from "../../core/accounts/records";
+import { handKeptIds } from "../../core/journal/manualEntries";
 import type { Transaction } from "../../core/journal/records";
 import { buy, cash, correct, dividend, sell, split } from "../../testing/entries";
 import { taxSummaryDetailCsv } from "./detailCsv";
@@ -214,6 +215,12 @@ it("asks for the insurer's form after a withdrawal that is taxed", () => {
   ];
   const withdrawals = [
     cash("CASH_WITHDRAWAL", -10, { accountId: "per", date: "2023-12-31" }),
+    // What it held by hand entered the journal that year: no money was taken out then.
+    cash("CASH_WITHDRAWAL", -10, {
+      accountId: "per",
+      date: "2024-03-01",
+      id: handKeptIds()("CASH_WITHDRAWAL"),
+    }),
     ...["av", "old", "young", "cto"].map((accountId) =>
       cash("CASH_WITHDRAWAL", -10, { accountId, date: "2024-06-01" }),
     ),

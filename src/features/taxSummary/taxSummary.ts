@@ -4,6 +4,7 @@ import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
+import { isOpening } from "../../core/journal/opening";
 import { sortTransactions } from "../../core/journal/order";
 import {
   computeRealizedGains,
@@ -197,9 +198,14 @@ function entriesWithoutRate(
   return sortTransactions([...trades, ...received]);
 }
 
-/** A plan for shares that is older than five years pays out without income tax. */
+/**
+ * A plan for shares that is older than five years pays out without income tax. What an account
+ * began with is the balance of many years, not a withdrawal of this one.
+ */
 function taxedWithdrawals(entries: readonly Transaction[], accounts: readonly Account[]) {
-  const withdrawals = entries.filter(({ type }) => type === "CASH_WITHDRAWAL");
+  const withdrawals = entries.filter(
+    (entry) => entry.type === "CASH_WITHDRAWAL" && !isOpening(entry),
+  );
   return accounts.filter(({ id, type, createdAt }) => {
     if (!isTaxWrappedAccountType(type)) return false;
     const isPlan = latentTaxFamily(type) === "pea";

@@ -14,10 +14,22 @@ export function detectCsvDelimiter(firstLine: string): "," | ";" {
   return count(",") > count(";") ? "," : ";";
 }
 
-/** Each record as its fields. A quoted field may hold delimiters, line breaks and doubled quotes. */
+const MAX_STRAY_QUOTES = 20;
+
+/**
+ * Each record as its fields. A quoted field may hold delimiters, line breaks and doubled quotes. A
+ * name that begins with a quote of its own would take the next lines with it: there it is dropped.
+ */
 export function tokenizeCsv(text: string, delimiter: string): string[][] {
-  const lines = text.replace(/\r\n?/g, "\n").replace(/\n$/, "");
-  return Papa.parse<string[]>(lines, { delimiter, newline: "\n" }).data;
+  let lines = text.replace(/\r\n?/g, "\n").replace(/\n$/, "");
+  for (let dropped = 0; ; dropped += 1) {
+    const { data, errors } = Papa.parse<string[]>(lines, { delimiter, newline: "\n" });
+    const stray = errors.find(
+      ({ type, row = 0 }) => type === "Quotes" && data[row]?.some((field) => field.includes("\n")),
+    );
+    if (!stray?.index || dropped === MAX_STRAY_QUOTES) return data;
+    lines = lines.slice(0, stray.index - 1) + lines.slice(stray.index);
+  }
 }
 
 export function readCsvFile(bytes: Uint8Array): ImportSheet {

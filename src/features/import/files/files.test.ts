@@ -13,8 +13,9 @@ describe("a CSV file", () => {
       ["a", 'b;"c"\nd'],
       ["", "x"],
     ]);
-    const lone = 'ref;MONITEUR 27" PLUS;1\nref;TTE;2';
-    expect(tokenizeCsv(lone, ";").map(([, name]) => name)).toEqual(['MONITEUR 27" PLUS', "TTE"]);
+    const lone = 'a;MONITEUR 27" PLUS\nb;TTE\nc;"ACME" CORP\nd;"OR\ne;"q"\nf;"AI';
+    const names = ['MONITEUR 27" PLUS', "TTE", 'ACME" CORP', "OR", "q", "AI"];
+    expect(tokenizeCsv(lone, ";").map(([, name]) => name)).toEqual(names);
     expect(['a,b;"c"', '"a;b",c', "a"].map(detectCsvDelimiter)).toEqual([";", ",", ";"]);
   });
 

@@ -69,16 +69,28 @@ export function formatCurrencyNarrow(value: Value, currency?: string | null, dig
   return formatAmount(value, currency, options, digits);
 }
 
-/** Of one share or one gram: what costs little moves in fractions of a cent. */
-export function formatPrice(price: Value, currency?: string | null): string {
+/** What costs little moves in fractions of a cent. */
+function priceDigits(price: Value): number {
   const size = isShown(price) ? Math.abs(price) : 0;
-  const digits = size > 0 && size < 10 ? Math.max(4, 2 - Math.floor(Math.log10(size))) : 2;
+  if (size === 0 || size >= 10) return 2;
+  return Math.min(10, Math.max(4, 2 - Math.floor(Math.log10(size))));
+}
+
+/** Of one share or one gram. */
+export function formatPrice(price: Value, currency?: string | null): string {
+  const digits = priceDigits(price);
   const options = {
     currencyDisplay: "narrowSymbol",
     minimumFractionDigits: 2,
-    maximumFractionDigits: Math.min(digits, 10),
+    maximumFractionDigits: digits,
   } as const;
   return formatAmount(price, currency, options, digits);
+}
+
+/** The same where a text names the currency. */
+export function formatBarePrice(price: Value): string {
+  const options = { minimumFractionDigits: 2, maximumFractionDigits: priceDigits(price) };
+  return isShown(price) ? formatterOf(options).format(price) : MISSING;
 }
 
 export function formatNumber(value: Value, digits = 2): string {

@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
-import { formatNumber } from "../../../core/format/numbers";
+import { formatBarePrice } from "../../../core/format/numbers";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
@@ -70,7 +70,7 @@ function PurchaseDialog({ found, onClose, onAdded }: PurchaseDialogProps) {
   const choices = matchingAccounts(accounts, destination);
   const account = choices.find(({ id }) => id === accountId) ?? choices[0];
   const { ticker, nom, type, coursActuel, devise, secteur } = found;
-  const price = formatNumber(coursActuel || null);
+  const price = formatBarePrice(coursActuel || null);
   const kind = type === "METAL" ? "Metal" : "";
   const isUnconfirmed = needsConfirmation(found, form);
   const submitHint =

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
-import { formatNumber, formatQuantity } from "../../../core/format/numbers";
+import { formatBarePrice, formatQuantity } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { sectorLabel } from "../../../core/reference/sectors";
@@ -40,7 +40,7 @@ export function AddedDialog({ position, onClose }: AddedDialogProps) {
     ["detailAccount", `${ENVELOPE_EMOJIS[compte]} ${accountLabel ?? account}`],
     ["detailType", typeLabel],
     ["quantity", formatQuantity(quantite)],
-    ["detailCostBasis", `${formatNumber(prixRevient)} ${devise}`],
+    ["detailCostBasis", `${formatBarePrice(prixRevient)} ${devise}`],
     ["detailSector", secteur && sectorLabel(secteur, customSectors)],
   ];
   return (

@@ -3,7 +3,7 @@ import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import {
-  formatNumber,
+  formatBarePrice,
   formatPrice,
   formatQuantity,
   roundCents,
@@ -46,7 +46,7 @@ export function PositionSection({ line, account, latentTax, isInJournal }: Posit
     isContract && !account.archivedAt && line.type !== "METAL" && !line.isClosed;
   const summary = t(`${TEXTS}.position.collapsedSummary`, {
     qty: heldText(line),
-    pr: formatNumber(line.prixRevient * heldUnitOf(line, line.metalUnit?.presetId).size),
+    pr: formatBarePrice(line.prixRevient * heldUnitOf(line, line.metalUnit?.presetId).size),
     devise: line.devise,
   });
   const taxSummary = latentTax

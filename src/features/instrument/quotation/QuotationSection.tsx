@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { formatNumber, formatPrice } from "../../../core/format/numbers";
+import { formatBarePrice, formatNumber, formatPrice } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { CollapsibleSection } from "../../../ui/CollapsibleSection";
@@ -150,8 +150,8 @@ function AverageTrends({ price, points }: { price: number; points: readonly Aver
           className="whitespace-nowrap"
           title={t(`${TEXTS}.quotation.maTooltip`, {
             ma,
-            cours: formatNumber(price),
-            maValue: formatNumber(average),
+            cours: formatBarePrice(price),
+            maValue: formatBarePrice(average),
           })}
         >
           {ma} <TrendArrow trend={maTrend(price, average)} />

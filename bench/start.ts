@@ -1,13 +1,9 @@
 import { mkdtempSync, rmSync } from "node:fs";
-import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { build, type Plugin } from "vite";
-import { sampleRoutes } from "../relay/sample/routes";
-import { createRelay } from "../relay/server";
-import { findChromium } from "../scripts/chromium.mjs";
-import { makeHousehold } from "./household";
+import type { Browser, Page } from "playwright-core";
+import type { Plugin } from "vite";
+import { launchBrowser, median, serve, storedDocuments } from "./application";
 
 /**
  * Times the way from opening the application to its first figures. Each time stands beside
@@ -25,25 +21,6 @@ const emptyPage: Plugin = {
     handler: (html) => html.replace("/src/main.tsx", "/bench/emptyPage.tsx"),
   },
 };
-
-async function serve(name: string, plugins: Plugin[]) {
-  const pages = join(folder, name);
-  await build({ plugins, logLevel: "error", build: { outDir: pages, emptyOutDir: true } });
-  const server = createRelay({ pages, routes: { "GET /health": () => "up", ...sampleRoutes() } });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  const { port } = server.address() as AddressInfo;
-  return { url: `http://localhost:${port}/`, close: () => server.close() };
-}
-
-function storedDocuments(): Record<string, string> {
-  const { accounts, positions, quotes, fxRates, storedJournal } = makeHousehold(ENTRY_COUNT);
-  return {
-    "kvn:portfolio": JSON.stringify({ accounts, positions }),
-    "kvn:history": JSON.stringify({ quotes, fxRates, lastUpdate: new Date().toISOString() }),
-    "kvn:transactions": storedJournal,
-    "kvn:settings": JSON.stringify({ wizardSeen: true }),
-  };
-}
 
 /** Runs in the page, before anything of its own. */
 function watchForFigures(): void {
@@ -81,16 +58,11 @@ async function visit(browser: Browser, url: string): Promise<[first: number, nex
   return [first, next];
 }
 
-function median(times: number[]): number {
-  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
-}
-
 const folder = mkdtempSync(join(tmpdir(), "kvn-start-"));
-const documents = storedDocuments();
-const application = await serve("application", []);
-const empty = await serve("empty", [emptyPage]);
-const executablePath = findChromium();
-const browser = await chromium.launch(executablePath ? { executablePath } : {});
+const documents = storedDocuments(ENTRY_COUNT);
+const application = await serve(join(folder, "application"));
+const empty = await serve(join(folder, "empty"), [emptyPage]);
+const browser = await launchBrowser();
 try {
   const visits: { application: [number, number]; empty: [number, number] }[] = [];
   await visit(browser, application.url); // the browser's own start counts for neither

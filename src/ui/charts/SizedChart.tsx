@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useDeferredValue } from "react";
 import { useTranslation } from "react-i18next";
 import { Spinner } from "../Spinner";
 import { useElementSize } from "../useElementSize";
@@ -44,9 +44,13 @@ export interface SizedChartProps {
   render: (width: number) => ReactNode;
 }
 
-/** Draws a chart once its width is known: at width 0 a chart warns and never recovers. */
+/**
+ * Draws a chart once its width is known: at width 0 a chart warns and never recovers. The page's
+ * figures don't wait for it: it takes its place once they are shown.
+ */
 export function SizedChart({ height, render }: SizedChartProps) {
-  const { ref, width } = useElementSize();
+  const { ref, width: measured } = useElementSize();
+  const width = useDeferredValue(measured, 0);
   return (
     <div ref={ref} className="w-full min-w-0 overflow-hidden" style={{ height }}>
       {width > 0 && render(width)}

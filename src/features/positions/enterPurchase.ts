@@ -1,8 +1,9 @@
 import { withAmounts } from "../../core/accounts/changedAccounts";
 import { findAccount, positionAccountId } from "../../core/accounts/rules";
+import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
 import { roundCents } from "../../core/format/numbers";
-import { buildBuyWithDeposit } from "../../core/journal/manualEntries";
+import { buildBuyWithDeposit, dateOfManualEntry } from "../../core/journal/manualEntries";
 import type { Transaction } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
@@ -32,8 +33,8 @@ function isForJournal(line: Position): boolean {
  */
 async function enteringPurchase(line: Position): Promise<DocumentChange[]> {
   if (!isForJournal(line)) return [];
-  const { devise, compteId: accountId = "", createdAt = new Date().toISOString() } = line;
-  const date = createdAt.slice(0, 10);
+  const { devise, compteId: accountId = "" } = line;
+  const date = dayKey(new Date());
   const fxRate =
     (await fetchRateOfDay(devise, date)) ?? eurRateOf(devise, portfolioStore.getState().fxRates);
   if (fxRate === null) throw new Error(i18n.t("addPosition.journalNoRate", { devise }));
@@ -79,11 +80,21 @@ export async function addBoughtLine(
     unprepared = { failure };
     return [];
   });
+  const added = purchase.length > 0 ? asOldAsItsPurchase(line) : line;
   if (isPaidIn) purchase.push(payingIn(line));
   await new Promise<void>((resolve, reject) => {
-    addLine(line, resolve, purchase).catch(reject);
+    addLine(added, resolve, purchase).catch(reject);
   });
   if (unprepared) tellSkipped(unprepared.failure);
+}
+
+/**
+ * West of Greenwich the instant is already of the next day in the evening: the line would seem
+ * to be bought after the sale that the journal has of today, and come back.
+ */
+function asOldAsItsPurchase(line: Position): Position {
+  const boughtAt = dateOfManualEntry(dayKey(new Date()));
+  return line.createdAt && line.createdAt > boughtAt ? { ...line, createdAt: boughtAt } : line;
 }
 
 /** Without a rate, for instance, the line is all that can be kept. */

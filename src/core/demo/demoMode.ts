@@ -257,12 +257,19 @@ function demoPortfolio(): Partial<DemoState> {
 function demoDocuments(keys: DataKey[]): DocumentChange[] {
   const createdAt = new Date().toISOString();
   const items = DEMO_WEALTH_ITEMS.map(
-    (item): WealthItem => ({ ...item, id: newId("wi"), createdAt, updatedAt: createdAt }),
+    (item): WealthItem => ({
+      ...item,
+      label: i18n.t(`demoMode.items.${item.label}`),
+      id: newId("wi"),
+      createdAt,
+      updatedAt: createdAt,
+    }),
   ).reverse(); // as if entered one after the other
   const paidFrom = items.find(({ category }) => category === "checking")?.id;
   const loans = DEMO_LIABILITIES.map(
     (loan): Liability => ({
       ...loan,
+      label: i18n.t(`demoMode.items.${loan.label}`),
       id: newId("liab"),
       createdAt,
       ...(paidFrom && { debitedFromAccountId: paidFrom }),

@@ -322,15 +322,16 @@ export function demoQuotes() {
   return { quotes: { ...DEMO_QUOTES }, fxRates: { ...FX_SNAPSHOT } };
 }
 
+/** Labels are keys of `demoMode.items`. */
 export const DEMO_WEALTH_ITEMS: Omit<WealthItem, "id" | "createdAt" | "updatedAt">[] = [
-  { label: "Résidence principale", category: "real_estate", value: 285_000, devise: "EUR" },
-  { label: "Livret A", category: "savings", value: 12_400, devise: "EUR" },
-  { label: "Compte courant", category: "checking", value: 2_850, devise: "EUR" },
+  { label: "home", category: "real_estate", value: 285_000, devise: "EUR" },
+  { label: "savings", category: "savings", value: 12_400, devise: "EUR" },
+  { label: "checking", category: "checking", value: 2_850, devise: "EUR" },
 ];
 
 export const DEMO_LIABILITIES: Omit<Liability, "id" | "createdAt">[] = [
   {
-    label: "Prêt immobilier",
+    label: "mortgage",
     type: "mortgage",
     principal: 190_000,
     annualRatePct: 1.65,

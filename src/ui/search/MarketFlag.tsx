@@ -25,17 +25,16 @@ export function MarketFlag({ exchange, ticker, variant = "compact", className }:
       <span className={mergeClassNames(chipClass, className)}>{exchange}</span>
     ) : null;
   }
+  // The exchanges stand in the reference data under their French names.
+  const nameOf = (french: string) => t(`marketFlag.names.${french}`, { defaultValue: french });
+  const [city, fullName] = [nameOf(market.city), nameOf(market.fullName)];
   return (
     <Tooltip.Provider delayDuration={150}>
       <Tooltip.Root>
         <Tooltip.Trigger asChild>
-          <span
-            role="img"
-            aria-label={market.fullName}
-            className={mergeClassNames(chipClass, className)}
-          >
+          <span role="img" aria-label={fullName} className={mergeClassNames(chipClass, className)}>
             <span>{market.flag}</span>
-            {variant === "compact" && <span>{market.city}</span>}
+            {variant === "compact" && <span>{city}</span>}
           </span>
         </Tooltip.Trigger>
         <Tooltip.Portal container={container}>
@@ -48,7 +47,7 @@ export function MarketFlag({ exchange, ticker, variant = "compact", className }:
             )}
           >
             <p>
-              {market.flag} {market.fullName}
+              {market.flag} {fullName}
             </p>
             {exchange && exchange !== market.city.toUpperCase() && (
               <p className="text-xs text-muted">

@@ -16,7 +16,7 @@ const SUBTITLES: Record<AccountType, string> = {
   metaux: "accountDetail.subtitle.metaux",
   crypto: "accountDetail.subtitle.crypto",
   cto: "accountDetail.subtitle.cto",
-  pee: "accountDetail.subtitle.cto",
+  pee: "accountDetail.subtitle.pee",
 };
 
 const ICONS = { pea: Landmark, "pea-pme": Landmark, av: Shield, per: Sunset } as const;

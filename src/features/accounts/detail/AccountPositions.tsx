@@ -97,17 +97,20 @@ function KindSection({ name, account, kind, lines, onAdd }: KindSectionProps) {
   const { Icon, tableName, adding } = SECTIONS[name];
   const isQuoted = name === "etfs" || name === "actions";
   const emptyKey = isQuoted ? `${name}Empty${kind === "pea" ? "Pea" : "Cto"}` : `${name}Empty`;
+  const isArchived = Boolean(account.archivedAt);
   return (
     <AccountPositionsSection
       icon={<Icon aria-hidden size={18} />}
       title={t(`accountDetail.sections.${name}`)}
       positions={lines}
       tableId={`${account.id}-${tableName}`}
-      archived={Boolean(account.archivedAt)}
+      archived={isArchived}
       // In a PEA the sectors say little: its funds hold them all.
       showSecteur={isQuoted && kind !== "pea"}
       onAdd={() => onAdd(adding)}
-      emptyText={t(`accountDetail.sections.${emptyKey}`, { label: accountDisplayLabel(account) })}
+      emptyText={t(`accountDetail.sections.${isArchived ? "emptyArchived" : emptyKey}`, {
+        label: accountDisplayLabel(account),
+      })}
     />
   );
 }

@@ -39,7 +39,7 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
   const { format } = useDisplayCurrency();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const ceiling = peaCeilingOf(account, allAccounts, titulaires);
-  const { usedPct, leftEur, peaContributionsEur } = ceiling;
+  const { usedPct, leftEur, otherContributionsEur } = ceiling;
   const isPme = account.type === "pea-pme";
   return (
     <div>
@@ -63,10 +63,13 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
         </span>
         {isPme && (
           <em>
-            {peaContributionsEur > 0
-              ? t("peaFiscal.helperAlreadyPaid", { amount: format(peaContributionsEur) })
+            {otherContributionsEur > 0
+              ? t("peaFiscal.helperAlreadyPaid", { amount: format(otherContributionsEur) })
               : t("peaFiscal.helperNoPea")}
           </em>
+        )}
+        {!isPme && otherContributionsEur > 0 && (
+          <em>{t("peaFiscal.helperPmePaid", { amount: format(otherContributionsEur) })}</em>
         )}
       </p>
     </div>

@@ -13,8 +13,8 @@ export interface PeaCeiling {
   leftEur: number;
   /** At most 100. */
   usedPct: number;
-  /** What the holder's PEA takes of the ceiling that a PEA-PME shares with it. */
-  peaContributionsEur: number;
+  /** What the holder's other plan takes of the ceiling that both share. */
+  otherContributionsEur: number;
 }
 
 /** Each holder has ceilings of his own: the PEA of a spouse takes no room. */
@@ -26,15 +26,17 @@ export function peaCeilingOf(
   const ownEur = account.apportsNets;
   const isPme = account.type === "pea-pme";
   const ownerId = accountOwnerId(account, titulaires);
-  const pea = isPme ? activeAccountsOfType(allAccounts, titulaires, "pea", ownerId)[0] : undefined;
-  const peaContributionsEur = pea?.apportsNets ?? 0;
+  const otherType = isPme ? "pea" : "pea-pme";
+  const [other] = activeAccountsOfType(allAccounts, titulaires, otherType, ownerId);
+  const otherContributionsEur = other?.apportsNets ?? 0;
   const ceilingEur = isPme ? PEA_PME_COMBINED_CEILING : PEA_CEILING;
-  const usedEur = peaContributionsEur + ownEur;
+  const usedEur = isPme ? otherContributionsEur + ownEur : ownEur;
+  const commonRoomEur = peaPmeRemainingRoom(otherContributionsEur, ownEur);
   return {
     ceilingEur,
     usedEur,
-    leftEur: isPme ? peaPmeRemainingRoom(peaContributionsEur, ownEur) : peaRemainingRoom(ownEur),
+    leftEur: isPme ? commonRoomEur : Math.min(peaRemainingRoom(ownEur), commonRoomEur),
     usedPct: Math.min(100, (usedEur / ceilingEur) * 100),
-    peaContributionsEur,
+    otherContributionsEur,
   };
 }

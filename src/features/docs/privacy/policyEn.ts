@@ -27,7 +27,7 @@ export const PRIVACY_POLICY_EN: PrivacyPolicy = {
         },
         {
           kind: "p",
-          text: `A question? Write to [${SUPPORT_EMAIL}](mailto:${SUPPORT_EMAIL}), or use the "Report a problem" button in Settings → About.`,
+          text: `A question? Write to [${SUPPORT_EMAIL}](mailto:${SUPPORT_EMAIL}), or use the "Contact support" button in Settings → About.`,
         },
       ],
     },
@@ -86,10 +86,6 @@ export const PRIVACY_POLICY_EN: PrivacyPolicy = {
               "The name, symbol and price of the security, and recent press articles.",
             ],
             [
-              "Search by theme",
-              "The theme and the method that you wrote, and recent press articles.",
-            ],
-            [
               "Import of a document",
               "The text of the document that you chose, with all it contains.",
             ],
@@ -145,7 +141,7 @@ export const PRIVACY_POLICY_EN: PrivacyPolicy = {
             "**OpenFIGI**: finding a security's symbol from its ISIN or CUSIP",
             "**SEC EDGAR** (American regulator): quarterly filings of large investors. This service requires a contact address: KVN gives that of its support, or yours if you named one at the start.",
             "**FRED** (Federal Reserve Bank of St. Louis) and **the Bank for International Settlements**: policy rates and government bond yields",
-            "**Google News and Bing News**: recent articles on a security, a sector or a theme",
+            "**Google News and Bing News**: recent articles on a security or a sector",
             "**KVN's download server**: once a day, a public file says whether there is a new version. You can stop this in Settings → Preferences.",
           ],
         },

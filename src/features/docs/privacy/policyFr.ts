@@ -27,7 +27,7 @@ export const PRIVACY_POLICY_FR: PrivacyPolicy = {
         },
         {
           kind: "p",
-          text: `Une question ? Écrivez à [${SUPPORT_EMAIL}](mailto:${SUPPORT_EMAIL}), ou utilisez le bouton « Signaler un problème » dans Paramètres → À propos.`,
+          text: `Une question ? Écrivez à [${SUPPORT_EMAIL}](mailto:${SUPPORT_EMAIL}), ou utilisez le bouton « Contacter le support » dans Paramètres → À propos.`,
         },
       ],
     },
@@ -86,10 +86,6 @@ export const PRIVACY_POLICY_FR: PrivacyPolicy = {
               "Le nom, le code et le cours du titre, et des articles de presse récents.",
             ],
             [
-              "Recherche par thème",
-              "Le thème et la méthode que vous avez écrits, et des articles de presse récents.",
-            ],
-            [
               "Import d’un document",
               "Le texte du document que vous avez choisi, avec tout ce qu’il contient.",
             ],
@@ -145,7 +141,7 @@ export const PRIVACY_POLICY_FR: PrivacyPolicy = {
             "**OpenFIGI** : retrouver le code d’un titre à partir de son ISIN ou de son CUSIP",
             "**SEC EDGAR** (régulateur américain) : déclarations trimestrielles des grands investisseurs. Ce service exige une adresse de contact : KVN donne celle de son support, ou la vôtre si vous l’avez indiquée au lancement.",
             "**FRED** (Réserve fédérale de Saint-Louis) et **la Banque des règlements internationaux** : taux directeurs et taux des États",
-            "**Google News et Bing News** : articles récents sur un titre, un secteur ou un thème",
+            "**Google News et Bing News** : articles récents sur un titre ou un secteur",
             "**Le serveur de téléchargement de KVN** : une fois par jour, un fichier public dit s’il existe une nouvelle version. Vous pouvez l’arrêter dans Paramètres → Préférences.",
           ],
         },

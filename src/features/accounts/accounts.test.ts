@@ -173,6 +173,13 @@ describe("the ceiling of a PEA-PME", () => {
   ])("$name", ({ other, left }) => {
     expect(peaCeilingOf(pme, [other, pme], titulaires).leftEur).toBe(left);
   });
+
+  test("leaves as much in the PEA as the PEA-PME's own card says", () => {
+    const full = account("pea-pme", { apportsNets: 120_000, ownerId: "moi" });
+    const own = pea({ ownerId: "moi" });
+    const leftIn = (one: Account) => peaCeilingOf(one, [own, full], titulaires).leftEur;
+    expect([leftIn(own), leftIn(full)]).toEqual([5_000, 5_000]);
+  });
 });
 
 test("the year to date leaves out lines that had no price in January", () => {

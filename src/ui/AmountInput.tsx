@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useState } from "react";
 import { mergeClassNames } from "../core/format/classNames";
-import { parseAmount } from "../core/format/parseAmount";
+import { parseAmount, withOwnDecimalMark } from "../core/format/parseAmount";
 import { useFieldControl } from "./Field";
 import { formInputClass } from "./formClasses";
 
@@ -21,6 +21,7 @@ export function AmountInput({
   className,
   onBlur,
   onFocus,
+  placeholder,
   ...native
 }: AmountInputProps) {
   const control = useFieldControl();
@@ -36,6 +37,7 @@ export function AmountInput({
         {...native}
         {...(isUnreadable && !isFocused && { "aria-invalid": true })}
         type="text"
+        placeholder={placeholder && withOwnDecimalMark(placeholder)}
         value={value}
         onChange={(event) => onChange(event.target.value)}
         onFocus={(event) => {

@@ -46,7 +46,13 @@ function toDecimal(digits: string): number {
 export function amountToText(amount: number | null | undefined, decimals?: number): string {
   if (amount === null || amount === undefined || !Number.isFinite(amount)) return "";
   const digits = decimals === undefined ? shortestDigits(amount) : amount.toFixed(decimals);
-  return getFormatLocale().startsWith("fr") ? digits.replace(".", ",") : digits;
+  return withOwnDecimalMark(digits);
+}
+
+/** "150.50" as the reader writes it, for examples too. */
+export function withOwnDecimalMark(digits: string): string {
+  const [mark, other] = getFormatLocale().startsWith("fr") ? [",", "."] : [".", ","];
+  return digits.replace(other, mark);
 }
 
 function shortestDigits(amount: number): string {

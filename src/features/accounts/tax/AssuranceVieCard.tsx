@@ -16,6 +16,7 @@ import {
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { Tip } from "../../../ui/Tip";
+import { formatTaxRate } from "../AccountCard";
 import { formatDuration } from "../duration";
 import { formatLongOpeningDate } from "../openingDay";
 import { HoldingClock, TaxCard, TaxRow } from "./TaxCard";
@@ -49,7 +50,7 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
   // Without a readable opening date there is no day to wait for.
   const canWait = !areContributionsMissing && !isEligible && Number.isFinite(holding.joursRestants);
   const savingEur = canWait ? compareAvWithdrawalTax(contract, rates).economie : 0;
-  const rate = (tax.tauxIrApplique * 100).toFixed(1).replace(".", ",");
+  const rate = formatTaxRate(tax.tauxIrApplique * 100);
 
   return (
     <TaxCard title={t("avPerCard.av.title")} note={t("avPerCard.indicativeEstimates")}>

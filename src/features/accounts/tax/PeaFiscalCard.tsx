@@ -1,6 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
+import { formatPercent } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { PEA_HOLDING_YEARS, peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
@@ -47,7 +48,7 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
         <span>{t(isPme ? "peaFiscal.ceilingCumulative" : "peaFiscal.ceilingLegal")}</span>
         <span className="tabular-nums">
           <strong>{format(ceiling.usedEur)}</strong> / {format(ceiling.ceilingEur)} (
-          {usedPct.toFixed(0)} %)
+          {formatPercent(usedPct, false, 0)})
         </span>
       </p>
       <div aria-hidden className="mt-2 h-2 overflow-hidden rounded-full bg-raised">

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
+import { formatPercent } from "../../../core/format/numbers";
 import { parseAmount } from "../../../core/format/parseAmount";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
 import {
@@ -38,7 +39,7 @@ export function PerCard({ account }: { account: Account }) {
           >
             {PER_MARGINAL_RATES.map((rate) => (
               <option key={rate} value={rate}>
-                {(rate * 100).toFixed(0)} %
+                {formatPercent(rate * 100, false, 0)}
               </option>
             ))}
           </Select>

@@ -8,6 +8,7 @@ import { fetchHistory } from "../../core/market/marketData";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { resolveExpertSettings } from "../../core/settings/expert";
 import type { ValuedPosition } from "../../core/valuation/valuation";
+import { RelayError } from "../../platform/relayClient";
 import { useLatestRun } from "../../ui/useLatestRun";
 import { type AveragedPoint, latestAverages, withMovingAverages } from "../scoring/movingAverages";
 import { assessShare, type ShareAssessment } from "../scoring/shareAssessment";
@@ -32,7 +33,16 @@ export function usePriceHistory(
     fetchHistory(ticker, period).then(
       ({ history }) =>
         isLatest() && setHistory({ status: "loaded", points: withMovingAverages(history) }),
-      (failure) => isLatest() && setHistory({ status: "failed", error: messageOf(failure) }),
+      (failure) => {
+        if (!isLatest()) return;
+        // Nobody has prices of a ticker that doesn't exist: that is an answer.
+        const isUnknown = failure instanceof RelayError && failure.status === 404;
+        setHistory(
+          isUnknown
+            ? { status: "loaded", points: [] }
+            : { status: "failed", error: messageOf(failure) },
+        );
+      },
     );
   }, [ticker, isAsked, period, startRun]);
   return history;

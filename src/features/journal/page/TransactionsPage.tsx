@@ -38,7 +38,11 @@ export function TransactionsPage() {
   const [opened, setOpened] = useState<Transaction | "new" | null>(null);
 
   const entries = useMemo(() => [...journal.values()].sort(compareNewestFirst), [journal]);
-  const shown = useMemo(() => filterEntries(entries, filters), [entries, filters]);
+  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
+  const shown = useMemo(
+    () => filterEntries(entries, filters, marketSymbols),
+    [entries, filters, marketSymbols],
+  );
   const sorted = useMemo(() => sortEntries(shown, sort, accounts), [shown, sort, accounts]);
 
   const isScoped = filters.accountId !== ALL_ACCOUNTS;

@@ -18,9 +18,12 @@ test.each([
   ["an account", { accountId: "cto" }, "d"],
   ["a note, whatever the case", { search: " prime " }, "a"],
   ["the broker's reference", { search: "ref-9" }, "b"],
+  ["the market's symbol", { search: "lvmh.x" }, "a"],
   ["blanks", { search: "  " }, "abcde"],
 ])("filters by %s", (_name, filters, expected) => {
-  expect(ids(filterEntries(ENTRIES, { ...NO_FILTERS, ...filters }))).toBe(expected);
+  expect(ids(filterEntries(ENTRIES, { ...NO_FILTERS, ...filters }, { "MC.PA": "LVMH.X" }))).toBe(
+    expected,
+  );
 });
 
 test("rows without a value come first going up and last going down", () => {

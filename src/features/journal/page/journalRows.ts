@@ -1,3 +1,4 @@
+import { ownValue } from "../../../core/format/ownValue";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
 import { txTicker } from "../entryCells";
 
@@ -29,11 +30,18 @@ export function isFiltering({ types, accountId, search, from, to }: JournalFilte
 export function filterEntries(
   entries: readonly Transaction[],
   { types, accountId, search, from, to }: JournalFilters,
+  marketSymbols: Readonly<Record<string, string>> = {},
 ): Transaction[] {
   const wanted = search.trim().toLowerCase();
   const endOfLastDay = `${to}T23:59:59.999Z`;
   const matches = (entry: Transaction) =>
-    [txTicker(entry), entry.notes, entry.brokerReference]
+    [
+      txTicker(entry),
+      // The page shows it where the broker has an ISIN.
+      ownValue(marketSymbols, txTicker(entry) ?? ""),
+      entry.notes,
+      entry.brokerReference,
+    ]
       .map((text) => text ?? "")
       .join(" ")
       .toLowerCase()

@@ -61,6 +61,10 @@ const isNone = (change: Change) =>
 const reaches = (change: Change, day: string) =>
   addedBy(change).some((entry) => dayOfEntry(entry) >= day);
 
+/** A broker's file knows better than a typed figure; what the user enters himself leaves it as it was. */
+const isToldByBroker = (change: Change) =>
+  addedBy(change).some(({ source }) => source !== "manual");
+
 /** The opening of one security, made so that the account holds on its day what it held before. */
 function revisedShares(opening: readonly SecurityEntry[], change: Change): Transaction[] {
   const [first] = opening;
@@ -126,9 +130,16 @@ interface Money {
 export function moneyEntries(
   { cashEur, contributionsEur }: Money,
   costEur: number,
-  shared: { accountId: string; day: string; opening: OpeningDays; notes?: string | undefined },
+  shared: {
+    accountId: string;
+    day: string;
+    opening: OpeningDays;
+    notes?: string | undefined;
+    /** Amounts of zero were typed too: an entry remembers their day. */
+    isKeptEmpty?: boolean;
+  },
 ): Transaction[] {
-  const { accountId, day, opening, notes } = shared;
+  const { accountId, day, opening, notes, isKeptEmpty } = shared;
   const idOf = handKeptIds();
   const base = {
     accountId,
@@ -138,17 +149,16 @@ export function moneyEntries(
     opening,
   };
   const type = contributionsEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
-  const entries: Transaction[] = [
-    { ...base, id: idOf(type), type, amountEur: contributionsEur },
-    {
-      ...base,
-      id: idOf("CORRECTION"),
-      type: "CORRECTION",
-      amountEur: cashEur + costEur - contributionsEur,
-      reason: "other",
-    },
-  ];
-  return entries.filter((entry) => "amountEur" in entry && Math.abs(entry.amountEur ?? 0) >= 0.005);
+  const payment: Transaction = { ...base, id: idOf(type), type, amountEur: contributionsEur };
+  const rest: Transaction = {
+    ...base,
+    id: idOf("CORRECTION"),
+    type: "CORRECTION",
+    amountEur: cashEur + costEur - contributionsEur,
+    reason: "other",
+  };
+  const entries = [payment, rest].filter(({ amountEur }) => Math.abs(amountEur) >= 0.005);
+  return entries.length === 0 && isKeptEmpty ? [{ ...rest, amountEur: 0 }] : entries;
 }
 
 const costOf = (shares: readonly Transaction[], accountId: string) =>
@@ -171,7 +181,10 @@ function revisedMoney(
     const heldEur = cashIn([...entries, ...partOfTyped(change.known, days.cash)]);
     cashEur = heldEur - cashIn(partOfTyped(change.told, days.cash));
     // Cash that was left empty says nothing against the file's.
-    const isOutdone = cashEur < 0 && (reaches(change, days.cash) || Math.abs(heldEur) < 0.005);
+    const isOutdone =
+      cashEur < 0 &&
+      isToldByBroker(change) &&
+      (reaches(change, days.cash) || Math.abs(heldEur) < 0.005);
     if (isOutdone || isRounding(cashEur, heldEur)) cashEur = 0;
   }
   let contributionsEur = cashEur + costEur;
@@ -180,7 +193,9 @@ function revisedMoney(
     contributionsEur = paidInEur - paidInto(partOfTyped(change.told, days.contributions));
     // Who tells all that the account ever held tells all that was paid into it.
     const isWhole =
-      cashEur + costEur === 0 && cashIn(entries) + costOf(opening.shares, accountId) !== 0;
+      isToldByBroker(change) &&
+      cashEur + costEur === 0 &&
+      cashIn(entries) + costOf(opening.shares, accountId) !== 0;
     if (isWhole || isRounding(contributionsEur, paidInEur)) contributionsEur = 0;
   }
   const lastDay = latest([days.cash ?? "", days.contributions ?? ""]);
@@ -194,6 +209,7 @@ function revisedMoney(
     day: firstDay,
     opening: days,
     notes,
+    isKeptEmpty: opening.money.length > 0 && !isToldByBroker(change),
   });
 }
 

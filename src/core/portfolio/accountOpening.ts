@@ -146,5 +146,6 @@ function moneyOf(
     day: days[0] ?? today,
     opening: account ? { cash, ...(contributions && { contributions }) } : {},
     notes: i18n.t(`manualTx.${account ? "handKeptCashNote" : "handKeptNote"}`),
+    isKeptEmpty: liquiditesAsOf !== undefined || apportsNetsAsOf !== undefined,
   });
 }

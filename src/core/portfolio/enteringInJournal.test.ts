@@ -141,6 +141,46 @@ describe("the amounts typed for an account without a journal", () => {
   });
 });
 
+describe("an old operation that the user had counted already changes nothing, nor does deleting it", () => {
+  const TYPED_ON = "2025-06-10";
+  const fund = position({
+    ticker: "FONDS",
+    quantite: 1,
+    prixRevient: 9500,
+    valorisationManuelle: true,
+    compteId: "av",
+    asOf: TYPED_ON,
+  });
+  const shares = position({ compteId: "av", asOf: TYPED_ON });
+
+  test.each([
+    ["a fund valued by hand", [fund], 9500, 0],
+    ["one that has cost more than was paid in", [fund], 9000, 0],
+    ["shares without cash", [shares], 500, 0],
+    ["shares, a fund and cash", [shares, fund], 10_000, 70],
+  ])("%s", async (_name, positions, apportsNets, liquidites) => {
+    const account = { id: "av", type: "av", label: "", currency: "EUR", createdAt: "" } as const;
+    const days = { apportsNetsAsOf: TYPED_ON, ...(liquidites && { liquiditesAsOf: TYPED_ON }) };
+    const accounts = [{ ...account, liquidites, apportsNets, ...days }];
+    for (const old of [
+      cash("CASH_DEPOSIT", 300, EARLIER),
+      cash("CASH_WITHDRAWAL", -300, EARLIER),
+      cash("FEE", -3, EARLIER),
+    ]) {
+      await transactionStore.getState().clearAll();
+      portfolioStore.setState({ positions, accounts });
+      const amounts = () => {
+        const [shown] = deriveAccountsFromJournal(accounts, journal(), positions, null);
+        return [shown?.liquidites, shown?.apportsNets];
+      };
+      await changeTogether(await enteringInJournal([{ ...old, accountId: "av" }]));
+      expect(amounts()).toEqual([liquidites, apportsNets]);
+      await changeTogether([leavingJournal(old.id)]);
+      expect(amounts()).toEqual([liquidites, apportsNets]);
+    }
+  });
+});
+
 test("foreign shares cost what their currency was worth on that day", async () => {
   portfolioStore.setState({ positions: [{ ...KEPT, devise: "USD" }] });
   await enter(buy(5, 500, { ...LATER, deviseInstrument: "USD", fxRate: 0.8 }));

@@ -4,6 +4,7 @@ import { isSecurityEntry } from "../journal/families";
 import { dayOfEntry, isOpening } from "../journal/opening";
 import type { Transaction } from "../journal/records";
 import { isSameSecurity, type NamedSecurity } from "../reference/sameSecurity";
+import { belongsInJournal } from "./accountOpening";
 import type { Position } from "./records";
 
 /** A figure that the user typed of an account, and the day on which it was true. */
@@ -34,11 +35,13 @@ export function figuresKeptByHand(
   });
   if (entries.length > 0) return opened;
   const { liquiditesAsOf, apportsNetsAsOf } = findAccount(accounts, accountId) ?? {};
+  const held = positionsOfAccount(lines, accountId).filter(({ quantite }) => quantite > 0);
+  const shareDays = held.filter(belongsInJournal).flatMap(({ asOf }) => asOf ?? []);
+  // Cash that nobody typed was none on the day of the shares: so it will enter the journal.
+  const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? shareDays.sort().at(-1);
   return [
-    ...[liquiditesAsOf, apportsNetsAsOf].flatMap((day) => (day ? [{ day }] : [])),
-    ...positionsOfAccount(lines, accountId).flatMap((line) =>
-      line.asOf && line.quantite > 0 ? [{ day: line.asOf, security: line }] : [],
-    ),
+    ...[cashDay, apportsNetsAsOf].flatMap((day) => (day ? [{ day }] : [])),
+    ...held.flatMap((line) => (line.asOf ? [{ day: line.asOf, security: line }] : [])),
   ];
 }
 

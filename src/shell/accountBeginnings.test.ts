@@ -4,7 +4,7 @@ import { entriesOf } from "../core/journal/engine";
 import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
-import { enteringInJournal } from "../core/portfolio/enteringInJournal";
+import { enteringInJournal, type KeptChoice } from "../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveAccountsFromJournal } from "../core/valuation/derivedAccounts";
@@ -183,7 +183,7 @@ function entryOf(
 const dayAfter = (day: string) => DAYS[DAYS.indexOf(day) + 1] ?? "";
 const CHOICES = {
   typed: "typed" as const,
-  isSameDayIncluded: true,
+  kept: "included" as const,
   designations: new Map(),
   scissions: [],
 };
@@ -244,6 +244,7 @@ async function importFile(
   { accountId, history }: Story,
   operations: readonly Operation[],
   by: "symbol" | "isin" = "isin",
+  kept: KeptChoice = "included",
 ): Promise<void> {
   setDay(history.at(-1)?.day ?? "");
   const result = {
@@ -251,7 +252,7 @@ async function importFile(
     ...BROKER,
     transactions: operations.map((operation) => entryOf(operation, accountId, by)),
   } as Partial<ParseResult> as ParseResult;
-  await commitImportForAccount(result, accountId, CHOICES);
+  await commitImportForAccount(result, accountId, { ...CHOICES, kept });
 }
 
 /** Each goes on from what is kept by hand. */
@@ -286,6 +287,12 @@ const WAYS: Record<string, (story: Story) => Promise<void>> = {
   "two brokers tell one half each": async (story) => {
     await importFile(story, story.history.slice(story.typedAfter), "isin");
     await importFile(story, story.history.slice(0, story.typedAfter), "symbol");
+  },
+  "wrong figures give way to a whole file": async (story) => {
+    const { accountId, history } = story;
+    await getState().setAccountLiquidites(accountId, 12_345);
+    await getState().setAccountApportsNets(accountId, 54_321);
+    await importFile(story, history, "isin", "fileAlone");
   },
   "a whole file is read twice": async (story) => {
     await importFile(story, story.history);

@@ -7,21 +7,14 @@ const TEXTS = "manualTx.keptByHand";
 interface IncludedChoiceProps {
   /** When the user typed what the account holds. */
   day: string;
-  /** The operations are of that very day, rather than earlier. */
-  isSameDay?: boolean;
   isIncluded: boolean;
   onChange: (isIncluded: boolean) => void;
 }
 
 /** Asks whether an operation was part of what the user had typed of the account, or comes on top. */
-export function IncludedChoice({
-  day,
-  isSameDay = false,
-  isIncluded,
-  onChange,
-}: IncludedChoiceProps) {
+export function IncludedChoice({ day, isIncluded, onChange }: IncludedChoiceProps) {
   const { t } = useTranslation();
-  const question = t(`${TEXTS}.${isSameDay ? "sameDay" : "before"}`, { day: formatDate(day) });
+  const question = t(`${TEXTS}.before`, { day: formatDate(day) });
   return (
     <div data-testid="included-choice">
       <p className="mb-1.5">{question}</p>

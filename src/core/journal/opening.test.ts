@@ -60,14 +60,14 @@ test.each<[string, Transaction[], Partial<ReturnType<typeof after>>]>([
     { shares: [10, 44.9], cashEur: 199, contributionsEur: 648, opened: 0 },
   ],
   [
-    "older news of more shares leave it at those that were typed since",
+    "a broker knows of more shares than were typed",
     [buy(30, 900, on("2025-03-03"))],
-    { shares: [10, 30], cashEur: 200, contributionsEur: 650 },
+    { shares: [30, 30], cashEur: 200, contributionsEur: 650 },
   ],
   [
-    "news that go on know better than a figure that was typed too small",
-    [buy(30, 900, on("2025-03-03")), buy(1, 30, on("2025-07-01"))],
-    { shares: [31, 30], cashEur: 170, contributionsEur: 650 },
+    "the user's own older purchase leaves it at those that he typed since",
+    [buy(30, 900, { date: "2025-03-03T23:59:39.000Z" })],
+    { shares: [10, 30], cashEur: 200, contributionsEur: 650 },
   ],
 ])("kept by hand: %s", (_name, told, expected) => {
   expect(after(told)).toMatchObject(expected);

@@ -104,7 +104,10 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
       },
     ];
   }
-  if (quantity === 0 || reaches(change, day)) return [];
+  // A broker's file knows better than a figure that was typed too small. An older purchase that
+  // the user enters himself leaves it: he has sold some since.
+  const isToldByBroker = addedBy({ known, told }).some(({ source }) => source !== "manual");
+  if (quantity === 0 || isToldByBroker) return [];
   return [
     {
       ...security,

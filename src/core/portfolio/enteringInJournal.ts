@@ -114,17 +114,22 @@ export function leavingJournal(id: string): DocumentChange {
   });
 }
 
+/**
+ * What was kept by hand holds the file's rows up to the day on which it was typed; or those of
+ * that very day come on top; or the file tells the whole story, and nothing else counts.
+ */
+export type KeptChoice = "included" | "sameDayOnTop" | "fileAlone";
+
 interface ImportOptions {
   typed: TypedChoice;
-  /** What was kept by hand holds the rows of the very day on which it was typed. */
-  isSameDayIncluded: boolean;
+  kept: KeptChoice;
   earlierReadings?: EarlierReadings;
 }
 
 /** Brings the rows of a broker's file into the journal, and tells how many entries it left alone. */
 export async function importingIntoJournal(
   rows: readonly Transaction[],
-  { typed, isSameDayIncluded, earlierReadings }: ImportOptions,
+  { typed, kept, earlierReadings }: ImportOptions,
   onPreserved: (count: number) => void = () => {},
 ): Promise<DocumentChange[]> {
   const journal = await loadJournal();
@@ -139,10 +144,15 @@ export async function importingIntoJournal(
   );
   const added = rows.map(named).map((row) => {
     const onTopOf = dayOfEntry(row);
-    return isSameDayIncluded || !daysTyped.has(onTopOf) ? row : { ...row, onTopOf };
+    return kept === "sameDayOnTop" && daysTyped.has(onTopOf) ? { ...row, onTopOf } : row;
   });
   return changingJournal(added, (opened) => {
-    const before = new Map([...opened].map(([id, entry]) => [id, named(entry)]));
+    const accountIds = new Set(added.map(({ accountId }) => accountId));
+    const isLeft = (entry: Transaction) =>
+      kept !== "fileAlone" || !accountIds.has(entry.accountId) || !isOpening(entry);
+    const before = new Map(
+      [...opened.values()].filter(isLeft).map((entry) => [entry.id, named(entry)]),
+    );
     const overlap = findTypedOverlap(before, added, marketSymbols);
     const decision = { ...overlap, choice: typed };
     const { merged, preservedIds } = mergeImportedTransactions(

@@ -2,6 +2,7 @@ import { TriangleAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../core/format/numbers";
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
+import { isOpening } from "../../core/journal/opening";
 import type { Transaction } from "../../core/journal/records";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Badge } from "../../ui/Badge";
@@ -35,6 +36,11 @@ export function EntryType({ entry, texts = "transactions" }: EntryProps) {
             title={t(`${texts}.orderTypeTitle`, { type: orderType })}
           >
             {orderType}
+          </Badge>
+        )}
+        {isOpening(entry) && (
+          <Badge variant="gray" title={entry.notes}>
+            {t("transactions.opening")}
           </Badge>
         )}
         {texts === "positionTxHistory" && hasMissingTxData(entry) && (

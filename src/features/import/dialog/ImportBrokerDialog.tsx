@@ -100,8 +100,8 @@ function Preview({ run }: { run: BrokerImport }) {
         <KeptByHandNotice
           key={kept.day}
           kept={kept}
-          isSameDayIncluded={run.isSameDayIncluded}
-          onChoose={run.setSameDayIncluded}
+          choice={run.keptChoice}
+          onChoose={run.setKeptChoice}
         />
       ))}
       {run.typedOverlap && (

@@ -1,29 +1,42 @@
 import { useTranslation } from "react-i18next";
 import { formatDate } from "../../../core/format/dates";
+import type { KeptChoice } from "../../../core/portfolio/enteringInJournal";
 import type { RowsBesideKept } from "../../../core/portfolio/keptByHand";
-import { IncludedChoice } from "../../../ui/IncludedChoice";
+import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
+import { Select } from "../../../ui/Select";
 
 const TEXTS = "txDialogs.importBroker.keptByHand";
 
 interface KeptByHandNoticeProps {
   kept: RowsBesideKept;
-  isSameDayIncluded: boolean;
-  onChoose: (isIncluded: boolean) => void;
+  choice: KeptChoice;
+  onChoose: (choice: KeptChoice) => void;
 }
 
 /** Tells what becomes of the lines, the cash and the contributions that the user had typed. */
-export function KeptByHandNotice({ kept, isSameDayIncluded, onChoose }: KeptByHandNoticeProps) {
+export function KeptByHandNotice({ kept, choice, onChoose }: KeptByHandNoticeProps) {
   const { t } = useTranslation();
-  const { day, hasEarlier, hasLater, isOnDay } = kept;
-  const text = hasEarlier ? (hasLater ? "both" : "before") : "after";
+  const { hasEarlier, hasLater, isOnDay } = kept;
+  const day = formatDate(kept.day);
+  const included = hasEarlier ? (hasLater ? "both" : "before") : "after";
+  // The dates don't tell whether the file begins with the account, nor what came first on one day.
+  const choices: KeptChoice[] = isOnDay
+    ? ["included", "sameDayOnTop", "fileAlone"]
+    : ["included", "fileAlone"];
   return (
-    <Notice title={t(`${TEXTS}.title`)}>
-      <p>{t(`${TEXTS}.${text}`, { day: formatDate(day) })}</p>
-      {isOnDay && (
-        <div className="mt-3">
-          <IncludedChoice day={day} isSameDay isIncluded={isSameDayIncluded} onChange={onChoose} />
-        </div>
+    <Notice>
+      <p>{t(`${TEXTS}.${choice === "included" ? included : choice}`, { day })}</p>
+      {hasEarlier && (
+        <Field className="mt-2" label={t(`${TEXTS}.choice`)}>
+          <Select value={choice} onChange={({ target }) => onChoose(target.value as KeptChoice)}>
+            {choices.map((name) => (
+              <option key={name} value={name}>
+                {t(`${TEXTS}.choices.${name}`, { day })}
+              </option>
+            ))}
+          </Select>
+        </Field>
       )}
     </Notice>
   );

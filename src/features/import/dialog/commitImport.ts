@@ -7,7 +7,7 @@ import {
 import type { Transaction } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import type { TypedChoice } from "../../../core/journal/typedDecision";
-import { importingIntoJournal } from "../../../core/portfolio/enteringInJournal";
+import { importingIntoJournal, type KeptChoice } from "../../../core/portfolio/enteringInJournal";
 import type { ImportedSecurity } from "../../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
@@ -32,8 +32,7 @@ import { keepProposedSymbols, type SymbolProposal } from "./useSymbolProposals";
 
 export interface ImportChoices {
   typed: TypedChoice;
-  /** What the user had typed of the account holds the rows of that very day. */
-  isSameDayIncluded: boolean;
+  kept: KeptChoice;
   designations: Designations;
   /** The receipts of the preview, which the designations name. */
   scissions: readonly ScissionRecord[];
@@ -88,7 +87,7 @@ function withoutReadingNotes(entry: ImportedTransaction): Transaction {
 
 async function addTransactions(
   result: ParseResult,
-  { designations, scissions, typed, isSameDayIncluded }: ImportChoices,
+  { designations, scissions, typed, kept }: ImportChoices,
 ): Promise<Omit<Committed, "kind">> {
   const journal = transactionStore.getState().transactions;
   const designated = new Set<string>();
@@ -109,7 +108,7 @@ async function addTransactions(
   const securities = knownByIsin(entries);
   if (holdsAnything(entries)) await portfolioStore.getState().findMarketSymbols(securities);
   const earlierReadings = findEarlierReadings(entries, journal);
-  const options = { typed, isSameDayIncluded, earlierReadings };
+  const options = { typed, kept, earlierReadings };
   let preservedCount = 0;
   await changeTogether(
     await importingIntoJournal(entries.map(withoutReadingNotes), options, (count) => {

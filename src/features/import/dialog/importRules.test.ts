@@ -206,7 +206,7 @@ test("a failed write and a vanished account aren't told as a success", async () 
     designations: new Map(),
     scissions: [],
     typed: "typed" as const,
-    isSameDayIncluded: true,
+    kept: "included" as const,
   };
   const file = await csv(
     "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Note,Status",

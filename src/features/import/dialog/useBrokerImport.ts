@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { messageOf } from "../../../core/format/messageOf";
 import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
 import type { TypedChoice } from "../../../core/journal/typedDecision";
+import type { KeptChoice } from "../../../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";
@@ -116,7 +117,7 @@ export function useBrokerImport({
   const [distribution, setDistribution] = useState<Distribution>(new Map());
   const [designations, setDesignations] = useState<Designations>(new Map());
   const [typedChoice, setTypedChoice] = useState<TypedChoice>("typed");
-  const [isSameDayIncluded, setSameDayIncluded] = useState(true);
+  const [keptChoice, setKeptChoice] = useState<KeptChoice>("included");
   const [committed, setCommitted] = useState<Committed | null>(null);
   const startRun = useLatestRun();
   const reader = useReader();
@@ -159,7 +160,7 @@ export function useBrokerImport({
     setSplitSearch(undefined);
     setDesignations(new Map());
     setTypedChoice("typed");
-    setSameDayIncluded(true);
+    setKeptChoice("included");
     try {
       const read = await openFile(reader.start(), chosen);
       if (!isLatest()) return;
@@ -242,7 +243,7 @@ export function useBrokerImport({
   async function commitImport(): Promise<void> {
     if (!opened || !canImport) return;
     const scissions = opened.result.meta?.scissionsAReaffecter ?? [];
-    const choices = { designations, scissions, typed: typedChoice, isSameDayIncluded };
+    const choices = { designations, scissions, typed: typedChoice, kept: keptChoice };
     const isLatest = startRun();
     setStep("importing");
     setError(null);
@@ -296,8 +297,8 @@ export function useBrokerImport({
     typedOverlap,
     typedChoice,
     setTypedChoice,
-    isSameDayIncluded,
-    setSameDayIncluded,
+    keptChoice,
+    setKeptChoice,
     parseSelectedFile,
     changeMapping,
     designate,

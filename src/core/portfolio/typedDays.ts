@@ -54,7 +54,11 @@ function withAmountDays(account: Account, former: Account | undefined, today: st
 // What was stored before the days were was true when this version first read it.
 
 export function withMissingLineDays(lines: readonly Position[], today: string): Position[] {
-  return lines.map((line) => (line.asOf ? line : { ...line, asOf: today }));
+  return lines.map((line) => {
+    if (line.asOf) return line;
+    const readOn = line.valorisationManuelle ? line.coursManuelDate?.slice(0, 10) : undefined;
+    return { ...line, asOf: readOn ?? today };
+  });
 }
 
 export function withMissingAmountDays(accounts: readonly Account[], today: string): Account[] {

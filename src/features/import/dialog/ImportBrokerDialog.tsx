@@ -116,11 +116,14 @@ function Preview({ run }: { run: BrokerImport }) {
   );
 }
 
-function NegativeCashNotice({ run: { opened, targetId, isDistributed } }: { run: BrokerImport }) {
+function NegativeCashNotice({ run }: { run: BrokerImport }) {
+  const { opened, targetId, isDistributed, typedOverlap, keptChoice } = run;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const journal = useStore(transactionStore, (state) => state.transactions);
-  if (!opened || isDistributed) return null;
+  // The cash that the user had typed pays for the purchases.
+  const isPaidFor = Boolean(typedOverlap?.kept.length) && keptChoice !== "fileAlone";
+  if (!opened || isDistributed || isPaidFor) return null;
   const cashEur = cashWithoutDeposits(opened.result.transactions, journal.values(), targetId);
   if (cashEur === undefined) return null;
   return (

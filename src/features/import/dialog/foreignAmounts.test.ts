@@ -45,7 +45,7 @@ async function importFile(...lines: string[]) {
     designations: new Map(),
     scissions: [],
     typed: "typed" as const,
-    isSameDayIncluded: false,
+    kept: "included" as const,
   };
   await commitImportForAccount(result, "cto-default", choices);
   return result.warnings.filter(({ row }) => row === 0).map(({ reason }) => reason);

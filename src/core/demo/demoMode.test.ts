@@ -48,6 +48,24 @@ test("the demonstration's figures fit each other", () => {
   expect(cameco.cmpAvgCostLocal).toBeCloseTo(44.25, 2);
 });
 
+test("what is saved while the copy is made comes back too", async () => {
+  const load = storage.load;
+  const late = buy(1, 20, { id: "late" });
+  vi.spyOn(storage, "load").mockImplementation(async (key) => {
+    const document = await load(key);
+    const isCopied = key === "external_analyses"; // the last to be looked at
+    if (isCopied && !entryIds().includes("late")) {
+      await transactionStore.getState().addTransaction(late);
+    }
+    return document;
+  });
+  await portfolio().enterDemoMode();
+  vi.mocked(storage.load).mockRestore();
+  expect(tickers()).toHaveLength(8);
+  await portfolio().exitDemoMode();
+  expect(entryIds()).toEqual(["own", "late"]);
+});
+
 test("everything of the user's comes back, and what he did in the demonstration goes", async () => {
   local.setItem("kvn:projection_scenarios", '[{"id":"mine"}]');
   const marketSymbols = { FR0000120271: "TTE.PA" };

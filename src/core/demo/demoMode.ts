@@ -10,6 +10,7 @@ import type { Position, UnreadableRecords } from "../portfolio/records";
 import type { Sector } from "../reference/sectors";
 import { openAlert } from "../requests/dialogs";
 import { isRecord } from "../settings/storedValues";
+import { lastSaveOf } from "../storage/browserDocuments";
 import { changeTogether, type DocumentChange } from "../storage/changeTogether";
 import { replacingDocument } from "../storage/keepers";
 import type { DataKey } from "../storage/keys";
@@ -68,6 +69,8 @@ export interface DemoActions {
 /** The step of a return that concerned what was added to the analyses, in copies of earlier versions. */
 const ANALYSES_STEP = "analyses";
 
+class SavedMeanwhile extends Error {}
+
 export function createDemoActions(context: DemoContext): DemoActions {
   const { get, set, changingPortfolio } = context;
   // Entering and leaving never overlap: the copy must not be taken from half-replaced data.
@@ -88,19 +91,36 @@ export function createDemoActions(context: DemoContext): DemoActions {
       await context.whenLoaded();
       const earlierCopy = await loadKeptAside();
       if (earlierCopy) await giveBack(earlierCopy);
-      const documents = await readReplacedDocuments();
-      const copy = { ...(await analysesManifest()), ...partsOf(documents) };
-      await changeTogether([
-        replacingDocument("pre_demo_backup", snapshotOf(get(), copy)),
-        changingPortfolio(demoPortfolio),
-        ...demoDocuments([...documents.keys()]),
-      ]);
+      while (!(await replaceAll()));
     } catch (error) {
       const message = i18n.t("demoMode.backupWriteFailed");
       set({ error: message });
       void openAlert({ title: i18n.t("demoMode.refusedTitle"), message });
       console.error("[enterDemoMode] entrée ANNULÉE, aucune donnée touchée :", error);
       recordError(error, { source: "application", contexte: "entrée en mode démo" });
+    }
+  }
+
+  /** False when something was saved meanwhile: the copy lacks it, and nothing was changed. */
+  async function replaceAll(): Promise<boolean> {
+    await context.whenLoaded();
+    const countSaves = () => COPIED_KEYS.map(lastSaveOf).join();
+    const saves = countSaves();
+    const documents = await readReplacedDocuments();
+    const copy = { ...(await analysesManifest()), ...partsOf(documents) };
+    try {
+      await changeTogether([
+        changingPortfolio(() => {
+          if (countSaves() !== saves) throw new SavedMeanwhile();
+          return demoPortfolio();
+        }),
+        replacingDocument("pre_demo_backup", snapshotOf(get(), copy)),
+        ...demoDocuments([...documents.keys()]),
+      ]);
+      return true;
+    } catch (error) {
+      if (error instanceof SavedMeanwhile) return false;
+      throw error;
     }
   }
 
@@ -202,6 +222,8 @@ export function createDemoActions(context: DemoContext): DemoActions {
 
 /** The documents that the demonstration replaces beside the portfolio's own. */
 const REPLACED_KEYS = VAULT_DATA_KEYS.filter((key) => DOCUMENTS[key].demo);
+
+const COPIED_KEYS: DataKey[] = ["portfolio", ...REPLACED_KEYS];
 
 /** As stored. One that can't be read is left out of the demonstration altogether, so that it survives. */
 async function readReplacedDocuments(): Promise<Map<DataKey, unknown>> {

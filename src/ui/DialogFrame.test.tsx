@@ -4,6 +4,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { DialogFrame, type DialogFrameProps } from "./DialogFrame";
 import { Menu, MenuItem } from "./Menu";
+import { Tabs } from "./Tabs";
 import { TextField } from "./TextField";
 
 function Page(props: Partial<DialogFrameProps>) {
@@ -105,4 +106,39 @@ test("a step that takes another one's place leads back to where the first was op
   await screen.findByRole("dialog", { name: "Deux" });
   await userEvent.keyboard("{Escape}");
   await waitFor(() => expect(screen.getByText("Ouvrir")).toHaveFocus());
+});
+
+function LoadingTab() {
+  const [tab, setTab] = useState("data");
+  const [step, setStep] = useState<"idle" | "busy" | "asked" | "loading">("idle");
+  const load = () => {
+    setStep("busy");
+    setTimeout(() => setStep("asked"));
+  };
+  return (
+    <main>
+      <Tabs
+        label="Réglages"
+        tabs={["api", "data"].map((value) => ({ value, label: value }))}
+        value={tab}
+        onChange={setTab}
+      >
+        <button type="button" disabled={step !== "idle"} onClick={load}>
+          Charger
+        </button>
+        <button type="button">Autre</button>
+      </Tabs>
+      <DialogFrame open={step === "asked"} title="Charger ?" onSubmit={() => setStep("loading")} />
+    </main>
+  );
+}
+
+test("the focus that leaves a button at work opens no other tab", async () => {
+  render(<LoadingTab />);
+  await userEvent.click(screen.getByText("Charger"));
+  await userEvent.click(await screen.findByText("Valider"));
+  await waitFor(() => {
+    expect(screen.getByRole("tabpanel")).toContainElement(document.activeElement as HTMLElement);
+  });
+  expect(screen.getByRole("tab", { name: "data" })).toHaveAttribute("aria-selected", "true");
 });

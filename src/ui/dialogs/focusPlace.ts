@@ -16,8 +16,13 @@ export function focusPlace(): FocusPlace {
   const focused = document.activeElement;
   if (!(focused instanceof HTMLElement)) return { elements: [], under: undefined };
   const dialog = focused.closest("[role=dialog], [role=alertdialog]");
-  const around = [...(dialog ?? focused.closest("main") ?? focused).querySelectorAll(FOCUSABLE)];
-  const at = around.indexOf(focused);
+  const around = [...(dialog ?? focused.closest("main") ?? focused).querySelectorAll(FOCUSABLE)]
+    // A tab opens as soon as it has the focus.
+    .filter((element) => !element.matches("[role=tab][aria-selected=false]"));
+  // A button that waits for the dialog's answer may be disabled, and then isn't among them.
+  const at = around.filter(
+    (element) => focused.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING,
+  ).length;
   const near = around
     .map((element, index) => ({ element: element as HTMLElement, distance: Math.abs(index - at) }))
     .sort((a, b) => a.distance - b.distance);

@@ -69,6 +69,7 @@ export function createPortfolioStore() {
   return Object.assign(store, {
     /** The portfolio document's part in a change of several: see `changeTogether`. */
     changing: documents.changingPortfolio,
+    changingDated: documents.changingDatedPortfolio,
   });
 }
 

@@ -10,7 +10,7 @@ import {
   versementPositionUpdates,
 } from "./contribution";
 import { applyProgrammeEdit, type ProgrammeForm, validateProgramme } from "./programme";
-import { recordVersements } from "./recordVersements";
+import { dayTypedAfterVersement, recordVersements } from "./recordVersements";
 import {
   dueDatesOfProgramme,
   listDueInstalments,
@@ -56,6 +56,25 @@ it.each<[string, number, string | undefined, number]>([
     expect(portfolioStore.getState().accounts[0]?.apportsNets).toBe(expected);
   },
 );
+
+it("counts every instalment that waited since the line was typed", async () => {
+  installLocalStorage();
+  const [typedOn, account] = ["2026-03-20", { id: "av", type: "av", label: "" } as const];
+  const amounts = { liquidites: 0, apportsNets: 500, apportsNetsAsOf: typedOn };
+  portfolioStore.setState({
+    hydrated: true,
+    positions: [position({ compteId: "av", asOf: typedOn })],
+    accounts: [{ ...account, currency: "EUR", createdAt: "", ...amounts }],
+  });
+  const { getState } = portfolioStore;
+  for (const date of ["2026-03-15", "2026-04-15", "2026-05-15", "2026-06-15"]) {
+    const [line = position()] = getState().positions;
+    const isIncluded = dayTypedAfterVersement(line, date) !== undefined; // as the dialog proposes
+    await recordVersements([{ line, form: { montant: "100", prixPart: "50", date, isIncluded } }]);
+  }
+  expect(getState().positions[0]?.quantite).toBe(16);
+  expect(getState().accounts[0]?.apportsNets).toBe(800);
+});
 
 describe("a contribution", () => {
   const form = { montant: "1 250,50", prixPart: "100", date: "2026-06-10" };

@@ -74,7 +74,7 @@ export async function recordVersements(
   }
   await changeTogether([
     ...(entries.length > 0 ? await enteringInJournal(entries) : []),
-    portfolioStore.changing((state) => {
+    portfolioStore.changingDated((state) => {
       if (byHand.length === 0 && !answered) return null;
       const { positions, accounts, liquidites, apportsNets } = byHand.reduce(withVersement, state);
       return {
@@ -93,6 +93,13 @@ function securityOf(line: Position) {
   return { ticker, nom: libelle || nom, isin, devise, accountId: positionAccountId(line) };
 }
 
+/**
+ * What was typed on one day, with a contribution of another: of today it says nothing. Else the
+ * next instalment that waits for an answer would pass for a part of it.
+ */
+const dayWith = (typedOn: string | undefined, { date }: VersementForm) =>
+  typedOn && typedOn > date ? typedOn : date;
+
 /** The portfolio after a contribution to a line that the journal doesn't follow. */
 function withVersement(portfolio: Portfolio, { line, form }: LineVersement): Portfolio {
   const accountId = positionAccountId(line);
@@ -100,11 +107,11 @@ function withVersement(portfolio: Portfolio, { line, form }: LineVersement): Por
   if (!stored) throw new Error(i18n.t("versementsProgrammes.confirm.missing"));
   const changed = versementPositionUpdates(stored, form);
   if (!changed.ok) throw new Error(changed.error);
+  const updates = { ...changed.updates, asOf: dayWith(stored.asOf, form) };
   const positions = portfolio.positions.map((other) =>
-    other === stored ? withChanges(stored, changed.updates) : other,
+    other === stored ? withChanges(stored, updates) : other,
   );
-  const amount = positiveAmount(form.montant) ?? 0;
-  return { ...withContribution(portfolio, accountId, amount, line.devise), positions };
+  return { ...withContribution(portfolio, accountId, form, line.devise), positions };
 }
 
 /**
@@ -114,14 +121,21 @@ function withVersement(portfolio: Portfolio, { line, form }: LineVersement): Por
 function withContribution(
   portfolio: Portfolio,
   accountId: string,
-  amount: number,
+  form: VersementForm,
   currency: string,
 ): Portfolio {
   const account = findAccount(portfolio.accounts, accountId);
   if (!account || !hasKnownContributions(account)) return portfolio;
+  const amount = positiveAmount(form.montant) ?? 0;
   const amountEur = convertToEur(amount, currency, portfolio.fxRates);
   const apportsNets = roundCents(account.apportsNets + amountEur);
-  return { ...portfolio, ...withAmounts(portfolio, accountId, { apportsNets }) };
+  const apportsNetsAsOf = dayWith(account.apportsNetsAsOf, form);
+  const changed = withAmounts(portfolio, accountId, { apportsNets });
+  const accounts = withAccount(changed.accounts, accountId, (paid) => ({
+    ...paid,
+    apportsNetsAsOf,
+  }));
+  return { ...portfolio, ...changed, accounts };
 }
 
 function withAnswer(

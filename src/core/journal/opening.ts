@@ -61,9 +61,12 @@ const isNone = (change: Change) =>
 const reaches = (change: Change, day: string) =>
   addedBy(change).some((entry) => dayOfEntry(entry) >= day);
 
-/** A broker's file knows better than a typed figure; what the user enters himself leaves it as it was. */
-const isToldByBroker = (change: Change) =>
-  addedBy(change).some(({ source }) => source !== "manual");
+/**
+ * A broker's file that tells of the time until a figure was typed knows better than that figure.
+ * What the user enters himself leaves it as it was.
+ */
+const isToldByBroker = (change: Change, day: string) =>
+  partOfTyped(addedBy(change), day).some(({ source }) => source !== "manual");
 
 /** The opening of one security, made so that the account holds on its day what it held before. */
 function revisedShares(opening: readonly SecurityEntry[], change: Change): Transaction[] {
@@ -104,10 +107,8 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
       },
     ];
   }
-  // A broker's file knows better than a figure that was typed too small. An older purchase that
-  // the user enters himself leaves it: he has sold some since.
-  const isToldByBroker = addedBy({ known, told }).some(({ source }) => source !== "manual");
-  if (quantity === 0 || isToldByBroker) return [];
+  // An older purchase that the user enters himself leaves the figure: he has sold some since.
+  if (quantity === 0 || isToldByBroker({ known, told }, day)) return [];
   return [
     {
       ...security,
@@ -184,11 +185,9 @@ function revisedMoney(
     const heldEur = cashIn([...entries, ...partOfTyped(change.known, days.cash)]);
     cashEur = heldEur - cashIn(partOfTyped(change.told, days.cash));
     // Cash that was left empty says nothing against the file's.
-    const isOutdone =
-      cashEur < 0 &&
-      isToldByBroker(change) &&
-      (reaches(change, days.cash) || Math.abs(heldEur) < 0.005);
-    if (isOutdone || isRounding(cashEur, heldEur)) cashEur = 0;
+    const isOutdone = cashEur < 0 && (reaches(change, days.cash) || Math.abs(heldEur) < 0.005);
+    const isCorrected = isOutdone || isRounding(cashEur, heldEur);
+    if (isCorrected && isToldByBroker(change, days.cash)) cashEur = 0;
   }
   let contributionsEur = cashEur + costEur;
   if (days.contributions) {
@@ -196,10 +195,9 @@ function revisedMoney(
     contributionsEur = paidInEur - paidInto(partOfTyped(change.told, days.contributions));
     // Who tells all that the account ever held tells all that was paid into it.
     const isWhole =
-      isToldByBroker(change) &&
-      cashEur + costEur === 0 &&
-      cashIn(entries) + costOf(opening.shares, accountId) !== 0;
-    if (isWhole || isRounding(contributionsEur, paidInEur)) contributionsEur = 0;
+      cashEur + costEur === 0 && cashIn(entries) + costOf(opening.shares, accountId) !== 0;
+    const isCorrected = isWhole || isRounding(contributionsEur, paidInEur);
+    if (isCorrected && isToldByBroker(change, days.contributions)) contributionsEur = 0;
   }
   const lastDay = latest([days.cash ?? "", days.contributions ?? ""]);
   const firstDay = earliest([
@@ -212,7 +210,7 @@ function revisedMoney(
     day: firstDay,
     opening: days,
     notes,
-    isKeptEmpty: opening.money.length > 0 && !isToldByBroker(change),
+    isKeptEmpty: opening.money.length > 0 && !isToldByBroker(change, lastDay),
   });
 }
 

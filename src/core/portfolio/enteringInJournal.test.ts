@@ -142,7 +142,7 @@ describe("the amounts typed for an account without a journal", () => {
 });
 
 describe("an old operation that the user had counted already changes nothing, nor does deleting it", () => {
-  const TYPED_ON = "2025-06-10";
+  const TYPED_ON = "2025-06-01";
   const fund = position({
     ticker: "FONDS",
     quantite: 1,
@@ -175,8 +175,11 @@ describe("an old operation that the user had counted already changes nothing, no
       };
       await changeTogether(await enteringInJournal([{ ...old, accountId: "av" }]));
       expect(amounts()).toEqual([liquidites, apportsNets]);
+      const row = cash("CASH_DEPOSIT", 40, { ...LATER, accountId: "av", source: "broker_import" });
+      await changeTogether(await enteringInJournal([row]));
+      expect(amounts()).toEqual([liquidites + 40, apportsNets + 40]);
       await changeTogether([leavingJournal(old.id)]);
-      expect(amounts()).toEqual([liquidites, apportsNets]);
+      expect(amounts()).toEqual([liquidites + 40, apportsNets + 40]);
     }
   });
 });

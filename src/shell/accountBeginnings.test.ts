@@ -294,6 +294,15 @@ const WAYS: Record<string, (story: Story) => Promise<void>> = {
     await getState().setAccountApportsNets(accountId, 54_321);
     await importFile(story, history, "isin", "fileAlone");
   },
+  "only the shares were kept, and a whole file follows": async (story) => {
+    const { accountId, history } = story;
+    const accounts = getState().accounts.map((account) => {
+      const { liquiditesAsOf: _cash, apportsNetsAsOf: _paidIn, ...others } = account;
+      return { ...others, liquidites: 0, apportsNets: 0 };
+    });
+    portfolioStore.setState({ accounts });
+    await importFile({ accountId, history, typedAfter: 0 }, history);
+  },
   "a whole file is read twice": async (story) => {
     await importFile(story, story.history);
     await importFile(story, story.history);

@@ -54,6 +54,7 @@ export function MobileHeader() {
   );
 }
 
+/** The narrowest phones need its place for the name of the view. */
 function Separator() {
-  return <span aria-hidden className="h-5 w-px shrink-0 bg-border" />;
+  return <span aria-hidden className="h-5 w-px shrink-0 bg-border max-[384px]:hidden" />;
 }

@@ -5,7 +5,7 @@ import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel, hasKnownContributions } from "../../../core/accounts/rules";
 import { formatDate } from "../../../core/format/dates";
 import { MISSING } from "../../../core/format/locale";
-import { formatNumber, formatPercent, withSign } from "../../../core/format/numbers";
+import { formatPercent, withSign } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
@@ -76,9 +76,8 @@ function TotalValueCard({ account, stats }: Omit<KeyFiguresProps, "openLines">) 
           )}
           {delta24hPct !== null && (
             <Change amount={delta24hPct}>
-              {delta24hPct >= 0 && "+"}
-              {formatNumber(delta24hPct)} {t("accountDetail.stats.delta24hUnit")}
-              {delta24hEUR !== null && ` (${withSign(delta24hEUR, format)})`}
+              {formatPercent(delta24hPct).replace("%", t("accountDetail.stats.delta24hUnit"))}
+              {delta24hEUR !== null && <InBrackets>{withSign(delta24hEUR, format)}</InBrackets>}
             </Change>
           )}
         </>
@@ -120,7 +119,8 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
           ) : (
             <Change amount={gainGlobal}>
               {t("accountDetail.stats.contributionsGain", {
-                sign: gainGlobal >= 0 ? "+" : "",
+                // The joiner keeps the sign with a "€" that follows it.
+                sign: withSign(gainGlobal, format).startsWith("+") ? "+\u2060" : "",
                 amount: format(gainGlobal),
               })}
             </Change>
@@ -164,7 +164,7 @@ function PerformanceCard({ openLines, stats }: Omit<KeyFiguresProps, "account">)
               {t("accountDetail.stats.ytdPrefix")}
               <Change amount={ytdPct}>
                 {formatPercent(ytdPct)}
-                {ytdEur !== null && ` (${withSign(ytdEur, format)})`}
+                {ytdEur !== null && <InBrackets>{withSign(ytdEur, format)}</InBrackets>}
               </Change>
             </p>
           )}
@@ -214,6 +214,16 @@ function DiversityCard({ openLines }: Pick<KeyFiguresProps, "openLines">) {
         count: Object.keys(repartitionParSecteur).length,
       })}
     />
+  );
+}
+
+/** In one piece: a line may otherwise end between a sign and the "€" that comes first in English. */
+function InBrackets({ children }: { children: string }) {
+  return (
+    <>
+      {" "}
+      <span className="whitespace-nowrap">({children})</span>
+    </>
   );
 }
 

@@ -102,7 +102,8 @@ export function ImportPreview({ result, fileName, importer }: ImportPreviewProps
           <span className="text-muted">{t(`${TEXTS}.preview.detailByType`)}</span>
           {types.map(([type, count]) => (
             <Badge key={type}>
-              <b>{formatQuantity(count)}</b> {type}
+              <b>{formatQuantity(count)}</b>{" "}
+              {t(`transactions.type.${type}`, { defaultValue: type })}
             </Badge>
           ))}
         </div>

@@ -13,6 +13,11 @@ export interface AmountInputProps
   unit?: ReactNode;
 }
 
+/** A bare number; a text of the catalogue is written in its language already. */
+function ownExample(text: string): string {
+  return /^[\d.,]+$/.test(text) ? withOwnDecimalMark(text) : text;
+}
+
 /** Marks a text that isn't an amount once the field is left. */
 export function AmountInput({
   value,
@@ -37,7 +42,7 @@ export function AmountInput({
         {...native}
         {...(isUnreadable && !isFocused && { "aria-invalid": true })}
         type="text"
-        placeholder={placeholder && withOwnDecimalMark(placeholder)}
+        placeholder={placeholder && ownExample(placeholder)}
         value={value}
         onChange={(event) => onChange(event.target.value)}
         onFocus={(event) => {

@@ -46,7 +46,7 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
       value: `${formatPercent(shareOf(gain, total - gain))} · ${withSign(gain, format)}`,
       color: trendColor(gain),
     },
-    { key: "statShareOfNetWorth", value: `${formatNumber(share, 1)}\u00a0%` },
+    { key: "statShareOfNetWorth", value: formatPercent(share, false, 1) },
   ];
   return (
     <DialogFrame
@@ -133,7 +133,7 @@ function SectorStatTile({ label, value, color = "" }: SectorStatTileProps) {
 function SectorShareBar({ pct, color }: { pct: number; color: string }) {
   return (
     <span className="block text-sm text-muted">
-      {formatNumber(pct, 1)}&nbsp;%
+      {formatPercent(pct, false, 1)}
       <span aria-hidden className="ml-auto block h-1 w-16 overflow-hidden rounded-full bg-raised">
         <span
           className="block h-full"

@@ -1,3 +1,4 @@
+import { amountToText } from "../../core/format/parseAmount";
 import { cashEffectEur } from "../../core/journal/engine";
 import { isCorporateAction, isDividend, isTrade } from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
@@ -28,7 +29,7 @@ export function txSignedQuantity(entry: Transaction): number | undefined {
 
 export function txPriceLabel(entry: Transaction): string | undefined {
   if (!isTrade(entry)) return undefined;
-  return `${entry.priceLocal.toFixed(4)} ${entry.deviseInstrument}`;
+  return `${amountToText(entry.priceLocal, 4)} ${entry.deviseInstrument}`;
 }
 
 export function txFee(entry: Transaction): number | undefined {
@@ -66,9 +67,11 @@ export function dividendTaxTooltip(
   ];
   const lines = taxes
     .filter(([, amountEur]) => amountEur !== undefined)
-    .map(([key, amountEur]) => i18n.t(`${namespace}.${key}`, { amount: amountEur?.toFixed(2) }));
+    .map(([key, amountEur]) =>
+      i18n.t(`${namespace}.${key}`, { amount: amountToText(amountEur, 2) }),
+    );
   if (amountPerShareLocal !== undefined) {
-    const values = { amount: amountPerShareLocal, devise: entry.deviseInstrument };
+    const values = { amount: amountToText(amountPerShareLocal), devise: entry.deviseInstrument };
     lines.push(i18n.t(`${namespace}.divPerShare`, values));
   }
   return lines.length > 0 ? lines.join("\n") : undefined;

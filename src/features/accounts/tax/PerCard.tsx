@@ -47,7 +47,7 @@ export function PerCard({ account }: { account: Account }) {
         <Field label={t("avPerCard.per.ceilingLabel")}>
           <AmountInput
             data-testid="per-plafond"
-            unit="€"
+            unit={ceilingText && "€"} // the example has its own
             placeholder={t("avPerCard.per.ceilingPlaceholder")}
             value={ceilingText}
             onChange={setCeilingText}

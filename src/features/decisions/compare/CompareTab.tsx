@@ -69,7 +69,7 @@ export function CompareTab(props: CompareTabProps) {
           value={filters.query}
           placeholder={t(`${TEXTS}.filterPlaceholder`)}
           onChange={(query) => change({ query })}
-          className="flex-1 max-sm:basis-full"
+          className="flex-1 max-sm:basis-full sm:min-w-64"
         />
         <Button
           aria-expanded={isChoosingColumns}

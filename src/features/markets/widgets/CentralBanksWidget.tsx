@@ -1,7 +1,7 @@
 import { Landmark, TriangleAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
-import { formatNumber } from "../../../core/format/numbers";
+import { formatNumber, formatPercent } from "../../../core/format/numbers";
 import type {
   CentralBankRates,
   RatePoint,
@@ -200,7 +200,7 @@ function BankRow({ bank, testId, value, point, openHistory }: BankRowProps) {
   );
 }
 
-const percent = (rate: number | null) => (rate === null ? "—" : `${formatNumber(rate)} %`);
+const percent = (rate: number | null) => formatPercent(rate, false);
 
 /** The Federal Reserve aims at a range. */
 function fedRange({ data }: CentralBankRates): string {

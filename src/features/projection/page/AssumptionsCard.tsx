@@ -225,7 +225,7 @@ function Withdrawal({ projection: { state, change } }: PartProps) {
       />
       <AssumptionSlider
         label={t("projection.sliders.simulatedTaxOnIncome")}
-        displayValue={`${renteTaxPct} %`}
+        displayValue={formatPercent(renteTaxPct, false, 0)}
         value={renteTaxPct}
         min={0}
         max={60}

@@ -12,7 +12,7 @@ import {
   YAxis,
 } from "recharts";
 import { formatDate } from "../../../core/format/dates";
-import { formatCurrencyCompact, formatNumber } from "../../../core/format/numbers";
+import { formatCurrencyCompact, formatNumber, formatPercent } from "../../../core/format/numbers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { axisMonth, axisStyle, gridStyle } from "../../../ui/charts/chartParts";
 import { chartTooltipStyle, SizedChart } from "../../../ui/charts/SizedChart";
@@ -265,7 +265,7 @@ export function MonteCarloSurvivalStats({ result }: { result: MonteCarloResult }
               {t("projection.charts.survivalAt", { count: year, year })}
             </dt>
             <dd className={`text-lg font-semibold ${survivalColor(probability)}`}>
-              {Math.round(100 * probability)} %
+              {formatPercent(100 * probability, false, 0)}
             </dd>
           </div>
         ))}

@@ -1,6 +1,7 @@
 import { Camera } from "lucide-react";
 import { useContext, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { formatPercent } from "../../../core/format/numbers";
 import { disposeOcrEngine, getOcrEngine } from "../../../core/ocr/ocrEngine";
 import { isNativePlatform } from "../../../platform/shells";
 import { Button } from "../../../ui/Button";
@@ -76,7 +77,7 @@ export function ReceiptScan({ onRead }: { onRead: (prefill: ReceiptPrefill) => v
         {scan.status === "scanning" ? (
           <span className="tabular-nums">
             {t("reconcile.scanning")}
-            {percent > 0 && ` ${percent} %`}
+            {percent > 0 && ` ${formatPercent(percent, false, 0)}`}
           </span>
         ) : (
           <>

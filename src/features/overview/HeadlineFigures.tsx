@@ -21,9 +21,9 @@ export function HeadlineFigures(figures: OverviewFigures) {
   const { unrealizedGain, unrealizedGainPct } = figures;
   return (
     // In two columns the first card takes a whole line, and so does a last one that is left alone.
-    <div className="grid grid-cols-2 gap-3 max-lg:[&>:last-child:nth-child(even)]:col-span-2 lg:grid-cols-[repeat(auto-fit,minmax(11rem,1fr))]">
+    <div className="grid grid-cols-2 gap-3 max-md:[&>:last-child:nth-child(even)]:col-span-2 md:max-lg:[&>:last-child:nth-child(odd)]:col-span-2 lg:grid-cols-[repeat(auto-fit,minmax(11rem,1fr))]">
       <KpiCard
-        className="max-lg:col-span-2"
+        className="max-md:col-span-2"
         label={t(`${TEXTS}.totalAssets`)}
         value={format(totalAssets)}
         hint={

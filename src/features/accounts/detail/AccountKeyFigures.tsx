@@ -60,7 +60,7 @@ function TotalValueCard({ account, stats }: Omit<KeyFiguresProps, "openLines">) 
   const { delta24hPct, delta24hEUR, impotLatentEUR } = stats;
   return (
     <KpiCard
-      className="max-lg:col-span-2"
+      className="max-md:col-span-2"
       label={t("accountDetail.stats.totalValue", { label: accountDisplayLabel(account) })}
       value={format(stats.valeurTotale)}
       hint={
@@ -183,7 +183,7 @@ function PeaSavingCard({ account, openLines }: Omit<KeyFiguresProps, "stats">) {
   const savingEur = status === "eligible" ? economieFiscalePEA : 0;
   return (
     <KpiCard
-      className="max-lg:col-span-2"
+      className="max-md:col-span-2"
       label={t("accountDetail.stats.peaTaxSavingLabel")}
       value={format(savingEur)}
       trend={savingEur > 0 ? "up" : "neutral"}
@@ -205,7 +205,7 @@ function DiversityCard({ openLines }: Pick<KeyFiguresProps, "openLines">) {
     usePortfolioSummary(openLines);
   return (
     <KpiCard
-      className="max-lg:col-span-2"
+      className="max-md:col-span-2"
       label={t("accountDetail.stats.positionsCount", { count: nombrePositions })}
       value={t("accountDetail.stats.currenciesCount", {
         count: Object.keys(repartitionParDevise).length,

@@ -42,9 +42,9 @@ export function UserDocsPage() {
         }
         subtitle={t("aide.offlineNote")}
       />
-      <div className="gap-6 space-y-4 md:grid md:grid-cols-[260px_minmax(0,1fr)] md:items-start md:space-y-0">
+      <div className="gap-6 space-y-4 lg:grid lg:grid-cols-[260px_minmax(0,1fr)] lg:items-start lg:space-y-0">
         {chosen && <FoldedChapterList key={current} chapter={chosen} onSelect={openChapter} />}
-        <Card className="sticky top-6 hidden max-h-[calc(100dvh-3rem)] overflow-y-auto md:block">
+        <Card className="sticky top-6 hidden max-h-[calc(100dvh-3rem)] overflow-y-auto lg:block">
           <CardContent className="p-2">
             <ChapterList current={current} onSelect={openChapter} />
           </CardContent>
@@ -81,7 +81,7 @@ function FoldedChapterList({
   const { t } = useTranslation();
   const Icon = chapter.icon;
   return (
-    <details className="group rounded-xl border border-border bg-card md:hidden">
+    <details className="group rounded-xl border border-border bg-card lg:hidden">
       <summary className="flex min-h-11 cursor-pointer list-none items-center gap-3 px-4 font-medium [&::-webkit-details-marker]:hidden">
         <Icon aria-hidden size={18} className="text-brand" />
         <span className="min-w-0 flex-1 truncate">{t(chapter.title)}</span>

@@ -142,7 +142,6 @@ export function StockSearch({
           align="start"
           sideOffset={4}
           collisionPadding={8}
-          hideWhenDetached
           onOpenAutoFocus={(event) => event.preventDefault()}
           onCloseAutoFocus={(event) => event.preventDefault()}
           onEscapeKeyDown={() => input.current?.focus()}

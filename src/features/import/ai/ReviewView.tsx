@@ -18,7 +18,7 @@ import type { ImageImport } from "./useImageImport";
 
 const TEXTS = "imageImport";
 const COLUMNS = ["thTicker", "thNom", "thQty", "thPr", "thDev", "thCompte", "thType"] as const;
-const GRID = "md:grid-cols-[2rem_7rem_minmax(8rem,1fr)_6rem_6.5rem_5.5rem_minmax(8rem,1fr)_6.5rem]";
+const GRID = "lg:grid-cols-[2rem_7rem_minmax(8rem,1fr)_6rem_6.5rem_5.5rem_minmax(8rem,1fr)_6.5rem]";
 
 interface ReviewViewProps {
   run: ImageImport;
@@ -44,13 +44,13 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
         {t(`${TEXTS}.reviewWarnDesc`)}
       </Notice>
       <div>
-        <div aria-hidden className={`hidden gap-2 px-2 pb-1 text-sm text-muted md:grid ${GRID}`}>
+        <div aria-hidden className={`hidden gap-2 px-2 pb-1 text-sm text-muted lg:grid ${GRID}`}>
           <span />
           {COLUMNS.map((name) => (
             <span key={name}>{t(`${TEXTS}.${name}`)}</span>
           ))}
         </div>
-        <ul className="space-y-3 md:space-y-1">
+        <ul className="space-y-3 lg:space-y-1">
           {rows.map((row) => (
             <ImageImportReviewRow
               key={row.id}
@@ -86,8 +86,8 @@ function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
   const isKnownCurrency = AI_IMPORT_CURRENCIES.includes(row.devise);
   const field = (name: (typeof COLUMNS)[number], control: ReactNode, className?: string) => (
     <Field
-      label={<span className="md:sr-only">{t(`${TEXTS}.${name}`)}</span>}
-      className={mergeClassNames("min-w-0 md:[&>label]:mb-0", className)}
+      label={<span className="lg:sr-only">{t(`${TEXTS}.${name}`)}</span>}
+      className={mergeClassNames("min-w-0 lg:[&>label]:mb-0", className)}
     >
       {control}
     </Field>
@@ -95,17 +95,17 @@ function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
   return (
     <li
       className={mergeClassNames(
-        "grid grid-cols-2 items-center gap-2 rounded-lg border border-border p-2",
+        "grid grid-cols-2 items-center gap-2 sm:grid-cols-4 rounded-lg border border-border p-2",
         GRID,
         !row.selected && "opacity-50",
         isIncomplete(row) && "border-orange/40 bg-orange-tint",
       )}
     >
       <Checkbox
-        label={<span className="md:sr-only">{row.nom || row.ticker || "—"}</span>}
+        label={<span className="lg:sr-only">{row.nom || row.ticker || "—"}</span>}
         checked={row.selected}
         onChange={(selected) => onChange({ selected })}
-        className="max-md:col-span-2"
+        className="max-lg:col-span-full"
       />
       {field(
         "thTicker",

@@ -3,8 +3,11 @@ import { saveFile } from "../../core/files/saveFile";
 import { saveWorkbook } from "../../core/files/workbook";
 import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale } from "../../core/format/locale";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { isManualTicker } from "../../core/reference/tickerKinds";
 import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
+import { i18n } from "../../i18n/i18n";
+import { sectorOfLine, stripLeadingEmoji } from "./SectorPill";
 
 const round = (value: number | null, decimals: number) =>
   value === null ? "" : Number(value.toFixed(decimals));
@@ -127,14 +130,17 @@ const COLUMNS: readonly Column[] = [
     width: 20,
     value: ({ secteur }) => secteur ?? "",
     pdfHeader: "Secteur",
-    pdfValue: ({ secteur }) => secteur || "—",
+    pdfValue: (line) => {
+      const sector = sectorOfLine(line, portfolioStore.getState().customSectors);
+      return sector ? stripLeadingEmoji(sector.label) : "—";
+    },
   },
   {
     header: "Type",
     width: 8,
     value: ({ type }) => type,
     pdfHeader: "Type",
-    pdfValue: ({ type }) => type,
+    pdfValue: ({ type }) => i18n.t(`common.instrumentType.${type}`),
   },
 ];
 

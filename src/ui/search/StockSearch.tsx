@@ -210,6 +210,8 @@ interface ResultRowProps {
 }
 
 function ResultRow({ id, row, highlighted, onPoint, onChoose }: ResultRowProps) {
+  const { t } = useTranslation();
+  const { type } = row;
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the search box keeps the focus and handles the keys
     // biome-ignore lint/a11y/useFocusableInteractive: the search box names the active row
@@ -227,7 +229,11 @@ function ResultRow({ id, row, highlighted, onPoint, onChoose }: ResultRowProps) 
       </p>
       <p className="mt-1 flex items-center gap-2 text-xs text-muted">
         <MarketFlag exchange={row.exchange} ticker={row.ticker} />
-        {row.type && <span className="shrink-0">{row.type}</span>}
+        {type && (
+          <span className="shrink-0">
+            {t(`common.instrumentType.${type.toUpperCase()}`, { defaultValue: type })}
+          </span>
+        )}
         {row.industry && <span className="min-w-0 truncate">{row.industry}</span>}
       </p>
     </div>

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from "react";
 import { mergeClassNames } from "../core/format/classNames";
+import { withOwnDecimalMark } from "../core/format/parseAmount";
 import { CollapsibleSection } from "./CollapsibleSection";
 
 export interface BreakdownRow {
@@ -44,7 +45,7 @@ export function BreakdownSection({
               <th scope="row" className="py-2 pr-4 text-left font-normal">
                 {row.label}
               </th>
-              <td className="py-2 text-right">{row.detail}</td>
+              <td className="py-2 text-right">{ownFigure(row.detail)}</td>
             </tr>
           ))}
         </tbody>
@@ -52,4 +53,11 @@ export function BreakdownSection({
       {hint && <p className="mt-3 text-xs text-muted italic">{hint}</p>}
     </CollapsibleSection>
   );
+}
+
+/** The verdicts write "9.3 %" in every language. */
+function ownFigure(detail: string): string {
+  return detail
+    .replace(/\d+\.\d+/, (digits) => withOwnDecimalMark(digits))
+    .replace(" %", "\u00a0%");
 }

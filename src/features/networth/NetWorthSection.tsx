@@ -22,6 +22,7 @@ import { AutoFitText } from "../../ui/AutoFitText";
 import { Button } from "../../ui/Button";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
 import { IconButton } from "../../ui/IconButton";
+import { trendColor } from "../../ui/trend";
 import { LiabilityTypeIcon, WealthCategoryIcon } from "../../ui/WealthIcons";
 import { deleteLoan } from "../reconciliation/loans";
 import { AssetDialog } from "./AssetDialog";
@@ -148,10 +149,7 @@ function Totals(summary: ReturnType<typeof computeNetWorth>) {
       </p>
       <AutoFitText
         data-testid="net-worth-value"
-        className={mergeClassNames(
-          "text-2xl font-semibold tabular-nums",
-          netWorth >= 0 ? "text-gain" : "text-loss",
-        )}
+        className={mergeClassNames("text-2xl font-semibold tabular-nums", trendColor(netWorth))}
       >
         {format(netWorth)}
       </AutoFitText>
@@ -160,7 +158,7 @@ function Totals(summary: ReturnType<typeof computeNetWorth>) {
           <Figure label={t(`${TEXTS}.financialAssets`)} value={format(financialAssetsEur)} />
         )}
         <Figure label={t(`${TEXTS}.otherAssets`)} value={format(totalOtherAssets)} />
-        <Figure label={t(`${TEXTS}.totalDebt`)} value={debt} className="text-loss" />
+        <Figure label={t(`${TEXTS}.totalDebt`)} value={debt} className={trendColor(-totalDebt)} />
       </dl>
     </div>
   );

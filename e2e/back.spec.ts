@@ -26,6 +26,8 @@ test("Back closes the open dialogs one by one, and only then leaves the page", a
   const dialogs = page.locator("[role=dialog]");
   const openDetail = () => page.getByRole("button", { name: "TotalEnergies", exact: true }).click();
 
+  // The list that is left has a menu of that name too.
+  await expect(page.getByTestId("back-link")).toBeVisible();
   await page.getByRole("button", { name: "Gérer ce compte" }).click();
   await expect(page.getByRole("menu")).toBeVisible();
   await page.goBack();

@@ -1,4 +1,4 @@
-import { saveFile } from "./saveFile";
+import { type SaveFileResult, saveFile } from "./saveFile";
 
 type Cell = string | number | null;
 
@@ -24,7 +24,10 @@ export async function buildWorkbook(sheets: readonly Sheet[]): Promise<ArrayBuff
 }
 
 /** Hands a spreadsheet to the user. */
-export async function saveWorkbook(sheets: readonly Sheet[], filename: string): Promise<void> {
+export async function saveWorkbook(
+  sheets: readonly Sheet[],
+  filename: string,
+): Promise<SaveFileResult> {
   const file = new Blob([await buildWorkbook(sheets)], { type: XLSX_TYPE });
-  await saveFile(file, filename, { mimeType: XLSX_TYPE });
+  return saveFile(file, filename, { mimeType: XLSX_TYPE });
 }

@@ -95,8 +95,8 @@ function BackupFiles({ error, onError, onRead }: BackupFilesProps) {
     if (guardDemoExport()) return;
     onError("");
     try {
-      await downloadBackup(await buildBackup(scope));
-      postNotice(t("parametres.data.exportDownloaded"), 3000);
+      const { filename } = await downloadBackup(await buildBackup(scope));
+      postNotice(`${t("parametres.data.exportDownloaded")} ${filename}`, 3000);
     } catch (failure) {
       console.error("[exportBackup]", failure);
       const reason = messageOf(failure, "") || t("parametres.common.unknown");

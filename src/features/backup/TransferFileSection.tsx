@@ -111,8 +111,9 @@ function SendFile({ pin, scope, onCancel }: SendFileProps) {
     if (guardDemoExport()) return;
     setError("");
     try {
-      await downloadEncryptedTransferFile(await exportEncryptedBackup(scope, pin));
-      postNotice(t("parametres.data.encryptedFileDownloaded"), 3000);
+      const file = await exportEncryptedBackup(scope, pin);
+      const { filename } = await downloadEncryptedTransferFile(file);
+      postNotice(`${t("parametres.data.encryptedFileDownloaded")} ${filename}`, 3000);
     } catch (failure) {
       setError(messageOf(failure, "") || t("parametres.data.encryptionError"));
     }

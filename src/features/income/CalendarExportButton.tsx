@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next";
 import { saveFile } from "../../core/files/saveFile";
 import { IconButton } from "../../ui/IconButton";
 import { Menu, MenuItem } from "../../ui/Menu";
+import { saySaved } from "../../ui/saySaved";
 import { buildCalendarCsv, buildICalendar, type CalendarEvent } from "./calendarFiles";
 
 const COLUMNS = ["date", "type", "ticker", "name", "amountLocal", "amountEur", "currency"];
@@ -33,10 +34,13 @@ export function CalendarExportButton({ events, filenameBase }: CalendarExportBut
         </IconButton>
       }
     >
-      <MenuItem data-testid="calendar-export-ics" onSelect={() => void saveCalendar()}>
+      <MenuItem
+        data-testid="calendar-export-ics"
+        onSelect={() => void saveCalendar().then(saySaved)}
+      >
         {t("calendarExport.ics")}
       </MenuItem>
-      <MenuItem data-testid="calendar-export-csv" onSelect={() => void saveCsv()}>
+      <MenuItem data-testid="calendar-export-csv" onSelect={() => void saveCsv().then(saySaved)}>
         {t("calendarExport.csv")}
       </MenuItem>
     </Menu>

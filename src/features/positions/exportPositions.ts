@@ -1,5 +1,5 @@
 import { drawOnEveryPage, printable, startPdf } from "../../core/files/pdf";
-import { saveFile } from "../../core/files/saveFile";
+import { type SaveFileResult, saveFile } from "../../core/files/saveFile";
 import { saveWorkbook } from "../../core/files/workbook";
 import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale } from "../../core/format/locale";
@@ -151,11 +151,11 @@ export function positionToExportRow(line: ValuedPosition): Record<string, string
 export async function exportPositionsXlsx(
   positions: readonly ValuedPosition[],
   filename = "portfolio.xlsx",
-): Promise<void> {
+): Promise<SaveFileResult> {
   const rows = positions.map((line) => COLUMNS.map(({ value }) => value(line)));
   const header = COLUMNS.map((column) => column.header);
   const widths = COLUMNS.map(({ width }) => width);
-  await saveWorkbook([{ name: "Portefeuille", rows: [header, ...rows], widths }], filename);
+  return saveWorkbook([{ name: "Portefeuille", rows: [header, ...rows], widths }], filename);
 }
 
 const MARGIN_MM = 14;
@@ -164,7 +164,7 @@ export async function exportPositionsPdf(
   positions: readonly ValuedPosition[],
   filename = "portfolio.pdf",
   title = "Export portefeuille",
-): Promise<void> {
+): Promise<SaveFileResult> {
   const body = positions.map((line) => COLUMNS.map(({ pdfValue }) => printable(pdfValue(line))));
   const names = [title, ...body.flat()];
   const { document, font, table } = await startPdf({ orientation: "landscape" }, names);
@@ -199,5 +199,5 @@ export async function exportPositionsPdf(
     document.setFontSize(8).setTextColor(120);
     document.text(`Page ${page} / ${pages}`, width - MARGIN_MM, height - 8, { align: "right" });
   });
-  await saveFile(document.output("blob"), filename, { mimeType: "application/pdf" });
+  return saveFile(document.output("blob"), filename, { mimeType: "application/pdf" });
 }

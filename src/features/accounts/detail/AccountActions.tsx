@@ -28,6 +28,7 @@ import { Badge } from "../../../ui/Badge";
 import { Button } from "../../../ui/Button";
 import { IconButton } from "../../../ui/IconButton";
 import { Menu, MenuItem, MenuLabel, MenuSeparator } from "../../../ui/Menu";
+import { saySaved } from "../../../ui/saySaved";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { ArchiveAccountDialog } from "../dialogs/ArchiveAccountDialog";
 import {
@@ -91,7 +92,8 @@ function useAccountActions({ account, listedLines, onAdd, onAddManual }: Account
   const [exporting, setExporting] = useState<ExportKind | null>(null);
   const { submit: startExport } = useSubmitOnce(async (kind: ExportKind) => {
     setExporting(kind);
-    await exportAccountLines(kind, listedLines, account).finally(() => setExporting(null));
+    const saving = exportAccountLines(kind, listedLines, account);
+    saySaved(await saving.finally(() => setExporting(null)));
   });
 
   const isArchived = Boolean(account.archivedAt);

@@ -1,5 +1,6 @@
 import type { Account } from "../../../core/accounts/records";
 import { exportPortfolioCsv } from "../../../core/files/portfolioCsv";
+import type { SaveFileResult } from "../../../core/files/saveFile";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { inLineCurrency, type ValuedPosition } from "../../../core/valuation/valuation";
 import { exportPositionsPdf, exportPositionsXlsx } from "../../positions/exportPositions";
@@ -10,18 +11,16 @@ export async function exportAccountLines(
   kind: ExportKind,
   shownLines: readonly ValuedPosition[],
   account: Account,
-): Promise<void> {
+): Promise<SaveFileResult> {
   const { fxRates } = portfolioStore.getState();
   const lines = shownLines.map((line) => inLineCurrency(line, fxRates));
   const name = `${account.label.toLowerCase().replace(/\s+/g, "-")}-portfolio`;
   switch (kind) {
     case "csv":
-      await exportPortfolioCsv(lines, `${name}.csv`);
-      return;
+      return exportPortfolioCsv(lines, `${name}.csv`);
     case "excel":
-      await exportPositionsXlsx(lines, `${name}.xlsx`);
-      return;
+      return exportPositionsXlsx(lines, `${name}.xlsx`);
     case "pdf":
-      await exportPositionsPdf(lines, `${name}.pdf`, account.label);
+      return exportPositionsPdf(lines, `${name}.pdf`, account.label);
   }
 }

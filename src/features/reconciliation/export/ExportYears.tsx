@@ -7,6 +7,7 @@ import { openAlert } from "../../../core/requests/dialogs";
 import type { WealthItem } from "../../../core/wealth/records";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
+import { saySaved } from "../../../ui/saySaved";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { reconciliationStore } from "../reconciliationStore";
 import { exportReconcileXlsx, yearsWithSheets } from "./reconcileWorkbook";
@@ -22,7 +23,7 @@ export function ExportButton({ account }: { account: WealthItem }) {
   const { submit: exportReconcileYear, busy } = useSubmitOnce(async (year: number) => {
     setIsChoosing(false);
     try {
-      await exportReconcileXlsx(account, months, year);
+      saySaved(await exportReconcileXlsx(account, months, year));
     } catch (error) {
       const title = t("reconcile.export.error", { message: messageOf(error) });
       await openAlert({ title, tone: "danger" });

@@ -1,3 +1,4 @@
+import type { SaveFileResult } from "../../../core/files/saveFile";
 import { buildWorkbook, type Sheet, saveWorkbook } from "../../../core/files/workbook";
 import { monthLabel } from "../../../core/format/calendar";
 import { formatDateAs } from "../../../core/format/dates";
@@ -181,9 +182,9 @@ export async function exportReconcileXlsx(
   months: readonly ReconciliationMonth[],
   year: number,
   labels = reconcileExportLabels(),
-): Promise<void> {
+): Promise<SaveFileResult> {
   const sheets = reconcileSheets(months, item.id, year, labels);
-  await saveWorkbook(sheets, reconcileExportFileName(item, year));
+  return saveWorkbook(sheets, reconcileExportFileName(item, year));
 }
 
 export function reconcileExportFileName(

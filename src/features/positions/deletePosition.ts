@@ -20,7 +20,7 @@ export function useDeletePosition(): (line: DeletedLine) => Promise<void> {
   return async (line) => {
     const entries = entriesOf(transactionStore.getState().transactions);
     const count = line.id ? 0 : entriesOfPosition(entries, line).length;
-    if (count === 0) return confirmDeletion(line);
+    if (count === 0) return confirmDeletePosition(line);
     const isFollowed = await openConfirm({
       title: i18n.t("deletePosition.failTitle"),
       message: i18n.t("accountErrors.positionLinkedTx", { count }),
@@ -32,7 +32,7 @@ export function useDeletePosition(): (line: DeletedLine) => Promise<void> {
   };
 }
 
-async function confirmDeletion(line: DeletedLine): Promise<void> {
+async function confirmDeletePosition(line: DeletedLine): Promise<void> {
   const isConfirmed = await openConfirm({
     title: i18n.t("deletePosition.confirmTitle", { name: line.libelle || line.nom }),
     tone: "danger",

@@ -108,6 +108,18 @@ test("a step that takes another one's place leads back to where the first was op
   await waitFor(() => expect(screen.getByText("Ouvrir")).toHaveFocus());
 });
 
+test("the page below gets no focus while one step takes another one's place", async () => {
+  render(<Steps />);
+  await userEvent.click(screen.getByText("Ouvrir"));
+  const onFocus = vi.fn();
+  screen.getByText("Ouvrir").addEventListener("focus", onFocus);
+  await userEvent.click(screen.getByText("Valider"));
+  const next = await screen.findByRole("dialog", { name: "Deux" });
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(next).toHaveFocus();
+  expect(onFocus).not.toHaveBeenCalled();
+});
+
 function LoadingTab() {
   const [tab, setTab] = useState("data");
   const [step, setStep] = useState<"idle" | "busy" | "asked" | "loading">("idle");

@@ -45,6 +45,7 @@ let stopWatching = () => {};
  */
 export function returnFocus(place: FocusPlace): void {
   stopWatching();
+  if (isHeldByDialogBeside(place)) return;
   focusWhatIsLeft(place);
   const observer = new MutationObserver(() => {
     if (document.activeElement === document.body) focusWhatIsLeft(place);
@@ -56,6 +57,14 @@ export function returnFocus(place: FocusPlace): void {
     for (const act of acts) document.removeEventListener(act, stopWatching, true);
   };
   for (const act of acts) document.addEventListener(act, stopWatching, true);
+}
+
+/** A next step has taken the dialog's place: it would only take the focus back at once. */
+function isHeldByDialogBeside({ elements }: FocusPlace): boolean {
+  const dialog = document.activeElement?.closest("[role=dialog], [role=alertdialog]");
+  return (
+    !!dialog && placesUnder.has(dialog) && !elements.some((element) => dialog.contains(element))
+  );
 }
 
 function focusWhatIsLeft(place: FocusPlace): void {

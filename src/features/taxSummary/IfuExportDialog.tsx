@@ -14,6 +14,7 @@ import { i18n } from "../../i18n/i18n";
 import { Button } from "../../ui/Button";
 import { ChoiceCards } from "../../ui/ChoiceCards";
 import { DialogFrame } from "../../ui/DialogFrame";
+import { DisabledReason } from "../../ui/DisabledReason";
 import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
@@ -119,9 +120,13 @@ function OpenDialog(props: OpenDialogProps) {
       footer={
         <>
           <ExportOutcome {...exports} />
+          {!hasData && (
+            <DisabledReason id="ifu-no-data">{t("ifuExport.pdfTitleNoData")}</DisabledReason>
+          )}
           <Button
             type="button"
             disabled={!hasData}
+            aria-describedby={hasData ? undefined : "ifu-no-data"}
             loading={exports.busy === "csv"}
             title={t(hasData ? "ifuExport.csvTitle" : "ifuExport.csvTitleNoData")}
             onClick={() => void exports.exportIfuCsv()}
@@ -133,6 +138,7 @@ function OpenDialog(props: OpenDialogProps) {
             type="button"
             variant="primary"
             disabled={!hasData}
+            aria-describedby={hasData ? undefined : "ifu-no-data"}
             loading={exports.busy === "pdf"}
             title={t(hasData ? "ifuExport.pdfTitle" : "ifuExport.pdfTitleNoData")}
             onClick={() => void exports.exportIfuPdf()}

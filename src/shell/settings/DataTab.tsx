@@ -14,6 +14,7 @@ import { BackupCard } from "../../features/backup/BackupCard";
 import { VaultSettingsCard } from "../../features/vault/settings/VaultSettingsCard";
 import { Button } from "../../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
+import { DisabledReason } from "../../ui/DisabledReason";
 import { postNotice } from "../../ui/NoticeLine";
 import { bold, RichText } from "../../ui/RichText";
 import { usePassingMessage } from "../../ui/usePassingMessage";
@@ -137,7 +138,7 @@ function DangerZone() {
           onClick={reset}
           loading={busy}
           disabled={isDemoMode}
-          title={isDemoMode ? t(`${TEXTS}.danger.resetBlockedDemo`) : undefined}
+          aria-describedby={isDemoMode ? "reset-blocked" : undefined}
         >
           {t(`${TEXTS}.danger.resetButton`)}
         </Button>
@@ -150,7 +151,9 @@ function DangerZone() {
           </span>
         )}
       </div>
-      {isDemoMode && <p className="text-sm text-muted">{t(`${TEXTS}.danger.resetBlockedDemo`)}</p>}
+      {isDemoMode && (
+        <DisabledReason id="reset-blocked">{t(`${TEXTS}.danger.resetBlockedDemo`)}</DisabledReason>
+      )}
       <p className="text-sm text-muted">
         <RichText i18nKey={`${TEXTS}.danger.exportTip`} tags={BOLD} />
       </p>

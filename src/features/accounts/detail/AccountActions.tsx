@@ -157,7 +157,15 @@ function useAccountActions({ account, listedLines, onAdd, onAddManual }: Account
     });
   }
   const canExport = listedLines.length > 0 && exporting === null;
-  return { add, others, exporting, canExport, isEmpty: listedLines.length === 0, startExport };
+  return {
+    add,
+    others,
+    lockedReason: isArchived ? add.title : "",
+    exporting,
+    canExport,
+    isEmpty: listedLines.length === 0,
+    startExport,
+  };
 }
 
 interface ActionsProps {
@@ -180,6 +188,7 @@ function ActionsMenu({ actions, manageItems }: ActionsProps) {
         </Button>
       }
     >
+      {actions.lockedReason && <MenuLabel>{actions.lockedReason}</MenuLabel>}
       {[actions.add, ...actions.others].map(({ key, icon, label, title, disabled, run }) => (
         <MenuItem key={key} icon={icon} title={title} disabled={disabled} onSelect={run}>
           {label}

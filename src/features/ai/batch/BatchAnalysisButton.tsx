@@ -1,8 +1,9 @@
 import { Sparkles } from "lucide-react";
-import { lazy, Suspense, useState } from "react";
+import { lazy, Suspense, useId, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
+import { DisabledReason } from "../../../ui/DisabledReason";
 import { useAiConfig } from "../config";
 
 const BatchAnalysisDialog = lazy(() =>
@@ -13,6 +14,7 @@ const BatchAnalysisDialog = lazy(() =>
 export function BatchAnalysisButton({ positions }: { positions: readonly ValuedPosition[] }) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
+  const reasonId = useId();
   const hasKey = useAiConfig().apiKey !== "";
   const openPositions = positions.filter(({ isClosed }) => !isClosed);
   const closed = positions.length - openPositions.length;
@@ -24,6 +26,7 @@ export function BatchAnalysisButton({ positions }: { positions: readonly ValuedP
         variant="ghost"
         disabled={!hasKey || openPositions.length === 0}
         title={tooltip()}
+        aria-describedby={hasKey ? undefined : reasonId}
         onClick={() => setIsOpen(true)}
       >
         <Sparkles aria-hidden size={16} />
@@ -31,6 +34,11 @@ export function BatchAnalysisButton({ positions }: { positions: readonly ValuedP
           {t("portfolioTable.analyzeBtn", { count: openPositions.length })}
         </span>
       </Button>
+      {!hasKey && (
+        <div className="order-last basis-full text-right">
+          <DisabledReason id={reasonId}>{t("portfolioTable.noApiKey")}</DisabledReason>
+        </div>
+      )}
       {isOpen && (
         <Suspense>
           <BatchAnalysisDialog open onClose={() => setIsOpen(false)} positions={openPositions} />

@@ -6,6 +6,7 @@ import { transactionStore } from "../../../core/journal/transactionStore";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
+import { DisabledReason } from "../../../ui/DisabledReason";
 import { Notice } from "../../../ui/Notice";
 import { Spinner } from "../../../ui/Spinner";
 import { DemoLockedDialog } from "../DemoLockedDialog";
@@ -172,10 +173,13 @@ function PreviewActions({ run }: { run: BrokerImport }) {
       <Button variant="ghost" className="mr-auto" onClick={run.chooseAnother}>
         {t(`${TEXTS}.preview.chooseAnother`)}
       </Button>
+      {isBlocked && (
+        <DisabledReason id="import-blocked">{t(`${TEXTS}.preview.blockedTooltip`)}</DisabledReason>
+      )}
       <Button
         variant="primary"
         disabled={!run.canImport}
-        title={isBlocked ? t(`${TEXTS}.preview.blockedTooltip`) : undefined}
+        aria-describedby={isBlocked ? "import-blocked" : undefined}
         onClick={run.commitImport}
       >
         <FileDown aria-hidden size={16} />

@@ -7,6 +7,7 @@ import { openAlert } from "../../../core/requests/dialogs";
 import type { WealthItem } from "../../../core/wealth/records";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
+import { DisabledReason } from "../../../ui/DisabledReason";
 import { saySaved } from "../../../ui/saySaved";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { reconciliationStore } from "../reconciliationStore";
@@ -39,13 +40,16 @@ export function ExportButton({ account }: { account: WealthItem }) {
       <Button
         data-testid="recon-export"
         disabled={!firstYear}
-        title={firstYear ? undefined : t("reconcile.export.emptyTitle")}
+        aria-describedby={firstYear ? undefined : "recon-export-empty"}
         loading={busy}
         onClick={start}
       >
         <Download aria-hidden size={16} />
         {t("reconcile.export.button")}
       </Button>
+      {!firstYear && (
+        <DisabledReason id="recon-export-empty">{t("reconcile.export.emptyTitle")}</DisabledReason>
+      )}
       {isChoosing && (
         <ReconcileExportYearPicker
           years={years}

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { isCryptoAvailable } from "../../../../core/crypto/platformCrypto";
 import { Button } from "../../../../ui/Button";
+import { DisabledReason } from "../../../../ui/DisabledReason";
 import { postNotice } from "../../../../ui/NoticeLine";
 import { RichText } from "../../../../ui/RichText";
 import { QrExportDialog } from "./QrExportDialog";
@@ -26,12 +27,16 @@ export function QrTransferSection() {
             title={t(
               `${TEXTS}.${isCryptoAvailable() ? `${action}Title` : "cryptoUnavailableShort"}`,
             )}
+            aria-describedby={isCryptoAvailable() ? undefined : "qr-unavailable"}
             onClick={() => setOpened(action)}
           >
             {t(`${TEXTS}.${action}Button`)}
           </Button>
         ))}
       </div>
+      {!isCryptoAvailable() && (
+        <DisabledReason id="qr-unavailable">{t(`${TEXTS}.cryptoUnavailableShort`)}</DisabledReason>
+      )}
       <p className="text-sm text-muted">
         <RichText i18nKey={`${TEXTS}.pinNote`} tags={{ 1: (text) => <strong>{text}</strong> }} />
       </p>

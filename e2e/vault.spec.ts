@@ -140,6 +140,7 @@ test("a saved backup brings everything back into an empty browser", async ({ pag
   expect((await safetyCopy).suggestedFilename()).toMatch(/^kvn-full-/);
   await page.getByLabel("Code de déverrouillage").fill("1234");
   await page.keyboard.press("Enter");
+  await expect(page.getByText(/^Sauvegarde du .+ restaurée$/)).toBeVisible();
   expect(await clearDocuments(page)).toEqual([]);
   await page.goto("/#/comptes/pea-default");
   await expect(page.getByText("TotalEnergies").first()).toBeVisible();

@@ -8,6 +8,7 @@ import { i18n } from "../../i18n/i18n";
 import { buildBackup, requireWholePortfolio, validateBackup } from "./backupFile";
 import { type BackupSummary, summarizeBackup } from "./backupSummary";
 import { downloadBackup } from "./backupTransport";
+import { announceAfterReload } from "./RestoredNotice";
 import { restoreBackup } from "./restoreBackup";
 import { summaryFigures } from "./summaryFigures";
 
@@ -58,7 +59,8 @@ export async function restoreWithSafety(
       pass.release();
       throw error;
     }
-    await announce?.();
+    if (announce) await announce();
+    else announceAfterReload(backup.exported ?? "");
     // The held writes are never let go: they would bring the replaced data back.
     location.reload();
     return { status: "restored" };

@@ -1,4 +1,5 @@
 import { CreateAccountHost } from "../../features/accounts/dialogs/CreateAccountHost";
+import { RestoredNotice } from "../../features/backup/RestoredNotice";
 import { AddDiscoveryHost } from "../../features/decisions/discovery/AddDiscoveryHost";
 import { ImageImportHost } from "../../features/import/ai/ImageImportHost";
 import { ImportBrokerHost } from "../../features/import/dialog/ImportBrokerHost";
@@ -17,6 +18,7 @@ export function FeatureDialogs() {
       <ImageImportHost />
       <WealthDialogsHost />
       <CreateAccountHost />
+      <RestoredNotice />
     </>
   );
 }

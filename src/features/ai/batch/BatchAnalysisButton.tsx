@@ -18,15 +18,18 @@ export function BatchAnalysisButton({ positions }: { positions: readonly ValuedP
   const hasKey = useAiConfig().apiKey !== "";
   const openPositions = positions.filter(({ isClosed }) => !isClosed);
   const closed = positions.length - openPositions.length;
+  const reason = hasKey
+    ? openPositions.length === 0 && t("portfolioTable.noOpenPositions")
+    : t("portfolioTable.noApiKey");
   if (positions.length === 0) return null;
   return (
     <>
       <Button
         size="sm"
         variant="ghost"
-        disabled={!hasKey || openPositions.length === 0}
+        disabled={Boolean(reason)}
         title={tooltip()}
-        aria-describedby={hasKey ? undefined : reasonId}
+        aria-describedby={reason ? reasonId : undefined}
         onClick={() => setIsOpen(true)}
       >
         <Sparkles aria-hidden size={16} />
@@ -34,9 +37,9 @@ export function BatchAnalysisButton({ positions }: { positions: readonly ValuedP
           {t("portfolioTable.analyzeBtn", { count: openPositions.length })}
         </span>
       </Button>
-      {!hasKey && (
+      {reason && (
         <div className="order-last basis-full text-right">
-          <DisabledReason id={reasonId}>{t("portfolioTable.noApiKey")}</DisabledReason>
+          <DisabledReason id={reasonId}>{reason}</DisabledReason>
         </div>
       )}
       {isOpen && (
@@ -48,8 +51,7 @@ export function BatchAnalysisButton({ positions }: { positions: readonly ValuedP
   );
 
   function tooltip(): string {
-    if (!hasKey) return t("portfolioTable.noApiKey");
-    if (openPositions.length === 0) return t("portfolioTable.noOpenPositions");
+    if (reason) return reason;
     if (closed === 0) return t("portfolioTable.batchTooltipDefault");
     return t("portfolioTable.batchTooltipWithClosed", { open: openPositions.length, closed });
   }

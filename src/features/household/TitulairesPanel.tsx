@@ -11,6 +11,7 @@ import { alertSaveFailure } from "../../core/requests/saveFailure";
 import { Badge } from "../../ui/Badge";
 import { Button } from "../../ui/Button";
 import { Card } from "../../ui/Card";
+import { DisabledReason } from "../../ui/DisabledReason";
 import { ConfirmDialog } from "../../ui/dialogs/ConfirmDialog";
 import { PromptDialog } from "../../ui/dialogs/PromptDialog";
 import { IconButton } from "../../ui/IconButton";
@@ -81,7 +82,7 @@ function TitulaireList({ onOpen }: { onOpen: (dialog: PanelDialog) => void }) {
 
   const rowClass = (id: string) =>
     mergeClassNames(
-      "flex items-center gap-1 rounded-lg",
+      "flex flex-wrap items-center gap-x-1 rounded-lg",
       id === activeId ? "bg-brand-tint text-brand" : "hover:bg-raised",
     );
   const choiceClass =
@@ -130,10 +131,18 @@ function TitulaireList({ onOpen }: { onOpen: (dialog: PanelDialog) => void }) {
                 label={t("dialogs.titulaires.deleteAria", { name })}
                 title={t(`dialogs.titulaires.deleteDisabled.${removal}`)}
                 disabled={removal !== "enabled"}
+                aria-describedby={removal === "hasAccounts" ? `kept-${titulaire.id}` : undefined}
                 onClick={() => onOpen({ kind: "remove", titulaire })}
               >
                 <Trash2 aria-hidden size={16} />
               </IconButton>
+              {removal === "hasAccounts" && (
+                <div className="basis-full px-3 pb-1 text-right">
+                  <DisabledReason id={`kept-${titulaire.id}`}>
+                    {t("dialogs.titulaires.deleteDisabled.hasAccounts")}
+                  </DisabledReason>
+                </div>
+              )}
             </li>
           );
         })}

@@ -1,8 +1,10 @@
 import { CircleCheck, FileDown } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { accountDisplayLabel } from "../../../core/accounts/rules";
 import { isDemoActive } from "../../../core/demo/demoGuards";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
@@ -191,14 +193,17 @@ function PreviewActions({ run }: { run: BrokerImport }) {
 
 function Done({ run: { opened, committed } }: { run: BrokerImport }) {
   const { t } = useTranslation();
+  const accounts = useStore(portfolioStore, (state) => state.accounts);
   if (!opened || !committed) return null;
   const warnings = opened.result.warnings.filter(({ row }) => row !== 0).length;
   const kind = committed.kind === "positions_snapshot" ? "Positions" : "Transactions";
+  const filled = accounts.filter(({ id }) => committed.accountIds.includes(id));
   return (
     <div role="status" className="flex flex-col items-center gap-3 py-8 text-center">
       <CircleCheck aria-hidden size={40} className="text-gain" />
       <p className="text-lg font-semibold">{t(`${TEXTS}.done.title`)}</p>
       <p>{t(`${TEXTS}.done.summary${kind}`, { count: committed.count })}</p>
+      <p className="font-medium">{filled.map(accountDisplayLabel).join(" · ")}</p>
       {warnings > 0 && (
         <p className="text-sm text-muted">{t(`${TEXTS}.done.warnings`, { count: warnings })}</p>
       )}

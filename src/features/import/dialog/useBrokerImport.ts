@@ -102,6 +102,11 @@ export interface BrokerImportOptions {
   onImported?: ((committed: Committed) => void) | undefined;
 }
 
+/** What an import brought, and into which accounts. */
+interface Finished extends Committed {
+  accountIds: string[];
+}
+
 export function useBrokerImport({
   defaultAccountId,
   receivedFile,
@@ -118,7 +123,7 @@ export function useBrokerImport({
   const [designations, setDesignations] = useState<Designations>(new Map());
   const [typedChoice, setTypedChoice] = useState<TypedChoice>("typed");
   const [keptChoice, setKeptChoice] = useState<KeptChoice>("included");
-  const [committed, setCommitted] = useState<Committed | null>(null);
+  const [committed, setCommitted] = useState<Finished | null>(null);
   const startRun = useLatestRun();
   const reader = useReader();
 
@@ -270,7 +275,7 @@ export function useBrokerImport({
     if (columnMapping) rememberColumnMapping(opened.overview.columns, opened.mapping);
     void quoteImported(total, symbols.proposals);
     if (!isLatest()) return; // a received file has taken the dialog's place
-    setCommitted(total);
+    setCommitted({ ...total, accountIds: parts.map(({ accountId }) => accountId) });
     setStep("done");
     onImported?.(total);
   }

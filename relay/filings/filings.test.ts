@@ -15,7 +15,11 @@ const line = (cusip: string, quantity: number, fields: Partial<FiledLine> = {}):
 
 test("a quarter ends on its last day, across years", () => {
   expect([-1, 0, 1, 2, 3].map((count) => quarterEnd("2026-09-30", count))).toEqual([
-    ...["2026-06-30", "2026-09-30", "2026-12-31", "2027-03-31", "2027-06-30"],
+    "2026-06-30",
+    "2026-09-30",
+    "2026-12-31",
+    "2027-03-31",
+    "2027-06-30",
   ]);
 });
 
@@ -80,7 +84,12 @@ describe("the comparison", () => {
       tronquee: false,
     });
     expect(answer.points?.map(({ portefeuille }) => portefeuille)).toEqual([
-      ...[100, 175, 175, 175, 175, 175 * 0.875],
+      100,
+      175,
+      175,
+      175,
+      175,
+      175 * 0.875,
     ]);
     expect(answer.points?.at(-1)?.indice).toBeCloseTo(121);
   });

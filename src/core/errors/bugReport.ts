@@ -43,7 +43,11 @@ export function buildBugReport(
   const browser = globalThis.navigator?.userAgent ?? "inconnu";
   const lines = [
     t("bugReport.intro"),
-    ...["", "", "", "---", ""],
+    "",
+    "",
+    "",
+    "---",
+    "",
     t("bugReport.techHeader"),
     "",
     `- ${t("bugReport.version")} : ${APP_VERSION}`,

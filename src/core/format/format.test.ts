@@ -62,7 +62,13 @@ test("no unit can be taken for another one", () => {
 test("the price of a share keeps the decimals in which it moves", () => {
   const prices = [1234.5, 7.245, 8, 0.0345, 0.0000123, 0, null];
   expect(prices.map((price) => plain(formatPrice(price, "EUR")))).toEqual([
-    ...["1 234,50 €", "7,245 €", "8,00 €", "0,0345 €", "0,0000123 €", "0,00 €", "—"],
+    "1 234,50 €",
+    "7,245 €",
+    "8,00 €",
+    "0,0345 €",
+    "0,0000123 €",
+    "0,00 €",
+    "—",
   ]);
 });
 

@@ -48,8 +48,17 @@ function tickersOfUser(
 
 /** What the broker's row says of itself, and the user can't have typed. */
 const OF_THE_BROKER = [
-  ...["id", "source", "date", "executionDate", "valueDate", "brokerReference", "parserVersion"],
-  ...["ticker", "brokerTicker", "isin", "onTopOf"],
+  "id",
+  "source",
+  "date",
+  "executionDate",
+  "valueDate",
+  "brokerReference",
+  "parserVersion",
+  "ticker",
+  "brokerTicker",
+  "isin",
+  "onTopOf",
 ];
 
 function withTypedFigures(row: Transaction, typed: Transaction): Transaction {

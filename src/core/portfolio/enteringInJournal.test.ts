@@ -196,7 +196,8 @@ test("what a broker's file knows by its ISIN stays one security", async () => {
   await transactionStore.getState().bulkAddFromImport([buy(10, 500, { ticker })]);
   await enter(sell(4, 300), buy(1, 20, { ticker: "AIR.PA" }));
   expect(journal().map((entry) => "ticker" in entry && entry.ticker)).toEqual([
-    ...[ticker, ticker],
+    ticker,
+    ticker,
     "AIR.PA",
   ]);
 });

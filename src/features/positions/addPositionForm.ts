@@ -6,6 +6,7 @@ import { newMetalId } from "../../core/portfolio/migrations";
 import type { InstrumentType, Position } from "../../core/portfolio/records";
 import { CRYPTO_SECTOR_ID } from "../../core/reference/cryptos";
 import { tickerCurrencyFromSuffix } from "../../core/reference/exchanges";
+import { TX_EXCHANGES } from "../../core/reference/exchangeTable";
 import {
   getMetalPreset,
   METAL_PRESETS,
@@ -18,16 +19,8 @@ import { type PeaEligibility, peaEligibility } from "../../core/reference/peaEli
 import { UNCATEGORIZED_SECTOR_ID } from "../../core/reference/sectors";
 import { i18n } from "../../i18n/i18n";
 
-export const ADD_POSITION_EXCHANGES = [
-  "EURONEXT",
-  "NASDAQ",
-  "NYSE",
-  "TSX",
-  "TSXV",
-  "ASX",
-  "HKEX",
-  "LSE",
-];
+/** Those of the journal: a line and its purchase name one exchange alike. */
+export const ADD_POSITION_EXCHANGES: readonly string[] = TX_EXCHANGES;
 
 export type AddedType = Extract<InstrumentType, "ACTION" | "ETF" | "METAL">;
 

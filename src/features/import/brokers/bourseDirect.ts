@@ -20,7 +20,12 @@ export const positionsHeaderKey = (name: string) =>
 export const transactionsHeaderKey = normalizeHeader;
 
 const FUND_NAMES = [
-  ...["scpi", "epargne fonciere", "primopierre", "sofidy", "corum origin", "efimmo"],
+  "scpi",
+  "epargne fonciere",
+  "primopierre",
+  "sofidy",
+  "corum origin",
+  "efimmo",
   "placement immobilier",
 ];
 const isFundCode = (ticker: string) => /^SCPI\d{8}$/i.test(ticker);

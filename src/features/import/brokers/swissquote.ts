@@ -41,8 +41,12 @@ const SWISSQUOTE_COLUMN_ALIASES = {
   net: ["Nettobetrag", "Net Amount", "Montant net"],
   balance: ["Saldo", "Balance", "Solde"],
   currency: [
-    ...["Währung Nettobetrag", "Waehrung Nettobetrag", "Währung", "Waehrung"],
-    ...["Currency", "Devise"],
+    "Währung Nettobetrag",
+    "Waehrung Nettobetrag",
+    "Währung",
+    "Waehrung",
+    "Currency",
+    "Devise",
   ],
 };
 

@@ -17,8 +17,13 @@ import { notedCurrency, tradeEntry } from "../toolbox/trades";
 const TEXTS = "brokerImport.trading212";
 
 const FEES = [
-  ...["Transaction fee", "FINRA fee", "Stamp duty", "Stamp duty reserve tax"],
-  ...["French transaction tax", "Currency conversion fee", "Deposit fee"],
+  "Transaction fee",
+  "FINRA fee",
+  "Stamp duty",
+  "Stamp duty reserve tax",
+  "French transaction tax",
+  "Currency conversion fee",
+  "Deposit fee",
 ];
 
 const COLUMNS = {
@@ -53,8 +58,21 @@ const CURRENCY_SUFFIX = /\(([A-Z]{3})\)$/;
 const baseName = (header: string) => columnKey(header.trim().replace(CURRENCY_SUFFIX, ""));
 
 const PRICE_CURRENCIES = [
-  ...["EUR", "USD", "CAD", "AUD", "HKD", "CNY", "GBP", "CHF", "ZAR", "NOK", "MYR", "SEK"],
-  ...["DKK", "JPY", "SGD"],
+  "EUR",
+  "USD",
+  "CAD",
+  "AUD",
+  "HKD",
+  "CNY",
+  "GBP",
+  "CHF",
+  "ZAR",
+  "NOK",
+  "MYR",
+  "SEK",
+  "DKK",
+  "JPY",
+  "SGD",
 ];
 
 const number = (cell: Cell) =>

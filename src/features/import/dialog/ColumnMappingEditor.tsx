@@ -14,8 +14,15 @@ const MAX_SAMPLE = 24;
 
 const COLUMN_ROLE_GROUPS: Record<"essential" | "optional", readonly ColumnRole[]> = {
   essential: [
-    ...(["date", "type", "isin", "ticker", "quantity", "price", "cost_basis"] as const),
-    ...(["amount", "currency"] as const),
+    "date",
+    "type",
+    "isin",
+    "ticker",
+    "quantity",
+    "price",
+    "cost_basis",
+    "amount",
+    "currency",
   ],
   optional: ["asset_name", "fee", "tax", "fx_rate", "time", "broker_reference"],
 };

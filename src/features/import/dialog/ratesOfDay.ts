@@ -3,9 +3,13 @@ import { i18n } from "../../../i18n/i18n";
 import type { ImportedTransaction, ImportMessage, ParseResult } from "../records";
 
 const AMOUNTS = [
-  ...(["amountEur", "feeEur", "withholdingTaxEur", "socialTaxEur"] as const),
-  ...(["advancedIncomeTaxEur", "fxRate"] as const),
-];
+  "amountEur",
+  "feeEur",
+  "withholdingTaxEur",
+  "socialTaxEur",
+  "advancedIncomeTaxEur",
+  "fxRate",
+] as const;
 
 /** The entry in EUR; its amount as the file has it tells the row at a later import. */
 function converted(entry: ImportedTransaction, rate: number): ImportedTransaction {

@@ -48,8 +48,15 @@ const KEYWORDS: [TransactionType | "transfer", readonly string[]][] = [
   [
     "BUY",
     [
-      ...["buy", "purchase", "achat", "kauf", "acquisition", "aankoop", "souscription"],
-      ...["savings plan", "sparplan"],
+      "buy",
+      "purchase",
+      "achat",
+      "kauf",
+      "acquisition",
+      "aankoop",
+      "souscription",
+      "savings plan",
+      "sparplan",
     ],
   ],
   ["CASH_DEPOSIT", ["deposit", "versement", "apport", "depot", "einzahlung", "storting"]],

@@ -19,8 +19,20 @@ export function matchedColumns(byRole: ColumnsByRole, columns: readonly string[]
 
 /** An earlier role takes a column before a later one can. */
 const MATCHING_ORDER: readonly ColumnRole[] = [
-  ...(["isin", "fx_rate", "broker_reference", "time", "date", "type", "ticker"] as const),
-  ...(["asset_name", "quantity", "cost_basis", "price", "currency", "fee", "tax"] as const),
+  "isin",
+  "fx_rate",
+  "broker_reference",
+  "time",
+  "date",
+  "type",
+  "ticker",
+  "asset_name",
+  "quantity",
+  "cost_basis",
+  "price",
+  "currency",
+  "fee",
+  "tax",
   "amount",
 ];
 
@@ -30,8 +42,32 @@ const MAX_NAME_LENGTH = 100;
 export const SAMPLE_ROWS = 20;
 
 const KNOWN_CURRENCY_CODES = [
-  ...["EUR", "USD", "GBP", "GBX", "CHF", "JPY", "CAD", "AUD", "HKD", "CNY", "SEK", "NOK", "DKK"],
-  ...["SGD", "NZD", "ZAR", "PLN", "CZK", "HUF", "ILS", "KRW", "MXN", "BRL", "TRY", "RUB", "INR"],
+  "EUR",
+  "USD",
+  "GBP",
+  "GBX",
+  "CHF",
+  "JPY",
+  "CAD",
+  "AUD",
+  "HKD",
+  "CNY",
+  "SEK",
+  "NOK",
+  "DKK",
+  "SGD",
+  "NZD",
+  "ZAR",
+  "PLN",
+  "CZK",
+  "HUF",
+  "ILS",
+  "KRW",
+  "MXN",
+  "BRL",
+  "TRY",
+  "RUB",
+  "INR",
 ];
 
 /** What the cells themselves tell, where no header does. */

@@ -25,11 +25,15 @@ test.each([
 
 test("a figure without its counterpart isn't made up", () => {
   expect([coverageText(5, 0), coverageText(5, 2), coverageText(5, null)]).toEqual([
-    ...["∞", "2,50 ×", undefined],
+    "∞",
+    "2,50 ×",
+    undefined,
   ]);
   // From a loss of 200 to a gain of 100.
   expect([yearlyGrowth(100, -200), yearlyGrowth(100, 0), yearlyGrowth(100, undefined)]).toEqual([
-    ...[150, null, null],
+    150,
+    null,
+    null,
   ]);
 });
 

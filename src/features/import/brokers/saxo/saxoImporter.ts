@@ -66,7 +66,10 @@ export const saxoImporter: BrokerImporter = {
   displayName: "Saxo Bank",
   detect: (file) =>
     hasColumns(detectSaxoFormat(file)?.transactions.columns ?? [], [
-      ...["ID client", "Date d'opération", "Type", "Événement"],
+      "ID client",
+      "Date d'opération",
+      "Type",
+      "Événement",
     ]),
   parse: (importedFile, accountId) => {
     const { id: importerId, displayName } = saxoImporter;

@@ -48,6 +48,7 @@ export function overviewFigures(
   const gain = active.some(hasKnownContributions) ? measuredAssets - netContributions : null;
   const dayChange = summary.delta24hEUR;
   const previousAssets = totalAssets - (dayChange ?? 0);
+  const isUnrealizedKnown = isGainKnown(positions);
   return {
     cash,
     netContributions,
@@ -62,8 +63,8 @@ export function overviewFigures(
     dayChange,
     dayChangePct:
       dayChange === null || previousAssets <= 0 ? null : (dayChange / previousAssets) * 100,
-    unrealizedGain: isGainKnown(positions) ? summary.plusValueTotaleEUR : null,
-    unrealizedGainPct: isGainKnown(positions) ? summary.plusValuePct : null,
+    unrealizedGain: isUnrealizedKnown ? summary.plusValueTotaleEUR : null,
+    unrealizedGainPct: isUnrealizedKnown ? summary.plusValuePct : null,
   };
 }
 

@@ -10,7 +10,7 @@ import {
 } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { readPointNumber } from "../toolbox/numbers";
-import { tradeEntry } from "../toolbox/trades";
+import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.tradeRepublic";
 
@@ -140,7 +140,7 @@ function split(operation: Operation, heldBefore: number): DraftEntry {
 function entryOf(operation: Operation, heldBefore: number): DraftEntry | null | undefined {
   const { type, date, symbol, shares, cash, amount, tax, currency } = operation;
   const isOfShares = symbol !== undefined && shares !== 0;
-  const money = { date, amountEur: cash, ...(currency !== "EUR" && { amountsIn: currency }) };
+  const money = { date, amountEur: cash, ...notedCurrency(currency) };
   if (type === "MIGRATION") return null; // the same shares once out and once in
   if (type === "SPLIT" && isOfShares) return split(operation, heldBefore);
   if (type === "FREE_RECEIPT" && isOfShares) return trade(operation, "BUY");

@@ -24,10 +24,11 @@ interface SnapshotInCodes {
 
 /** What the user owns now, in as many codes as there may be. Raises when it needs more. */
 export async function snapshotInCodes(pin: string): Promise<SnapshotInCodes> {
-  const whole = linesOf(await exportSnapshot());
+  let whole: readonly Position[] | undefined;
   let refusal: unknown;
   for (const omissions of OMISSIONS) {
     const snapshot = await exportSnapshot(omissions);
+    whole ??= linesOf(snapshot); // the first leaves nothing out
     try {
       const texts = await encryptAndChunk(JSON.stringify(snapshot), pin);
       return { texts, snapshot, leftOut: missingIn(linesOf(snapshot), whole) };

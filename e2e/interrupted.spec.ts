@@ -157,27 +157,49 @@ for (const { name, prepare, writes, moments } of OPERATIONS) {
   });
 }
 
+/** Gives back the button that saves it. */
+async function typeDeposit(page: Page) {
+  await page.goto("/#/transactions");
+  await page.getByRole("button", { name: "Ajouter", exact: true }).click();
+  const dialog = page.getByTestId("transaction-dialog");
+  await dialog.getByLabel("Type").selectOption("CASH_DEPOSIT");
+  await dialog.getByLabel(/^Montant/).fill("100");
+  return dialog.getByRole("button", { name: "Ajouter", exact: true });
+}
+
+const ADDED = /Transaction ajoutée/;
+const settings = { autoUpdateAuLancement: false, wizardSeen: true };
+
+test("an entry that was said to be saved is there after the page died at once, in every window", async ({
+  context,
+}) => {
+  const dying = await context.newPage();
+  await store(dying, { ...documentsOf(2000), settings });
+  const other = await context.newPage();
+  await other.goto("/#/transactions");
+  const session = await context.newCDPSession(dying);
+  await (await typeDeposit(dying)).click();
+  await expect(dying.getByText(ADDED)).toBeVisible();
+  await endProcess(dying, session);
+  await expect(other.getByText(String(ENTRY_COUNT + 1), { exact: true })).toBeVisible();
+  await other.close();
+  const next = await context.newPage();
+  await expect.poll(async () => (await startAgain(next)).entries).toBe(ENTRY_COUNT + 1);
+});
+
 test("two windows that save at the same moment keep both entries", async ({ context }) => {
-  const documents = { ...documentsOf(2000), settings: { autoUpdateAuLancement: false } };
   const windows = [await context.newPage(), await context.newPage()];
-  if (windows[0]) await store(windows[0], documents);
-  for (const page of windows) {
-    await page.goto("/#/transactions");
-    await page.getByRole("button", { name: "Ajouter", exact: true }).click();
-    const dialog = page.getByTestId("transaction-dialog");
-    await dialog.getByLabel("Type").selectOption("CASH_DEPOSIT");
-    await dialog.getByLabel(/^Montant/).fill("100");
-  }
-  const save = (page: Page) =>
-    page.getByTestId("transaction-dialog").getByRole("button", { name: "Ajouter", exact: true });
+  if (windows[0]) await store(windows[0], { ...documentsOf(2000), settings });
+  const buttons = [];
+  for (const page of windows) buttons.push(await typeDeposit(page));
   const moment = Date.now() + 1_500;
-  for (const page of windows) {
-    await save(page).evaluate(
+  for (const save of buttons) {
+    await save.evaluate(
       (button, at) => void setTimeout(() => (button as HTMLElement).click(), at - Date.now()),
       moment,
     );
   }
-  for (const page of windows) await expect(page.getByText(/Transaction ajoutée/)).toBeVisible();
+  for (const page of windows) await expect(page.getByText(ADDED)).toBeVisible();
   const count = () =>
     windows[0]?.evaluate(() => JSON.parse(localStorage.getItem("kvn:transactions") ?? "[]").length);
   await expect.poll(count).toBe(ENTRY_COUNT + 2);

@@ -32,6 +32,7 @@ import { installLocalStorage, tellForeignChange } from "../testing/browserStorag
 import { installDesktop } from "../testing/desktop";
 import { buy, cash, sell } from "../testing/entries";
 import { position } from "../testing/positions";
+import { clearSideStore, rememberSideStore } from "../testing/sideStore";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
 const account = (id: string, type: string) => ({
@@ -231,16 +232,7 @@ vi.mock(import("node:fs/promises"), async (importOriginal) => {
   return { ...files, open: watched(open), rename: watched(rename), rm: watched(rm) } as never;
 });
 
-/** The browser's second store, which this platform lacks. */
-const side = vi.hoisted(() => ({ entries: new Map<string, unknown>() }));
-vi.mock("../core/storage/sideStore", () => ({
-  sideStore: {
-    isAvailable: () => true,
-    read: async (name: string) => side.entries.get(name),
-    write: async (name: string, value: unknown) => void side.entries.set(name, value),
-    remove: async (name: string) => void side.entries.delete(name),
-  },
-}));
+vi.mock("../core/storage/sideStore", () => import("../testing/sideStore"));
 
 const { meta, vault } = await createVault("1234");
 
@@ -250,12 +242,8 @@ const BROWSER: Place = {
     local.onWrite = () => onWrite();
   },
   remember: () => {
-    const startAgain = local.remember();
-    const entries = new Map(side.entries);
-    return () => {
-      startAgain();
-      side.entries = new Map(entries);
-    };
+    const stores = [local.remember(), rememberSideStore()];
+    return () => stores.forEach((startAgain) => void startAgain());
   },
   // There is always room for what was there before.
   isRefused: (write, first) => write === first,
@@ -334,7 +322,7 @@ describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused
     });
     onWrite = () => {};
     local.clear();
-    side.entries.clear();
+    clearSideStore();
     open();
     await storage.change(
       VAULT_DATA_KEYS,

@@ -55,10 +55,14 @@ test("the buttons stay above a keyboard that covers the page", async () => {
   vi.stubGlobal("innerHeight", 768);
   const inset = () => document.documentElement.style.getPropertyValue("--keyboard-inset");
   render(<DialogFrame open onClose={() => {}} title="Renommer" />);
-  expect(inset()).toBe("0px");
-  viewport.height = 468;
-  viewport.dispatchEvent(new Event("resize"));
-  expect(inset()).toBe("300px");
+  for (const [height, covered] of [
+    [468, "300px"],
+    [768, "0px"],
+  ] as const) {
+    viewport.height = height;
+    viewport.dispatchEvent(new Event("resize"));
+    expect(inset()).toBe(covered);
+  }
   vi.unstubAllGlobals();
 });
 

@@ -7,7 +7,7 @@ import { createTakeover, type TypedDecision } from "./typedDecision";
 type Journal = ReadonlyMap<string, Transaction>;
 
 interface MergedJournal {
-  merged: Map<string, Transaction>;
+  merged: ReadonlyMap<string, Transaction>;
   /** Entries that hold what the user typed, or corrected: the import left that alone. */
   preservedIds: string[];
 }

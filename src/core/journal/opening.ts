@@ -231,10 +231,11 @@ function daysOfMoney(money: readonly Transaction[]): OpeningDays {
 }
 
 /** The new journal with the openings of its accounts as what it tells now leaves them. */
-export function withRevisedOpenings(before: Journal, after: Journal): Map<string, Transaction> {
+export function withRevisedOpenings(before: Journal, after: Journal): Journal {
+  const openings = [...after.values()].filter(isOpening);
+  if (openings.length === 0) return after;
   const revised: Transaction[] = [];
   const replaced = new Set<Transaction>();
-  const openings = [...after.values()].filter(isOpening);
   for (const accountId of new Set(openings.map((entry) => entry.accountId))) {
     const isTold = (entry: Transaction) => entry.accountId === accountId && !isOpening(entry);
     const change = {

@@ -38,7 +38,9 @@ async function changingJournal(
   return [
     transactionStore.changing((data) => {
       const entering = notYetOpened(opening.entries, journal, data.transactions);
-      merged = merge(withEntries(data, entering).transactions);
+      merged = merge(
+        entering.length > 0 ? withEntries(data, entering).transactions : data.transactions,
+      );
       return { transactions: merged };
     }),
     portfolioStore.changing(({ positions }) => {
@@ -59,7 +61,8 @@ function notYetOpened(
   opening: readonly Transaction[],
   before: readonly Transaction[],
   now: Journal,
-): Transaction[] {
+): readonly Transaction[] {
+  if (opening.length === 0) return opening;
   const known = new Set(before.map(({ id }) => id));
   const subjectOf = (entry: Transaction) =>
     securityKey(entry.accountId, ("ticker" in entry && entry.ticker) || "");

@@ -1,8 +1,9 @@
 import { relay } from "../../platform/relayClient";
 import { isDesktopShell } from "../../platform/shells";
 import { isAtRestEncrypted } from "./atRest";
-import { exclusively, isChangeBegun, localStorageKey, writeDocuments } from "./browserDocuments";
+import { exclusively, isChangeBegun, readDocument, writeDocuments } from "./browserDocuments";
 import type { StorageKey } from "./keys";
+import { localStorageKey } from "./saves";
 import type { StoredTexts } from "./sideStore";
 
 const ATTEMPTS = 3;
@@ -67,7 +68,7 @@ const browserBackend: Backend = {
   },
   read: async (key) => {
     try {
-      return localStorage.getItem(localStorageKey(key));
+      return readDocument(key);
     } catch (error) {
       console.warn("[storage.load]", key, error);
       return null;

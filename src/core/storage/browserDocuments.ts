@@ -1,18 +1,20 @@
 import { messageOf } from "../format/messageOf";
 import { newId } from "../format/newId";
-import { isRecord } from "../settings/storedValues";
 import type { StorageKey } from "./keys";
+import { countSave, localStorageKey, noteCount, putSaves, readSaves, type Saves } from "./saves";
 import { type StoredTexts, sideStore } from "./sideStore";
+import { editBetween, type TextEdit, withEdit } from "./textEdit";
 
 /*
  * The documents in local storage, shared with other windows and written by a page that may die
  * at any moment. Its writes reach the disk in their order, each for itself. So a change of
  * several documents is noted as a whole in the other store first; local storage then says from
  * the first write to the last that it has begun, and whoever finds it begun makes it again.
+ *
+ * A browser takes more than a tenth of a second to write a journal of many years. So what a save
+ * changes in a long document is kept beside it, and goes into it when no other save has followed.
  */
 
-const PREFIX = "kvn:";
-const SAVES = "kvn:saves";
 const LOCK = "kvn:documents";
 /** A window that was put to sleep with the lock must not stop the others for good. */
 const LOCK_LIMIT_MS = 20_000;
@@ -20,50 +22,12 @@ const LOCK_LIMIT_MS = 20_000;
 const ARRIVAL_LIMIT_MS = 15_000;
 /** How long a finished change stays noted: the browser writes local storage to the disk later. */
 const NOTE_LIFE_MS = 60_000;
-
-interface Saves {
-  /** Of all windows together. */
-  count: number;
-  /** The count at the last save of each document. */
-  last: Partial<Record<StorageKey, number>>;
-  /** The noted change of several documents that is being written. */
-  begun?: string;
-}
-
-export function localStorageKey(key: StorageKey): string {
-  return PREFIX + key;
-}
-
-function readSaves(): Saves {
-  try {
-    const saves: unknown = JSON.parse(localStorage.getItem(SAVES) ?? "null");
-    if (isRecord(saves) && isRecord(saves.last)) return saves as unknown as Saves;
-  } catch {
-    // Written by hand, or no local storage at all.
-  }
-  return { count: 0, last: {} };
-}
-
-const putSaves = (saves: Saves) => localStorage.setItem(SAVES, JSON.stringify(saves));
-
-/** Grows with each save of the document, whichever window made it. */
-export function lastSaveOf(key: StorageKey): number {
-  return readSaves().last[key] ?? 0;
-}
-
-/** The last save of each document by this window. */
-const ownSaves = new Map<StorageKey, number>();
-
-/** Another window has saved the document since, as far as local storage tells. */
-export function wasSavedElsewhere(key: StorageKey, since: number): boolean {
-  const last = lastSaveOf(key);
-  return last > since && last !== ownSaves.get(key);
-}
+/** In characters. Shorter documents are written in no time. */
+const LONG_DOCUMENT = 500_000;
+const LONGEST_EDIT = 20_000;
+const EDIT_LIFE_MS = 2_000;
 
 let lastJob: Promise<unknown> = Promise.resolve();
-/** Known from this window or another, whatever local storage says: it may lag behind or be emptied. */
-let highestCount = 0;
-
 /**
  * Runs a job while no other window writes, on documents that hold all that others wrote. A
  * browser without locks offers this to the one window alone.
@@ -105,7 +69,7 @@ async function takeUpOtherWindows(): Promise<void> {
   if (!sideStore.isAvailable()) return;
   const told = await sideStore.read("lastSave").catch(() => undefined);
   if (!told) return;
-  highestCount = Math.max(highestCount, told.count);
+  noteCount(told.count);
   const age = Math.abs(Date.now() - told.at);
   const waitsUntil = performance.now() + ARRIVAL_LIMIT_MS - age;
   while (readSaves().count < told.count && performance.now() < waitsUntil) {
@@ -139,21 +103,74 @@ async function finishBegunChange(): Promise<void> {
   );
 }
 
+/** The stored form of a document as it was saved last. */
+export function readDocument(key: StorageKey): string | null {
+  const text = localStorage.getItem(localStorageKey(key));
+  const edit = readSaves().edits?.[key];
+  if (text === null || !edit) return text;
+  takeInEditsLater();
+  return withEdit(text, edit);
+}
+
+/** What the items lack of a change that is small beside its documents; else nothing. */
+function smallEdits(texts: StoredTexts): Saves["edits"] {
+  if (!Array.from(texts.values()).some((text) => text && text.length >= LONG_DOCUMENT)) return;
+  const edits: Saves["edits"] = {};
+  let length = 0;
+  for (const [key, text] of texts) {
+    const item = localStorage.getItem(localStorageKey(key));
+    if (text === null || item === null) return;
+    const edit = editBetween(item, text);
+    length += edit.inserted.length;
+    if (length > LONGEST_EDIT) return;
+    edits[key] = edit;
+  }
+  return edits;
+}
+
+let takingIn: ReturnType<typeof setTimeout> | undefined;
+
+function takeInEditsLater(): void {
+  clearTimeout(takingIn);
+  takingIn = setTimeout(() => {
+    exclusively(takeInEdits).catch((error) =>
+      console.warn("[storage.save] modifications gardées à part :", messageOf(error)),
+    );
+  }, EDIT_LIFE_MS);
+}
+
+async function takeInEdits(): Promise<void> {
+  const { edits = {}, ...saves } = readSaves();
+  for (const [key, edit] of Object.entries(edits) as [StorageKey, TextEdit][]) {
+    const text = localStorage.getItem(localStorageKey(key));
+    if (text !== null) put(key, withEdit(text, edit));
+  }
+  // A page that dies before this leaves edits that their documents have: they change nothing then.
+  putSaves(saves);
+}
+
 /** Writes all of them or, when it raises, none. Called within `exclusively`. */
 export async function writeDocuments(texts: StoredTexts): Promise<void> {
-  if (texts.size > 1) return replaceTogether(texts, readTexts(texts.keys()));
-  for (const [key, text] of texts) {
-    try {
-      put(key, text);
-    } catch (error) {
-      console.error("[storage.save]", key, error);
-      throw error;
+  const keys = [...texts.keys()];
+  const edits = smallEdits(texts);
+  const { edits: earlierEdits } = readSaves();
+  if (!edits && (keys.length > 1 || keys.some((key) => earlierEdits?.[key]))) {
+    return replaceTogether(texts, readItems(keys));
+  }
+  try {
+    if (edits) {
+      countSave(keys, edits);
+      return takeInEditsLater();
     }
-    try {
-      countSave([key]);
-    } catch (error) {
-      console.warn("[storage.save]", SAVES, messageOf(error)); // other windows still hear of it
-    }
+    for (const [key, text] of texts) put(key, text);
+  } catch (error) {
+    console.error("[storage.save]", keys.join(), error);
+    throw error;
+  }
+  try {
+    countSave(keys);
+  } catch (error) {
+    console.warn("[storage.save]", messageOf(error)); // other windows still hear of it
   }
 }
 
@@ -167,7 +184,7 @@ async function replaceTogether(texts: StoredTexts, earlier: StoredTexts): Promis
     countSave([...texts.keys()]);
   } catch (error) {
     console.error("[storage.save]", [...texts.keys()].join(), error);
-    putAll(earlier, readTexts(earlier.keys()));
+    putAll(earlier, readItems(earlier.keys()));
     putSaves(saves);
     throw error;
   }
@@ -199,18 +216,7 @@ export async function forgetNotedChange(): Promise<void> {
   );
 }
 
-function countSave(keys: readonly StorageKey[]): void {
-  const { count, last } = readSaves();
-  const next = Math.max(count, highestCount) + 1;
-  putSaves({
-    count: next,
-    last: { ...last, ...Object.fromEntries(keys.map((key) => [key, next])) },
-  });
-  highestCount = next;
-  for (const key of keys) ownSaves.set(key, next);
-}
-
-function readTexts(keys: Iterable<StorageKey>): Map<StorageKey, string | null> {
+function readItems(keys: Iterable<StorageKey>): Map<StorageKey, string | null> {
   return new Map(Array.from(keys, (key) => [key, localStorage.getItem(localStorageKey(key))]));
 }
 

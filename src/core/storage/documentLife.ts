@@ -1,5 +1,4 @@
 import { messageOf } from "../format/messageOf";
-import { lastSaveOf, wasSavedElsewhere } from "./browserDocuments";
 import {
   type ChangeableDocument,
   changeTogether,
@@ -10,6 +9,7 @@ import {
 import { noteUnusable } from "./damage";
 import type { JsonText } from "./jsonList";
 import type { DataKey } from "./keys";
+import { lastSaveOf, wasSavedElsewhere } from "./saves";
 import { storage } from "./storage";
 
 export interface ReadResult<Data> {

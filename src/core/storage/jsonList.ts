@@ -22,7 +22,11 @@ function textOf(record: unknown): string {
  * since the last time are put into words, so that one more entry doesn't cost a whole journal.
  */
 export function jsonOfList(records: Iterable<unknown>): JsonText {
-  return new JsonText(`[${Array.from(records, textOf).join()}]`);
+  const list = Array.from(records, textOf);
+  // Put around the finished text, the brackets would make the browser copy it once more.
+  list[0] = `[${list[0] ?? ""}`;
+  list.push(`${list.pop()}]`);
+  return new JsonText(list.join());
 }
 
 const RECORDS_AT_A_TIME = 500;

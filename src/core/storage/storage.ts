@@ -1,11 +1,12 @@
 import type { UnlockedVault } from "../crypto/vaultKeys";
 import { decryptAtRest, encryptAtRest, isAtRestEncrypted } from "./atRest";
 import { backend } from "./backends";
-import { forgetNotedChange, localStorageKey } from "./browserDocuments";
+import { forgetNotedChange } from "./browserDocuments";
 import { readCopy, replaceCopies, rewriteCopies, setUnreadableAside } from "./damage";
 import { JsonText } from "./jsonList";
 import type { StorageKey } from "./keys";
 import { hasItsForm } from "./register";
+import { tellsOfSave } from "./saves";
 import { getUnlockedVault, isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
 
 /** New documents by key; null removes one. */
@@ -181,8 +182,9 @@ export const storage = {
       const json = await openSealedDocument(stored);
       replaceCopies(stored, json);
       // Not every place for documents takes a text that can't be read.
-      if (parse(json) === undefined) setUnreadableAside(key, json);
-      await backend().write(new Map([[key, parse(json) === undefined ? null : json]]));
+      const isReadable = parse(json) !== undefined;
+      if (!isReadable) setUnreadableAside(key, json);
+      await backend().write(new Map([[key, isReadable ? json : null]]));
     }),
 
   /**
@@ -238,9 +240,8 @@ export const storage = {
    */
   onForeignChange: (key: StorageKey, listener: () => void): (() => void) => {
     if (typeof window === "undefined") return () => {};
-    const name = localStorageKey(key);
     const listen = (event: StorageEvent) => {
-      if (event.key !== name) return;
+      if (!tellsOfSave(event, key)) return;
       if (shouldSealKey(key) && !isVaultUnlocked()) waitingForOpening.add(listener);
       else listener();
     };

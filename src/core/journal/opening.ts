@@ -81,6 +81,7 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
   const held = sharesAfter([...opening, ...partOfTyped(known, day)].sort(compareEntries));
   const { quantity, costEur } = sharesBefore(held, partOfTyped(told, day));
   const { ticker, isin, instrumentName, accountId, notes } = first;
+  const purchase = opening.find(isTrade);
   const security = {
     accountId,
     source: "manual" as const,
@@ -88,10 +89,9 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
     ...(isin && { isin }),
     ...(instrumentName && { instrumentName }),
     ...(notes && { notes }),
-    opening: { shares: day },
+    opening: { ...purchase?.opening, shares: day },
   };
   if (quantity > 0) {
-    const purchase = opening.find(isTrade);
     const { deviseInstrument, fxRate } = purchase ?? { deviseInstrument: "EUR", fxRate: 1 };
     return [
       {
@@ -230,6 +230,9 @@ function daysOfMoney(money: readonly Transaction[]): OpeningDays {
   };
 }
 
+const isOfShares = (entry: Transaction): entry is SecurityEntry =>
+  isSecurityEntry(entry) && changesShares(entry);
+
 /** The new journal with the openings of its accounts as what it tells now leaves them. */
 export function withRevisedOpenings(before: Journal, after: Journal): Journal {
   const openings = [...after.values()].filter(isOpening);
@@ -242,12 +245,14 @@ export function withRevisedOpenings(before: Journal, after: Journal): Journal {
       known: [...before.values()].filter(isTold),
       told: [...after.values()].filter(isTold),
     };
-    if (isNone(change)) continue;
     const ofAccount = openings.filter((entry) => entry.accountId === accountId);
-    const shares = ofAccount.filter(
-      (entry): entry is SecurityEntry => isSecurityEntry(entry) && changesShares(entry),
+    const shares = ofAccount.filter(isOfShares);
+    const sharesBefore = [...before.values()].filter(
+      (entry) => entry.accountId === accountId && isOpening(entry) && isOfShares(entry),
     );
-    const money = ofAccount.filter((entry) => !shares.some((other) => other === entry));
+    // A cost that the user corrects leaves his cash as it was.
+    if (isNone(change) && isNone({ known: sharesBefore, told: shares })) continue;
+    const money = ofAccount.filter((entry) => !isOfShares(entry));
     const tickers = new Set(shares.map(({ ticker }) => ticker));
     const newShares = [...tickers].flatMap((ticker) =>
       revisedShares(
@@ -255,7 +260,7 @@ export function withRevisedOpenings(before: Journal, after: Journal): Journal {
         change,
       ),
     );
-    const newMoney = revisedMoney(accountId, { shares, money }, newShares, change);
+    const newMoney = revisedMoney(accountId, { shares: sharesBefore, money }, newShares, change);
     for (const entry of ofAccount) replaced.add(entry);
     revised.push(...newMoney, ...newShares);
   }

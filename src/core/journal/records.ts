@@ -21,6 +21,8 @@ export interface OpeningDays {
   shares?: string;
   cash?: string;
   contributions?: string;
+  /** Nobody knows when the shares were bought: their cost is converted at the rate of that day. */
+  isRateOfDay?: boolean;
 }
 
 interface EntryBase {

@@ -1,6 +1,11 @@
 import { i18n } from "../../i18n/i18n";
 import type { Account } from "../accounts/records";
-import { findAccount, positionAccountId, positionsOfAccount } from "../accounts/rules";
+import {
+  findAccount,
+  hasKnownContributions,
+  positionAccountId,
+  positionsOfAccount,
+} from "../accounts/rules";
 import { buildBuy, handKeptIds } from "../journal/manualEntries";
 import { moneyEntries } from "../journal/opening";
 import type { TradeEntry, Transaction } from "../journal/records";
@@ -9,7 +14,7 @@ import type { FxRates } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
 import { handKeptSharesBefore, linesKeptByHand } from "../valuation/handKeptShares";
 import type { MarketSymbols } from "../valuation/lineMatching";
-import { unitCostEurOf } from "../valuation/valuation";
+import { costOfLines } from "../valuation/valuation";
 import type { Position } from "./records";
 
 interface Portfolio {
@@ -70,12 +75,11 @@ export async function openingBefore(
     const shares = [...purchases.values()].filter((entry) => entry.accountId === accountId);
     const isBeginning = beginning.includes(accountId);
     const outside = positionsOfAccount(keptLines, accountId).filter((line) => !purchases.has(line));
-    const outsideEur = outside.reduce(
-      (sum, line) => sum + unitCostEurOf(line, fxRates) * line.quantite,
-      0,
-    );
     const account = isBeginning ? findAccount(accounts, accountId) : undefined;
-    return [...moneyOf(accountId, account, shares, outsideEur, today), ...shares];
+    return [
+      ...moneyOf(accountId, account, shares, costOfLines(outside, fxRates), today),
+      ...shares,
+    ];
   });
   return { entries, lines: purchases };
 }
@@ -91,9 +95,10 @@ async function purchaseOf(
   const currency = told?.deviseInstrument ?? line.devise;
   const costEur = line.prixRevient > 0 ? line.prixRevientEurHistorique : undefined;
   const rateOfCost = costEur && costEur / line.prixRevient;
+  const boughtOn = line.dateAchat && line.dateAchat < day ? line.dateAchat.slice(0, 10) : undefined;
   const rateOf = async (devise: string) =>
     (devise === line.devise ? rateOfCost : undefined) ??
-    (await fetchRateOfDay(devise, day)) ??
+    (await fetchRateOfDay(devise, boughtOn ?? day)) ??
     (devise === told?.deviseInstrument ? told.fxRate : null) ??
     eurRateOf(devise, fxRates);
   const fxRate = await rateOf(currency);
@@ -113,12 +118,12 @@ async function purchaseOf(
     },
     handKeptIds(),
   );
-  const boughtOn = line.dateAchat && line.dateAchat < day ? line.dateAchat.slice(0, 10) : day;
+  const isRateOfDay = currency !== "EUR" && !rateOfCost && !boughtOn;
   return {
     ...purchase,
-    date: `${boughtOn}T00:00:00.000Z`,
+    date: `${boughtOn ?? day}T00:00:00.000Z`,
     notes: i18n.t("manualTx.handKeptNote"),
-    opening: { shares: day },
+    opening: { shares: day, ...(isRateOfDay && { isRateOfDay }) },
   };
 }
 
@@ -132,9 +137,9 @@ function moneyOf(
 ): Transaction[] {
   const costEur = shares.reduce((sum, { amountEur }) => sum - amountEur, 0);
   const { liquidites = 0, apportsNets = 0, liquiditesAsOf, apportsNetsAsOf } = account ?? {};
+  const isContributionTyped = account !== undefined && hasKnownContributions(account);
   const shareDays = shares.map(({ opening }) => opening?.shares ?? today).sort();
   const cash = liquiditesAsOf ?? apportsNetsAsOf ?? shareDays.at(-1) ?? today;
-  const isContributionTyped = apportsNets !== 0 || apportsNetsAsOf !== undefined;
   const contributions = isContributionTyped ? (apportsNetsAsOf ?? cash) : undefined;
   const money = {
     cashEur: liquidites,

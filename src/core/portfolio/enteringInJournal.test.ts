@@ -3,7 +3,7 @@ import { installLocalStorage } from "../../testing/browserStorage";
 import { buy, cash, dividend, sell, split } from "../../testing/entries";
 import { position } from "../../testing/positions";
 import { computeAccountCash, entriesOf } from "../journal/engine";
-import type { Transaction } from "../journal/records";
+import type { TradeEntry, Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
 import { changeTogether } from "../storage/changeTogether";
 import { deriveAccountsFromJournal } from "../valuation/derivedAccounts";
@@ -184,10 +184,35 @@ describe("an old operation that the user had counted already changes nothing, no
   });
 });
 
-test("foreign shares cost what their currency was worth on that day", async () => {
-  portfolioStore.setState({ positions: [{ ...KEPT, devise: "USD" }] });
-  await enter(buy(5, 500, { ...LATER, deviseInstrument: "USD", fxRate: 0.8 }));
-  expect(journal()[1]).toMatchObject({ priceLocal: 50, fxRate: 0.5, amountEur: -500 });
+describe("foreign shares", () => {
+  const abroad = { ...KEPT, devise: "USD" };
+  const inDollars = { deviseInstrument: "USD", fxRate: 0.8 };
+
+  test.each([
+    ["the day on which they were typed", abroad, { shares: "2025-03-10", isRateOfDay: true }],
+    [
+      "their purchase",
+      { ...abroad, asOf: "2025-06-01", dateAchat: "2025-03-08" },
+      { shares: "2025-06-01" },
+    ],
+  ])("cost what their currency was worth on %s", async (_name, line, opening) => {
+    portfolioStore.setState({ positions: [line] });
+    await enter(buy(5, 500, { ...LATER, ...inDollars }));
+    expect(journal()[1]).toMatchObject({ priceLocal: 50, fxRate: 0.5, amountEur: -500, opening });
+  });
+
+  test("whose cost is corrected, or that are deleted, leave the cash as it was typed", async () => {
+    portfolioStore.setState({ positions: [abroad] });
+    await enter(sell(5, 300, { ...LATER, ...inDollars }));
+    const [, kept] = journal() as [Transaction, TradeEntry];
+    expect(computeAccountCash(journal(), "pea-default")).toBe(300);
+    const corrected = { ...kept, date: "2021-05-28T23:59:39.000Z", fxRate: 0.4, amountEur: -400 };
+    await changeTogether(await enteringInJournal([corrected]));
+    expect(computeAccountCash(journal(), "pea-default")).toBe(300);
+    expect(computeAccountCash(journal().slice(0, 2), "pea-default")).toBe(0);
+    await changeTogether([leavingJournal(kept.id)]);
+    expect(computeAccountCash(journal(), "pea-default")).toBe(300);
+  });
 });
 
 test("what a broker's file knows by its ISIN stays one security", async () => {

@@ -13,7 +13,7 @@ import type { FxRates } from "../market/records";
 import type { Position } from "../portfolio/records";
 import { linesKeptByHand } from "./handKeptShares";
 import type { MarketSymbols } from "./lineMatching";
-import { unitCostEurOf } from "./valuation";
+import { costOfLines } from "./valuation";
 
 /**
  * The accounts with the cash and contributions of their journal; archived ones keep their
@@ -47,13 +47,9 @@ export function deriveAccountsFromJournal(
       liquidites: computeAccountCash(ofAccount, account.id),
       apportsNets:
         computeNetContributions(ofAccount, account.id) +
-        costOf(positionsOfAccount(keptLines, account.id), fxRates),
+        costOfLines(positionsOfAccount(keptLines, account.id), fxRates),
     };
   });
-}
-
-function costOf(lines: readonly Position[], fxRates: FxRates | null): number {
-  return lines.reduce((total, line) => total + unitCostEurOf(line, fxRates) * line.quantite, 0);
 }
 
 export function filterAccountsByHolder(

@@ -125,11 +125,15 @@ function quoteFieldsOf(quote: Quote) {
 }
 
 /** What one unit has cost: at the rates of the purchases where they are known, else at today's. */
-export function unitCostEurOf(
+function unitCostEurOf(
   line: Pick<Position, "prixRevient" | "prixRevientEurHistorique" | "devise">,
   fxRates: FxRates | null,
 ): number {
   return line.prixRevientEurHistorique ?? convertToEur(line.prixRevient, line.devise, fxRates);
+}
+
+export function costOfLines(lines: readonly Position[], fxRates: FxRates | null): number {
+  return lines.reduce((total, line) => total + unitCostEurOf(line, fxRates) * line.quantite, 0);
 }
 
 export function valuePosition(

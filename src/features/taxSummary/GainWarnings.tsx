@@ -25,16 +25,17 @@ interface WarningProps<Case> {
   line: (found: Case) => string;
   more: (count: number) => string;
   hint?: ReactNode;
+  tone?: "error" | "warning";
 }
 
 function GainWarning<Case extends Security & { key: string }>(props: WarningProps<Case>) {
-  const { cases, title, body, line, more, hint, onOpenJournal } = props;
+  const { cases, title, body, line, more, hint, tone = "error", onOpenJournal } = props;
   const { t } = useTranslation();
   const [first] = cases;
   if (!first) return null;
   return (
     <Notice
-      tone="error"
+      tone={tone}
       title={title}
       action={
         <Button type="button" size="sm" onClick={() => onOpenJournal(first)}>
@@ -99,16 +100,19 @@ export function SplitsWarning({ splits, onOpenJournal }: SplitsWarningProps) {
 
 interface RateWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
   entries: TaxSummary["entriesWithoutRate"];
+  /** Without a rate the boxes are wrong; with that of the day on which it was typed they may be. */
+  kind: "rate" | "typedRate";
 }
 
-export function RateWarning({ entries, onOpenJournal }: RateWarningProps) {
+export function RateWarning({ entries, kind, onOpenJournal }: RateWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
+      tone={kind === "rate" ? "error" : "warning"}
       cases={entries.map((entry) => ({ ...entry, key: entry.id }))}
       onOpenJournal={onOpenJournal}
-      title={t("ifuExport.rateWarnTitle", { count: entries.length })}
-      body={t("ifuExport.rateWarnBody")}
+      title={t(`ifuExport.${kind}WarnTitle`, { count: entries.length })}
+      body={t(`ifuExport.${kind}WarnBody`)}
       line={({ deviseInstrument: devise, date }) =>
         t("ifuExport.rateLine", { devise, date: numericDay(date) })
       }

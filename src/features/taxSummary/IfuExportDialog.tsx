@@ -158,7 +158,12 @@ function OpenDialog(props: OpenDialogProps) {
         </Notice>
         <SplitsWarning splits={summary.problematicSplits} onOpenJournal={openJournal} />
         <OversoldWarning sales={summary.oversoldSales} onOpenJournal={openJournal} />
-        <RateWarning entries={summary.entriesWithoutRate} onOpenJournal={openJournal} />
+        <RateWarning kind="rate" entries={summary.entriesWithoutRate} onOpenJournal={openJournal} />
+        <RateWarning
+          kind="typedRate"
+          entries={summary.entriesAtTypedRate}
+          onOpenJournal={openJournal}
+        />
 
         <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
           <Field label={t("ifuExport.yearLabel")}>

@@ -22,6 +22,7 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
 export function warningLines(summary: TaxSummary, named: number): string[][] {
   const { problematicSplits: splits, oversoldSales: oversold, year } = summary;
   const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
+  const { entriesAtTypedRate: typed } = summary;
   const warnings: string[][] = [];
   if (splits.length > 0) {
     const names = someOf(splits, named, ({ ticker, splitType, splitDate, sellsAfterCount }) => {
@@ -48,15 +49,23 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       "puis re-genere le document avant declaration.",
     ]);
   }
+  const inCurrency = ({ ticker, deviseInstrument, date }: (typeof unconverted)[number]) =>
+    `${ticker} (${deviseInstrument}, ${formatFrDate(date)})`;
   if (unconverted.length > 0) {
-    const names = someOf(unconverted, named, ({ ticker, deviseInstrument, date }) => {
-      return `${ticker} (${deviseInstrument}, ${formatFrDate(date)})`;
-    });
+    const names = someOf(unconverted, named, inCurrency);
     warnings.push([
       `[!] ATTENTION — ${unconverted.length} opération(s) en devise sans taux de change.`,
       "Leurs montants sont comptés comme des euros : les cases sont FAUSSES.",
       `Opérations concernées : ${names}`,
       "Action : indiquez leur taux de change dans le journal, puis refaites ce document.",
+    ]);
+  }
+  if (typed.length > 0) {
+    warnings.push([
+      `[!] À VÉRIFIER — ${typed.length} achat(s) en devise au taux du jour de leur saisie.`,
+      "Leur date d'achat n'est pas connue : la plus-value en euros peut être fausse.",
+      `Opérations concernées : ${someOf(typed, named, inCurrency)}`,
+      "Action : indiquez leur date d'achat dans le journal, puis refaites ce document.",
     ]);
   }
   if (envelopes.length > 0) {

@@ -303,6 +303,7 @@ describe("the detailed file", () => {
     const doubtful = [
       buy(1, 10, { ...dollars, ...on("2023-01-01") }),
       buy(1, 10, { deviseInstrument: "USD", ticker: "MSFT", ...on("2023-01-01") }), // never sold
+      buy(9, 90, { ...dollars, ...on("2023-01-02"), fxRate: 0.9, opening: { isRateOfDay: true } }),
       split(undefined, undefined, { ticker: "AAPL", ...on("2023-06-01") }),
       sell(1, 20, { ...dollars, ...on("2024-01-01"), fxRate: 0.9 }),
       dividend(5, { deviseInstrument: "CHF", ticker: "NESN.SW", ...on("2024-04-01") }),
@@ -312,6 +313,7 @@ describe("the detailed file", () => {
     expect(written).toContain("# Tickers concernés : AAPL (split du 01/06/2023, 1 vente(s) après)");
     expect(written).toContain("Tickers : AAPL (1 titre(s) en trop, 01/01/2024)");
     expect(written).toContain("AAPL (USD, 01/01/2023), NESN.SW (CHF, 01/04/2024)\n");
+    expect(written).toContain("AAPL (USD, 02/01/2023)\n");
     expect(written).toContain("retrait(s) de 2024 sur : av.");
   });
 });

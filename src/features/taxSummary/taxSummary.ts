@@ -63,6 +63,8 @@ export interface TaxSummary {
   oversoldSales: RealizedGain[];
   /** Amounts in another currency that were taken for euros. */
   entriesWithoutRate: (TradeEntry | DividendEntry)[];
+  /** Purchases in another currency whose day, and so whose rate, nobody has told. */
+  entriesAtTypedRate: TradeEntry[];
   /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
   taxedWithdrawals: Account[];
   totalRealizedGainEur: number;
@@ -131,6 +133,8 @@ export function taxSummary(
     .map((entry) => dividendLine(entry, accountLabel(accounts, entry.accountId)))
     .sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
 
+  const tradesOfSold = tradesOf(sales, declared);
+
   return {
     year,
     accountFilter: accountId ?? ALL_ACCOUNTS,
@@ -140,7 +144,11 @@ export function taxSummary(
     dividends,
     problematicSplits: findSplitsWithoutRatio(declared, { year, accountId }),
     oversoldSales: sales.filter(({ oversoldQty = 0 }) => oversoldQty > 0),
-    entriesWithoutRate: entriesWithoutRate(declared, sales, dividends),
+    entriesWithoutRate: sortTransactions([
+      ...tradesOfSold.filter(lacksExchangeRate),
+      ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
+    ]),
+    entriesAtTypedRate: tradesOfSold.filter(({ opening }) => opening?.isRateOfDay),
     taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
     totalProceedsEur: sum(sales, (sale) => sale.proceedsEur),
@@ -180,22 +188,13 @@ function isinFinder(entries: readonly Transaction[], securities: readonly NamedS
   };
 }
 
-/** Those that the year's boxes are made of: its dividends, and all trades of what it sold. */
-function entriesWithoutRate(
-  entries: readonly Transaction[],
-  sales: readonly RealizedGain[],
-  dividends: readonly TaxDividendLine[],
-): (TradeEntry | DividendEntry)[] {
+/** Those that the gains are made of. */
+function tradesOf(sales: readonly RealizedGain[], entries: readonly Transaction[]): TradeEntry[] {
   const sold = new Set(sales.map(({ accountId, ticker }) => securityKey(accountId, ticker)));
   const last = sales.at(-1)?.date ?? "";
-  const trades = entries
-    .filter(isTrade)
-    .filter(lacksExchangeRate)
-    .filter(({ accountId, ticker, date }) => {
-      return date <= last && sold.has(securityKey(accountId, ticker));
-    });
-  const received = dividends.map(({ entry }) => entry).filter(lacksExchangeRate);
-  return sortTransactions([...trades, ...received]);
+  return entries.filter(isTrade).filter(({ accountId, ticker, date }) => {
+    return date <= last && sold.has(securityKey(accountId, ticker));
+  });
 }
 
 /**

@@ -74,5 +74,9 @@ export function editedEntry(stored: Transaction, form: ManualTxForm): Transactio
   if (edited.executionDate && edited.date !== stored.date) edited.executionDate = edited.date;
   // This entry alone was about another security: the broker's other rows keep their ticker.
   if (hasChanged(stored, form, ["ticker"])) delete edited.brokerTicker;
+  if (stored.opening?.isRateOfDay && hasChanged(stored, form, ["date", "fxRate", "amountEur"])) {
+    const { isRateOfDay: _, ...opening } = stored.opening;
+    edited.opening = opening;
+  }
   return isEdited ? ({ ...edited, userEdited: true } as unknown as Transaction) : stored;
 }

@@ -174,6 +174,16 @@ describe("editing", () => {
     expect(edit(imported, { date: "2021-05-28" })).toMatchObject({ date, executionDate: date });
   });
 
+  test("shares that were kept by hand take the rate of their purchase once its day is known", () => {
+    const opening = { shares: "2024-03-14", isRateOfDay: true };
+    const kept = buy(3, 276, { deviseInstrument: "USD", priceLocal: 100, fxRate: 0.92, opening });
+    const shown = changeForm(transactionToFormState(kept), { date: "2021-05-28" }, FX_SNAPSHOT);
+    const edited = editedEntry(kept, withRateOfDay(shown, 0.8));
+    expect(edited).toMatchObject({ fxRate: 0.8, amountEur: -240 });
+    expect(edited.opening).toEqual({ shares: "2024-03-14" });
+    expect(edit(kept, { notes: "x" }).opening).toEqual(opening);
+  });
+
   test("a field that was emptied is gone", () => {
     const { notes, feeEur, ...rest } = imported;
     const edited = edit(imported, { notes: " ", feeEur: "", amountEur: "301,99" });

@@ -115,6 +115,8 @@ function ownFields(entry: Transaction): Partial<ManualTxForm> {
       priceLocal: amountToText(entry.priceLocal),
       deviseInstrument: entry.deviseInstrument,
       fxRate: amountToText(entry.fxRate),
+      // The rate follows the day of the purchase once the user knows it.
+      ...(entry.opening?.isRateOfDay && { proposedFxRate: amountToText(entry.fxRate) }),
       amountEur: withoutSign(entry.amountEur),
       feeEur: amountToText(entry.feeEur),
     };

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { DialogFrame, type DialogFrameProps } from "./DialogFrame";
 import { Menu, MenuItem } from "./Menu";
+import { Cell, RowOpener, TableRow } from "./Table";
 import { Tabs } from "./Tabs";
 import { TextField } from "./TextField";
 
@@ -87,6 +88,34 @@ test("what a dialog deleted leaves the focus to its neighbour, whenever it goes"
   await waitFor(() => expect(screen.getByText("Deux")).toHaveFocus());
   rerender(<List rows={["Un", "Trois"]} />);
   await waitFor(() => expect(screen.getByText("Un")).toHaveFocus());
+});
+
+function Rows() {
+  const [isOpen, setIsOpen] = useState(false);
+  const open = () => setIsOpen(true);
+  return (
+    <>
+      <button type="button">Accueil</button>
+      <table>
+        <tbody>
+          <TableRow onOpen={open}>
+            <Cell>
+              <RowOpener onClick={open}>Apple</RowOpener>
+            </Cell>
+            <Cell>20</Cell>
+          </TableRow>
+        </tbody>
+      </table>
+      <DialogFrame open={isOpen} onClose={() => setIsOpen(false)} title="Apple" />
+    </>
+  );
+}
+
+test("a dialog opened by a click beside a row's name gives the focus back to the row", async () => {
+  render(<Rows />);
+  await userEvent.click(screen.getByText("20"));
+  await userEvent.keyboard("{Escape}");
+  await waitFor(() => expect(screen.getByText("Apple")).toHaveFocus());
 });
 
 function Steps() {

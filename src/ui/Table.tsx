@@ -75,9 +75,12 @@ export interface TableRowProps extends Omit<ComponentProps<"tr">, "onClick"> {
 }
 
 export function TableRow({ onOpen, className, ...native }: TableRowProps) {
-  const openUnlessControl = (event: MouseEvent) => {
+  const openUnlessControl = (event: MouseEvent<HTMLElement>) => {
     const control = (event.target as Element).closest("a, button, input, select, label");
-    if (!control) onOpen?.();
+    if (control) return;
+    // What it opens gives the focus back to the row, and not to the top of the page.
+    event.currentTarget.querySelector("button")?.focus({ preventScroll: true });
+    onOpen?.();
   };
   return (
     <tr

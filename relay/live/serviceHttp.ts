@@ -1,9 +1,9 @@
-import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from "node:http";
+import { request as httpRequest, type IncomingHttpHeaders } from "node:http";
 import { request as httpsRequest } from "node:https";
 import { promisify } from "node:util";
 import { gunzip } from "node:zlib";
 import type { HttpAnswer, HttpClient, HttpOptions } from "../../src/core/market/httpClient";
-import { MAX_ANSWER_BYTES } from "../answerText";
+import { answerBytes, MAX_ANSWER_BYTES } from "../answerText";
 import { HttpError } from "../router";
 import { createCookieJar } from "./cookies";
 
@@ -88,7 +88,7 @@ function exchange(url: URL, { method = "GET", headers, body }: HttpOptions, time
       request.on("error", reject);
       request.on("response", async (response) => {
         try {
-          const bytes = await readBytes(response);
+          const bytes = await answerBytes(response);
           const isPacked = response.headers["content-encoding"] === "gzip" && bytes.length > 0;
           const unpacked = isPacked
             ? await unpack(bytes, { maxOutputLength: MAX_ANSWER_BYTES })
@@ -102,17 +102,6 @@ function exchange(url: URL, { method = "GET", headers, body }: HttpOptions, time
       request.end(body);
     },
   );
-}
-
-async function readBytes(response: IncomingMessage): Promise<Buffer> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of response) {
-    size += chunk.length;
-    if (size > MAX_ANSWER_BYTES) throw new Error("The answer is too long.");
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks);
 }
 
 function singleHeaders(headers: IncomingHttpHeaders): Record<string, string> {

@@ -1,6 +1,9 @@
 import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
 import { storage } from "../../core/storage/storage";
+import { isCashCategory } from "../../core/wealth/categories";
+import { reconcileAnchorMonth } from "../../core/wealth/months";
+import type { WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { changeLedger } from "./reconciliationStore";
 
@@ -37,12 +40,18 @@ function onNewDay(listener: () => void): () => void {
   };
 }
 
+/** Changes with a new account or another start of its months, and not with each balance. */
+function monthsStart(items: readonly WealthItem[]): string {
+  const accounts = items.filter(({ category }) => isCashCategory(category));
+  return accounts.map((account) => `${account.id} ${reconcileAnchorMonth(account)}`).join();
+}
+
 /** From now on each bank account is worth what its current month says, on whatever page. */
 export function keepMonthsOpen(): () => void {
   const stopDays = onNewDay(() => void openDueMonths());
-  // A new account, or another start of its months.
   const stopItems = wealthStore.subscribe(({ items }, previous) => {
-    if (items !== previous.items) void openDueMonths();
+    if (items === previous.items) return;
+    if (monthsStart(items) !== monthsStart(previous.items)) void openDueMonths();
   });
   void openDueMonths();
   return () => {

@@ -26,7 +26,7 @@ import { recordVersements } from "../features/contributions/recordVersements";
 import { purgeWholeJournal } from "../features/journal/page/purge";
 import { moveMoney } from "../features/networth/moveMoney";
 import { addBoughtLine } from "../features/positions/enterPurchase";
-import { deleteBankAccount } from "../features/reconciliation/deleteBankAccount";
+import { deleteItem } from "../features/reconciliation/items";
 import { reconciliationStore } from "../features/reconciliation/reconciliationStore";
 import { installLocalStorage, tellForeignChange } from "../testing/browserStorage";
 import { installDesktop } from "../testing/desktop";
@@ -178,7 +178,7 @@ const OPERATIONS: Operation[] = [
   {
     name: "deleting a bank account, from which a loan is debited",
     prepare: () => reconciliationStore.getState().ensureMonth("checking", "2026-03"),
-    run: () => deleteBankAccount("checking"),
+    run: () => deleteItem("checking"),
   },
   {
     name: "restoring a backup",

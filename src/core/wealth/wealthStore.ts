@@ -6,7 +6,7 @@ import { newestFirst, withPatch } from "./recordLists";
 import type { WealthItem } from "./records";
 
 type NewWealthItem = Omit<WealthItem, "id" | "createdAt" | "updatedAt">;
-type WealthItemPatch = { [Field in keyof WealthItem]?: WealthItem[Field] | undefined };
+export type WealthItemPatch = { [Field in keyof WealthItem]?: WealthItem[Field] | undefined };
 
 interface WealthActions {
   addWealthItem: (item: NewWealthItem) => Promise<WealthItem>;

@@ -8,7 +8,6 @@ import { alertSaveFailure } from "../../core/requests/saveFailure";
 import { isCashCategory, WEALTH_CATEGORIES } from "../../core/wealth/categories";
 import { reconcileAnchorMonth } from "../../core/wealth/months";
 import type { WealthCategory, WealthItem } from "../../core/wealth/records";
-import { wealthStore } from "../../core/wealth/wealthStore";
 import { AmountInput } from "../../ui/AmountInput";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field, TextInput } from "../../ui/Field";
@@ -16,6 +15,7 @@ import { Notice } from "../../ui/Notice";
 import { Select } from "../../ui/Select";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { OwnerSelect } from "../household/OwnerSelect";
+import { changeItem } from "../reconciliation/items";
 import { WealthCurrencySelect } from "./WealthCurrencySelect";
 
 const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/;
@@ -46,7 +46,7 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
 
   const { submit, busy } = useSubmitOnce(async () => {
     try {
-      await wealthStore.getState().updateWealthItem(existing.id, {
+      await changeItem(existing.id, {
         label: label.trim(),
         category,
         devise,

@@ -17,13 +17,13 @@ import { convertToEur } from "../../core/valuation/valuation";
 import { isCashCategory } from "../../core/wealth/categories";
 import { liabilityRemainingAt, loanMonthlyPayment } from "../../core/wealth/loans";
 import type { Liability, WealthItem } from "../../core/wealth/records";
-import { wealthStore } from "../../core/wealth/wealthStore";
 import { AutoFitText } from "../../ui/AutoFitText";
 import { Button } from "../../ui/Button";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
 import { IconButton } from "../../ui/IconButton";
 import { trendColor } from "../../ui/trend";
 import { LiabilityTypeIcon, WealthCategoryIcon } from "../../ui/WealthIcons";
+import { deleteItem } from "../reconciliation/items";
 import { deleteLoan } from "../reconciliation/loans";
 import { AssetDialog } from "./AssetDialog";
 import { CreditDialog } from "./CreditDialog";
@@ -344,7 +344,7 @@ function ItemRow({ item, isHighlighted, onEdit }: ItemRowProps) {
             editLabel={t(`${TEXTS}.assetDialog.titleEdit`)}
             confirmTitle={t(`${TEXTS}.assetDeleteConfirm`, { label })}
             onEdit={onEdit}
-            onDelete={() => wealthStore.getState().deleteWealthItem(id)}
+            onDelete={() => deleteItem(id)}
           />
         )
       }

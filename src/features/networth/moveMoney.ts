@@ -18,7 +18,8 @@ import { changeLedger } from "../reconciliation/reconciliationStore";
  * Moves an amount from one item to another. An account that is reconciled month by month gets
  * an entry in the current month, which its value follows. Raises when that month is locked.
  */
-export async function moveMoney(from: WealthItem, to: WealthItem, amount: number): Promise<void> {
+export async function moveMoney(from: WealthItem, to: WealthItem, typed: number): Promise<void> {
+  const amount = round2(typed); // once: halves of a cent round up on both sides
   if (![from, to].some(({ category }) => isCashCategory(category))) {
     await wealthStore.getState().transferBetweenItems(from.id, to.id, amount);
     return;

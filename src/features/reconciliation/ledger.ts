@@ -7,6 +7,7 @@ import { isCashCategory } from "../../core/wealth/categories";
 import { reconcileAnchorMonth } from "../../core/wealth/months";
 import { withPatch } from "../../core/wealth/recordLists";
 import type { Liability, WealthItem } from "../../core/wealth/records";
+import type { WealthItemPatch } from "../../core/wealth/wealthStore";
 import { i18n } from "../../i18n/i18n";
 import { accountValue, chainOpenings, closingBalance, monthsOfAccount, round2 } from "./balances";
 import { type Conversion, generateMonthEntries } from "./entries";
@@ -68,7 +69,8 @@ export function rechainOpenings(ledger: Ledger, accountId: string): Ledger {
   const anchorMonth = item && reconcileAnchorMonth(item);
   const months = chainOpenings(ledger.months, accountId, anchorMonth);
   const value = accountValue(months, accountId, currentMonth(), anchorMonth);
-  const isValueRight = !item || value === undefined || item.value === value;
+  const isFollowed = item && isCashCategory(item.category);
+  const isValueRight = !isFollowed || value === undefined || item.value === value;
   if (isValueRight) return months === ledger.months ? ledger : { ...ledger, months };
   const items = withPatch(ledger.items, accountId, { value, updatedAt: nowIso() });
   return { ...ledger, months, items };
@@ -79,6 +81,12 @@ function createReconciliationMonth(
   item: WealthItem,
   month: string,
 ): ReconciliationMonth {
+  // Its loans may have been debited from another account then.
+  const paidElsewhere = new Set(
+    ledger.months
+      .filter((record) => record.month === month && record.accountId !== item.id)
+      .flatMap(({ entries }) => entries.map(({ liabilityId }) => liabilityId)),
+  );
   return {
     accountId: item.id,
     month,
@@ -87,7 +95,7 @@ function createReconciliationMonth(
       item.id,
       month,
       ledger.templates,
-      ledger.liabilities,
+      ledger.liabilities.filter(({ id }) => !paidElsewhere.has(id)),
       conversionTo(ledger, item.id),
     ),
     realBankBalance: null,
@@ -151,6 +159,26 @@ export function withDueMonthsOpened(ledger: Ledger): Ledger {
       (opened, { id }) => rechainOpenings(withMonthOpened(opened, id, currentMonth()), id),
       ledger,
     );
+}
+
+/**
+ * Changes what the user can tell of an item. One that becomes a bank account keeps its value:
+ * months that it has from an earlier time as such are moved to where they end with it.
+ */
+export function withItemChanged(ledger: Ledger, itemId: string, patch: WealthItemPatch): Ledger {
+  const before = itemOf(ledger, itemId);
+  const items = withPatch(ledger.items, itemId, { ...patch, updatedAt: nowIso() });
+  const changed = withDueMonthsOpened({ ...ledger, items });
+  const after = itemOf(changed, itemId);
+  if (!before || !after || isCashCategory(before.category) || !isCashCategory(after.category)) {
+    return changed;
+  }
+  const [first] = monthsOfAccount(changed.months, itemId, reconcileAnchorMonth(after));
+  const openingBalance = round2((first?.openingBalance ?? 0) + before.value - after.value);
+  const months = changed.months.map((record) =>
+    record === first ? { ...record, openingBalance } : record,
+  );
+  return rechainOpenings({ ...changed, months }, itemId);
 }
 
 /** Changes a month that isn't locked; any other is told, or left as it is with `orElse` "leave". */

@@ -7,6 +7,7 @@ import { wealthStore } from "../../core/wealth/wealthStore";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { closingBalance, cumulativePointedBalance, round2 } from "./balances";
 import { generateMonthEntries, templateDueInMonth } from "./entries";
+import { changeItem, deleteItem } from "./items";
 import { addLoan, changeLoan, deleteLoan } from "./loans";
 import { changeLedger, reconciliationStore } from "./reconciliationStore";
 import type { ReconciliationMonth, RecurringTemplate } from "./records";
@@ -203,6 +204,31 @@ describe("the months of an account", () => {
     ]);
     await deleteLoan(added.id);
     expect(balance()).toBe(0);
+  });
+
+  it("opened late don't repeat what another account has paid", async () => {
+    await start({ months: [month(-2, {})], loans: [current] });
+    const { id } = await wealthStore
+      .getState()
+      .addWealthItem({ ...account, category: "checking", reconcileStartMonth: at(-2) });
+    await changeLoan("l", { debitedFromAccountId: id }, now);
+    await store().ensureMonth(id, at(-2));
+    const payments = [-2, -1, 0].map((offset) => store().getMonth(id, at(offset))?.entries);
+    expect(payments).toMatchObject([[{ amount: -40 }], [], [{ amount: -40 }]]);
+  });
+
+  it("of an account that is none for a while don't touch what it is worth", async () => {
+    await start({ months: [month(-1, { openingBalance: 50 })], templates: [salary] });
+    await changeItem("a", { category: "other", value: 8000 });
+    await store().deleteTemplate("t");
+    expect(balance()).toBe(8000);
+    await changeItem("a", { category: "savings", reconcileStartMonth: at(-1) });
+    expect(balance()).toBe(8000);
+    await store().addManualEntry("a", now, { label: "Loyer", amount: -50 });
+    expect(balance()).toBe(7950);
+    await changeItem("a", { category: "other" });
+    await deleteItem("a");
+    expect(store().months).toEqual([]);
   });
 
   it("hold a payment to the cent, in the account's currency, at the rate of its making", async () => {

@@ -2,7 +2,7 @@ import { openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
 import type { WealthItem } from "../../core/wealth/records";
 import { i18n } from "../../i18n/i18n";
-import { deleteBankAccount } from "./deleteBankAccount";
+import { deleteItem } from "./items";
 import { deleteLoan } from "./loans";
 import { reconciliationStore } from "./reconciliationStore";
 import type { ReconciliationEntry } from "./records";
@@ -52,5 +52,5 @@ export function removeEntry(
 export function removeBankAccount({ id, label }: WealthItem, loanCount: number): Promise<void> {
   const title = i18n.t("patrimoine.assetDeleteConfirm", { label });
   const message = loanCount > 0 && t("deleteAccountLoanWarning", { count: loanCount });
-  return removeOnceConfirmed({ title, ...(message && { message }) }, () => deleteBankAccount(id));
+  return removeOnceConfirmed({ title, ...(message && { message }) }, () => deleteItem(id));
 }

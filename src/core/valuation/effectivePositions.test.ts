@@ -181,6 +181,15 @@ describe("which stored line a holding replaces", () => {
     expect(shown(lines, journal)).toEqual(positions);
   });
 
+  test("none of another account when the default PEA was converted", () => {
+    const converted = accounts.map((each) =>
+      each.id === "pea-default" ? { ...each, type: "cto" as const } : each,
+    );
+    const lines = [line("AIR.PA", "pea-default")];
+    const held = deriveEffectivePositions(lines, [buy("AIR.PA", "cto-default")], converted);
+    expect(held.map(({ quantite }) => quantite)).toEqual([5, 99]);
+  });
+
   test("asking for closed lines adds them and hides nothing that is held", () => {
     const lines = [
       line("SOLD", "cto-default"),

@@ -1,5 +1,5 @@
 import { type Account, DEFAULT_TITULAIRE_ID, PEA_DEFAULT_ACCOUNT_ID } from "../accounts/records";
-import { findAccount, positionAccountId } from "../accounts/rules";
+import { findAccount, isPeaTypeAccount, positionAccountId } from "../accounts/rules";
 import { ownValue } from "../format/ownValue";
 import { normalizeTicker } from "../format/text";
 import type { JournalPosition } from "../journal/engine";
@@ -154,6 +154,8 @@ function moveFromOldPea(
     const account = findAccount(accounts, accountId);
     return (
       accountId !== PEA_DEFAULT_ACCOUNT_ID &&
+      // Once converted, the default account is one like others: its lines stay in it.
+      isPeaTypeAccount(account) &&
       account?.type === (oldPea?.type ?? "pea") &&
       ownerOf(account) === ownerOf(oldPea)
     );

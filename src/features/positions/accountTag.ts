@@ -1,6 +1,7 @@
 import {
   ACCOUNT_TYPE_I18N_KEYS,
   accountDisplayLabel,
+  envelopeOfAccountType,
   findAccount,
   positionAccountId,
 } from "../../core/accounts/rules";
@@ -17,8 +18,9 @@ export function positionAccountTag(line: ValuedPosition): string {
   if (tag) return i18n.t(`accountTag.${tag}`);
   const { accounts } = portfolioStore.getState();
   const type = findAccount(accounts, positionAccountId(line))?.type;
-  // The line itself knows of these two envelopes alone.
-  if (!type || type === "pea" || type === "cto") return line.compte;
+  if (!type) return line.compte;
+  // The envelope that the line remembers may be that of before a conversion.
+  if (type === "pea" || type === "cto") return envelopeOfAccountType(type);
   return i18n.t(ACCOUNT_TYPE_I18N_KEYS[type] ?? type);
 }
 

@@ -236,7 +236,7 @@ test("a share of several accounts is told apart by their names", () => {
   const lines = [
     line("TTE.PA", { compteId: "Saxo" }),
     line("TTE.PA", { compteId: "Fortuneo" }),
-    line("MC.PA", { compteId: "Saxo" }),
+    line("MC.PA", { compteId: "Saxo", compte: "PEA" }), // it was one when the line was added
   ];
   const captions = lines.map((each) => positionCaption(each, lines));
   expect(captions).toEqual(["TTE.PA · Saxo", "TTE.PA · Fortuneo", "MC.PA · CTO"]);

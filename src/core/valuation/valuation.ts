@@ -132,7 +132,13 @@ function unitCostEurOf(
   return line.prixRevientEurHistorique ?? convertToEur(line.prixRevient, line.devise, fxRates);
 }
 
-export function costOfLines(lines: readonly Position[], fxRates: FxRates | null): number {
+export function costOfLines(
+  lines: readonly Pick<
+    Position,
+    "quantite" | "prixRevient" | "prixRevientEurHistorique" | "devise"
+  >[],
+  fxRates: FxRates | null,
+): number {
   return lines.reduce((total, line) => total + unitCostEurOf(line, fxRates) * line.quantite, 0);
 }
 

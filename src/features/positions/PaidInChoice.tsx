@@ -1,15 +1,12 @@
-import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { findAccount } from "../../core/accounts/rules";
-import { roundCents } from "../../core/format/numbers";
 import { parseAmount } from "../../core/format/parseAmount";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { convertToEur } from "../../core/valuation/valuation";
 import { Checkbox } from "../../ui/Checkbox";
-import { hasEntries } from "./enterPurchase";
+import { contributionsWith } from "./enterPurchase";
 
 interface PaidInChoiceProps {
   accountId: string | undefined;
@@ -28,17 +25,20 @@ export function PaidInChoice(props: PaidInChoiceProps) {
   const { accountId, quantity, unitCost, currency, isPaidIn, onChange } = props;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const account = useStore(portfolioStore, ({ accounts }) => findAccount(accounts, accountId));
+  const accounts = useStore(portfolioStore, (state) => state.accounts);
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const journal = useStore(transactionStore, (state) => state.transactions);
-  const hasJournal = useMemo(() => hasEntries(journal, accountId ?? ""), [journal, accountId]);
   const cost = (parseAmount(quantity) ?? 0) * (parseAmount(unitCost) ?? 0);
-  if (!account?.apportsNetsAsOf || hasJournal || !(cost > 0)) return null;
-  const { apportsNets } = account;
-  const after = roundCents(apportsNets + convertToEur(cost, currency, fxRates));
+  if (!accountId || !(cost > 0)) return null;
+  const costEur = convertToEur(cost, currency, fxRates);
+  const paidIn = contributionsWith(costEur, accountId, accounts, journal);
+  if (!paidIn) return null;
   return (
     <Checkbox
-      label={t("addPosition.paidIn", { before: format(apportsNets), after: format(after) })}
+      label={t("addPosition.paidIn", {
+        before: format(paidIn.before),
+        after: format(paidIn.after),
+      })}
       hint={t("addPosition.paidInHint")}
       checked={isPaidIn}
       onChange={onChange}

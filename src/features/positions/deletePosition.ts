@@ -5,22 +5,34 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openAlert, openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
-import type { ValuedPosition } from "../../core/valuation/valuation";
+import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { costOfLines, type ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 import { entriesOfPosition } from "../journal/history/positionEntries";
+import { contributionsWith } from "./enterPurchase";
 
 type DeletedLine = Pick<
   ValuedPosition,
-  "id" | "ticker" | "nom" | "libelle" | "devise" | "compte" | "compteId"
+  | "id"
+  | "ticker"
+  | "nom"
+  | "libelle"
+  | "devise"
+  | "compte"
+  | "compteId"
+  | "quantite"
+  | "prixRevient"
+  | "prixRevientEurHistorique"
 >;
 
 /** Asks and removes the line, or leads to the entries of the journal that it is made of. */
 export function useDeletePosition(): (line: DeletedLine) => Promise<void> {
   const navigate = useNavigate();
+  const { format } = useDisplayCurrency();
   return async (line) => {
     const entries = entriesOf(transactionStore.getState().transactions);
     const count = line.id ? 0 : entriesOfPosition(entries, line).length;
-    if (count === 0) return confirmDeletePosition(line);
+    if (count === 0) return confirmDeletePosition(line, format);
     const isFollowed = await openConfirm({
       title: i18n.t("deletePosition.failTitle"),
       message: i18n.t("accountErrors.positionLinkedTx", { count }),
@@ -32,17 +44,37 @@ export function useDeletePosition(): (line: DeletedLine) => Promise<void> {
   };
 }
 
-async function confirmDeletePosition(line: DeletedLine): Promise<void> {
+async function confirmDeletePosition(
+  line: DeletedLine,
+  format: (amountEur: number) => string,
+): Promise<void> {
+  const accountId = positionAccountId(line);
+  const { accounts, fxRates, setAccountApportsNets } = portfolioStore.getState();
+  const { transactions } = transactionStore.getState();
+  const costEur = costOfLines([line], fxRates);
+  const paidIn = contributionsWith(-costEur, accountId, accounts, transactions);
+  let isPaidBack = false;
   const isConfirmed = await openConfirm({
     title: i18n.t("deletePosition.confirmTitle", { name: line.libelle || line.nom }),
     tone: "danger",
     confirmLabel: i18n.t("deletePosition.confirmLabel"),
+    // Adding the line has raised them. Only the user knows whether it was a mistake, or was sold.
+    ...(paidIn && {
+      checkboxLabel: i18n.t("deletePosition.paidBack", {
+        before: format(paidIn.before),
+        after: format(paidIn.after),
+      }),
+      onCheckbox: (isChecked) => {
+        isPaidBack = isChecked;
+      },
+    }),
   });
   if (!isConfirmed) return;
   try {
     const error = await removeLine(line);
     if (error !== undefined)
       await openAlert({ title: i18n.t("deletePosition.failTitle"), message: error });
+    else if (paidIn && isPaidBack) await setAccountApportsNets(accountId, paidIn.after);
   } catch (failure) {
     await alertSaveFailure(failure);
   }

@@ -1,4 +1,5 @@
 import { withAmounts } from "../../core/accounts/changedAccounts";
+import type { Account } from "../../core/accounts/records";
 import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
@@ -15,10 +16,12 @@ import type { Position } from "../../core/portfolio/records";
 import { eurRateOf } from "../../core/reference/currencies";
 import { openAlert } from "../../core/requests/dialogs";
 import type { DocumentChange } from "../../core/storage/changeTogether";
-import { convertToEur } from "../../core/valuation/valuation";
+import { costOfLines } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 
-export function hasEntries(journal: ReadonlyMap<string, Transaction>, accountId: string): boolean {
+type Journal = ReadonlyMap<string, Transaction>;
+
+export function hasEntries(journal: Journal, accountId: string): boolean {
   return [...journal.values()].some((entry) => entry.accountId === accountId);
 }
 
@@ -54,15 +57,29 @@ async function enteringPurchase(line: Position): Promise<DocumentChange[]> {
 
 export type AddLine = PositionActions["addPosition"];
 
-/** What the user typed of his contributions, with what this line cost. */
+/**
+ * What the user typed of an account's contributions, and what it becomes with this cost. Nothing
+ * where he typed none, or where the journal counts them.
+ */
+export function contributionsWith(
+  costEur: number,
+  accountId: string,
+  accounts: readonly Account[],
+  journal: Journal,
+): { before: number; after: number } | undefined {
+  const account = findAccount(accounts, accountId);
+  if (!account?.apportsNetsAsOf || hasEntries(journal, accountId)) return undefined;
+  const { apportsNets: before } = account;
+  return { before, after: roundCents(before + costEur) };
+}
+
 function payingIn(line: Position): DocumentChange {
   return portfolioStore.changing((state) => {
     const accountId = positionAccountId(line);
-    const account = findAccount(state.accounts, accountId);
-    const hasJournal = hasEntries(transactionStore.getState().transactions, accountId);
-    if (!account?.apportsNetsAsOf || hasJournal) return null;
-    const cost = convertToEur(line.quantite * line.prixRevient, line.devise, state.fxRates);
-    return withAmounts(state, accountId, { apportsNets: roundCents(account.apportsNets + cost) });
+    const { transactions } = transactionStore.getState();
+    const costEur = costOfLines([line], state.fxRates);
+    const paidIn = contributionsWith(costEur, accountId, state.accounts, transactions);
+    return paidIn ? withAmounts(state, accountId, { apportsNets: paidIn.after }) : null;
   });
 }
 

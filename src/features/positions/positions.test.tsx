@@ -145,6 +145,26 @@ describe("the table", () => {
     expect(positionDetailStore.getState().shown).toBeNull();
   });
 
+  test("a line that was added by mistake takes its cost out of the contributions", async () => {
+    const account: Account = {
+      id: "cto-default",
+      type: "cto",
+      label: "CTO",
+      currency: "EUR",
+      liquidites: 0,
+      apportsNets: 1050,
+      apportsNetsAsOf: "2026-01-01",
+      createdAt: "2020-01-01T00:00:00.000Z",
+    };
+    portfolioStore.setState({ accounts: [account] });
+    const { user } = showLines(line("MC.PA"));
+    await user.click(button("Supprimer"));
+    await user.click(await screen.findByRole("checkbox", { name: /1\s050,00\s€ → 1\s000,00\s€/ }));
+    await user.click(within(screen.getByRole("dialog")).getByRole("button", { name: "Supprimer" }));
+    await waitFor(() => expect(portfolioStore.getState().accounts[0]?.apportsNets).toBe(1000));
+    expect(portfolioStore.getState().positions).toEqual([]);
+  });
+
   test("the market's state explains itself without opening the line, which a click does", async () => {
     portfolioStore.setState({
       quotes: {

@@ -27,7 +27,7 @@ interface SectorEvolutionChartProps {
 /** One line for each sector, from a common start or in money. */
 export function SectorEvolutionChart({ history, height }: SectorEvolutionChartProps) {
   const { t } = useTranslation();
-  const { formatCompact } = useDisplayCurrency();
+  const { devise, formatCompact } = useDisplayCurrency();
   const [mode, setMode] = useState<"pct" | "eur">("pct");
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set());
   const { sectors } = history;
@@ -61,7 +61,7 @@ export function SectorEvolutionChart({ history, height }: SectorEvolutionChartPr
         onChange={setMode}
         options={[
           { value: "pct", label: t(`${TEXTS}.modePct`) },
-          { value: "eur", label: t(`${TEXTS}.modeEur`) },
+          { value: "eur", label: t(`${TEXTS}.modeEur`).replace("EUR", devise) },
         ]}
       />
       <ReadOut

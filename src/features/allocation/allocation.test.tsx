@@ -39,12 +39,13 @@ describe("the value of past days", () => {
   ];
   const rates = { EUR: 1, USD: 0.5 };
 
-  test("keeps the last price over a closed day, and counts nothing before the first unless it is valued by hand", () => {
-    const valuedByHand = line("BTC", { valorisationManuelle: true, coursActuel: 1000 });
-    expect(buildTotalHistory(histories, [...positions, valuedByHand], rates)).toEqual([
-      { date: "2026-03-06", prix: 1150 },
-      { date: "2026-03-07", prix: 1155 },
-      { date: "2026-03-13", prix: 1190 },
+  test("keeps the last price over a closed day, and counts nothing before the first where there is one", () => {
+    const valuedByHand = line("BTC", { valorisationManuelle: true, coursActuelEUR: 1000 });
+    const atCost = line("UNKNOWN", { quoteDisponible: false, coursActuelEUR: 2000 });
+    expect(buildTotalHistory(histories, [...positions, valuedByHand, atCost], rates)).toEqual([
+      { date: "2026-03-06", prix: 3150 },
+      { date: "2026-03-07", prix: 3155 },
+      { date: "2026-03-13", prix: 3190 },
     ]);
     expect(buildTotalHistory(histories, positions, null)).toEqual([]);
   });
@@ -60,7 +61,8 @@ describe("the value of past days", () => {
   });
 
   test("by sector begins at 100 on the first day on which all have a price", () => {
-    const { data, dataPct } = buildSectorHistory(histories, positions, rates);
+    const sold = line("BTC", { secteur: "or", quantite: 0, isClosed: true });
+    const { data, dataPct } = buildSectorHistory(histories, [...positions, sold], rates);
     expect(data).toEqual([{ date: "2026-03-13", crypto: 60, energie: 120, sante: 10 }]);
     expect(dataPct).toEqual([{ date: "2026-03-13", crypto: 100, energie: 100, sante: 100 }]);
   });

@@ -29,7 +29,13 @@ export interface SectorHistory {
 
 type HeldLine = Pick<
   ValuedPosition,
-  "ticker" | "quantite" | "coursActuel" | "coursActuelDevise" | "secteur" | "valorisationManuelle"
+  | "ticker"
+  | "quantite"
+  | "coursActuelEUR"
+  | "coursActuelDevise"
+  | "quoteDisponible"
+  | "secteur"
+  | "valorisationManuelle"
 >;
 
 /**
@@ -45,8 +51,8 @@ export function historyOf(
 
 /**
  * Today's quantities at the prices of each past day, in EUR. A day without a price keeps
- * the last one; before its first price a line counts nothing. Of what the user values himself
- * only today's value is known: it counts with that.
+ * the last one; before its first price a line counts nothing. Of what the user values himself,
+ * and of what counts at its cost, only today's value is known: it counts with that.
  */
 function valuesByDay<Key extends string>(
   histories: Histories,
@@ -57,25 +63,29 @@ function valuesByDay<Key extends string>(
   const dates = [
     ...new Set(Object.values(histories).flatMap((history) => history.map(({ date }) => date))),
   ].sort();
-  const cursors = positions.map((line) => ({
-    line,
-    key: keyOf(line),
-    history: historyOf(histories, line),
-    next: 0,
-    price: line.valorisationManuelle ? line.coursActuel : 0,
-  }));
+  const held = positions.filter(({ quantite }) => quantite > 0); // a list may show what was sold
+  const cursors = held.map((line) => {
+    const history = historyOf(histories, line);
+    const isFollowed = history.length > 0 || (line.quoteDisponible && !line.valorisationManuelle);
+    return {
+      line,
+      key: keyOf(line),
+      history,
+      next: 0,
+      priceEur: isFollowed ? 0 : line.coursActuelEUR,
+    };
+  });
   return dates.map((date) => {
     const values = new Map<Key, number>();
     for (const cursor of cursors) {
       const { line, key, history } = cursor;
       for (let point = history[cursor.next]; point && point.date <= date; ) {
-        cursor.price = point.prix;
+        cursor.priceEur = convertToEur(point.prix, line.coursActuelDevise, fxRates);
         cursor.next += 1;
         point = history[cursor.next];
       }
-      if (cursor.price <= 0) continue;
-      const value = convertToEur(cursor.price * line.quantite, line.coursActuelDevise, fxRates);
-      values.set(key, (values.get(key) ?? 0) + value);
+      if (cursor.priceEur <= 0) continue;
+      values.set(key, (values.get(key) ?? 0) + cursor.priceEur * line.quantite);
     }
     return { date, values };
   });

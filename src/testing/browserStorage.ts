@@ -5,8 +5,10 @@ import { storage } from "../core/storage/storage";
 /** A browser's local storage for tests of rules, which run without a page. */
 export class FakeLocalStorage {
   private items = new Map<string, string>();
-  /** Refuses writes, as a full device does. */
+  /** Refuses writes, as a device without any room does. */
   isFull = false;
+  /** How many characters it takes in all. */
+  room = Number.POSITIVE_INFINITY;
   /** Called before each write, which it can refuse by raising. */
   onWrite: () => void = () => {};
 
@@ -34,8 +36,21 @@ export class FakeLocalStorage {
 
   setItem(name: string, value: string): void {
     this.onWrite();
-    if (this.isFull) throw new DOMException("Quota exceeded", "QuotaExceededError");
+    const growth = name.length + String(value).length - this.lengthOf(name);
+    if (this.isFull || (growth > 0 && this.used + growth > this.room)) {
+      throw new DOMException("Quota exceeded", "QuotaExceededError");
+    }
     this.items.set(name, String(value));
+  }
+
+  private lengthOf(name: string): number {
+    const value = this.items.get(name);
+    return value === undefined ? 0 : name.length + value.length;
+  }
+
+  /** In characters, names included. */
+  get used(): number {
+    return Array.from(this.items.keys(), (name) => this.lengthOf(name)).reduce((a, b) => a + b, 0);
   }
 
   removeItem(name: string): void {

@@ -12,6 +12,7 @@ beforeEach(() => {
   local = installLocalStorage();
   clearSideStore();
   vi.useFakeTimers();
+  offerLocks();
   for (const level of ["info", "warn", "error"] as const) {
     vi.spyOn(console, level).mockReturnValue();
   }
@@ -19,8 +20,15 @@ beforeEach(() => {
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
+
+/** For the one window that there is. */
+function offerLocks(): void {
+  const request = (_name: string, _options: object, run: () => unknown) => run();
+  vi.stubGlobal("navigator", { locks: { request } });
+}
 
 const KEYS: StorageKey[] = ["transactions", "portfolio"];
 const stored = () => Promise.all(KEYS.map(storage.load));
@@ -32,7 +40,8 @@ const save = (documents: Partial<Record<StorageKey, unknown>>) =>
   );
 
 /** The journal of many years, in which one entry more is little. */
-const journal = (mark: string) => Array.from({ length: 30_000 }, (_, index) => `${mark} ${index}`);
+const journal = (mark: string) =>
+  Array.from({ length: 1_000 }, (_, index) => `${mark.repeat(40)} ${index}`);
 const old = journal("achat d'actions");
 /** As long as the old one, to the letter. */
 const other = journal("vente d'actions");
@@ -87,7 +96,14 @@ test("one entry more is written without the journal, which takes it in afterward
   expect(local.getItem("kvn:transactions")).toBe(item);
   await vi.runAllTimersAsync();
   expect(local.document("transactions")).toEqual([...old, "new"]);
-  expect(local.getItem("kvn:saves")?.length).toBeLessThan(200);
+  expect(local.getItem("kvn:edits")).toBeNull();
+});
+
+test("a browser without locks, in which two windows may write at once, writes the journal", async () => {
+  vi.stubGlobal("navigator", {});
+  await save({ transactions: old });
+  await save({ transactions: [...old, "new"] });
+  expect(local.document("transactions")).toEqual([...old, "new"]);
 });
 
 test("without room for it, the entry isn't said to be saved", async () => {
@@ -95,4 +111,57 @@ test("without room for it, the entry isn't said to be saved", async () => {
   local.isFull = true;
   await expect(save({ transactions: [...old, "new"] })).rejects.toThrow("Quota");
   expect((await stored())[0]).toEqual(old);
+});
+
+test("a window of an earlier version, which doesn't know of such entries, leaves them alone", async () => {
+  await save({ transactions: old });
+  await save({ transactions: [...old, "new"] });
+  const { count, last } = JSON.parse(local.getItem("kvn:saves") ?? "");
+  local.putDocument("history", { quotes: {} });
+  const saves = { count: count + 1, last: { ...last, history: count + 1 } };
+  local.setItem("kvn:saves", JSON.stringify(saves));
+  expect((await stored())[0]).toEqual([...old, "new"]);
+});
+
+test("a window waits for what another one has taken in", async () => {
+  await save({ transactions: old });
+  await save({ transactions: [...old, "new"] });
+  const seeAsBefore = local.remember();
+  await vi.runAllTimersAsync();
+  const arrive = local.remember();
+  seeAsBefore();
+  const saving = save({ transactions: [...old, "new", "newer"] });
+  await vi.advanceTimersByTimeAsync(100);
+  arrive();
+  await vi.advanceTimersByTimeAsync(100);
+  await saving;
+  expect((await stored())[0]).toEqual([...old, "new", "newer"]);
+});
+
+test("a full device lets go of any entry, old or new", async () => {
+  await save({ transactions: old });
+  for (const free of [0, 20, 60, 200, 1000]) {
+    for (const added of [[], Array.from({ length: 700 }, (_, at) => `new ${at} "quoted"`)]) {
+      await save({ transactions: old, portfolio: {} });
+      await vi.runAllTimersAsync();
+      await save({ transactions: [...old, ...added] });
+      local.room = local.used + free;
+      for (const left of [[...old.slice(1), ...added], old.slice(2)]) {
+        await save({ transactions: left });
+        expect((await stored())[0]).toEqual(left);
+      }
+      await save({ transactions: ["one"], portfolio: null });
+      local.room = Number.POSITIVE_INFINITY;
+    }
+  }
+});
+
+test("a damaged count of saves is begun anew", async () => {
+  local.setItem("kvn:saves", '{"last":{}}');
+  await save({ portfolio: {} });
+  expect(JSON.parse(local.getItem("kvn:saves") ?? "")).toEqual({
+    count: expect.any(Number),
+    last: { portfolio: expect.any(Number) },
+    spare: expect.any(String),
+  });
 });

@@ -1,9 +1,18 @@
 import { messageOf } from "../format/messageOf";
 import { newId } from "../format/newId";
 import type { StorageKey } from "./keys";
-import { countSave, localStorageKey, noteCount, putSaves, readSaves, type Saves } from "./saves";
+import {
+  countSave,
+  type Edits,
+  localStorageKey,
+  noteCount,
+  putEdits,
+  putSaves,
+  readEdits,
+  readSaves,
+} from "./saves";
 import { type StoredTexts, sideStore } from "./sideStore";
-import { editBetween, type TextEdit, withEdit } from "./textEdit";
+import { editBetween, withEdit } from "./textEdit";
 
 /*
  * The documents in local storage, shared with other windows and written by a page that may die
@@ -105,17 +114,23 @@ async function finishBegunChange(): Promise<void> {
 
 /** The stored form of a document as it was saved last. */
 export function readDocument(key: StorageKey): string | null {
+  const edits = readEdits();
+  if (edits[key]) takeInEditsLater();
+  return withItsEdit(key, edits);
+}
+
+function withItsEdit(key: StorageKey, edits: Edits): string | null {
   const text = localStorage.getItem(localStorageKey(key));
-  const edit = readSaves().edits?.[key];
-  if (text === null || !edit) return text;
-  takeInEditsLater();
-  return withEdit(text, edit);
+  const edit = edits[key];
+  return text === null || !edit ? text : withEdit(text, edit);
 }
 
 /** What the items lack of a change that is small beside its documents; else nothing. */
-function smallEdits(texts: StoredTexts): Saves["edits"] {
+function smallEdits(texts: StoredTexts): Edits | undefined {
+  // Only where each window sees what the others have written: an edit fits one text alone.
+  if (!globalThis.navigator?.locks || !sideStore.isAvailable()) return;
   if (!Array.from(texts.values()).some((text) => text && text.length >= LONG_DOCUMENT)) return;
-  const edits: Saves["edits"] = {};
+  const edits: Edits = {};
   let length = 0;
   for (const [key, text] of texts) {
     const item = localStorage.getItem(localStorageKey(key));
@@ -140,32 +155,34 @@ function takeInEditsLater(): void {
 }
 
 async function takeInEdits(): Promise<void> {
-  const { edits = {}, ...saves } = readSaves();
-  for (const [key, edit] of Object.entries(edits) as [StorageKey, TextEdit][]) {
-    const text = localStorage.getItem(localStorageKey(key));
-    if (text !== null) put(key, withEdit(text, edit));
-  }
+  const edits = readEdits();
+  const keys = Object.keys(edits) as StorageKey[];
+  if (keys.length === 0) return;
+  for (const key of keys) put(key, withItsEdit(key, edits));
   // A page that dies before this leaves edits that their documents have: they change nothing then.
-  putSaves(saves);
+  putEdits(without(keys));
+  countSave([]); // the next edit must be made for the new items, whichever window makes it
 }
+
+const without = (keys: readonly StorageKey[]): Edits =>
+  Object.fromEntries(keys.map((key) => [key, undefined]));
 
 /** Writes all of them or, when it raises, none. Called within `exclusively`. */
 export async function writeDocuments(texts: StoredTexts): Promise<void> {
   const keys = [...texts.keys()];
   const edits = smallEdits(texts);
-  const { edits: earlierEdits } = readSaves();
-  if (!edits && (keys.length > 1 || keys.some((key) => earlierEdits?.[key]))) {
-    return replaceTogether(texts, readItems(keys));
-  }
-  try {
-    if (edits) {
-      countSave(keys, edits);
-      return takeInEditsLater();
+  if (!edits || !putIfRoom(edits)) {
+    const earlierEdits = readEdits();
+    if (keys.length > 1 || keys.some((key) => earlierEdits[key])) {
+      const earlier = new Map(keys.map((key) => [key, withItsEdit(key, earlierEdits)]));
+      return replaceTogether(texts, earlier);
     }
-    for (const [key, text] of texts) put(key, text);
-  } catch (error) {
-    console.error("[storage.save]", keys.join(), error);
-    throw error;
+    try {
+      for (const [key, text] of texts) put(key, text);
+    } catch (error) {
+      console.error("[storage.save]", keys.join(), error);
+      throw error;
+    }
   }
   try {
     countSave(keys);
@@ -174,17 +191,30 @@ export async function writeDocuments(texts: StoredTexts): Promise<void> {
   }
 }
 
+/** On a full device the whole document may still find room: it can have become smaller. */
+function putIfRoom(edits: Edits): boolean {
+  try {
+    putEdits(edits);
+  } catch {
+    return false;
+  }
+  takeInEditsLater();
+  return true;
+}
+
 async function replaceTogether(texts: StoredTexts, earlier: StoredTexts): Promise<void> {
   const begun = await noteChange(texts, earlier);
   const { begun: _, ...saves } = readSaves();
+  const keys = [...texts.keys()];
   // From here on in one step: no other window's write comes between two documents.
+  if (begun) putSaves({ ...saves, begun });
   try {
-    if (begun) putSaves({ ...saves, begun });
+    putEdits(without(keys));
     putAll(texts, earlier);
-    countSave([...texts.keys()]);
+    countSave(keys);
   } catch (error) {
-    console.error("[storage.save]", [...texts.keys()].join(), error);
-    putAll(earlier, readItems(earlier.keys()));
+    console.error("[storage.save]", keys.join(), error);
+    putAll(earlier, readItems(keys));
     putSaves(saves);
     throw error;
   }
@@ -216,8 +246,8 @@ export async function forgetNotedChange(): Promise<void> {
   );
 }
 
-function readItems(keys: Iterable<StorageKey>): Map<StorageKey, string | null> {
-  return new Map(Array.from(keys, (key) => [key, localStorage.getItem(localStorageKey(key))]));
+function readItems(keys: readonly StorageKey[]): Map<StorageKey, string | null> {
+  return new Map(keys.map((key) => [key, localStorage.getItem(localStorageKey(key))]));
 }
 
 function put(key: StorageKey, text: string | null): void {

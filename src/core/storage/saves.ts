@@ -1,45 +1,69 @@
+import { newId } from "../format/newId";
 import { isRecord } from "../settings/storedValues";
 import type { StorageKey } from "./keys";
 import type { TextEdit } from "./textEdit";
 
 const PREFIX = "kvn:";
 const SAVES = "kvn:saves";
+const EDITS = "kvn:edits";
 
 /** What the windows tell each other of their saves, beside the documents in local storage. */
-export interface Saves {
+interface Saves {
   /** Of all windows together. */
   count: number;
   /** The count at the last save of each document. */
   last: Partial<Record<StorageKey, number>>;
   /** The noted change of several documents that is being written. */
   begun?: string;
-  /** What the items of long documents lack of their last saves. */
-  edits?: Partial<Record<StorageKey, TextEdit>>;
 }
+
+/** What the items of long documents lack of their last saves. */
+export type Edits = Partial<Record<StorageKey, TextEdit>>;
 
 export function localStorageKey(key: StorageKey): string {
   return PREFIX + key;
 }
 
-function parseSaves(text: string | null): Saves {
+function parseRecord(text: string | null): Record<string, unknown> {
   try {
-    const saves: unknown = JSON.parse(text ?? "null");
-    if (isRecord(saves) && isRecord(saves.last)) return saves as unknown as Saves;
+    const record: unknown = JSON.parse(text ?? "null");
+    if (isRecord(record)) return record;
   } catch {
     // Written by hand.
   }
-  return { count: 0, last: {} };
+  return {};
 }
 
 export function readSaves(): Saves {
+  let saves: Record<string, unknown> = {};
   try {
-    return parseSaves(localStorage.getItem(SAVES));
+    saves = parseRecord(localStorage.getItem(SAVES));
   } catch {
-    return parseSaves(null); // no local storage at all
+    // No local storage at all.
   }
+  const isWhole = Number.isFinite(saves.count) && isRecord(saves.last);
+  return isWhole ? (saves as unknown as Saves) : { count: 0, last: {} };
 }
 
-export const putSaves = (saves: Saves) => localStorage.setItem(SAVES, JSON.stringify(saves));
+/** As long as what a change needs to begin: on a full device it can still make room. */
+const SPARE = " ".repeat(newId("change").length);
+
+export function putSaves(saves: Saves): void {
+  const spare = saves.begun === undefined ? SPARE : undefined;
+  localStorage.setItem(SAVES, JSON.stringify({ ...saves, spare }));
+}
+
+/** In an item of its own: windows of earlier versions write the saves anew, and would lose them. */
+export function readEdits(): Edits {
+  return parseRecord(localStorage.getItem(EDITS)) as Edits;
+}
+
+/** Those of other documents stay; undefined takes one away. */
+export function putEdits(edits: Edits): void {
+  const text = JSON.stringify({ ...readEdits(), ...edits });
+  if (text === "{}") localStorage.removeItem(EDITS);
+  else localStorage.setItem(EDITS, text);
+}
 
 /** Grows with each save of the document, whichever window made it. */
 export function lastSaveOf(key: StorageKey): number {
@@ -62,16 +86,12 @@ export function noteCount(count: number): void {
   highestCount = Math.max(highestCount, count);
 }
 
-/** Without edits the documents are whole. */
-export function countSave(keys: readonly StorageKey[], edits: Saves["edits"] = {}): void {
-  const saves = readSaves();
-  const next = Math.max(saves.count, highestCount) + 1;
-  const forKeys = <Value>(valueFor: (key: StorageKey) => Value) =>
-    Object.fromEntries(keys.map((key) => [key, valueFor(key)]));
+export function countSave(keys: readonly StorageKey[]): void {
+  const { count, last } = readSaves();
+  const next = Math.max(count, highestCount) + 1;
   putSaves({
     count: next,
-    last: { ...saves.last, ...forKeys(() => next) },
-    edits: { ...saves.edits, ...forKeys((key) => edits[key]) },
+    last: { ...last, ...Object.fromEntries(keys.map((key) => [key, next])) },
   });
   highestCount = next;
   for (const key of keys) ownSaves.set(key, next);
@@ -79,9 +99,9 @@ export function countSave(keys: readonly StorageKey[], edits: Saves["edits"] = {
 
 /** Whether another window has saved the document: its item has changed, or what it lacks. */
 export function tellsOfSave({ key: name, newValue, oldValue }: StorageEvent, key: StorageKey) {
-  if (name !== SAVES) return name === localStorageKey(key);
+  if (name !== EDITS) return name === localStorageKey(key);
   const [edit, earlier] = [newValue, oldValue].map((text) =>
-    JSON.stringify(parseSaves(text).edits?.[key]),
+    JSON.stringify(parseRecord(text)[key]),
   );
   return edit !== undefined && edit !== earlier;
 }

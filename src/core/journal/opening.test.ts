@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buy, cash, sell, split } from "../../testing/entries";
+import { buy, cash, merge, sell, split } from "../../testing/entries";
 import { roundCents } from "../format/numbers";
 import { computeAccountCash, computeNetContributions, positionFromJournal } from "./engine";
 import { handKeptIds } from "./manualEntries";
@@ -49,6 +49,8 @@ test.each<[string, Transaction[], Partial<ReturnType<typeof after>>]>([
     AS_TYPED,
   ],
   ["nor does a split", [split(1, 5, on("2025-04-01"))], AS_TYPED],
+  ["nor one of unknown size", [split(undefined, undefined, on("2025-04-01"))], AS_TYPED],
+  ["nor a merger, were it of that very day", [merge(on(TYPED_ON))], AS_TYPED],
   [
     "what came afterwards comes on top",
     [buy(10, 600, on("2025-06-11")), cash("CASH_DEPOSIT", 500, on("2025-06-11"))],

@@ -1,9 +1,10 @@
+import type { Shares } from "./costBooks";
 import { computeAccountCash, computeNetContributions } from "./engine";
 import { changesShares, isSecurityEntry, isTrade, type SecurityEntry } from "./families";
 import { handKeptIds, handKeptPairOf } from "./manualEntries";
-import { compareEntries } from "./order";
-import type { OpeningDays, Transaction } from "./records";
-import { isRounding, sharesAfter, sharesBefore } from "./sharesBefore";
+import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "./order";
+import type { OpeningDays, TradeEntry, Transaction } from "./records";
+import { isEmptying, isRounding, sharesAfter, sharesBefore } from "./sharesBefore";
 
 /*
  * What the user kept by hand was true on the day on which he typed it. It enters the journal as
@@ -68,6 +69,25 @@ const reaches = (change: Change, day: string) =>
 const isToldByBroker = (change: Change, day: string) =>
   partOfTyped(addedBy(change), day).some(({ source }) => source !== "manual");
 
+const dayAfter = (day: string) =>
+  new Date(Date.parse(day) + 24 * 3_600_000).toISOString().slice(0, 10);
+
+/**
+ * When the shares of an opening were there, those of `day`: before all that is told of them, but
+ * after a merger that they have outlived.
+ */
+function firstDayOfShares(entries: readonly SecurityEntry[], day: string, boughtOn = day): string {
+  const emptiedOn = latest(partOfTyped(entries, day).filter(isEmptying).map(dayOfEntry));
+  const days = [boughtOn, day, ...entries.map(dayOfEntry)].filter((other) => other > emptiedOn);
+  return earliest(days) || dayAfter(emptiedOn);
+}
+
+const heldAfter = (entries: readonly SecurityEntry[]): Shares =>
+  sharesAfter(withoutCancelledPairs([...entries]).toSorted(compareEntries));
+
+const isSameHolding = (one: Shares, other: Shares) =>
+  Math.abs(one.quantity - other.quantity) < 1e-6 && Math.abs(one.costEur - other.costEur) < 0.005;
+
 /** The opening of one security, made so that the account holds on its day what it held before. */
 function revisedShares(opening: readonly SecurityEntry[], change: Change): Transaction[] {
   const [first] = opening;
@@ -78,10 +98,19 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
   if (isNone({ known, told })) return [...opening];
 
   const day = latest(opening.map((entry) => entry.opening?.shares ?? dayOfEntry(entry)));
-  const held = sharesAfter([...opening, ...partOfTyped(known, day)].sort(compareEntries));
-  const { quantity, costEur } = sharesBefore(held, partOfTyped(told, day));
+  const isAsTyped = opening.every((entry) => entry.opening?.typed);
+  const typed = isAsTyped ? first.opening?.typed : undefined;
+  const purchase = opening.find(isTrade) ?? typed;
+  const held = typed
+    ? { quantity: typed.quantity, costEur: -typed.amountEur }
+    : heldAfter([...opening, ...partOfTyped(known, day)]);
+  const before = sharesBefore(held, partOfTyped(told, day));
+
+  // Where the entries don't account for its date, the user has said when he bought them.
+  const placedOn = purchase && dayOfEntry(purchase);
+  const boughtOn = placedOn === firstDayOfShares(known, day) ? undefined : placedOn;
   const { ticker, isin, instrumentName, accountId, notes } = first;
-  const purchase = opening.find(isTrade);
+  const { typed: _, ...days } = purchase?.opening ?? {};
   const security = {
     accountId,
     source: "manual" as const,
@@ -89,37 +118,43 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
     ...(isin && { isin }),
     ...(instrumentName && { instrumentName }),
     ...(notes && { notes }),
-    opening: { ...purchase?.opening, shares: day },
+    opening: { ...days, shares: day },
   };
-  if (quantity > 0) {
+  const purchaseOf = ({ quantity, costEur }: Shares, date: string): TradeEntry => {
     const { deviseInstrument, fxRate } = purchase ?? { deviseInstrument: "EUR", fxRate: 1 };
-    return [
-      {
-        ...security,
-        id: purchase?.id ?? handKeptIds()("BUY"),
-        type: "BUY",
-        date: atDawn(earliest([day, ...told.map(dayOfEntry)])),
-        quantity,
-        priceLocal: costEur / quantity / fxRate,
-        deviseInstrument,
-        fxRate,
-        amountEur: -costEur,
-      },
-    ];
-  }
+    return {
+      ...security,
+      id: purchase?.id ?? handKeptIds()("BUY"),
+      type: "BUY",
+      date: atDawn(date),
+      quantity,
+      priceLocal: costEur / quantity / fxRate,
+      deviseInstrument,
+      fxRate,
+      amountEur: -costEur,
+    };
+  };
+  if (before.quantity === 0) return [];
+  const partOfHeld = partOfTyped(told, day);
+  const revised: SecurityEntry[] =
+    before.quantity > 0 ? [purchaseOf(before, firstDayOfShares(told, day, boughtOn))] : [];
+  const excess = heldAfter([...revised, ...partOfHeld]).quantity - held.quantity;
   // An older purchase that the user enters himself leaves the figure: he has sold some since.
-  if (quantity === 0 || isToldByBroker({ known, told }, day)) return [];
-  return [
-    {
+  if (excess > SHARE_TOLERANCE && !isToldByBroker({ known, told }, day)) {
+    revised.push({
       ...security,
       id: handKeptIds()("CORRECTION"),
       type: "CORRECTION",
       date: atMidnight(day),
-      quantity,
+      quantity: -excess,
       amountEur: 0,
       reason: "other",
-    },
-  ];
+    });
+  }
+  if (isSameHolding(heldAfter([...revised, ...partOfHeld]), held)) return revised;
+  // He may have mistyped what he told: once he corrects it, his first figures hold again.
+  const opened = { ...security.opening, typed: purchaseOf(held, boughtOn ?? day) };
+  return revised.map((entry) => ({ ...entry, opening: opened }));
 }
 
 interface Money {

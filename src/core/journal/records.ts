@@ -23,6 +23,8 @@ export interface OpeningDays {
   contributions?: string;
   /** Nobody knows when the shares were bought: their cost is converted at the rate of that day. */
   isRateOfDay?: boolean;
+  /** All the shares as they were typed, where what was told since doesn't lead to them. */
+  typed?: TradeEntry;
 }
 
 interface EntryBase {

@@ -27,7 +27,8 @@ function countAfter(quantity: number, entry: SecurityEntry): number {
   }
 }
 
-const isEmptying = (entry: SecurityEntry) =>
+/** After it none of the shares are left that were there before. */
+export const isEmptying = (entry: SecurityEntry) =>
   entry.type === "MERGER" || (isSplit(entry) && !entry.ratio);
 
 /** What is held after entries in their order, beginning with some shares. */

@@ -215,6 +215,32 @@ describe("foreign shares", () => {
   });
 });
 
+describe("shares whose purchase the user has dated", () => {
+  const boughtOn = "2021-05-28";
+  const abroad = { ...KEPT, devise: "USD", dateAchat: boughtOn, asOf: "2025-03-10" };
+  const inDollars = { deviseInstrument: "USD", fxRate: 0.5 };
+
+  test.each([
+    ["of more shares than there were", { quantity: 200 }],
+    ["of a higher cost than that of all shares", { amountEur: -5000 }],
+  ])("are as they were once a mistyped purchase %s is corrected", async (_name, mistyped) => {
+    portfolioStore.setState({ positions: [abroad] });
+    await enter(sell(4, 300, { ...LATER, ...inDollars }));
+    const shown = () => {
+      const [line] = deriveEffectivePositions(portfolioStore.getState().positions, journal(), []);
+      return [line?.quantite, line?.prixRevient, line?.devise, line?.firstBuyDate?.slice(0, 10)];
+    };
+    const asTyped = [16, 50, "USD", boughtOn];
+    expect(shown()).toEqual(asTyped);
+    const old = buy(2, 50, { ...EARLIER, ...inDollars });
+    await changeTogether(await enteringInJournal([{ ...old, ...mistyped }]));
+    await changeTogether(await enteringInJournal([old]));
+    expect(shown()).toEqual(asTyped);
+    await changeTogether([leavingJournal(old.id)]);
+    expect(shown()).toEqual(asTyped);
+  });
+});
+
 test("what a broker's file knows by its ISIN stays one security", async () => {
   const ticker = "FR0000120271";
   portfolioStore.setState({ positions: [], marketSymbols: { [ticker]: "TTE.PA" } });

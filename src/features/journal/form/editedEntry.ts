@@ -74,9 +74,15 @@ export function editedEntry(stored: Transaction, form: ManualTxForm): Transactio
   if (edited.executionDate && edited.date !== stored.date) edited.executionDate = edited.date;
   // This entry alone was about another security: the broker's other rows keep their ticker.
   if (hasChanged(stored, form, ["ticker"])) delete edited.brokerTicker;
-  if (stored.opening?.isRateOfDay && hasChanged(stored, form, ["date", "fxRate", "amountEur"])) {
-    const { isRateOfDay: _, ...opening } = stored.opening;
-    edited.opening = opening;
+  if (stored.opening) {
+    const { isRateOfDay, typed, ...days } = stored.opening;
+    edited.opening = {
+      ...days,
+      ...(isRateOfDay &&
+        !hasChanged(stored, form, ["date", "fxRate", "amountEur"]) && { isRateOfDay }),
+      // These are his figures now.
+      ...(typed && !hasChanged(stored, form, ["quantity", "amountEur"]) && { typed }),
+    };
   }
   return isEdited ? ({ ...edited, userEdited: true } as unknown as Transaction) : stored;
 }

@@ -137,7 +137,9 @@ export function mergeImportedTransactions(
     const id = known?.id === entry.id ? entry.id : freeId(merged, entry.id);
     const told = known ? withKnownDetails(entry, known) : takeOver(entry);
     if (told.userEdited) preservedIds.push(id);
-    merged.set(id, id === told.id ? told : { ...told, id });
+    const row = id === told.id ? told : { ...told, id };
+    // A row that is read again tells nothing new.
+    merged.set(id, known && JSON.stringify(known) === JSON.stringify(row) ? known : row);
   }
   return { merged: withRevisedOpenings(before, merged), preservedIds };
 }

@@ -67,7 +67,9 @@ const reaches = (change: Change, day: string) =>
  * What the user enters himself leaves it as it was.
  */
 const isToldByBroker = (change: Change, day: string) =>
-  partOfTyped(addedBy(change), day).some(({ source }) => source !== "manual");
+  partOfTyped(addedBy(change), day).some(
+    ({ source, userEdited }) => source !== "manual" && !userEdited,
+  );
 
 const dayAfter = (day: string) =>
   new Date(Date.parse(day) + 24 * 3_600_000).toISOString().slice(0, 10);
@@ -222,7 +224,10 @@ function revisedMoney(
     // Cash that was left empty says nothing against the file's.
     const isOutdone = cashEur < 0 && (reaches(change, days.cash) || Math.abs(heldEur) < 0.005);
     const isCorrected = isOutdone || isRounding(cashEur, heldEur);
-    if (isCorrected && isToldByBroker(change, days.cash)) cashEur = 0;
+    if (isCorrected && isToldByBroker(change, days.cash)) {
+      cashEur = 0;
+      delete days.cash;
+    }
   }
   let contributionsEur = cashEur + costEur;
   if (days.contributions) {

@@ -8,7 +8,7 @@ import { transactionStore } from "../journal/transactionStore";
 import { changeTogether } from "../storage/changeTogether";
 import { deriveAccountsFromJournal } from "../valuation/derivedAccounts";
 import { deriveEffectivePositions } from "../valuation/effectivePositions";
-import { enteringInJournal, leavingJournal } from "./enteringInJournal";
+import { enteringInJournal, importingIntoJournal, leavingJournal } from "./enteringInJournal";
 import { portfolioStore } from "./portfolioStore";
 
 vi.mock(import("../market/marketData"), async (importOriginal) => ({
@@ -139,6 +139,21 @@ describe("the amounts typed for an account without a journal", () => {
     await enter(sell(20, 1500, LATER));
     expect([amounts(), held()]).toEqual([[3500, 2700], []]);
   });
+});
+
+test("an imported row that is corrected moves the cash that its file had told", async () => {
+  const broker = { source: "broker_import" } as const;
+  const interest = cash("INTEREST", 113, { ...EARLIER, ...broker });
+  const rows = [cash("CASH_DEPOSIT", 500, { ...LATER, ...broker }), interest];
+  const read = async () =>
+    changeTogether(await importingIntoJournal(rows, { typed: "both", kept: "included" }));
+  const cashEur = () => computeAccountCash(journal(), "pea-default");
+  await read();
+  expect(cashEur()).toBe(613);
+  await changeTogether(await enteringInJournal([{ ...interest, amountEur: 77, userEdited: true }]));
+  expect(cashEur()).toBe(577);
+  await read();
+  expect(cashEur()).toBe(577);
 });
 
 describe("an old operation that the user had counted already changes nothing, nor does deleting it", () => {

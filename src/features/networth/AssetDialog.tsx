@@ -40,9 +40,13 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
   const isCash = isCashCategory(category);
   // The field shows cents; a value that wasn't touched keeps what it has beyond them.
   const value = valueText === shownValue ? existing.value : parseAmount(valueText);
-  // Some browsers show a plain text field for months.
-  const isMonthReadable = !startMonth || MONTH.test(startMonth);
-  const canSave = label.trim() !== "" && (isCash ? isMonthReadable : value !== null && value >= 0);
+  // Some browsers show a plain text field for months. With a mistyped year the account would
+  // stand still until then.
+  const isStartPossible =
+    !startMonth ||
+    startMonth === reconcileAnchorMonth(existing) ||
+    (MONTH.test(startMonth) && startMonth <= currentMonth());
+  const canSave = label.trim() !== "" && (isCash ? isStartPossible : value !== null && value >= 0);
 
   const { submit, busy } = useSubmitOnce(async () => {
     try {
@@ -51,8 +55,9 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
         category,
         devise,
         ownerId,
-        // The balance of a cash account belongs to its monthly reconciliation.
-        ...(!isCash && value !== null && { value }),
+        // The balance of a cash account belongs to its monthly reconciliation, and another
+        // window may have changed a value that wasn't touched here.
+        ...(!isCash && value !== null && value !== existing.value && { value }),
         reconcileStartMonth: isCash && MONTH.test(startMonth) ? startMonth : undefined,
         openingDate: isCash && DAY.test(openingDate) ? openingDate : undefined,
       });
@@ -116,7 +121,7 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
                 placeholder={currentMonth()}
                 max={currentMonth()}
                 value={startMonth}
-                {...(!isMonthReadable && { "aria-invalid": true })}
+                {...(!isStartPossible && { "aria-invalid": true })}
                 onChange={({ target }) => setStartMonth(target.value)}
               />
             </Field>

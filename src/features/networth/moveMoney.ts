@@ -44,7 +44,7 @@ function withMoneyMoved(
     return { ...ledger, items: withPatch(ledger.items, item.id, changes) };
   }
   if (isMonthLocked(record)) {
-    throw new Error(`${item.label} : ${i18n.t("reconcile.lockedBanner")}`);
+    throw new Error(`${item.label} — ${i18n.t("reconcile.lockedBanner")}`);
   }
   const label = i18n.t("patrimoine.transfer.entryLabel", { account: other.label });
   return withManualEntry(ledger, item.id, month, { label, amount });

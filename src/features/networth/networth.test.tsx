@@ -1,4 +1,4 @@
-import { render, screen, waitFor, within } from "@testing-library/react";
+import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, useLocation } from "react-router";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
@@ -141,20 +141,36 @@ describe("opening an account", () => {
   });
 });
 
-test("renaming a checking account leaves its balance to the reconciliation", async () => {
+test.each([
+  { category: "checking", value: -20 },
+  { category: "real_estate", value: 20 },
+] as const)("renaming an item ($category) leaves its value alone", async (kind) => {
   const user = userEvent.setup();
   const item = await wealthStore
     .getState()
-    .addWealthItem({ label: "Joint", category: "checking", value: -20, devise: "EUR" });
+    .addWealthItem({ label: "Joint", devise: "EUR", ...kind });
   const onClose = vi.fn();
   render(<AssetDialog existing={item as WealthItem} onClose={onClose} />);
-  // An entry is reconciled while the dialog is open.
+  // Another window changes it while the dialog is open.
   await wealthStore.getState().updateWealthItem(item.id, { value: 75 });
   const label = screen.getByRole("textbox", { name: "Libellé" });
   await user.clear(label);
   await user.type(label, "Compte joint{Enter}");
   await waitFor(() => expect(onClose).toHaveBeenCalled());
   expect(wealthStore.getState().items).toMatchObject([{ label: "Compte joint", value: 75 }]);
+});
+
+test("the months of an account can't start in a year to come", async () => {
+  const item = await wealthStore
+    .getState()
+    .addWealthItem({ label: "Joint", category: "checking", value: 0, devise: "EUR" });
+  render(<AssetDialog existing={item} onClose={() => {}} />);
+  const start = screen.getByLabelText(/Début du suivi/);
+  fireEvent.change(start, { target: { value: "2062-01" } });
+  expect(start).toBeInvalid();
+  expect(screen.getByRole("button", { name: "Enregistrer" })).toBeDisabled();
+  fireEvent.change(start, { target: { value: "2026-01" } });
+  expect(screen.getByRole("button", { name: "Enregistrer" })).toBeEnabled();
 });
 
 test("what earlier transfers have left is shown, and can all be moved, to the cent", async () => {

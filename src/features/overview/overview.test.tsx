@@ -171,7 +171,7 @@ describe("the net worth", () => {
     await setMonthLocked(checking.id, month, true);
     await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
     await user.click(await prepareTransfer(user, "10"));
-    expect(await screen.findByText(/^Courant : /)).toBeVisible();
+    expect(await screen.findByText(/^Courant — Mois verrouillé/)).toBeVisible();
     await user.click(screen.getByRole("button", { name: "OK" }));
     expect(values()).toEqual({ Courant: 70, Livret: 80 });
   });

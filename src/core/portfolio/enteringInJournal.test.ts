@@ -128,6 +128,22 @@ describe("the amounts typed for an account without a journal", () => {
     expect(amounts()).toEqual(expected.map((amount) => amount + 50));
   });
 
+  test("give way to a file, and then to what the user corrects in it", async () => {
+    type(50, 800);
+    const broker = { source: "broker_import" } as const;
+    const interest = cash("INTEREST", 113, { ...EARLIER, ...broker });
+    const rows = [cash("CASH_DEPOSIT", 500, { ...LATER, ...broker }), interest];
+    const read = async () =>
+      changeTogether(await importingIntoJournal(rows, { typed: "both", kept: "included" }));
+    await read();
+    expect(amounts()).toEqual([613, 1300]);
+    const corrected = { ...interest, amountEur: 77, userEdited: true };
+    await changeTogether(await enteringInJournal([corrected]));
+    expect(amounts()).toEqual([577, 1300]);
+    await read();
+    expect(amounts()).toEqual([577, 1300]);
+  });
+
   test("hold an operation of the time before, until it is deleted too", async () => {
     type(2000, 2700);
     const purchase = buy(5, 200, EARLIER);
@@ -139,21 +155,6 @@ describe("the amounts typed for an account without a journal", () => {
     await enter(sell(20, 1500, LATER));
     expect([amounts(), held()]).toEqual([[3500, 2700], []]);
   });
-});
-
-test("an imported row that is corrected moves the cash that its file had told", async () => {
-  const broker = { source: "broker_import" } as const;
-  const interest = cash("INTEREST", 113, { ...EARLIER, ...broker });
-  const rows = [cash("CASH_DEPOSIT", 500, { ...LATER, ...broker }), interest];
-  const read = async () =>
-    changeTogether(await importingIntoJournal(rows, { typed: "both", kept: "included" }));
-  const cashEur = () => computeAccountCash(journal(), "pea-default");
-  await read();
-  expect(cashEur()).toBe(613);
-  await changeTogether(await enteringInJournal([{ ...interest, amountEur: 77, userEdited: true }]));
-  expect(cashEur()).toBe(577);
-  await read();
-  expect(cashEur()).toBe(577);
 });
 
 describe("an old operation that the user had counted already changes nothing, nor does deleting it", () => {

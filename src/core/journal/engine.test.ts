@@ -101,13 +101,20 @@ test("shares bought again have the currency and the cost of the new purchase", (
   });
 });
 
-test("shares traded by hand on the day of a split are already split", () => {
-  const date = "2025-06-10T23:59:39.000Z";
+const DAY = "2025-06-10";
+const BY_HAND = { source: "manual", date: `${DAY}T23:59:39.000Z` } as const;
+const BY_FILE = { source: "broker_import", date: `${DAY}T00:00:00.000Z` } as const;
+
+test.each([
+  ["by hand", BY_HAND, BY_HAND],
+  ["by a file that tells no time", BY_FILE, BY_FILE],
+  ["by a file that tells the day alone, and the split by hand", { ...BY_FILE, date: DAY }, BY_HAND],
+])("shares traded on the day of a split are already split: entered %s", (_by, traded, divided) => {
   const entries = [
-    buy(10, 1000, { id: "manual:buy:1", date: "2025-06-02T23:59:39.000Z" }),
-    buy(20, 220, { id: "manual:buy:2", date }),
-    sell(60, 660, { id: "manual:sell:3", date }),
-    split(1, 10, { id: "manual:split:4", date }),
+    buy(10, 1000, { id: "x:buy:1", date: "2025-06-02T23:59:39.000Z" }),
+    buy(20, 220, { id: "x:buy:2", ...traded }),
+    sell(60, 660, { id: "x:sell:3", ...traded }),
+    split(1, 10, { id: "x:split:4", ...divided }),
   ];
   const average = 1220 / 120;
   expect(computeFifoState(entries, PEA, "TTE.PA")).toMatchObject({ totalQuantity: 60 });

@@ -9,9 +9,16 @@ function placeInJournal(entry: Transaction): string {
   // Entries made by hand share one time of day. But the shares that were there before come first
   // of all ("2026-03-05"), and then they are split before trading opens ("2026-03-05T").
   if (entry.type === "BUY" && entry.opening) return entry.date.slice(0, 10);
-  if (isSplit(entry) && entry.source === "manual") return entry.date.slice(0, 11);
-  return entry.executionDate || entry.date;
+  const instant = entry.executionDate || entry.date;
+  if (isSplit(entry) && (entry.source === "manual" || isWithoutTime(instant))) {
+    return `${instant.slice(0, 10)}T`;
+  }
+  return instant.length === 10 ? `${instant}T00` : instant;
 }
+
+/** Some files tell the day alone. */
+const isWithoutTime = (instant: string) =>
+  instant.length === 10 || instant.endsWith("T00:00:00.000Z");
 
 /** Instants of one length have one form, and then their characters order them without the slow collation. */
 export function compareInstants(a: string, b: string): number {

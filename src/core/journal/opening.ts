@@ -102,15 +102,16 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
   const day = latest(opening.map((entry) => entry.opening?.shares ?? dayOfEntry(entry)));
   const isAsTyped = opening.every((entry) => entry.opening?.typed);
   const typed = isAsTyped ? first.opening?.typed : undefined;
-  const purchase = opening.find(isTrade) ?? typed;
+  const purchase = typed ?? opening.find(isTrade);
   const held = typed
     ? { quantity: typed.quantity, costEur: -typed.amountEur }
     : heldAfter([...opening, ...partOfTyped(known, day)]);
   const before = sharesBefore(held, partOfTyped(told, day));
 
   // Where the entries don't account for its date, the user has said when he bought them.
-  const placedOn = purchase && dayOfEntry(purchase);
-  const boughtOn = placedOn === firstDayOfShares(known, day) ? undefined : placedOn;
+  const placedOn = purchase ? dayOfEntry(purchase) : day;
+  const isPlaced = !typed && placedOn === firstDayOfShares(known, day);
+  const boughtOn = isPlaced ? day : placedOn;
   const { ticker, isin, instrumentName, accountId, notes } = first;
   const { typed: _, ...days } = purchase?.opening ?? {};
   const security = {
@@ -153,9 +154,10 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
       reason: "other",
     });
   }
-  if (isSameHolding(heldAfter([...revised, ...partOfHeld]), held)) return revised;
+  const isDateKept = boughtOn === day || revised.some((entry) => dayOfEntry(entry) === boughtOn);
+  if (isDateKept && isSameHolding(heldAfter([...revised, ...partOfHeld]), held)) return revised;
   // He may have mistyped what he told: once he corrects it, his first figures hold again.
-  const opened = { ...security.opening, typed: purchaseOf(held, boughtOn ?? day) };
+  const opened = { ...security.opening, typed: purchaseOf(held, boughtOn) };
   return revised.map((entry) => ({ ...entry, opening: opened }));
 }
 

@@ -81,7 +81,7 @@ export function editedEntry(stored: Transaction, form: ManualTxForm): Transactio
       ...(isRateOfDay &&
         !hasChanged(stored, form, ["date", "fxRate", "amountEur"]) && { isRateOfDay }),
       // These are his figures now.
-      ...(typed && !hasChanged(stored, form, ["quantity", "amountEur"]) && { typed }),
+      ...(typed && !hasChanged(stored, form, ["date", "quantity", "amountEur"]) && { typed }),
     };
   }
   return isEdited ? ({ ...edited, userEdited: true } as unknown as Transaction) : stored;

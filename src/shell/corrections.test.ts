@@ -1,0 +1,267 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Account } from "../core/accounts/records";
+import { entriesOf } from "../core/journal/engine";
+import { computeRealizedGains } from "../core/journal/realizedGains";
+import type { Transaction, TransactionType } from "../core/journal/records";
+import { transactionStore } from "../core/journal/transactionStore";
+import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import { changeTogether } from "../core/storage/changeTogether";
+import { deriveAccountsFromJournal } from "../core/valuation/derivedAccounts";
+import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { commitImportForAccount } from "../features/import/dialog/commitImport";
+import type { ParseResult } from "../features/import/records";
+import { findOversell, typedAfterEntry } from "../features/journal/dialog/guards";
+import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
+import { editedEntry } from "../features/journal/form/editedEntry";
+import {
+  emptyManualTxForm,
+  type ManualTxForm,
+  transactionToFormState,
+} from "../features/journal/form/manualTxForm";
+import { taxBoxes, taxSummary } from "../features/taxSummary/taxSummary";
+import { installLocalStorage } from "../testing/browserStorage";
+import { position } from "../testing/positions";
+
+/*
+ * Whatever an entry is, and whatever the account holds: what was entered wrong and then corrected
+ * or deleted leaves every figure as if it had never been wrong.
+ */
+
+const RATES = { EUR: 1, USD: 0.9, GBP: 1.2 };
+vi.mock(import("../core/market/marketData"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  fetchHistory: async (ticker) => ({
+    ticker,
+    history: [{ date: "2020-01-01", prix: RATES.USD }],
+    lastUpdate: "",
+  }),
+  fetchQuotes: async () => ({ quotes: {}, fxRates: { ...RATES, timestamp: "" }, timestamp: "" }),
+}));
+
+const SECURITIES = [
+  { ticker: "MC.PA", isin: "FR0000121014", deviseInstrument: "EUR" },
+  { ticker: "AAPL", isin: "US0378331005", deviseInstrument: "USD" },
+  { ticker: "SHEL.L", isin: "GB00BP6MXD84", deviseInstrument: "GBP" },
+] as const;
+const ACCOUNT_IDS = ["cto", "cto2", "pea"];
+const LAST_DAY = 300;
+const DAY_OF_TYPING = 150;
+const dayAt = (index: number) => new Date(Date.UTC(2024, 8, 1 + index)).toISOString().slice(0, 10);
+
+/** The same numbers for the same seed: a failure can be looked at again. */
+function randomOf(seed: number) {
+  let state = seed * 7919 + 17;
+  return (below: number) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return Math.floor((state / 2_147_483_647) * below);
+  };
+}
+type Random = ReturnType<typeof randomOf>;
+
+function pick<Item>(random: Random, items: readonly Item[]): Item {
+  return items[random(items.length)] as Item;
+}
+
+const TYPES: TransactionType[] = [
+  "BUY",
+  "SELL",
+  "CASH_DEPOSIT",
+  "CASH_WITHDRAWAL",
+  "INTEREST",
+  "FEE",
+  "DIVIDEND",
+  "DIVIDEND_DRIP",
+  "SPLIT",
+  "REVERSE_SPLIT",
+  "CORRECTION",
+  "MERGER",
+];
+
+function makeForm(random: Random, type = pick(random, TYPES)): ManualTxForm {
+  const { deviseInstrument, ...security } = pick(random, SECURITIES);
+  const quantity = pick(random, [1, 2, 5, 40]);
+  const [from, to] = type === "SPLIT" ? ["1", "2"] : ["2", "1"];
+  return {
+    ...emptyManualTxForm(),
+    type,
+    date: dayAt(random(LAST_DAY)),
+    accountId: pick(random, ACCOUNT_IDS),
+    ...security,
+    deviseInstrument,
+    fxRate: String(RATES[deviseInstrument]),
+    quantity: String(quantity),
+    priceLocal: "60",
+    feeEur: "2",
+    amountEur: String(quantity * pick(random, [50, 60, 70])),
+    amountLocal: "20",
+    withholdingTaxEur: "3",
+    drippedQuantity: "1",
+    ratioFrom: from,
+    ratioTo: to,
+  };
+}
+
+const { getState } = portfolioStore;
+const journal = () => entriesOf(transactionStore.getState().transactions);
+const holdings = () => ({
+  lines: getState().positions,
+  journal: journal(),
+  accounts: getState().accounts,
+});
+
+/** The dialog asks before it enters a sale of shares that nobody held. */
+const isUnheldSale = (form: ManualTxForm, id?: string) =>
+  !typedAfterEntry(form, holdings()) && findOversell(form, holdings(), id) !== null;
+
+const enter = async (entry: Transaction) => changeTogether(await enteringInJournal([entry]));
+const leave = (id: string) => changeTogether([leavingJournal(id)]);
+
+function remember() {
+  const { transactions } = transactionStore.getState();
+  const { positions, accounts } = getState();
+  return () => {
+    transactionStore.setState({ transactions });
+    portfolioStore.setState({ positions, accounts });
+  };
+}
+
+const near = (amount = 0) => expect.closeTo(amount, 1);
+
+/** What the screens say. As a pattern it takes two ways of adding up for one. */
+function shown(amount: (value?: number) => unknown = (value = 0) => value) {
+  const { positions, accounts, fxRates } = getState();
+  const entries = journal();
+  const summaries = [2024, 2025].map((year) => taxSummary(entries, accounts, { year }));
+  return {
+    accounts: deriveAccountsFromJournal(accounts, entries, positions, fxRates).map(
+      ({ id, liquidites, apportsNets }) => [id, amount(liquidites), amount(apportsNets)],
+    ),
+    shares: deriveEffectivePositions(positions, entries, accounts)
+      .map((line) => ({ ...line, name: `${line.compteId} ${line.ticker}` }))
+      .sort((a, b) => a.name.localeCompare(b.name))
+      .map(({ name, quantite, prixRevient, devise, firstBuyDate }) => {
+        return [name, amount(quantite), amount(prixRevient), devise, firstBuyDate?.slice(0, 10)];
+      }),
+    gains: computeRealizedGains(entries).map(({ ticker, gainEur }) => [ticker, amount(gainEur)]),
+    boxes: summaries.map((summary) =>
+      taxBoxes(summary).map(({ code, amountEur }) => [code, amount(amountEur ?? 0)]),
+    ),
+  };
+}
+
+const setDay = (index: number) => vi.setSystemTime(`${dayAt(index)}T12:00:00.000Z`);
+
+/** Two accounts that were kept by hand, or none, and the first entries of their journal. */
+async function begin(random: Random, isKeptByHand: boolean): Promise<void> {
+  await transactionStore.getState().clearAll();
+  const accounts = ACCOUNT_IDS.map((id): Account => {
+    const amounts = { currency: "EUR", liquidites: 0, apportsNets: 0 } as const;
+    return {
+      id,
+      label: id,
+      type: id === "pea" ? "pea" : "cto",
+      ...amounts,
+      createdAt: "2020-01-01",
+    };
+  });
+  portfolioStore.setState({ positions: [], accounts, marketSymbols: {} });
+  setDay(DAY_OF_TYPING);
+  for (const compteId of isKeptByHand ? ["cto", "pea"] : []) {
+    for (const { ticker, isin, deviseInstrument: devise } of SECURITIES.slice(0, 2)) {
+      const line = { ticker, isin, nom: ticker, devise, quantite: 20, dateAchat: "2022-05-04" };
+      const compte = compteId === "pea" ? "PEA" : "CTO";
+      await getState().addPosition(position({ ...line, compte, compteId }));
+    }
+    await getState().setAccountLiquidites(compteId, 500);
+    await getState().setAccountApportsNets(compteId, 3000);
+  }
+  for (let day = DAY_OF_TYPING + 1; day < LAST_DAY; day += 1 + random(60)) {
+    setDay(day);
+    const form = { ...makeForm(random), date: dayAt(day) };
+    if (!isUnheldSale(form)) await enter(buildManualTransaction(form));
+  }
+  setDay(LAST_DAY);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  vi.spyOn(console, "info").mockReturnValue();
+  installLocalStorage();
+  portfolioStore.setState({ hydrated: true, fxRates: { ...RATES, timestamp: "" } });
+});
+afterEach(() => vi.useRealTimers());
+
+test("a typed entry that was wrong leaves no trace once it is corrected or deleted", async () => {
+  for (let seed = 1; seed <= 150; seed += 1) {
+    const random = randomOf(seed);
+    await begin(random, seed % 4 > 0);
+    const [right, other] = [makeForm(random), makeForm(random)];
+    const wrong = makeForm(random, right.type);
+    if ([right, wrong, other].some((form) => isUnheldSale(form))) continue;
+    // Else the account's journal may begin with the wrong entry.
+    for (const { accountId } of [right, wrong, other]) {
+      await enter(buildManualTransaction({ ...makeForm(random, "INTEREST"), accountId }));
+    }
+    const start = remember();
+    const untouched = shown(near);
+    const entry = buildManualTransaction(right);
+    await enter(entry);
+    const entered = shown(near);
+    await leave(entry.id);
+    expect({ seed, right, ...shown() }).toEqual({ seed, right, ...untouched });
+
+    start();
+    const mistaken = buildManualTransaction(wrong);
+    await enter(mistaken);
+    await enter(editedEntry(mistaken, { ...transactionToFormState(mistaken), ...right }));
+    expect({ seed, right, wrong, ...shown() }).toEqual({ seed, right, wrong, ...entered });
+
+    start();
+    await enter(buildManualTransaction(other));
+    const withOther = shown(near);
+    start();
+    await enter(entry);
+    await enter(buildManualTransaction(other));
+    await leave(entry.id);
+    expect({ seed, right, other, ...shown() }).toEqual({ seed, right, other, ...withOther });
+  }
+});
+
+const readFile = (transactions: readonly Transaction[], accountId: string) => {
+  const broker = { brokerId: "tr", brokerDisplayName: "Trade Republic" };
+  return commitImportForAccount(
+    { kind: "transactions", ...broker, transactions } as Partial<ParseResult> as ParseResult,
+    accountId,
+    { typed: "broker", kept: "included", designations: new Map(), scissions: [] },
+  );
+};
+
+test("a row of a file stays corrected when the file is read again, and can be put back", async () => {
+  for (let seed = 1; seed <= 100; seed += 1) {
+    const random = randomOf(seed);
+    await begin(random, false);
+    const rows = Array.from({ length: 12 }, (_, index): Transaction => {
+      const form = { ...makeForm(random), accountId: "cto", date: dayAt(index * 20) };
+      const entry = buildManualTransaction(form);
+      const key = seed % 2 ? `ref-${index}` : `hash-${form.date}`;
+      return { ...entry, id: `tr:${entry.type}:cto:${key}`, source: "broker_import" };
+    });
+    await readFile(rows, "cto");
+    const asRead = shown(near);
+    const row = pick(random, rows);
+    await leave(row.id);
+    await readFile(rows, "cto");
+    expect({ seed, row, ...shown() }).toEqual({ seed, row, ...asRead });
+
+    const form = transactionToFormState(row);
+    const changes = pick(random, [{ date: dayAt(7) }, { accountId: "pea" }, { amountEur: "77" }]);
+    const edited = editedEntry(row, { ...form, ...changes });
+    await enter(edited);
+    const corrected = shown(near);
+    await readFile(rows, "cto");
+    expect({ seed, row, changes, ...shown() }).toEqual({ seed, row, changes, ...corrected });
+    await enter(editedEntry(edited, { ...transactionToFormState(edited), ...form }));
+    expect({ seed, row, changes, ...shown() }).toEqual({ seed, row, changes, ...asRead });
+  }
+});

@@ -1,5 +1,12 @@
 import { base64ToBytes, bytesToBase64 } from "./base64";
-import { assertCryptoAvailable, decrypt, deriveKey, encrypt, randomBytes } from "./platformCrypto";
+import {
+  assertCryptoAvailable,
+  decrypt,
+  deriveKey,
+  encrypt,
+  randomBytes,
+  textToBytes,
+} from "./platformCrypto";
 
 /** A text sealed under a password: backups and transfers travel in it. */
 export interface EncryptedContainer {
@@ -55,7 +62,7 @@ async function unseal(
 }
 
 export async function encryptBackup(text: string, password: string): Promise<EncryptedContainer> {
-  const { salt, iv, ciphertext } = await seal(new TextEncoder().encode(text), password);
+  const { salt, iv, ciphertext } = await seal(textToBytes(text), password);
   return {
     format: FORMAT,
     version: BACKUP_FORMAT_VERSION,

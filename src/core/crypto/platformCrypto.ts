@@ -17,6 +17,12 @@ export function randomBytes(count: number): Uint8Array<ArrayBuffer> {
   return crypto.getRandomValues(new Uint8Array(count));
 }
 
+/** Into room made beforehand: a browser takes five times as long to find out how much a long text needs. */
+export function textToBytes(text: string): Uint8Array<ArrayBuffer> {
+  const room = new Uint8Array(text.length * 3);
+  return room.subarray(0, new TextEncoder().encodeInto(text, room).written);
+}
+
 /** The slow way from a password to a key: each guess costs as much. */
 export async function deriveKey(
   password: string,

@@ -7,7 +7,6 @@ import { isCashCategory } from "../../core/wealth/categories";
 import { reconcileAnchorMonth } from "../../core/wealth/months";
 import { withPatch } from "../../core/wealth/recordLists";
 import type { Liability, WealthItem } from "../../core/wealth/records";
-import type { WealthItemPatch } from "../../core/wealth/wealthStore";
 import { i18n } from "../../i18n/i18n";
 import { accountValue, chainOpenings, closingBalance, monthsOfAccount, round2 } from "./balances";
 import { type Conversion, generateMonthEntries } from "./entries";
@@ -46,7 +45,7 @@ export function findMonthSheet(
 
 export const isMonthLocked = (record: ReconciliationMonth | undefined) => Boolean(record?.lockedAt);
 
-function itemOf({ items }: Ledger, accountId: string): WealthItem | undefined {
+export function itemOf({ items }: Ledger, accountId: string): WealthItem | undefined {
   return items.find(({ id }) => id === accountId);
 }
 
@@ -159,26 +158,6 @@ export function withDueMonthsOpened(ledger: Ledger): Ledger {
       (opened, { id }) => rechainOpenings(withMonthOpened(opened, id, currentMonth()), id),
       ledger,
     );
-}
-
-/**
- * Changes what the user can tell of an item. One that becomes a bank account keeps its value:
- * months that it has from an earlier time as such are moved to where they end with it.
- */
-export function withItemChanged(ledger: Ledger, itemId: string, patch: WealthItemPatch): Ledger {
-  const before = itemOf(ledger, itemId);
-  const items = withPatch(ledger.items, itemId, { ...patch, updatedAt: nowIso() });
-  const changed = withDueMonthsOpened({ ...ledger, items });
-  const after = itemOf(changed, itemId);
-  if (!before || !after || isCashCategory(before.category) || !isCashCategory(after.category)) {
-    return changed;
-  }
-  const [first] = monthsOfAccount(changed.months, itemId, reconcileAnchorMonth(after));
-  const openingBalance = round2((first?.openingBalance ?? 0) + before.value - after.value);
-  const months = changed.months.map((record) =>
-    record === first ? { ...record, openingBalance } : record,
-  );
-  return rechainOpenings({ ...changed, months }, itemId);
 }
 
 /** Changes a month that isn't locked; any other is told, or left as it is with `orElse` "leave". */

@@ -243,6 +243,8 @@ describe("the months of an account", () => {
     portfolioStore.setState({ fxRates: { timestamp: "", EUR: 1, CHF: 1 } });
     await changeLoan("l", { label: "Auto" }, now);
     expect(monthOf(now).entries).toMatchObject([{ label: "Auto", amount: -216.22 }]);
+    await changeItem("a", { devise: "EUR" });
+    expect(monthOf(now)).toMatchObject({ openingBalance: -273.81, entries: [{ amount: -270.27 }] });
   });
 
   it("refuse an entry once locked, and say so", async () => {

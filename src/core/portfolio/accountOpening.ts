@@ -12,6 +12,7 @@ import type { TradeEntry, Transaction } from "../journal/records";
 import { fetchRateOfDay } from "../market/rateOfDay";
 import type { FxRates } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
+import { isSameSecurity } from "../reference/sameSecurity";
 import { handKeptSharesBefore, linesKeptByHand } from "../valuation/handKeptShares";
 import type { MarketSymbols } from "../valuation/lineMatching";
 import { costOfLines } from "../valuation/valuation";
@@ -65,8 +66,12 @@ export async function openingBefore(
   };
   for (const [line, like] of entering) await enter(line, like);
   for (const accountId of beginning) {
-    for (const line of positionsOfAccount(keptLines, accountId)) {
-      if (!entering.has(line) && line.quantite > 0 && belongsInJournal(line)) await enter(line);
+    const held = positionsOfAccount(keptLines, accountId).filter(({ quantite }) => quantite > 0);
+    const counted = held.filter(belongsInJournal);
+    for (const line of held) {
+      // The journal would also count for a second line of the security, though that is valued by hand.
+      const isCounted = counted.some((other) => other === line || isSameSecurity(other, line));
+      if (!entering.has(line) && isCounted) await enter(line);
     }
   }
 

@@ -85,6 +85,18 @@ test("they enter the journal once, before the new entry, and leave the cash alon
   expect(computeAccountCash(journal(), "pea-default")).toBe(-200);
 });
 
+test("a second line of the security that is valued by hand enters with them", async () => {
+  const valuedByHand = { valorisationManuelle: true, coursManuel: 70 };
+  const fund = position({ ...valuedByHand, ticker: "FUND", compteId: "pea-default" });
+  const twin = { ...KEPT, ...valuedByHand, id: "line-2", quantite: 3 };
+  portfolioStore.setState({ positions: [twin, KEPT, fund] });
+  await enter(cash("CASH_DEPOSIT", 100, LATER));
+  expect(held()).toEqual([
+    [23, 50],
+    [10, 50],
+  ]);
+});
+
 test("two windows that begin the journal at the same time bring them in once", async () => {
   const changes = [await enteringInJournal([buy(5, 500, LATER)])];
   changes.push(await enteringInJournal([buy(1, 100, LATER)]));

@@ -112,6 +112,12 @@ describe("which stored line a holding replaces", () => {
       positions: ["AIR.PA pea-2 5"],
     },
     {
+      name: "its own, and what was added since under its market symbol",
+      lines: [line(AIR_ISIN, "pea-2"), line("AIR.PA", "pea-2")],
+      journal: [buy(AIR_ISIN, "pea-2", { deviseInstrument: "EUR" })],
+      positions: [`${AIR_ISIN} pea-2 5`],
+    },
+    {
       name: "not another company of another currency",
       lines: [line("AI", "cto-default", { devise: "USD" })],
       journal: [buy("AI.PA", "cto-default", { deviseInstrument: "EUR" })],

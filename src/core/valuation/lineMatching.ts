@@ -28,6 +28,8 @@ interface MatchedLine {
   line: Position;
   /** Keys of what the journal knows the line as. */
   keys: readonly string[];
+  /** They are written alike. */
+  isExact: boolean;
   /** The journal counts its shares, and has done so since the line was entered. */
   isOutdated: boolean;
 }
@@ -45,7 +47,12 @@ export function matchStoredLines(
   marketSymbols: MarketSymbols = {},
 ): LineMatching {
   const matches = matchesOf(lines, securities, marketSymbols);
-  const matchByKey = new Map(matches.flatMap((match) => match.keys.map((key) => [key, match])));
+  // The line that is written like the journal lends its words before one under the market's symbol.
+  const matchByKey = new Map(
+    matches
+      .toSorted((a, b) => Number(a.isExact) - Number(b.isExact))
+      .flatMap((match) => match.keys.map((key) => [key, match])),
+  );
 
   const isCounted = (key: string) => securities.get(key)?.lastCountedDate !== undefined;
   const holdings = journalHoldings.filter(({ key }) => isCounted(key) || !matchByKey.has(key));
@@ -118,11 +125,14 @@ function matchesOf(
       ? [exact]
       : alike.filter(
           (security) =>
-            security === exact || (!storedKeys.has(security.key) && isSame(security, line)),
+            security === exact ||
+            ownValue(marketSymbols, security.ticker) === line.ticker ||
+            (!storedKeys.has(security.key) && isSame(security, line)),
         );
     return {
       line,
       keys: known.map(({ key }) => key),
+      isExact: exact !== undefined,
       // A line entered after the last sale is a new purchase, not an old copy of the journal.
       isOutdated: known.some(
         ({ lastCountedDate }) => lastCountedDate && (line.createdAt ?? "") <= lastCountedDate,

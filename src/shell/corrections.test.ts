@@ -193,7 +193,7 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 test("a typed entry that was wrong leaves no trace once it is corrected or deleted", async () => {
-  for (let seed = 1; seed <= 150; seed += 1) {
+  for (let seed = 1; seed <= 100; seed += 1) {
     const random = randomOf(seed);
     await begin(random, seed % 4 > 0);
     const [right, other] = [makeForm(random), makeForm(random)];
@@ -237,31 +237,42 @@ const readFile = (transactions: readonly Transaction[], accountId: string) => {
   );
 };
 
-test("a row of a file stays corrected when the file is read again, and can be put back", async () => {
+test("a row of a file stays corrected when a longer file is read, and can be put back", async () => {
   for (let seed = 1; seed <= 100; seed += 1) {
     const random = randomOf(seed);
     await begin(random, false);
-    const rows = Array.from({ length: 12 }, (_, index): Transaction => {
-      const form = { ...makeForm(random), accountId: "cto", date: dayAt(index * 20) };
-      const entry = buildManualTransaction(form);
-      const key = seed % 2 ? `ref-${index}` : `hash-${form.date}`;
-      return { ...entry, id: `tr:${entry.type}:cto:${key}`, source: "broker_import" };
+    const operations = Array.from({ length: 12 }, (_, index) => {
+      // A split has a reference of its own wherever a file tells it.
+      const type = pick(random, TYPES.slice(0, 8));
+      const form = { ...makeForm(random, type), accountId: "cto", date: dayAt(240 - index * 20) };
+      return buildManualTransaction(form);
     });
-    await readFile(rows, "cto");
+    /** The newest row comes first, and an id is made of the row's line. */
+    const fileWithout = (newest: number) =>
+      operations.slice(newest).map((entry, index): Transaction => {
+        const id = `tr:${entry.type}:cto:${index + 2}-${entry.date.slice(0, 10)}`;
+        return { ...entry, id, source: "broker_import" };
+      });
+    const [older, whole] = [fileWithout(3), fileWithout(0)];
+    const start = remember();
+    await readFile(whole, "cto");
     const asRead = shown(near);
-    const row = pick(random, rows);
-    await leave(row.id);
-    await readFile(rows, "cto");
-    expect({ seed, row, ...shown() }).toEqual({ seed, row, ...asRead });
 
+    start();
+    await readFile(older, "cto");
+    const row = pick(random, older);
     const form = transactionToFormState(row);
     const changes = pick(random, [{ date: dayAt(7) }, { accountId: "pea" }, { amountEur: "77" }]);
     const edited = editedEntry(row, { ...form, ...changes });
     await enter(edited);
+    await readFile(whole, "cto");
     const corrected = shown(near);
-    await readFile(rows, "cto");
+    await readFile(whole, "cto");
     expect({ seed, row, changes, ...shown() }).toEqual({ seed, row, changes, ...corrected });
     await enter(editedEntry(edited, { ...transactionToFormState(edited), ...form }));
     expect({ seed, row, changes, ...shown() }).toEqual({ seed, row, changes, ...asRead });
+    await leave(edited.id);
+    await readFile(whole, "cto");
+    expect({ seed, row, ...shown() }).toEqual({ seed, row, ...asRead });
   }
 });

@@ -38,8 +38,22 @@ function isSameRowCorrected(known: Transaction, entry: Transaction): boolean {
 /** By the id of an incoming entry, that of the stored one which tells its row with other amounts. */
 export type EarlierReadings = ReadonlyMap<string, string>;
 
+/** An entry as the file told it, before the user corrected it. */
+const asRead = (entry: Transaction) =>
+  entry.asRead ? ({ ...entry, ...entry.asRead } as Transaction) : entry;
+
 /** The stored entry that each incoming row has become, if any. No entry stands for two rows. */
 export function matchEarlierRows(
+  journal: Journal,
+  incoming: readonly Transaction[],
+  earlierReadings?: EarlierReadings,
+): Map<Transaction, Transaction> {
+  const read = new Map([...journal].map(([id, entry]) => [id, asRead(entry)]));
+  const matched = matchRows(read, incoming, earlierReadings);
+  return new Map([...matched].map(([row, known]) => [row, journal.get(known.id) ?? known]));
+}
+
+function matchRows(
   journal: Journal,
   incoming: readonly Transaction[],
   earlierReadings: EarlierReadings = new Map(),

@@ -44,6 +44,7 @@ export const usableEntry = withoutWrongFields<Transaction>({
   notes: "text",
   brokerReference: "text",
   userEdited: "yes or no",
+  asRead: isRecord,
   parserVersion: "text",
   opening: isRecord,
   onTopOf: "text",

@@ -27,6 +27,16 @@ export interface OpeningDays {
   typed?: TradeEntry;
 }
 
+/** Those that tell one row of a broker's file from another. */
+export interface RowFields {
+  date?: string;
+  accountId?: string;
+  ticker?: string;
+  isin?: string;
+  quantity?: number;
+  amountEur?: number;
+}
+
 interface EntryBase {
   id: string;
   /** Booking instant, ISO 8601 in UTC. */
@@ -40,6 +50,8 @@ interface EntryBase {
   brokerReference?: string;
   /** Edited by the user: an import never overwrites the entry. */
   userEdited?: boolean;
+  /** What the broker's file says where the user has corrected it: so its row is known again. */
+  asRead?: RowFields;
   parserVersion?: string;
   /** Part of what the user kept by hand when the account's journal began. */
   opening?: OpeningDays;

@@ -1,7 +1,7 @@
 import { isIsin } from "../reference/tickerKinds";
 import { isSecurityEntry } from "./families";
 import { dayOfEntry } from "./opening";
-import type { Transaction } from "./records";
+import type { RowFields, Transaction } from "./records";
 import { securityKey } from "./securityKey";
 
 /** An operation that the user typed, and the row of a broker's file that tells it too. */
@@ -63,7 +63,9 @@ const OF_THE_BROKER = [
 
 function withTypedFigures(row: Transaction, typed: Transaction): Transaction {
   const ofTheBroker = Object.entries(row).filter(([field]) => OF_THE_BROKER.includes(field));
-  return { ...typed, ...Object.fromEntries(ofTheBroker), userEdited: true } as Transaction;
+  const { quantity, amountEur }: RowFields = row as Transaction & RowFields;
+  const asRead = { ...(quantity !== undefined && { quantity }), amountEur };
+  return { ...typed, ...Object.fromEntries(ofTheBroker), userEdited: true, asRead } as Transaction;
 }
 
 /**

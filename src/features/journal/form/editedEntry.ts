@@ -1,4 +1,4 @@
-import type { Transaction } from "../../../core/journal/records";
+import type { RowFields, Transaction } from "../../../core/journal/records";
 import { entryOfForm, refuseFaulty } from "./buildManualTransaction";
 import { type ManualTxForm, transactionToFormState } from "./manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
@@ -84,5 +84,18 @@ export function editedEntry(stored: Transaction, form: ManualTxForm): Transactio
       ...(typed && !hasChanged(stored, form, ["date", "quantity", "amountEur"]) && { typed }),
     };
   }
-  return isEdited ? ({ ...edited, userEdited: true } as unknown as Transaction) : stored;
+  if (!isEdited) return stored;
+  const row = rowBefore(stored, edited);
+  return { ...edited, userEdited: true, ...(row && { asRead: row }) } as unknown as Transaction;
+}
+
+const ROW_FIELDS = ["date", "accountId", "ticker", "isin", "quantity", "amountEur"] as const;
+
+/** What the file says in the fields that the user has changed, now or before. */
+function rowBefore(stored: Transaction, edited: Record<string, unknown>): RowFields | undefined {
+  if (stored.source !== "broker_import") return undefined;
+  const before = stored as Transaction & RowFields;
+  const changed = ROW_FIELDS.filter((field) => edited[field] !== before[field]);
+  const row = Object.fromEntries(changed.map((field) => [field, before[field]]));
+  return changed.length > 0 || stored.asRead ? { ...row, ...stored.asRead } : undefined;
 }

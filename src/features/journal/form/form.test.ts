@@ -187,7 +187,8 @@ describe("editing", () => {
   test("a field that was emptied is gone", () => {
     const { notes, feeEur, ...rest } = imported;
     const edited = edit(imported, { notes: " ", feeEur: "", amountEur: "301,99" });
-    expect(edited).toEqual({ ...rest, amountEur: -301.99, userEdited: true });
+    const asRead = { amountEur: imported.amountEur };
+    expect(edited).toEqual({ ...rest, amountEur: -301.99, userEdited: true, asRead });
   });
 
   test.each([

@@ -58,3 +58,13 @@ test.each([
   await changeTogether(await enteringInJournal([buy(1, 60, typed(today))]));
   expect(held()).toEqual([1]);
 });
+
+test("a line takes the name by which a broker's file has brought its security", async () => {
+  const isin = "FR0000120271";
+  await transactionStore.getState().clearAll();
+  portfolioStore.setState({ marketSymbols: { [isin]: "TTE.PA" } });
+  await changeTogether(await enteringInJournal([buy(5, 250, { ticker: isin })]));
+  await buyLine();
+  expect(held()).toEqual([15]);
+  expect(portfolioStore.getState().positions).toMatchObject([{ ticker: isin }]);
+});

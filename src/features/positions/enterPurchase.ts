@@ -4,8 +4,10 @@ import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
 import { roundCents } from "../../core/format/numbers";
+import { entriesOf } from "../../core/journal/engine";
 import { buildBuyWithDeposit, dateOfManualEntry } from "../../core/journal/manualEntries";
 import type { Transaction } from "../../core/journal/records";
+import { withTickerOfJournal } from "../../core/journal/tickerOfJournal";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { belongsInJournal } from "../../core/portfolio/accountOpening";
@@ -30,16 +32,22 @@ function isForJournal(line: Position): boolean {
   return belongsInJournal(line) && hasEntries(transactions, positionAccountId(line));
 }
 
+interface Purchase {
+  /** The line under the name by which the journal knows its security. */
+  line: Position;
+  changes: DocumentChange[];
+}
+
 /**
  * Where the account has a journal: a purchase and the deposit that paid it, so that its
  * cash stays right, after what it holds of the security by hand.
  */
-async function enteringPurchase(line: Position): Promise<DocumentChange[]> {
-  if (!isForJournal(line)) return [];
+async function enteringPurchase(line: Position): Promise<Purchase> {
+  if (!isForJournal(line)) return { line, changes: [] };
   const { devise, compteId: accountId = "" } = line;
+  const { fxRates, marketSymbols } = portfolioStore.getState();
   const date = dayKey(new Date());
-  const fxRate =
-    (await fetchRateOfDay(devise, date)) ?? eurRateOf(devise, portfolioStore.getState().fxRates);
+  const fxRate = (await fetchRateOfDay(devise, date)) ?? eurRateOf(devise, fxRates);
   if (fxRate === null) throw new Error(i18n.t("addPosition.journalNoRate", { devise }));
   const { deposit, buy } = buildBuyWithDeposit({
     accountId,
@@ -52,7 +60,12 @@ async function enteringPurchase(line: Position): Promise<DocumentChange[]> {
     deviseInstrument: devise,
     fxRate,
   });
-  return enteringInJournal([deposit, buy]);
+  const journal = entriesOf(transactionStore.getState().transactions);
+  const { ticker } = withTickerOfJournal(buy, journal, marketSymbols);
+  return {
+    line: { ...asOldAsItsPurchase(line), ticker },
+    changes: await enteringInJournal([deposit, buy]),
+  };
 }
 
 export type AddLine = PositionActions["addPosition"];
@@ -93,14 +106,13 @@ export async function addBoughtLine(
   { isPaidIn }: { isPaidIn: boolean },
 ): Promise<void> {
   let unprepared: { failure: unknown } | undefined;
-  const purchase = await enteringPurchase(line).catch((failure: unknown): DocumentChange[] => {
+  const purchase = await enteringPurchase(line).catch((failure: unknown): Purchase => {
     unprepared = { failure };
-    return [];
+    return { line, changes: [] };
   });
-  const added = purchase.length > 0 ? asOldAsItsPurchase(line) : line;
-  if (isPaidIn) purchase.push(payingIn(line));
+  if (isPaidIn) purchase.changes.push(payingIn(line));
   await new Promise<void>((resolve, reject) => {
-    addLine(added, resolve, purchase).catch(reject);
+    addLine(purchase.line, resolve, purchase.changes).catch(reject);
   });
   if (unprepared) tellSkipped(unprepared.failure);
 }

@@ -17,12 +17,13 @@ export function withTickerOfJournal<Entry extends Transaction>(
   const ofAccount = journal
     .filter(isSecurityEntry)
     .filter((known) => known.accountId === accountId);
-  if (ofAccount.some((known) => known.id === id || known.ticker === ticker)) return entry;
+  if (ofAccount.some((known) => known.ticker === ticker)) return entry;
   const isin = isinOf(entry);
   const known = ofAccount.find(
     (other) =>
-      ownValue(marketSymbols, other.ticker)?.toUpperCase() === ticker.toUpperCase() ||
-      (isin !== undefined && other.ticker.toUpperCase() === isin),
+      other.id !== id &&
+      (ownValue(marketSymbols, other.ticker)?.toUpperCase() === ticker.toUpperCase() ||
+        (isin !== undefined && other.ticker.toUpperCase() === isin)),
   );
   return known ? { ...entry, ticker: known.ticker } : entry;
 }

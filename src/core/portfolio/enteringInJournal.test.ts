@@ -274,9 +274,12 @@ test("what a broker's file knows by its ISIN stays one security", async () => {
   portfolioStore.setState({ positions: [], marketSymbols: { [ticker]: "TTE.PA" } });
   await transactionStore.getState().bulkAddFromImport([buy(10, 500, { ticker })]);
   await enter(sell(4, 300), buy(1, 20, { ticker: "AIR.PA" }));
-  expect(journal().map((entry) => "ticker" in entry && entry.ticker)).toEqual([
-    ticker,
-    ticker,
-    "AIR.PA",
-  ]);
+  const tickers = () => journal().map((entry) => "ticker" in entry && entry.ticker);
+  expect(tickers()).toEqual([ticker, ticker, "AIR.PA"]);
+  // The user replaces it by the symbol where he corrects one of its entries.
+  const sale = journal()[1] as TradeEntry;
+  await enter({ ...sale, ticker: "TTE.PA", quantity: 5 });
+  expect(tickers()).toEqual([ticker, ticker, "AIR.PA"]);
+  await enter({ ...sale, ticker: "MC.PA" });
+  expect(tickers()).toEqual([ticker, "MC.PA", "AIR.PA"]);
 });

@@ -31,7 +31,7 @@ export function BreakdownSection({
 }: BreakdownSectionProps) {
   return (
     <CollapsibleSection {...section}>
-      <p className="text-sm text-muted">{rationale}</p>
+      <p className="text-sm text-muted">{ownFigures(rationale)}</p>
       <table className="mt-3 w-full text-sm">
         <tbody>
           {breakdown.map((row) => (
@@ -45,7 +45,7 @@ export function BreakdownSection({
               <th scope="row" className="py-2 pr-4 text-left font-normal">
                 {row.label}
               </th>
-              <td className="py-2 text-right">{ownFigure(row.detail)}</td>
+              <td className="py-2 text-right">{ownFigures(row.detail)}</td>
             </tr>
           ))}
         </tbody>
@@ -56,8 +56,8 @@ export function BreakdownSection({
 }
 
 /** The verdicts write "9.3 %" in every language. */
-function ownFigure(detail: string): string {
-  return detail
-    .replace(/\d+\.\d+/, (digits) => withOwnDecimalMark(digits))
-    .replace(" %", "\u00a0%");
+function ownFigures(text: string): string {
+  return text
+    .replace(/\d+\.\d+/g, (digits) => withOwnDecimalMark(digits))
+    .replaceAll(" %", "\u00a0%");
 }

@@ -102,13 +102,14 @@ test("what could not be graded stands back in a breakdown", () => {
   render(
     <BreakdownSection
       title="Risque"
-      rationale="Dette faible."
+      rationale="Dette 0.4 · β 1.20"
       breakdown={[
-        { label: "Dette", detail: "0,4", note: 4 },
+        { label: "Dette", detail: "0.4", note: 4 },
         { label: "Bêta", detail: "n.c.", note: null },
       ]}
     />,
   );
+  expect(screen.getByText("Dette 0,4 · β 1,20")).toBeVisible();
   expect(screen.getByRole("row", { name: "Dette 0,4" })).toHaveClass("text-text");
   expect(screen.getByRole("row", { name: "Bêta n.c." })).toHaveClass("text-muted");
 });

@@ -90,6 +90,26 @@ const heldAfter = (entries: readonly SecurityEntry[]): Shares =>
 const isSameHolding = (one: Shares, other: Shares) =>
   Math.abs(one.quantity - other.quantity) < 1e-6 && Math.abs(one.costEur - other.costEur) < 0.005;
 
+/** What the user had typed of a security on that day, and when he bought it. */
+function typedShares(
+  opening: readonly SecurityEntry[],
+  known: readonly SecurityEntry[],
+  day: string,
+) {
+  const isAsTyped = opening.every((entry) => entry.opening?.typed);
+  const typed = isAsTyped ? opening[0]?.opening?.typed : undefined;
+  if (typed) {
+    const held = { quantity: typed.quantity, costEur: -typed.amountEur };
+    return { held, purchase: typed, boughtOn: dayOfEntry(typed) };
+  }
+  const held = heldAfter([...opening, ...partOfTyped(known, day)]);
+  const purchase = opening.find(isTrade);
+  const placedOn = purchase ? dayOfEntry(purchase) : day;
+  // Where the other entries account for its date, he hasn't said when he bought the shares.
+  const boughtOn = placedOn === firstDayOfShares(known, day) ? day : placedOn;
+  return { held, purchase, boughtOn };
+}
+
 /** The opening of one security, made so that the account holds on its day what it held before. */
 function revisedShares(opening: readonly SecurityEntry[], change: Change): Transaction[] {
   const [first] = opening;
@@ -100,18 +120,11 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
   if (isNone({ known, told })) return [...opening];
 
   const day = latest(opening.map((entry) => entry.opening?.shares ?? dayOfEntry(entry)));
-  const isAsTyped = opening.every((entry) => entry.opening?.typed);
-  const typed = isAsTyped ? first.opening?.typed : undefined;
-  const purchase = typed ?? opening.find(isTrade);
-  const held = typed
-    ? { quantity: typed.quantity, costEur: -typed.amountEur }
-    : heldAfter([...opening, ...partOfTyped(known, day)]);
-  const before = sharesBefore(held, partOfTyped(told, day));
+  const { held, purchase, boughtOn } = typedShares(opening, known, day);
+  const partOfHeld = partOfTyped(told, day);
+  const missing = sharesBefore(held, partOfHeld);
+  if (missing.quantity === 0) return [];
 
-  // Where the entries don't account for its date, the user has said when he bought them.
-  const placedOn = purchase ? dayOfEntry(purchase) : day;
-  const isPlaced = !typed && placedOn === firstDayOfShares(known, day);
-  const boughtOn = isPlaced ? day : placedOn;
   const { ticker, isin, instrumentName, accountId, notes } = first;
   const { typed: _, ...days } = purchase?.opening ?? {};
   const security = {
@@ -137,10 +150,9 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
       amountEur: -costEur,
     };
   };
-  if (before.quantity === 0) return [];
-  const partOfHeld = partOfTyped(told, day);
-  const revised: SecurityEntry[] =
-    before.quantity > 0 ? [purchaseOf(before, firstDayOfShares(told, day, boughtOn))] : [];
+
+  const firstDay = firstDayOfShares(told, day, boughtOn);
+  const revised: SecurityEntry[] = missing.quantity > 0 ? [purchaseOf(missing, firstDay)] : [];
   const excess = heldAfter([...revised, ...partOfHeld]).quantity - held.quantity;
   // An older purchase that the user enters himself leaves the figure: he has sold some since.
   if (excess > SHARE_TOLERANCE && !isToldByBroker({ known, told }, day)) {
@@ -154,7 +166,7 @@ function revisedShares(opening: readonly SecurityEntry[], change: Change): Trans
       reason: "other",
     });
   }
-  const isDateKept = boughtOn === day || revised.some((entry) => dayOfEntry(entry) === boughtOn);
+  const isDateKept = boughtOn === day || boughtOn === firstDay;
   if (isDateKept && isSameHolding(heldAfter([...revised, ...partOfHeld]), held)) return revised;
   // He may have mistyped what he told: once he corrects it, his first figures hold again.
   const opened = { ...security.opening, typed: purchaseOf(held, boughtOn) };

@@ -117,6 +117,7 @@ test("the first month that goes along opens with what was cleared, and waits for
     month("a", "2026-03", entry("tpl:1", 5, false)),
     month("a", "2026-01", entry("tpl:1", 10, true), entry("tpl:2", -3, false)),
     month("a", "2026-02", entry("tpl:1", 20, true), entry("tpl:2", -4, false)),
+    month("a", "2999-01"), // a look ahead
     month("b", "2026-01"),
     { note: "?" },
   ];
@@ -125,7 +126,7 @@ test("the first month that goes along opens with what was cleared, and waits for
     const sent = slimReconciliationHistory({ months }, items, { months: 1, withPendingSummedUp });
     expect(sent.wealth_items).toMatchObject([{ reconcileStartMonth: "2026-03" }, { id: "b" }]);
     expect(sent.reconciliation).toMatchObject({
-      months: [{ accountId: "a", month: "2026-03" }, { accountId: "b" }, { note: "?" }],
+      months: [{ month: "2026-03" }, { month: "2999-01" }, { accountId: "b" }, { note: "?" }],
     });
     return (sent.reconciliation as { months: unknown[] }).months[0];
   };

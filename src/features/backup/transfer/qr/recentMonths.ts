@@ -1,3 +1,4 @@
+import { currentMonth } from "../../../../core/format/calendar";
 import { roundCents } from "../../../../core/format/numbers";
 import { hasFields } from "../../../../core/settings/storedRecords";
 import { isRecord } from "../../../../core/settings/storedValues";
@@ -42,9 +43,12 @@ export function slimReconciliationHistory(
   for (const accountId of new Set(known.map((record) => record.accountId))) {
     const item = items.filter(isItem).find(({ id }) => id === accountId);
     const followed = monthsOfAccount(known, accountId, item && reconcileAnchorMonth(item));
-    const [start] = followed.slice(-months);
-    if (!start || start === followed[0]) continue;
-    const left = followed.slice(0, -months);
+    // Months to come may be open already, and none of them can be the start.
+    const current = followed.findLastIndex(({ month }) => month <= currentMonth());
+    const startIndex = Math.min(followed.length - months, current);
+    const start = followed[startIndex];
+    if (!start || startIndex === 0) continue;
+    const left = followed.slice(0, startIndex);
     starts.set(accountId, startingMonth(start, left, withPendingSummedUp));
   }
   const kept = records.flatMap((record) => {

@@ -1,10 +1,12 @@
 import { useNavigate } from "react-router";
 import { positionAccountId } from "../../core/accounts/rules";
 import { entriesOf } from "../../core/journal/engine";
+import type { Transaction } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openAlert, openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
+import { linesKeptByHand } from "../../core/valuation/handKeptShares";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { costOfLines, type ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
@@ -31,7 +33,7 @@ export function useDeletePosition(): (line: DeletedLine) => Promise<void> {
   const { format } = useDisplayCurrency();
   return async (line) => {
     const entries = entriesOf(transactionStore.getState().transactions);
-    const count = line.id ? 0 : entriesOfPosition(entries, line).length;
+    const count = isKeptByHand(line, entries) ? 0 : entriesOfPosition(entries, line).length;
     if (count === 0) return confirmDeletePosition(line, format);
     const isFollowed = await openConfirm({
       title: i18n.t("deletePosition.failTitle"),
@@ -42,6 +44,15 @@ export function useDeletePosition(): (line: DeletedLine) => Promise<void> {
     const query = new URLSearchParams({ accountId: positionAccountId(line), ticker });
     if (isFollowed) await navigate(`/transactions?${query}`);
   };
+}
+
+/** A line with an id of its own goes by itself, unless the journal says what it holds. */
+function isKeptByHand({ id }: DeletedLine, journal: readonly Transaction[]): boolean {
+  if (!id) return false;
+  const { positions: lines, accounts, marketSymbols } = portfolioStore.getState();
+  return linesKeptByHand({ lines, journal, accounts, marketSymbols }).some(
+    (line) => line.id === id,
+  );
 }
 
 async function confirmDeletePosition(

@@ -130,8 +130,11 @@ describe("the table", () => {
   });
 
   test("a line goes after a question, unless its journal stands in the way", async () => {
-    await transactionStore.getState().addTransaction(buy(1, 50, { accountId: "cto-default" }));
-    const { user } = showLines(line("TTE.PA"), line("MC.PA"));
+    for (const ticker of ["TTE.PA", "OR.PA"]) {
+      const purchase = buy(1, 50, { accountId: "cto-default", ticker });
+      await transactionStore.getState().addTransaction(purchase);
+    }
+    const { user } = showLines(line("TTE.PA"), line("OR.PA", { id: "own" }), line("MC.PA"));
     const answer = async (ticker: string, question: RegExp, pressed: string) => {
       const row = screen.getByRole("row", { name: new RegExp(`^${ticker}`) });
       await user.click(within(row).getByRole("button", { name: "Supprimer" }));
@@ -141,7 +144,8 @@ describe("the table", () => {
     await answer("MC.PA", /du portefeuille \?$/, "Supprimer");
     await waitFor(() => expect(screen.queryByText("MC.PA")).toBeNull());
     await answer("TTE.PA", /^Suppression impossible$/, "Annuler");
-    expect(portfolioStore.getState().positions).toHaveLength(1);
+    await answer("OR.PA", /^Suppression impossible$/, "Annuler");
+    expect(portfolioStore.getState().positions).toHaveLength(2);
     expect(positionDetailStore.getState().shown).toBeNull();
   });
 

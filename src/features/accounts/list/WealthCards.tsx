@@ -103,7 +103,9 @@ function CardLines({ icon, label, detail, value, valueDetail }: CardLinesProps) 
     <>
       <span className="text-muted">{icon}</span>
       <span className="min-w-0 flex-1">
-        <span className="block truncate font-semibold text-text">{label}</span>
+        <span className="font-semibold text-text max-sm:line-clamp-2 sm:block sm:truncate">
+          {label}
+        </span>
         <span className="block text-sm text-muted">{detail}</span>
       </span>
       <span className="shrink-0 text-right tabular-nums">

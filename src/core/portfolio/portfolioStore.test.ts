@@ -318,11 +318,14 @@ describe("refreshing quotes", () => {
     expect(store.getState().error).toBe("Erreur récupération cours");
   });
 
-  test("an empty portfolio only asks the exchange rates", async () => {
+  test("an empty portfolio only asks the exchange rates, and knows them at the next start", async () => {
     const store = await openStore();
     await store.getState().refreshQuotes();
     expect(market.fetchQuotes).not.toHaveBeenCalled();
     expect(store.getState()).toMatchObject({ fxRates: { USD: 0.8 }, lastUpdate: null });
+    const next = createPortfolioStore();
+    await next.getState().init();
+    expect(next.getState()).toMatchObject({ fxRates: { USD: 0.8 }, lastUpdate: null });
   });
 
   test("an answer that comes in the demonstration is dropped, and none is asked there", async () => {

@@ -20,6 +20,11 @@ export function withRefreshDue(stored: unknown): Record<string, unknown> {
   return { ...(isRecord(stored) ? stored : {}), isRefreshDue: true };
 }
 
+/** Whether an answer of the market is worth keeping: quotes, or the rates alone. */
+export function hasAnswer({ lastUpdate, fxRates }: QuotesCache): boolean {
+  return lastUpdate !== null || (fxRates !== null && fxRates.timestamp !== FX_SNAPSHOT.timestamp);
+}
+
 export function quotesAtStart(stored: unknown): QuotesCache {
   const isRefreshDue = isRecord(stored) && stored.isRefreshDue === true;
   return { ...knownQuotes(stored), isRefreshDue };
@@ -33,7 +38,10 @@ function knownQuotes(stored: unknown): QuotesCache {
       // Earlier versions made quotes of what was paid, and gave them the day of the built-in rates.
       isQuote(entry[1]) && entry[1].timestamp !== FX_SNAPSHOT.timestamp,
   );
-  if (known.length === 0) return withoutQuotes();
+  if (known.length === 0) {
+    // Who holds no securities may have accounts and loans in other currencies all the same.
+    return { ...withoutQuotes(), fxRates: { ...FX_SNAPSHOT, ...(isRates(fxRates) && fxRates) } };
+  }
   return {
     quotes: Object.fromEntries(known),
     fxRates: isRates(fxRates) ? fxRates : null,

@@ -1,7 +1,7 @@
 import { changeTogether } from "../storage/changeTogether";
 import { createDocumentLife } from "../storage/documentLife";
 import { storage } from "../storage/storage";
-import { quotesAtStart } from "./quotesCache";
+import { hasAnswer, quotesAtStart } from "./quotesCache";
 import type { QuotesCache, StoreAccess } from "./state";
 
 /** The last known quotes, with which the next start values the portfolio at once. */
@@ -12,7 +12,7 @@ export function createQuotesDocument({ get, set }: StoreAccess) {
     name: "portfolioStore",
     preserved: "les derniers cours connus",
     read: (stored) => ({ data: quotesAtStart(stored) }),
-    write: (cache) => (cache.lastUpdate === null ? null : storedQuotes(cache)),
+    write: (cache) => (hasAnswer(cache) ? storedQuotes(cache) : null),
     memory: {
       current: get,
       take: (change) => {

@@ -1,4 +1,4 @@
-import { RowIndex } from "./importedRows";
+import { asRead, RowIndex } from "./importedRows";
 import type { Transaction } from "./records";
 
 /** Importer, kind of row and account, for an entry whose id was made from its content. */
@@ -19,20 +19,25 @@ interface DedupedJournal {
 /** Removes what earlier versions had imported twice under different ids. */
 export function dedupeImportedTransactions(entries: readonly Transaction[]): DedupedJournal {
   const index = new RowIndex(importGroupKey);
+  const entryOf = new Map<Transaction, Transaction>();
   const removed = new Set<Transaction>();
   for (const entry of entries) {
     if (entry.source !== "broker_import") continue;
+    // What the user corrected may now be like another operation of that day.
+    const row = asRead(entry);
     const rank = rankAmongEqualRows(entry.id);
-    const twin = index.findSame(entry, ({ id }) => rankAmongEqualRows(id) === rank);
+    const twinRow = index.findSame(row, ({ id }) => rankAmongEqualRows(id) === rank);
+    const twin = twinRow && entryOf.get(twinRow);
     if (twin && !(entry.userEdited && !twin.userEdited)) {
       removed.add(entry);
       continue;
     }
     if (twin) {
       removed.add(twin);
-      index.remove(twin);
+      index.remove(twinRow);
     }
-    index.add(entry);
+    index.add(row);
+    entryOf.set(row, entry);
   }
   return {
     kept: removed.size === 0 ? [...entries] : entries.filter((entry) => !removed.has(entry)),

@@ -1,5 +1,5 @@
 import { isSplit } from "./families";
-import { fieldOf, isSameImportedRow, isWithinHalfADay, RowIndex } from "./importedRows";
+import { asRead, fieldOf, isSameImportedRow, isWithinHalfADay, RowIndex } from "./importedRows";
 import { withRevisedOpenings } from "./opening";
 import type { Transaction } from "./records";
 import { createTakeover, type TypedDecision } from "./typedDecision";
@@ -37,10 +37,6 @@ function isSameRowCorrected(known: Transaction, entry: Transaction): boolean {
 
 /** By the id of an incoming entry, that of the stored one which tells its row with other amounts. */
 export type EarlierReadings = ReadonlyMap<string, string>;
-
-/** An entry as the file told it, before the user corrected it. */
-const asRead = (entry: Transaction) =>
-  entry.asRead ? ({ ...entry, ...entry.asRead } as Transaction) : entry;
 
 /** The stored entry that each incoming row has become, if any. No entry stands for two rows. */
 export function matchEarlierRows(

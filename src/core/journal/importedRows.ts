@@ -26,6 +26,10 @@ function isSameTicker(a: Transaction, b: Transaction): boolean {
   return fieldOf(a, "isin") !== undefined && fieldOf(a, "isin") === fieldOf(b, "isin");
 }
 
+/** An entry as the file told it, before the user corrected it. */
+export const asRead = (entry: Transaction): Transaction =>
+  entry.asRead ? ({ ...entry, ...entry.asRead } as Transaction) : entry;
+
 /** The same operation of the broker, read from two files or by two versions of an importer. */
 export function isSameImportedRow(a: Transaction, b: Transaction): boolean {
   return (

@@ -52,8 +52,13 @@ test("old doubles are removed, two real operations of one day are not", () => {
     kept: [edited],
     removedIds: [row("a").id, row("c").id],
   });
-  const twice = [row("a"), row("a#dup2")];
-  expect(dedupeImportedTransactions(twice).kept).toEqual(twice);
+  const corrected = row("b", { userEdited: true, asRead: { amountEur: -99 } });
+  for (const two of [
+    [row("a"), row("a#dup2")],
+    [row("a"), corrected],
+  ]) {
+    expect(dedupeImportedTransactions(two).kept).toEqual(two);
+  }
 });
 
 test("a start with a long import doesn't compare each row with all others", () => {

@@ -115,7 +115,7 @@ const isUnheldSale = (form: ManualTxForm, id?: string) =>
   !typedAfterEntry(form, holdings()) && findOversell(form, holdings(), id) !== null;
 
 const enter = async (entry: Transaction) => changeTogether(await enteringInJournal([entry]));
-const leave = (id: string) => changeTogether([leavingJournal(id)]);
+const leave = (id: string) => changeTogether(leavingJournal(id));
 
 function remember() {
   const { transactions } = transactionStore.getState();

@@ -15,7 +15,7 @@ import { isEmptying, isRounding, sharesAfter, sharesBefore } from "./sharesBefor
 
 type Journal = ReadonlyMap<string, Transaction>;
 
-export const isOpening = ({ id }: Transaction) => handKeptPairOf(id) !== undefined;
+export const isOpening = ({ id }: Pick<Transaction, "id">) => handKeptPairOf(id) !== undefined;
 
 /** "YYYY-MM-DD": when the operation changed what the account holds. */
 export const dayOfEntry = ({ executionDate, date }: Transaction) =>

@@ -162,7 +162,7 @@ describe("the amounts typed for an account without a journal", () => {
     const asTyped = [[2000, 2700], [[20, 50]]];
     await changeTogether(await enteringInJournal([purchase]));
     expect([amounts(), held()]).toEqual(asTyped);
-    await changeTogether([leavingJournal(purchase.id)]);
+    await changeTogether(leavingJournal(purchase.id));
     expect([amounts(), held()]).toEqual(asTyped);
     await enter(sell(20, 1500, LATER));
     expect([amounts(), held()]).toEqual([[3500, 2700], []]);
@@ -206,7 +206,7 @@ describe("an old operation that the user had counted already changes nothing, no
       const row = cash("CASH_DEPOSIT", 40, { ...LATER, accountId: "av", source: "broker_import" });
       await changeTogether(await enteringInJournal([row]));
       expect(amounts()).toEqual([liquidites + 40, apportsNets + 40]);
-      await changeTogether([leavingJournal(old.id)]);
+      await changeTogether(leavingJournal(old.id));
       expect(amounts()).toEqual([liquidites + 40, apportsNets + 40]);
     }
   });
@@ -238,7 +238,7 @@ describe("foreign shares", () => {
     await changeTogether(await enteringInJournal([corrected]));
     expect(computeAccountCash(journal(), "pea-default")).toBe(300);
     expect(computeAccountCash(journal().slice(0, 2), "pea-default")).toBe(0);
-    await changeTogether([leavingJournal(kept.id)]);
+    await changeTogether(leavingJournal(kept.id));
     expect(computeAccountCash(journal(), "pea-default")).toBe(300);
   });
 });
@@ -264,7 +264,7 @@ describe("shares whose purchase the user has dated", () => {
     await changeTogether(await enteringInJournal([{ ...old, ...mistyped }]));
     await changeTogether(await enteringInJournal([old]));
     expect(shown()).toEqual(asTyped);
-    await changeTogether([leavingJournal(old.id)]);
+    await changeTogether(leavingJournal(old.id));
     expect(shown()).toEqual(asTyped);
   });
 });

@@ -1,5 +1,6 @@
 import { loadJournal } from "../accounts/accountActions";
 import { dayKey } from "../format/calendar";
+import { entriesOf } from "../journal/engine";
 import { type EarlierReadings, mergeImportedTransactions } from "../journal/importMerge";
 import { dayOfEntry, isOpening, withRevisedOpenings } from "../journal/opening";
 import type { Transaction } from "../journal/records";
@@ -9,6 +10,7 @@ import { transactionStore, withEntries } from "../journal/transactionStore";
 import type { TypedChoice } from "../journal/typedDecision";
 import { findTypedOverlap } from "../journal/typedOverlap";
 import type { DocumentChange } from "../storage/changeTogether";
+import { linesAfterChange } from "../valuation/handKeptShares";
 import { openingBefore } from "./accountOpening";
 import { accountTickers } from "./accountTickers";
 import { figuresKeptByHand } from "./keptByHand";
@@ -104,17 +106,41 @@ export async function enteringInJournal(typed: readonly Transaction[]): Promise<
   const journal = await loadJournal();
   const { marketSymbols } = portfolioStore.getState();
   const added = typed.map((entry) => withTickerOfJournal(entry, journal, marketSymbols));
-  return changingJournal(added, (before) =>
+  const entering = await changingJournal(added, (before) =>
     withRevisedOpenings(before, withEntries({ transactions: before }, added).transactions),
   );
+  return withTheirLines(entering);
 }
 
 /** Takes an entry out of the journal: what had been typed since still holds what it told. */
-export function leavingJournal(id: string): DocumentChange {
-  return transactionStore.changing(({ transactions }) => {
+export function leavingJournal(id: string): DocumentChange[] {
+  const leaving = transactionStore.changing(({ transactions }) => {
     const left = new Map(transactions);
     return left.delete(id) ? { transactions: withRevisedOpenings(transactions, left) } : null;
   });
+  // Shares that were typed by hand before the journal began are kept by hand again.
+  return isOpening({ id }) ? [leaving] : withTheirLines([leaving]);
+}
+
+/** Changes of the journal, and what follows from them for the lines whose shares it counts. */
+function withTheirLines(changes: readonly DocumentChange[]): DocumentChange[] {
+  let [before, changed]: [Journal, Journal] = [new Map(), new Map()];
+  return [
+    transactionStore.changing(({ transactions }) => {
+      before = transactions;
+      return null;
+    }),
+    ...changes,
+    transactionStore.changing(({ transactions: after }) => {
+      changed = after;
+      return null;
+    }),
+    portfolioStore.changing(({ positions: lines, accounts, marketSymbols }) => {
+      const holdings = { lines, journal: entriesOf(before), accounts, marketSymbols };
+      const positions = linesAfterChange(holdings, entriesOf(changed));
+      return positions === lines ? null : { positions: [...positions] };
+    }),
+  ];
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { Account } from "../accounts/records";
+import { envelopeOfAccountType, findAccount, positionAccountId } from "../accounts/rules";
 import { normalizeTicker } from "../format/text";
 import { replayJournal } from "../journal/engine";
 import {
@@ -74,5 +75,41 @@ export function handKeptSharesBefore(
     // A sale of the time before the line would leave it as it is, but what was sold is gone.
     const isTakenOver = isGone || (ownEntry && !wasCounted);
     return entry && isTakenOver && line.quantite > 0 ? [{ line, entry }] : [];
+  });
+}
+
+/**
+ * The stored lines after a change of the journal: shares that it counted before went with their
+ * entry, or were sold. Their line must not come back as if they were kept by hand.
+ */
+export function linesAfterChange(
+  { lines, journal, ...others }: Holdings,
+  changed: readonly Transaction[],
+): readonly Position[] {
+  const before = matchWithJournal({ lines, journal, ...others });
+  const after = matchWithJournal({ lines, journal: changed, ...others });
+  const returning = after.keptLines.filter((line) => !before.keptLines.includes(line));
+  if (returning.length === 0) return lines;
+  /** Where the entries of a line have gone, if they were in the wrong account. */
+  const movedTo = ({ ticker }: Position) =>
+    [...after.securities.values()].find(
+      (security) =>
+        security.ticker === ticker &&
+        !before.securities.has(security.key) &&
+        !lines.some(
+          (line) => line.ticker === ticker && positionAccountId(line) === security.accountId,
+        ),
+    )?.accountId;
+  return lines.flatMap((line) => {
+    if (!returning.includes(line)) return line;
+    const lastDates = (after.keysOf.get(line) ?? []).flatMap(
+      (key) => after.securities.get(key)?.lastCountedDate ?? [],
+    );
+    const createdAt = lastDates.sort().at(-1);
+    if (createdAt) return { ...line, createdAt };
+    const account = findAccount(others.accounts, movedTo(line) ?? "");
+    return account
+      ? { ...line, compteId: account.id, compte: envelopeOfAccountType(account.type) }
+      : [];
   });
 }

@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { Account } from "../../core/accounts/records";
 import { entriesOf } from "../../core/journal/engine";
+import type { TradeEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
-import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
+import { enteringInJournal, leavingJournal } from "../../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
@@ -67,4 +69,53 @@ test("a line takes the name by which a broker's file has brought its security", 
   await buyLine();
   expect(held()).toEqual([15]);
   expect(portfolioStore.getState().positions).toMatchObject([{ ticker: isin }]);
+});
+
+describe("a purchase that was added by mistake takes its line along", () => {
+  const change = async (changes: Partial<TradeEntry>) => {
+    const purchase = [...transactionStore.getState().transactions.values()].find(
+      ({ type }) => type === "BUY",
+    ) as TradeEntry;
+    await changeTogether(await enteringInJournal([{ ...purchase, ...changes }]));
+    return purchase;
+  };
+
+  test.each<[string, () => Promise<unknown>, number[], string[]]>([
+    [
+      "when it is deleted",
+      async () => changeTogether(leavingJournal((await change({})).id)),
+      [],
+      [],
+    ],
+    ["into its true account", () => change({ accountId: "cto" }), [10], ["cto"]],
+    ["when it was of another share", () => change({ ticker: "MC.PA" }), [10], []],
+    [
+      "when all was sold since, long ago",
+      async () => {
+        await change(typed("2024-02-01"));
+        await changeTogether(await enteringInJournal([sell(10, 600, typed("2024-06-01"))]));
+      },
+      [],
+      ["pea-default"],
+    ],
+  ])("%s", async (_name, correct, shares, accountsOfLines) => {
+    const cto: Account = {
+      id: "cto",
+      type: "cto",
+      label: "CTO",
+      currency: "EUR",
+      liquidites: 0,
+      apportsNets: 0,
+      createdAt: "2020-01-01T00:00:00.000Z",
+    };
+    portfolioStore.setState({ accounts: [cto] });
+    await transactionStore.getState().clearAll();
+    await changeTogether(await enteringInJournal([cash("CASH_DEPOSIT", 100)]));
+    await buyLine();
+    expect(held()).toEqual([10]);
+    await correct();
+    expect(held()).toEqual(shares);
+    const { positions } = portfolioStore.getState();
+    expect(positions.map(({ compteId }) => compteId)).toEqual(accountsOfLines);
+  });
 });

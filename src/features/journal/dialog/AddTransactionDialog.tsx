@@ -182,7 +182,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     if (!isConfirmed) return;
     setError(null);
     try {
-      await changeTogether([leavingJournal(entry.id)]);
+      await changeTogether(leavingJournal(entry.id));
       props.onRemoved?.(entry.id);
       onClose();
     } catch (failure) {

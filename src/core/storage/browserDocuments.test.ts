@@ -30,6 +30,19 @@ function offerLocks(): void {
   vi.stubGlobal("navigator", { locks: { request } });
 }
 
+/** Gives back the moments at which the page could have died during the job: each starts again from there. */
+async function deathsDuring(job: () => Promise<unknown>): Promise<(() => void)[]> {
+  const deaths: (() => void)[] = [];
+  local.onWrite = () => {
+    const stores = [local.remember(), rememberSideStore()];
+    deaths.push(() => stores.forEach((startAgain) => void startAgain()));
+  };
+  await job();
+  local.onWrite();
+  local.onWrite = () => {};
+  return deaths;
+}
+
 const KEYS: StorageKey[] = ["transactions", "portfolio"];
 const stored = () => Promise.all(KEYS.map(storage.load));
 const save = (documents: Partial<Record<StorageKey, unknown>>) =>
@@ -63,20 +76,15 @@ test("whenever the page dies, a long document has its last save or the one befor
     clearSideStore();
     for (const documents of saves) {
       const before = await stored();
-      const deaths: (() => void)[] = [];
-      const remember = () => {
-        const stores = [local.remember(), rememberSideStore()];
-        deaths.push(() => stores.forEach((startAgain) => void startAgain()));
-      };
-      local.onWrite = remember;
-      await save(documents);
-      const after = await stored();
+      let after: unknown;
+      const deaths = await deathsDuring(async () => {
+        await save(documents);
+        after = await stored();
+        if (isSettled) await vi.runAllTimersAsync();
+      });
       expect(after).toEqual(
         KEYS.map((key, at) => documents[key] ?? (key in documents ? null : before[at])),
       );
-      if (isSettled) await vi.runAllTimersAsync();
-      remember();
-      local.onWrite = () => {};
       for (const startAgain of deaths) {
         startAgain();
         const found = await stored();
@@ -85,6 +93,22 @@ test("whenever the page dies, a long document has its last save or the one befor
         expect(await stored()).toEqual(found);
       }
       deaths.at(-1)?.();
+    }
+  }
+});
+
+test("a page may die again while it finishes what another has begun", async () => {
+  await save({ transactions: old, portfolio: { lines: 0 } });
+  await save({ transactions: [...old, "new"] });
+  const before = await stored();
+  const after = [other, { lines: 1 }];
+  for (const startAgain of await deathsDuring(() =>
+    save({ transactions: other, portfolio: { lines: 1 } }),
+  )) {
+    startAgain();
+    for (const startOnceMore of await deathsDuring(stored)) {
+      startOnceMore();
+      expect([before, after]).toContainEqual(await stored());
     }
   }
 });

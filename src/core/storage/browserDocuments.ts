@@ -44,9 +44,9 @@ let lastJob: Promise<unknown> = Promise.resolve();
 export async function exclusively<Result>(job: () => Promise<Result>): Promise<Result> {
   const run = async () => {
     await takeUpOtherWindows();
-    await finishBegunChange();
     const { count } = readSaves();
     try {
+      await finishBegunChange();
       return await job();
     } finally {
       if (readSaves().count !== count) await tellOtherWindows();
@@ -100,16 +100,20 @@ export function isChangeBegun(): boolean {
 
 /** A page died between two documents: what it meant to write is written now. */
 async function finishBegunChange(): Promise<void> {
-  const { begun, ...saves } = readSaves();
+  const { begun } = readSaves();
   if (begun === undefined) return;
   const noted = await sideStore.read("change");
-  if (noted?.id !== begun) return putSaves(saves);
+  if (noted?.id !== begun) return countSave([]);
   const keys = [...noted.texts.keys()].join();
   console.info("[storage] changement interrompu, repris :", keys);
-  await replaceTogether(noted.texts, noted.earlier).catch((error) =>
+  forgetNotedChangeLater();
+  try {
+    // Under the same note: this page may die as well.
+    putNoted(noted.texts, noted.earlier, begun);
+  } catch (error) {
     // It had no room, and the page died while it took back what it had written.
-    console.warn("[storage] changement abandonné :", keys, messageOf(error)),
-  );
+    console.warn("[storage] changement abandonné :", keys, messageOf(error));
+  }
 }
 
 /** The stored form of a document as it was saved last. */
@@ -175,7 +179,7 @@ export async function writeDocuments(texts: StoredTexts): Promise<void> {
     const earlierEdits = readEdits();
     if (keys.length > 1 || keys.some((key) => earlierEdits[key])) {
       const earlier = new Map(keys.map((key) => [key, withItsEdit(key, earlierEdits)]));
-      return replaceTogether(texts, earlier);
+      return putNoted(texts, earlier, await noteChange(texts, earlier));
     }
     try {
       for (const [key, text] of texts) put(key, text);
@@ -202,11 +206,10 @@ function putIfRoom(edits: Edits): boolean {
   return true;
 }
 
-async function replaceTogether(texts: StoredTexts, earlier: StoredTexts): Promise<void> {
-  const begun = await noteChange(texts, earlier);
+/** All in one step: no other window's write comes between two documents. */
+function putNoted(texts: StoredTexts, earlier: StoredTexts, begun: string | undefined): void {
   const { begun: _, ...saves } = readSaves();
   const keys = [...texts.keys()];
-  // From here on in one step: no other window's write comes between two documents.
   if (begun) putSaves({ ...saves, begun });
   try {
     putEdits(without(keys));

@@ -1,11 +1,39 @@
 import { i18n } from "../../i18n/i18n";
 import { newId } from "../format/newId";
-import type { CashEntry, TradeEntry, TransactionType } from "./records";
+import type { CashEntry, TradeEntry, Transaction, TransactionType } from "./records";
 
 export type MakeId = (type: TransactionType) => string;
 
 export function manualTransactionId(type: TransactionType): string {
-  return `manual:${type.toLowerCase()}:${newId("tx")}`;
+  return manualIdStart(type) + newId("tx");
+}
+
+const DEPOSIT_ID = manualIdStart("CASH_DEPOSIT");
+const PURCHASE_ID = manualIdStart("BUY");
+
+function manualIdStart(type: TransactionType): string {
+  return `manual:${type.toLowerCase()}:`;
+}
+
+/** For a purchase and the deposit that pays for it: they are corrected and deleted together. */
+function pairIds(): MakeId {
+  const pairId = newId("tx");
+  return (type) => manualIdStart(type) + pairId;
+}
+
+/** The deposit that was entered with a purchase to pay for it, unless the user has changed it since. */
+export function paymentOf(
+  journal: ReadonlyMap<string, Transaction>,
+  purchase: Transaction,
+): CashEntry | undefined {
+  const { id, accountId, type } = purchase;
+  if (type !== "BUY" || handKeptPairOf(id) !== undefined) return undefined;
+  const deposit = journal.get(id.replace(PURCHASE_ID, DEPOSIT_ID));
+  const isPayment =
+    deposit?.type === "CASH_DEPOSIT" &&
+    deposit.accountId === accountId &&
+    Math.abs(deposit.amountEur + purchase.amountEur) < 0.005;
+  return isPayment ? deposit : undefined;
 }
 
 const HAND_KEPT = ":hand-kept-";
@@ -85,7 +113,7 @@ export function buildBuyWithDeposit(
 ): BuyWithDepositPair {
   const amountEur = paidFor(purchase);
   if (!(amountEur > 0)) throw new Error(i18n.t("manualTx.validation.amountPositive"));
-  const idOf = makeId ?? manualTransactionId;
+  const idOf = makeId ?? pairIds();
   return {
     deposit: { id: idOf("CASH_DEPOSIT"), ...baseOf(purchase), type: "CASH_DEPOSIT", amountEur },
     buy: buildBuy(purchase, idOf),

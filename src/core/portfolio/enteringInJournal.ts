@@ -2,6 +2,7 @@ import { loadJournal } from "../accounts/accountActions";
 import { dayKey } from "../format/calendar";
 import { entriesOf } from "../journal/engine";
 import { type EarlierReadings, mergeImportedTransactions } from "../journal/importMerge";
+import { paymentOf } from "../journal/manualEntries";
 import { dayOfEntry, isOpening, withRevisedOpenings } from "../journal/opening";
 import type { Transaction } from "../journal/records";
 import { securityKey } from "../journal/securityKey";
@@ -106,17 +107,33 @@ export async function enteringInJournal(typed: readonly Transaction[]): Promise<
   const journal = await loadJournal();
   const { marketSymbols } = portfolioStore.getState();
   const added = typed.map((entry) => withTickerOfJournal(entry, journal, marketSymbols));
-  const entering = await changingJournal(added, (before) =>
-    withRevisedOpenings(before, withEntries({ transactions: before }, added).transactions),
-  );
+  const entering = await changingJournal(added, (before) => {
+    const payments = added.flatMap((entry) => changedPayment(before, entry) ?? []);
+    const { transactions } = withEntries({ transactions: before }, [...added, ...payments]);
+    return withRevisedOpenings(before, transactions);
+  });
   return withTheirLines(entering);
+}
+
+/** What paid for a purchase goes on doing so when that is corrected: the cash stays as it was. */
+function changedPayment(before: Journal, entry: Transaction): Transaction | undefined {
+  const known = before.get(entry.id);
+  const payment = known && paymentOf(before, known);
+  if (!payment || entry.type !== "BUY") return undefined;
+  const { onTopOf: _, ...deposit } = payment;
+  const { accountId, amountEur, onTopOf } = entry;
+  const date = entry.date.slice(0, 10) + deposit.date.slice(10);
+  return { ...deposit, accountId, date, amountEur: -amountEur, ...(onTopOf && { onTopOf }) };
 }
 
 /** Takes an entry out of the journal: what had been typed since still holds what it told. */
 export function leavingJournal(id: string): DocumentChange[] {
   const leaving = transactionStore.changing(({ transactions }) => {
-    const left = new Map(transactions);
-    return left.delete(id) ? { transactions: withRevisedOpenings(transactions, left) } : null;
+    const entry = transactions.get(id);
+    if (!entry) return null;
+    const gone = [id, paymentOf(transactions, entry)?.id];
+    const left = new Map([...transactions].filter(([key]) => !gone.includes(key)));
+    return { transactions: withRevisedOpenings(transactions, left) };
   });
   // Shares that were typed by hand before the journal began are kept by hand again.
   return isOpening({ id }) ? [leaving] : withTheirLines([leaving]);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Account } from "../../core/accounts/records";
-import { entriesOf } from "../../core/journal/engine";
+import { computeAccountCash, entriesOf } from "../../core/journal/engine";
 import type { TradeEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { enteringInJournal, leavingJournal } from "../../core/portfolio/enteringInJournal";
@@ -71,7 +71,7 @@ test("a line takes the name by which a broker's file has brought its security", 
   expect(portfolioStore.getState().positions).toMatchObject([{ ticker: isin }]);
 });
 
-describe("a purchase that was added by mistake takes its line along", () => {
+describe("a purchase that was added by mistake takes its line and its deposit along", () => {
   const change = async (changes: Partial<TradeEntry>) => {
     const purchase = [...transactionStore.getState().transactions.values()].find(
       ({ type }) => type === "BUY",
@@ -80,25 +80,31 @@ describe("a purchase that was added by mistake takes its line along", () => {
     return purchase;
   };
 
-  test.each<[string, () => Promise<unknown>, number[], string[]]>([
+  test.each<[string, () => Promise<unknown>, object]>([
     [
       "when it is deleted",
       async () => changeTogether(leavingJournal((await change({})).id)),
-      [],
-      [],
+      { shares: [], lines: [], cashEur: 100 },
     ],
-    ["into its true account", () => change({ accountId: "cto" }), [10], ["cto"]],
-    ["when it was of another share", () => change({ ticker: "MC.PA" }), [10], []],
+    [
+      "into its true account",
+      () => change({ accountId: "cto" }),
+      { shares: [10], lines: ["cto"], cashEur: 100 },
+    ],
+    [
+      "when it was of another share, and dearer",
+      () => change({ ticker: "MC.PA", amountEur: -700 }),
+      { shares: [10], lines: [], cashEur: 100 },
+    ],
     [
       "when all was sold since, long ago",
       async () => {
         await change(typed("2024-02-01"));
         await changeTogether(await enteringInJournal([sell(10, 600, typed("2024-06-01"))]));
       },
-      [],
-      ["pea-default"],
+      { shares: [], lines: ["pea-default"], cashEur: 700 },
     ],
-  ])("%s", async (_name, correct, shares, accountsOfLines) => {
+  ])("%s", async (_name, correct, expected) => {
     const cto: Account = {
       id: "cto",
       type: "cto",
@@ -114,8 +120,10 @@ describe("a purchase that was added by mistake takes its line along", () => {
     await buyLine();
     expect(held()).toEqual([10]);
     await correct();
-    expect(held()).toEqual(shares);
-    const { positions } = portfolioStore.getState();
-    expect(positions.map(({ compteId }) => compteId)).toEqual(accountsOfLines);
+    const lines = portfolioStore.getState().positions.map(({ compteId }) => compteId);
+    const entries = entriesOf(transactionStore.getState().transactions);
+    const cashEur = computeAccountCash(entries, "pea-default");
+    expect({ shares: held(), lines, cashEur }).toEqual(expected);
+    expect(computeAccountCash(entries, "cto")).toBe(0);
   });
 });

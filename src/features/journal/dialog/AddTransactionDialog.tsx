@@ -6,8 +6,9 @@ import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { messageOf } from "../../../core/format/messageOf";
-import { formatQuantity } from "../../../core/format/numbers";
+import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { entriesOf } from "../../../core/journal/engine";
+import { paymentOf } from "../../../core/journal/manualEntries";
 import { isOpening } from "../../../core/journal/opening";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
 import { requireEntry, transactionStore } from "../../../core/journal/transactionStore";
@@ -169,12 +170,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
   });
 
   const remove = async (entry: Transaction) => {
+    const payment = paymentOf(journal, entry);
+    const message = t(`${TEXTS}.delete.message`, {
+      type: t(`transactions.type.${entry.type}`),
+      date: entry.date.slice(0, 10),
+    });
+    const amount = payment && formatCurrency(payment.amountEur);
     const isConfirmed = await openConfirm({
       title: t(`${TEXTS}.delete.title`),
-      message: t(`${TEXTS}.delete.message`, {
-        type: t(`transactions.type.${entry.type}`),
-        date: entry.date.slice(0, 10),
-      }),
+      message: amount ? `${message}\n\n${t(`${TEXTS}.delete.withDeposit`, { amount })}` : message,
       warning: t(`${TEXTS}.delete.warning`),
       tone: "danger",
       confirmLabel: t(`${TEXTS}.delete.confirmLabel`),

@@ -3,6 +3,7 @@ import type { NativeBridge } from "../../platform/nativeBridge";
 import { RelayError, relay } from "../../platform/relayClient";
 import {
   fetchFundamentals,
+  fetchFxRates,
   fetchHistory,
   fetchQuotes,
   fetchTickerInfo,
@@ -140,6 +141,11 @@ describe("on the phone", () => {
     }));
     get.mockResolvedValueOnce({ ticker: "A", nom: "Known to the relay" });
     expect(await fetchTickerInfo("A")).toMatchObject({ nom: "Known to the relay" });
+  });
+
+  test("exchange rates that nobody gives aren't made up", async () => {
+    onPhone(silent);
+    await expect(fetchFxRates()).rejects.toThrow("not expected");
   });
 
   test("a batch asks the relay only for what is missing", async () => {

@@ -83,8 +83,9 @@ export async function fetchQuotes(tickers: readonly string[]): Promise<QuotesAns
   return direct ?? relayQuotes(tickers);
 }
 
+/** Raises when nobody gives any: what is bought today would be booked at the built-in rates. */
 export async function fetchFxRates(): Promise<FxRates> {
-  return (await readDirectly("fetchFxRates", directReader.fetchFxRatesNative)) ?? relayFxRates();
+  return (await readDirectly("fetchFxRates", directReader.readFxRates)) ?? relayFxRates();
 }
 
 export async function fetchTickerInfo(ticker: string): Promise<TickerInfo> {

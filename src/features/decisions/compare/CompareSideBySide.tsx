@@ -2,7 +2,6 @@ import { X } from "lucide-react";
 import { useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { positionKey } from "../../../core/portfolio/lines";
-import { isManualTicker } from "../../../core/reference/tickerKinds";
 import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
@@ -99,8 +98,7 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
 function ColumnOpener({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const { libelle, nom } = line;
-  // The made-up ticker of an unlisted holding tells nothing.
-  const title = isManualTicker(line.ticker) ? libelle || nom : shownTicker(line);
+  const title = shownTicker(line);
   return (
     <button
       type="button"

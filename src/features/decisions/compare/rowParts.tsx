@@ -2,6 +2,7 @@ import { Star } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { positionKey } from "../../../core/portfolio/lines";
 import { openPositionDetail } from "../../../core/requests/openers";
+import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";
 import { Checkbox } from "../../../ui/Checkbox";
@@ -39,7 +40,9 @@ export function SelectRow({ line, isSelected, onSelect }: CompareRowProps) {
   return (
     <Checkbox
       label={
-        <span className="sr-only">{t("compareTab.ariaSelectRow", { ticker: line.ticker })}</span>
+        <span className="sr-only">
+          {t("compareTab.ariaSelectRow", { ticker: shownTicker(line) })}
+        </span>
       }
       checked={isSelected}
       onChange={(checked) => onSelect([positionKey(line)], checked)}

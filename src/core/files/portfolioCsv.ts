@@ -1,4 +1,5 @@
 import { csvHeader, csvLine } from "../format/csv";
+import { priceToFixed } from "../format/numbers";
 import { knownFigure, type ValuedPosition } from "../valuation/valuation";
 import { type SaveFileResult, saveFile } from "./saveFile";
 
@@ -21,20 +22,22 @@ const HEADERS = [
 
 const BYTE_ORDER_MARK = "\uFEFF";
 
+const priceCell = (price: number | null) => (price === null ? "" : priceToFixed(price, 4));
+
 export function portfolioCsv(positions: readonly ValuedPosition[]): string {
   const rows = positions.map((position) => [
     position.ticker,
     position.nom,
     position.bourse ?? "",
     String(position.quantite),
-    position.prixRevient.toFixed(4),
-    knownFigure(position, "coursActuel")?.toFixed(4) ?? "",
+    priceCell(position.prixRevient),
+    priceCell(knownFigure(position, "coursActuel")),
     position.devise,
     position.valeurTotale.toFixed(2),
     position.valeurTotaleEUR.toFixed(2),
     knownFigure(position, "plusValueEUR")?.toFixed(2) ?? "",
     knownFigure(position, "plusValuePct")?.toFixed(2) ?? "",
-    position.stopLoss?.toFixed(4) ?? "",
+    priceCell(position.stopLoss),
     position.secteur ?? "",
     position.type,
   ]);

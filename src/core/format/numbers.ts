@@ -76,6 +76,12 @@ function priceDigits(price: Value): number {
   return Math.min(10, Math.max(4, 2 - Math.floor(Math.log10(size))));
 }
 
+/** For files: with so many decimals, and with more of what costs a fraction of a cent. */
+export function priceToFixed(price: number, decimals: number): string {
+  const isLost = Math.abs(price) * 10 ** decimals < 100;
+  return price.toFixed(isLost ? Math.max(decimals, priceDigits(price)) : decimals);
+}
+
 /** Of one share or one gram. */
 export function formatPrice(price: Value, currency?: string | null): string {
   const digits = priceDigits(price);

@@ -3,6 +3,7 @@ import { type SaveFileResult, saveFile } from "../../core/files/saveFile";
 import { saveWorkbook } from "../../core/files/workbook";
 import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale } from "../../core/format/locale";
+import { priceToFixed } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { isManualTicker } from "../../core/reference/tickerKinds";
 import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
@@ -11,6 +12,8 @@ import { sectorOfLine, stripLeadingEmoji } from "./SectorPill";
 
 const round = (value: number | null, decimals: number) =>
   value === null ? "" : Number(value.toFixed(decimals));
+
+const roundPrice = (price: number | null) => (price === null ? "" : Number(priceToFixed(price, 4)));
 
 interface Column {
   header: string;
@@ -27,6 +30,11 @@ const twoDecimals = (read: (line: ValuedPosition) => number | null | undefined) 
     const value = read(line);
     return value === null || value === undefined ? "—" : value.toFixed(2);
   };
+};
+
+const priceText = (read: (line: ValuedPosition) => number | null) => (line: ValuedPosition) => {
+  const price = read(line);
+  return price === null ? "—" : priceToFixed(price, 2);
 };
 
 const COLUMNS: readonly Column[] = [
@@ -62,17 +70,17 @@ const COLUMNS: readonly Column[] = [
   {
     header: "PrixRevient",
     width: 12,
-    value: ({ prixRevient }) => round(prixRevient, 4),
+    value: ({ prixRevient }) => roundPrice(prixRevient),
     pdfHeader: "PR",
-    pdfValue: twoDecimals((line) => line.prixRevient),
+    pdfValue: priceText((line) => line.prixRevient),
     isNumber: true,
   },
   {
     header: "CoursActuel",
     width: 12,
-    value: (line) => round(knownFigure(line, "coursActuel"), 4),
+    value: (line) => roundPrice(knownFigure(line, "coursActuel")),
     pdfHeader: "Cours",
-    pdfValue: twoDecimals((line) => knownFigure(line, "coursActuel")),
+    pdfValue: priceText((line) => knownFigure(line, "coursActuel")),
     isNumber: true,
   },
   {
@@ -120,9 +128,9 @@ const COLUMNS: readonly Column[] = [
   {
     header: "StopLoss",
     width: 10,
-    value: ({ stopLoss }) => (stopLoss ? round(stopLoss, 4) : ""),
+    value: ({ stopLoss }) => (stopLoss ? roundPrice(stopLoss) : ""),
     pdfHeader: "Stop",
-    pdfValue: twoDecimals((line) => line.stopLoss),
+    pdfValue: priceText((line) => line.stopLoss),
     isNumber: true,
   },
   {

@@ -197,10 +197,10 @@ describe("gold in coins and bars", () => {
 });
 
 test("a spreadsheet row keeps the quantity whole and rounds the amounts", () => {
-  const row = positionToExportRow(
-    line("NVDA", { quantite: 1.23456, coursActuel: 128.123456, valeurTotale: 158.1771 }),
-  );
+  const amounts = { quantite: 1.23456, coursActuel: 128.123456, valeurTotale: 158.1771 };
+  const row = positionToExportRow(line("NVDA", { ...amounts, prixRevient: 0.00001234 }));
   expect(row).toMatchObject({
+    PrixRevient: 0.0000123,
     Quantite: 1.23456,
     CoursActuel: 128.1235,
     Valeur: 158.18,

@@ -6,6 +6,7 @@ import type {
   DividendEntry,
   FxConversionEntry,
   MergerEntry,
+  OpeningDays,
   SplitEntry,
   TradeEntry,
   Transaction,
@@ -38,7 +39,7 @@ const CHECKS: Record<TransactionType, (value: unknown) => boolean> = {
 };
 
 /** The fields of all types: none has one of these names with another kind. */
-export const usableEntry = withoutWrongFields<Transaction>({
+const usableFields = withoutWrongFields<Transaction>({
   executionDate: isInstant,
   valueDate: "text",
   notes: "text",
@@ -73,6 +74,19 @@ export const usableEntry = withoutWrongFields<Transaction>({
   drippedQuantity: "amount",
   ratio: hasFields<NonNullable<SplitEntry["ratio"]>>({ from: "amount", to: "amount" }),
 });
+
+const usableOpening = withoutWrongFields<OpeningDays>({
+  shares: "text",
+  cash: "text",
+  contributions: "text",
+  isRateOfDay: "yes or no",
+  typed: (value) => isBooked(value) && isTrade(value),
+});
+
+export function usableEntry(stored: Transaction): Transaction {
+  const entry = usableFields(stored);
+  return entry.opening ? { ...entry, opening: usableOpening(entry.opening) } : entry;
+}
 
 export function isEntry(value: unknown): value is Transaction {
   return isBooked(value) && Object.hasOwn(CHECKS, value.type) && CHECKS[value.type](value);

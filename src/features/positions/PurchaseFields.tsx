@@ -83,25 +83,28 @@ export function PurchaseFields({ form, change, setForm, compte }: PurchaseFields
           )}
         </>
       ) : (
-        <div className="grid items-end gap-4 sm:grid-cols-[3fr_2fr]">
-          <Field label={t(`${TEXTS}.qtyLabel${kind}`)} required>
-            <AmountInput
-              value={form.quantite}
-              autoFocus={form.mode === "search"}
-              className="*:placeholder:text-xs"
-              placeholder={t(`${TEXTS}.qtyPlaceholder${kind}`)}
-              onChange={(quantite) => change({ quantite })}
-            />
-          </Field>
-          <Field label={t(`${TEXTS}.prLabel${kind}`, { currency })} required>
-            <AmountInput
-              value={form.prixRevient}
-              className="*:placeholder:text-xs"
-              placeholder={t(`${TEXTS}.prPlaceholder`)}
-              onChange={(prixRevient) => change({ prixRevient })}
-            />
-          </Field>
-        </div>
+        <>
+          <div className="grid items-end gap-4 sm:grid-cols-[3fr_2fr]">
+            <Field label={t(`${TEXTS}.qtyLabel${kind}`)} required>
+              <AmountInput
+                value={form.quantite}
+                autoFocus={form.mode === "search"}
+                className="*:placeholder:text-xs"
+                placeholder={t(`${TEXTS}.qtyPlaceholder${kind}`)}
+                onChange={(quantite) => change({ quantite })}
+              />
+            </Field>
+            <Field label={t(`${TEXTS}.prLabel${kind}`, { currency })} required>
+              <AmountInput
+                value={form.prixRevient}
+                className="*:placeholder:text-xs"
+                placeholder={t(`${TEXTS}.prPlaceholder`)}
+                onChange={(prixRevient) => change({ prixRevient })}
+              />
+            </Field>
+          </div>
+          {currency === "GBP" && <p className="text-sm text-muted">{t("common.pence")}</p>}
+        </>
       )}
       {isMetal && (
         <Field label={t(`${TEXTS}.metalLabelLabel`)} hint={t(`${TEXTS}.metalLabelHint`)}>

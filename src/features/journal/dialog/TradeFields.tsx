@@ -41,6 +41,7 @@ export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsPro
           labelKey="fields.unitPrice"
           required
           placeholder="150.50"
+          hint={fields.form.deviseInstrument === "GBP" && t("common.pence")}
         />
         <CurrencyField {...fields} field="deviseInstrument" labelKey="fields.currency" />
         <NumberField

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { clearSideStore, rememberSideStore } from "../../testing/sideStore";
+import { createDocumentStore } from "./documentStore";
 import type { StorageKey } from "./keys";
 import { type NewDocuments, storage } from "./storage";
 
@@ -110,6 +111,32 @@ test("a page may die again while it finishes what another has begun", async () =
       startOnceMore();
       expect([before, after]).toContainEqual(await stored());
     }
+  }
+});
+
+test("a window that finishes the change of another one goes on from there", async () => {
+  await save({ transactions: ["first"], portfolio: { lines: 0 } });
+  const before = local.remember();
+  const theirs = () => save({ transactions: ["first", "theirs"], portfolio: { lines: 1 } });
+  for (const otherDies of await deathsDuring(theirs)) {
+    before();
+    const journal = createDocumentStore({
+      key: "transactions",
+      name: "journal",
+      empty: () => ({ entries: [] as unknown[] }),
+      read: (entries) => ({ data: { entries: entries as unknown[] } }),
+      write: ({ entries }) => entries,
+      actions: ({ change }) => ({
+        add: (entry: string) => change(({ entries }) => ({ entries: [...entries, entry] })),
+      }),
+    });
+    await journal.getState().init();
+    otherDies();
+    await journal.getState().add("ours");
+    expect([
+      [["first", "ours"], { lines: 0 }],
+      [["first", "theirs", "ours"], { lines: 1 }],
+    ]).toContainEqual(await stored());
   }
 });
 

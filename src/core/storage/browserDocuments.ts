@@ -6,6 +6,7 @@ import {
   type Edits,
   localStorageKey,
   noteCount,
+  noteOwnSave,
   putEdits,
   putSaves,
   readEdits,
@@ -179,7 +180,8 @@ export async function writeDocuments(texts: StoredTexts): Promise<void> {
     const earlierEdits = readEdits();
     if (keys.length > 1 || keys.some((key) => earlierEdits[key])) {
       const earlier = new Map(keys.map((key) => [key, withItsEdit(key, earlierEdits)]));
-      return putNoted(texts, earlier, await noteChange(texts, earlier));
+      putNoted(texts, earlier, await noteChange(texts, earlier));
+      return noteOwnSave(keys);
     }
     try {
       for (const [key, text] of texts) put(key, text);
@@ -193,6 +195,7 @@ export async function writeDocuments(texts: StoredTexts): Promise<void> {
   } catch (error) {
     console.warn("[storage.save]", messageOf(error)); // other windows still hear of it
   }
+  noteOwnSave(keys);
 }
 
 /** On a full device the whole document may still find room: it can have become smaller. */

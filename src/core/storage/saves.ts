@@ -94,7 +94,14 @@ export function countSave(keys: readonly StorageKey[]): void {
     last: { ...last, ...Object.fromEntries(keys.map((key) => [key, next])) },
   });
   highestCount = next;
-  for (const key of keys) ownSaves.set(key, next);
+}
+
+/**
+ * This window's memory has what it has just saved; what it finished for another one it lacks.
+ * In one step with the save: else it would pass for another window's.
+ */
+export function noteOwnSave(keys: readonly StorageKey[]): void {
+  for (const key of keys) ownSaves.set(key, lastSaveOf(key));
 }
 
 /** Whether another window has saved the document: its item has changed, or what it lacks. */

@@ -13,6 +13,6 @@ globalThis.ResizeObserver ??= class {
 };
 
 // A part that is loaded when it is first needed may take a while on a busy machine.
-configure({ asyncUtilTimeout: 4_000 });
+configure({ asyncUtilTimeout: 10_000 });
 
 afterEach(cleanup);

@@ -60,8 +60,9 @@ export interface PositionActions {
     ticker: string,
     compte: Envelope,
     accountId?: string,
+    along?: readonly DocumentChange[],
   ) => Promise<{ ok: true } | LinkedToJournal>;
-  removePositionById: (id: string) => Promise<void>;
+  removePositionById: (id: string, along?: readonly DocumentChange[]) => Promise<void>;
   /**
    * Corrects the ticker of a line and answers with the new one; a refusal is raised as a text
    * to show. A ticker of the journal stays, and the new one becomes the symbol to ask for.
@@ -96,11 +97,16 @@ export function createPositionActions(
   const fetchQuotesOf = createFetchQuotesOf(context);
 
   /** An update that answers with null leaves the lines as they are. */
-  const changeLines = (update: (positions: Position[]) => Position[] | null) =>
-    savePortfolio(({ positions: current }) => {
+  const changeLines = (
+    update: (positions: Position[]) => Position[] | null,
+    along: readonly DocumentChange[] = [],
+  ) => {
+    const changing = changingPortfolio(({ positions: current }) => {
       const positions = update(current);
       return positions && { positions };
     });
+    return changeTogether([...along, changing]);
+  };
 
   const replaced = (all: Position[], lines: readonly Position[], change: PositionChanges) =>
     all.map((line) => (lines.includes(line) ? withChanges(line, change) : line));
@@ -193,7 +199,7 @@ export function createPositionActions(
       );
     },
 
-    removePosition: async (ticker, compte, accountId) => {
+    removePosition: async (ticker, compte, accountId, along) => {
       const journal = await loadJournal();
       const account = positionAccountId({ compteId: accountId, compte });
       const txCount = journal.filter(
@@ -203,12 +209,12 @@ export function createPositionActions(
       await changeLines((lines) => {
         const removed = findLines(lines, { ticker, compte, compteId: accountId });
         return lines.filter((line) => !removed.includes(line));
-      });
+      }, along);
       return { ok: true };
     },
 
-    removePositionById: async (id) => {
-      await changeLines((lines) => lines.filter((line) => line.id !== id));
+    removePositionById: async (id, along) => {
+      await changeLines((lines) => lines.filter((line) => line.id !== id), along);
     },
 
     remapPositionTicker: async (ticker, newTicker, compte, accountId) => {

@@ -6,12 +6,13 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openAlert, openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
+import type { DocumentChange } from "../../core/storage/changeTogether";
 import { linesKeptByHand } from "../../core/valuation/handKeptShares";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { costOfLines, type ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 import { entriesOfPosition } from "../journal/history/positionEntries";
-import { contributionsWith } from "./enterPurchase";
+import { changingContributions, contributionsWith } from "./enterPurchase";
 
 type DeletedLine = Pick<
   ValuedPosition,
@@ -60,7 +61,7 @@ async function confirmDeletePosition(
   format: (amountEur: number) => string,
 ): Promise<void> {
   const accountId = positionAccountId(line);
-  const { accounts, fxRates, setAccountApportsNets } = portfolioStore.getState();
+  const { accounts, fxRates } = portfolioStore.getState();
   const { transactions } = transactionStore.getState();
   const costEur = costOfLines([line], fxRates);
   const paidIn = contributionsWith(-costEur, accountId, accounts, transactions);
@@ -82,22 +83,27 @@ async function confirmDeletePosition(
   });
   if (!isConfirmed) return;
   try {
-    const error = await removeLine(line);
+    const error = await removeLine(
+      line,
+      isPaidBack ? [changingContributions(-costEur, accountId)] : [],
+    );
     if (error !== undefined)
       await openAlert({ title: i18n.t("deletePosition.failTitle"), message: error });
-    else if (paidIn && isPaidBack) await setAccountApportsNets(accountId, paidIn.after);
   } catch (failure) {
     await alertSaveFailure(failure);
   }
 }
 
 /** Answers with what stands in the way, if anything does. */
-async function removeLine(line: DeletedLine): Promise<string | undefined> {
+async function removeLine(
+  line: DeletedLine,
+  along: readonly DocumentChange[],
+): Promise<string | undefined> {
   const { removePositionById, removePosition } = portfolioStore.getState();
   if (line.id) {
-    await removePositionById(line.id);
+    await removePositionById(line.id, along);
     return undefined;
   }
-  const removed = await removePosition(line.ticker, line.compte, positionAccountId(line));
+  const removed = await removePosition(line.ticker, line.compte, positionAccountId(line), along);
   return removed.ok ? undefined : removed.error;
 }

@@ -86,11 +86,9 @@ export function contributionsWith(
   return { before, after: roundCents(before + costEur) };
 }
 
-function payingIn(line: Position): DocumentChange {
+export function changingContributions(costEur: number, accountId: string): DocumentChange {
   return portfolioStore.changing((state) => {
-    const accountId = positionAccountId(line);
     const { transactions } = transactionStore.getState();
-    const costEur = costOfLines([line], state.fxRates);
     const paidIn = contributionsWith(costEur, accountId, state.accounts, transactions);
     return paidIn ? withAmounts(state, accountId, { apportsNets: paidIn.after }) : null;
   });
@@ -110,7 +108,10 @@ export async function addBoughtLine(
     unprepared = { failure };
     return { line, changes: [] };
   });
-  if (isPaidIn) purchase.changes.push(payingIn(line));
+  if (isPaidIn) {
+    const costEur = costOfLines([line], portfolioStore.getState().fxRates);
+    purchase.changes.push(changingContributions(costEur, positionAccountId(line)));
+  }
   await new Promise<void>((resolve, reject) => {
     addLine(purchase.line, resolve, purchase.changes).catch(reject);
   });

@@ -91,6 +91,7 @@ test("a newcomer drops his first file on the empty overview and finds his portfo
   await page.getByText("Bienvenue sur Kestrovane").dispatchEvent("drop", { dataTransfer });
   const dialog = page.getByTestId("import-broker");
   await dialog.getByRole("button", { name: /Créer un compte/ }).click();
+  await expect(page.getByRole("radio", { name: "Compte courant" })).toHaveCount(0);
   await page.getByRole("radio", { name: "Compte-Titres" }).check();
   await page.getByRole("button", { name: "Ouvrir le compte" }).click();
   await dialog.getByRole("button", { name: "Importer 2 transactions" }).click();

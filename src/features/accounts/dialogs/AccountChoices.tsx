@@ -10,12 +10,14 @@ import { ChoiceChips } from "./ChoiceChips";
 
 interface AccountChoicesProps {
   investments: readonly InvestmentAccountChoice[];
+  investmentsOnly: boolean;
   form: AccountForm;
   onChoose: (change: Partial<AccountForm>) => void;
 }
 
 /** Envelopes of the portfolio, then everything else that one owns or owes: one choice in all. */
-export function AccountChoices({ investments, form, onChoose }: AccountChoicesProps) {
+export function AccountChoices(props: AccountChoicesProps) {
+  const { investments, investmentsOnly, form, onChoose } = props;
   const { t } = useTranslation();
   return (
     <>
@@ -36,23 +38,25 @@ export function AccountChoices({ investments, form, onChoose }: AccountChoicesPr
             : undefined,
         }))}
       />
-      <ChoiceChips
-        heading={t("dialogs.createAccount.patrimoineHeading")}
-        name="account-choice"
-        value={form.kind}
-        onChange={(kind) => onChoose({ kind, type: undefined })}
-        choices={NET_WORTH_KINDS.map(({ kind, textKey }) => ({
-          value: kind,
-          icon:
-            kind === "liability" ? (
-              <LiabilityTypeIcon type="consumer" />
-            ) : (
-              <WealthCategoryIcon category={kind} />
-            ),
-          label: t(`dialogs.createAccount.pat.${textKey}.label`),
-          description: t(`dialogs.createAccount.pat.${textKey}.description`),
-        }))}
-      />
+      {!investmentsOnly && (
+        <ChoiceChips
+          heading={t("dialogs.createAccount.patrimoineHeading")}
+          name="account-choice"
+          value={form.kind}
+          onChange={(kind) => onChoose({ kind, type: undefined })}
+          choices={NET_WORTH_KINDS.map(({ kind, textKey }) => ({
+            value: kind,
+            icon:
+              kind === "liability" ? (
+                <LiabilityTypeIcon type="consumer" />
+              ) : (
+                <WealthCategoryIcon category={kind} />
+              ),
+            label: t(`dialogs.createAccount.pat.${textKey}.label`),
+            description: t(`dialogs.createAccount.pat.${textKey}.description`),
+          }))}
+        />
+      )}
     </>
   );
 }

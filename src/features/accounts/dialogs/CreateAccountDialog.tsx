@@ -29,6 +29,8 @@ export interface CreateAccountDialogProps {
   onClose: () => void;
   /** Given the id of a new investment account; anything else opens its own page. */
   onCreated?: ((accountId: string) => void) | undefined;
+  /** Leaves out what can't hold securities. */
+  investmentsOnly?: boolean | undefined;
 }
 
 /** Opens everything that the user can hold or owe. */
@@ -43,7 +45,12 @@ interface OpenDialogProps extends Omit<CreateAccountDialogProps, "open"> {
   defaultOwnerId: string;
 }
 
-function OpenDialog({ defaultOwnerId, onClose, onCreated }: OpenDialogProps) {
+function OpenDialog({
+  defaultOwnerId,
+  onClose,
+  onCreated,
+  investmentsOnly = false,
+}: OpenDialogProps) {
   const { t, i18n } = useTranslation();
   const navigate = useNavigate();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
@@ -111,7 +118,7 @@ function OpenDialog({ defaultOwnerId, onClose, onCreated }: OpenDialogProps) {
         open
         onClose={onClose}
         title={t("dialogs.createAccount.title")}
-        description={t("dialogs.createAccount.description")}
+        description={!investmentsOnly && t("dialogs.createAccount.description")}
         onSubmit={submitCreateAccount}
         submitLabel={
           kind === "liability" ? (
@@ -141,7 +148,12 @@ function OpenDialog({ defaultOwnerId, onClose, onCreated }: OpenDialogProps) {
               setRefusal("");
             }}
           />
-          <AccountChoices investments={investments} form={form} onChoose={update} />
+          <AccountChoices
+            investments={investments}
+            investmentsOnly={investmentsOnly}
+            form={form}
+            onChoose={update}
+          />
           <AccountFormFields form={form} update={update} />
           {refusal && <Notice tone="error">{refusal}</Notice>}
         </div>

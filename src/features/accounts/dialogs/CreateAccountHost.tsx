@@ -6,13 +6,18 @@ const CreateAccountDialog = lazy(() =>
   import("./CreateAccountDialog").then((module) => ({ default: module.CreateAccountDialog })),
 );
 
-/** Draws the account that another room's dialog asks for. */
+/** Draws the account that another room's dialog asks for, to put securities into it. */
 export function CreateAccountHost() {
   const shown = useStore(newAccountStore, (state) => state.shown);
   if (!shown) return null;
   return (
     <Suspense>
-      <CreateAccountDialog open onClose={closeNewAccount} onCreated={shown.onCreated} />
+      <CreateAccountDialog
+        open
+        investmentsOnly
+        onClose={closeNewAccount}
+        onCreated={shown.onCreated}
+      />
     </Suspense>
   );
 }

@@ -121,6 +121,24 @@ test("shares kept by hand can be sold in the journal, and the others stay", asyn
   await expect(page.getByRole("row", { name: /TotalEnergies/ })).toContainText("25");
 });
 
+test("a fund that no market knows can be sold: the account's own securities come first", async ({
+  page,
+}) => {
+  await store(page, lifeInsurance);
+  await open(page, "/transactions?accountId=av-1");
+  await page.getByRole("button", { name: "Ajouter", exact: true }).click();
+  const dialog = page.getByTestId("transaction-dialog");
+  await dialog.getByLabel("Type").selectOption("SELL");
+  await dialog.getByPlaceholder(/^Tapez un nom de société/).click();
+  await page.getByRole("option", { name: /Fonds en euros/ }).click();
+  await dialog.getByLabel("Quantité").fill("0,5");
+  await dialog.getByLabel("Prix unitaire").fill("5200");
+  await dialog.getByRole("button", { name: "Ajouter", exact: true }).click();
+  await expect(dialog).toHaveCount(0);
+  await open(page, "/comptes/av-1");
+  await expect(page.getByRole("row", { name: /Fonds en euros/ })).toContainText(/2\s600,00/);
+});
+
 test("the journal shows every figure on any screen, and is put in order on a phone", async ({
   page,
 }) => {

@@ -9,6 +9,8 @@ export interface SearchResult {
   industry: string | null;
   sector?: string;
   isin?: string;
+  /** Only of what is held already: nothing more needs to be asked about it. */
+  devise?: string;
 }
 
 /** The rows one of whose synonyms starts with what was typed. */

@@ -116,6 +116,24 @@ test("proposes what it finds under a name that it was given", async () => {
   expect(tickers()).toEqual(["OR.PA"]);
 });
 
+test("what is held is offered before the market, and without it", async () => {
+  searchMock.mockResolvedValueOnce(answer([row("MC.PA"), row("CORUM.PA")]));
+  searchMock.mockRejectedValueOnce(new Error("Pas de réseau"));
+  const scpi = { ...row("manual:1"), nom: "SCPI Corum Origin", type: null };
+  const onSelect = vi.fn();
+  const held = { heading: "Dans ce compte", rows: [row("MC.PA"), scpi] };
+  render(<StockSearch onSelect={onSelect} held={held} />);
+  fireEvent.focus(box());
+  expect(tickers()).toEqual(["MC.PA", "SCPI Corum Origin"]);
+  await type("c");
+  await type("mc");
+  expect(tickers()).toEqual(["MC.PA", "CORUM.PA"]);
+  await type("corum");
+  expect(screen.getByRole("alert")).toHaveTextContent("Pas de réseau");
+  fireEvent.keyDown(box(), { key: "Enter" });
+  expect(onSelect.mock.calls).toEqual([[scpi]]);
+});
+
 test("a failed search says why without opening the list", async () => {
   searchMock.mockRejectedValueOnce(new Error("Pas de réseau")).mockRejectedValueOnce("?");
   render(<StockSearch onSelect={() => {}} />);

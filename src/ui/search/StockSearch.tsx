@@ -3,7 +3,9 @@ import { Popover } from "radix-ui";
 import { type KeyboardEvent, useEffect, useId, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../core/format/classNames";
+import { foldText } from "../../core/format/text";
 import type { SearchResult, SearchRewrite } from "../../core/market/records";
+import { isManualTicker } from "../../core/reference/tickerKinds";
 import { LAYERS, useAppContainer } from "../container";
 import { useFieldControl } from "../Field";
 import { formInputClass } from "../formClasses";
@@ -23,6 +25,15 @@ export interface StockSearchProps {
   autoFocus?: boolean | undefined;
   /** Lists the markets whose shares a PEA may hold first. */
   preferPEA?: boolean | undefined;
+  /** Offered before what the market knows, and before anything is typed. */
+  held?: { heading: string; rows: readonly SearchResult[] } | undefined;
+}
+
+function findHeld(rows: readonly SearchResult[], query: string): SearchResult[] {
+  const typed = foldText(query);
+  return rows.filter(({ ticker, nom, isin = "" }) =>
+    [ticker, nom, isin].some((text) => foldText(text).includes(typed)),
+  );
 }
 
 /** Finds a listed instrument, a metal or a crypto asset by ticker, name or ISIN. */
@@ -33,10 +44,14 @@ export function StockSearch({
   debounceMs = 300,
   autoFocus = false,
   preferPEA = false,
+  held,
 }: StockSearchProps) {
   const { t } = useTranslation();
   const search = useStockSearch({ initialQuery, debounceMs, preferPEA });
-  const { query, rows, searching, error, highlighted } = search;
+  const { query, searching, error, highlighted } = search;
+  const heldRows = held ? findHeld(held.rows, query) : [];
+  const heldTickers = new Set(heldRows.map(({ ticker }) => ticker));
+  const rows = [...heldRows, ...search.rows.filter(({ ticker }) => !heldTickers.has(ticker))];
   const container = useAppContainer();
   const field = useFieldControl();
   const listId = useId();
@@ -71,7 +86,7 @@ export function StockSearch({
       const row = rows[highlighted];
       if (!hasRows) search.update({ open: true });
       // While a newer search runs, the rows still answer what was typed before.
-      else if (row && !searching) select(row);
+      else if (row && (!searching || highlighted < heldRows.length)) select(row);
     } else if (hasRows && event.key === "ArrowDown") {
       event.preventDefault();
       highlight(Math.min(highlighted + 1, rows.length - 1));
@@ -110,7 +125,10 @@ export function StockSearch({
             spellCheck={false}
             placeholder={hint}
             value={query}
-            onChange={(event) => search.setQuery(event.target.value)}
+            onChange={(event) => {
+              search.setQuery(event.target.value);
+              if (held) search.update({ open: true, highlighted: 0 });
+            }}
             onFocus={() => rows.length > 0 && search.update({ open: true })}
             onKeyDown={handleKey}
             className={mergeClassNames(formInputClass, "pr-11 pl-9")}
@@ -154,8 +172,11 @@ export function StockSearch({
           )}
         >
           {error && <SearchError message={error} />}
-          {rows.length > 0 && <Rewrites rewrites={search.rewrites} />}
+          {search.rows.length > 0 && <Rewrites rewrites={search.rewrites} />}
           {foundNothing && <StockSearchNoResults query={query} />}
+          {held && heldRows.length > 0 && (
+            <p className="px-3 py-2 text-xs font-medium text-muted">{held.heading}</p>
+          )}
           <div id={listId} role="listbox" aria-label={hint}>
             {rows.map((row, index) => (
               <ResultRow
@@ -163,6 +184,7 @@ export function StockSearch({
                 id={rowId(index)}
                 row={row}
                 highlighted={index === highlighted}
+                isFirstOfMarket={index > 0 && index === heldRows.length}
                 onPoint={() => search.update({ highlighted: index })}
                 onChoose={() => select(row)}
               />
@@ -205,11 +227,13 @@ interface ResultRowProps {
   id: string;
   row: SearchResult;
   highlighted: boolean;
+  isFirstOfMarket: boolean;
   onPoint: () => void;
   onChoose: () => void;
 }
 
-function ResultRow({ id, row, highlighted, onPoint, onChoose }: ResultRowProps) {
+function ResultRow(props: ResultRowProps) {
+  const { id, row, highlighted, isFirstOfMarket, onPoint, onChoose } = props;
   const { t } = useTranslation();
   const { type } = row;
   return (
@@ -221,10 +245,15 @@ function ResultRow({ id, row, highlighted, onPoint, onChoose }: ResultRowProps) 
       aria-selected={highlighted}
       onMouseMove={onPoint}
       onClick={onChoose}
-      className="min-h-11 cursor-pointer rounded-lg px-3 py-2 aria-selected:bg-raised"
+      className={mergeClassNames(
+        "min-h-11 cursor-pointer rounded-lg px-3 py-2 aria-selected:bg-raised",
+        isFirstOfMarket && "rounded-t-none border-t border-border",
+      )}
     >
       <p className="flex items-baseline gap-2">
-        <span className="shrink-0 font-semibold">{row.ticker}</span>
+        {!isManualTicker(row.ticker) && (
+          <span className="shrink-0 font-semibold">{row.ticker}</span>
+        )}
         <span className="min-w-0 truncate">{row.nom}</span>
       </p>
       <p className="mt-1 flex items-center gap-2 text-xs text-muted">

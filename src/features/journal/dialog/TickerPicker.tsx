@@ -1,11 +1,16 @@
 import { X } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { positionsOfAccount } from "../../../core/accounts/rules";
 import { mergeClassNames } from "../../../core/format/classNames";
+import { compareText } from "../../../core/format/text";
 import type { SearchResult } from "../../../core/market/records";
+import { isManualTicker } from "../../../core/reference/tickerKinds";
+import { useEnrichedPositions } from "../../../core/valuation/hooks";
 import { formLabelClass } from "../../../ui/formClasses";
 import { IconButton } from "../../../ui/IconButton";
 import { Spinner } from "../../../ui/Spinner";
 import { StockSearch } from "../../../ui/search/StockSearch";
+import type { ManualTxForm } from "../form/manualTxForm";
 import type { TxFieldsProps } from "./fields";
 import { TEXTS } from "./fields";
 
@@ -20,6 +25,25 @@ interface TickerPickerProps extends TxFieldsProps, SecurityChoice {
   labelKey: string;
 }
 
+/** The securities of an account, also those that no market knows. Only what is held can be sold. */
+function useHeldRows({ accountId, type }: ManualTxForm): SearchResult[] {
+  const positions = useEnrichedPositions({ includeClosed: type !== "SELL" });
+  return positionsOfAccount(positions, accountId)
+    .toSorted(
+      (a, b) =>
+        Number(a.isClosed ?? false) - Number(b.isClosed ?? false) || compareText(a.nom, b.nom),
+    )
+    .map(({ ticker, nom, isin, type, devise }) => ({
+      ticker,
+      nom,
+      type,
+      devise,
+      exchange: null,
+      industry: null,
+      ...(isin && { isin }),
+    }));
+}
+
 /** A security is chosen from the search, never typed: a wrong ticker would have no price. */
 export function TickerPicker({
   form,
@@ -30,6 +54,7 @@ export function TickerPicker({
   resolving,
 }: TickerPickerProps) {
   const { t } = useTranslation();
+  const heldRows = useHeldRows(form);
   return (
     <div>
       <p className={formLabelClass}>{t(`${TEXTS}.${labelKey}`)}</p>
@@ -41,9 +66,15 @@ export function TickerPicker({
           )}
         >
           <div className="min-w-0 flex-1">
-            <p className="font-mono font-medium">{form.ticker}</p>
-            {form.instrumentName && (
-              <p className="truncate text-sm text-muted">{form.instrumentName}</p>
+            {isManualTicker(form.ticker) ? (
+              <p className="truncate font-medium">{form.instrumentName || form.ticker}</p>
+            ) : (
+              <>
+                <p className="font-mono font-medium">{form.ticker}</p>
+                {form.instrumentName && (
+                  <p className="truncate text-sm text-muted">{form.instrumentName}</p>
+                )}
+              </>
             )}
           </div>
           {resolving && (
@@ -56,7 +87,11 @@ export function TickerPicker({
           </IconButton>
         </div>
       ) : (
-        <StockSearch onSelect={pick} placeholder={t(`${TEXTS}.ticker.searchPlaceholder`)} />
+        <StockSearch
+          onSelect={pick}
+          placeholder={t(`${TEXTS}.ticker.searchPlaceholder`)}
+          held={{ heading: t(`${TEXTS}.ticker.held`), rows: heldRows }}
+        />
       )}
       {errors.ticker && (
         <p role="alert" className="mt-1 text-sm text-loss">

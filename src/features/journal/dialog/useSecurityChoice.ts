@@ -17,10 +17,19 @@ export function useSecurityChoice(
   const startRun = useLatestRun();
   const [resolving, setResolving] = useState(false);
 
-  const pick = async ({ ticker, isin, nom }: SearchResult) => {
+  const pick = async ({ ticker, isin, nom, devise, type }: SearchResult) => {
     const isLatest = startRun();
-    change({ ticker, ...(isin && { isin }), ...(nom && { instrumentName: nom }) });
+    change({
+      ticker,
+      ...(isin && { isin }),
+      ...(nom && { instrumentName: nom }),
+      ...(devise && {
+        deviseInstrument: devise,
+        instrumentType: INSTRUMENT_TYPES[type ?? ""] ?? "",
+      }),
+    });
     setPicked({});
+    if (devise) return; // what is held may be unknown to the market
     setResolving(true);
     try {
       const info = await fetchTickerInfo(ticker);

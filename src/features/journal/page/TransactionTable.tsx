@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { formatDate } from "../../../core/format/dates";
 import type { Transaction } from "../../../core/journal/records";
+import { isManualTicker } from "../../../core/reference/tickerKinds";
 import { type DisplayCurrency, useDisplayCurrency } from "../../../core/valuation/hooks";
 import { ShownTicker } from "../../../ui/ShownTicker";
 import { SortableHeader, SortButton } from "../../../ui/SortableHeader";
@@ -117,6 +118,7 @@ const TransactionRow = memo(function TransactionRow(props: TransactionRowProps) 
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const ticker = txTicker(entry);
+  const name = txInstrumentName(entry);
   return (
     <TableRow {...place} title={t("transactions.rowEditTitle")} onOpen={() => onOpen(entry)}>
       <Cell className="whitespace-nowrap">
@@ -128,8 +130,14 @@ const TransactionRow = memo(function TransactionRow(props: TransactionRowProps) 
       </Cell>
       <Cell className={`max-w-40 truncate @max-5xl:max-w-20 ${ROOMY}`}>{accountLabel}</Cell>
       <Cell className="max-w-48 @max-5xl:max-w-28 @max-lg:max-w-20">
-        <p className="truncate font-mono">{ticker ? <ShownTicker ticker={ticker} /> : "—"}</p>
-        <p className="truncate text-sm text-muted">{txInstrumentName(entry)}</p>
+        {name && isManualTicker(ticker) ? (
+          <p className="truncate">{name}</p>
+        ) : (
+          <>
+            <p className="truncate font-mono">{ticker ? <ShownTicker ticker={ticker} /> : "—"}</p>
+            <p className="truncate text-sm text-muted">{name}</p>
+          </>
+        )}
       </Cell>
       <Cell numeric>
         <EntryQuantity entry={entry} />

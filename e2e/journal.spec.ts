@@ -139,6 +139,31 @@ test("a fund that no market knows can be sold: the account's own securities come
   await expect(page.getByRole("row", { name: /Fonds en euros/ })).toContainText(/2\s600,00/);
 });
 
+test("an entry whose account another window deletes meanwhile asks for one", async ({
+  page,
+  context,
+}) => {
+  await store(page, { portfolio: { accounts: twoAccounts } });
+  await open(page, "/transactions?accountId=cto-default");
+  await page.getByRole("button", { name: "Ajouter", exact: true }).click();
+  const dialog = page.getByTestId("transaction-dialog");
+  await dialog.getByLabel("Type").selectOption("CASH_DEPOSIT");
+  await dialog.getByLabel("Montant").fill("500");
+
+  const other = await context.newPage();
+  await open(other, "/comptes/cto-default");
+  await other.getByRole("button", { name: "Gérer ce compte" }).click();
+  await other.getByRole("menuitem", { name: "Supprimer définitivement" }).click();
+  await other.getByRole("button", { name: "Supprimer", exact: true }).click();
+
+  await expect(dialog.getByLabel("Compte")).toHaveValue("");
+  await dialog.getByRole("button", { name: "Ajouter", exact: true }).click();
+  await expect(dialog.getByLabel("Compte")).toHaveAttribute("aria-invalid", "true");
+  await dialog.getByLabel("Compte").selectOption("pea-default");
+  await dialog.getByRole("button", { name: "Ajouter", exact: true }).click();
+  await expect(dialog).toHaveCount(0);
+});
+
 test("the journal shows every figure on any screen, and is put in order on a phone", async ({
   page,
 }) => {

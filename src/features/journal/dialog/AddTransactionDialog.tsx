@@ -82,7 +82,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const journal = useStore(transactionStore, (state) => state.transactions);
   const accounts = allAccounts.filter((account) => !account.archivedAt);
 
-  const [form, setForm] = useState(() => startForm(editing, accounts, initialAccountId));
+  const [typedForm, setForm] = useState(() => startForm(editing, accounts, initialAccountId));
   const [touched, setTouched] = useState<ReadonlySet<string>>(new Set());
   const [picked, setPicked] = useState<PickedSecurity>({});
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
@@ -92,6 +92,10 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [isAdvanced, setIsAdvanced] = useState(false);
   const [isSaved, setIsSaved] = useState(false);
   const [error, setError] = useState<string | null>(null);
+
+  const account = allAccounts.find(({ id }) => id === typedForm.accountId);
+  // Another window may have deleted the account since: the user chooses where the entry goes.
+  const form = account ? typedForm : { ...typedForm, accountId: "" };
 
   const change = (changes: Partial<ManualTxForm>) => {
     setTouched((fields) => new Set([...fields, ...Object.keys(changes)]));
@@ -106,7 +110,6 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const security = useSecurityChoice(change, setPicked);
   useRateOfDay(form, setForm);
 
-  const account = allAccounts.find(({ id }) => id === form.accountId);
   // What was accepted when the entry was made isn't asked again for the sake of a note.
   const isAnswered = (fields: (keyof ManualTxForm)[]) =>
     editing !== undefined && !hasChanged(editing, form, fields);
@@ -365,7 +368,13 @@ function AccountSelect({ accounts, chosen, form, errors, change }: AccountSelect
         value={form.accountId}
         onChange={(event) => change({ accountId: event.target.value })}
       >
-        {offered.length === 0 && <option value="">{t(`${TEXTS}.fields.noActiveAccount`)}</option>}
+        {!chosen && (
+          <option value="">
+            {offered.length === 0
+              ? t(`${TEXTS}.fields.noActiveAccount`)
+              : t("txDialogs.importBroker.targetAccount.placeholder")}
+          </option>
+        )}
         {offered.map(({ id, label, type }) => (
           <option key={id} value={id}>
             {label} ({type.toUpperCase()})

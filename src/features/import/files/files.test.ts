@@ -31,6 +31,11 @@ describe("a CSV file", () => {
   });
 });
 
+test("a file without an extension, as phones share them, is known by its type", async () => {
+  const shared = new File(["a;b\n1;2"], "Relevé 12.2026", { type: "text/csv" });
+  expect((await readImportFile(shared)).sheets[0]?.columns).toEqual(["a", "b"]);
+});
+
 test("a spreadsheet's dates are the days that it shows, below a preamble", async () => {
   const day = new Date(Date.UTC(2024, 2, 15));
   const rows = [["Mon compte"], [], ["Date", "ISIN", "Montant"], [day, "FR0000121014", 12.5]];

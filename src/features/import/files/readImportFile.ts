@@ -2,19 +2,34 @@ import type { ImportedFile } from "../records";
 
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
 
+const EXTENSIONS: Readonly<Record<string, string>> = {
+  "text/csv": ".csv",
+  "text/comma-separated-values": ".csv",
+  "text/plain": ".csv",
+  "application/vnd.ms-excel": ".xls",
+  "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet": ".xlsx",
+  "application/pdf": ".pdf",
+  "application/zip": ".zip",
+};
+
+/** A phone shares a file under a bare title: then its type says what it is. */
+function extensionOf({ name, type }: File): string | undefined {
+  return /\.[a-z][a-z0-9]*$/.exec(name.toLowerCase())?.[0] ?? EXTENSIONS[type];
+}
+
 /** Raises a text to show when the file can't be read. */
 export async function readImportFile(file: File): Promise<ImportedFile> {
-  const name = file.name.toLowerCase();
-  if (name.endsWith(".csv")) {
+  const extension = extensionOf(file);
+  if (extension === ".csv") {
     const { readCsvFile } = await import("./csv");
     return { fileFormat: "csv", sheets: [readCsvFile(await bytesOf(file))] };
   }
-  if (name.endsWith(".xlsx") || name.endsWith(".xls")) {
+  if (extension === ".xlsx" || extension === ".xls") {
     const { readSpreadsheetFile } = await import("./spreadsheet");
     return { fileFormat: "xlsx", sheets: await readSpreadsheetFile(await bytesOf(file)) };
   }
-  if (name.endsWith(".pdf")) return readPdfTextFile(file);
-  if (name.endsWith(".zip")) return readZipFile(file);
+  if (extension === ".pdf") return readPdfTextFile(file);
+  if (extension === ".zip") return readZipFile(file);
   throw new Error(
     `Format de fichier non reconnu : « ${file.name} ». Formats acceptés : .xlsx, .xls, .csv, .pdf, .zip.`,
   );

@@ -76,7 +76,7 @@ export function NewsList({ news, label, freshCount = countFresh(news), refresh }
             ))}
           </ul>
           <Link
-            to="/parametres#sources-de-donnees"
+            to="/parametres?tab=about#sources-de-donnees"
             title={t(`${TEXTS}.allSourcesTitle`)}
             className="inline-flex min-h-10 items-center text-sm text-brand hover:underline"
           >

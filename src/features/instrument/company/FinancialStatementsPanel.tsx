@@ -29,19 +29,6 @@ export function FinancialStatementsPanel({ ticker }: { ticker: string }) {
   const [period, setPeriod] = useState<StatementsPeriod>("annual");
   const [source, setSource] = useState("auto");
   const { data, loading, error } = useFinancials(ticker, period, source);
-  if (error) return <p className="text-warning">{t(`${TEXTS}.error`)}</p>;
-  if (!data) {
-    return loading ? (
-      <p role="status" className="flex items-center gap-2 text-muted">
-        <Spinner size="sm" />
-        {t(`${TEXTS}.loading`)}
-      </p>
-    ) : null;
-  }
-  const { resultat, bilan, tresorerie } = data;
-  const rowCount = resultat.length + bilan.length + tresorerie.length;
-  if (rowCount === 0) return <p className="text-muted">{t(`${TEXTS}.unavailable`)}</p>;
-  const chart = { currency: data.devise, period };
   return (
     <div className="space-y-6">
       <SegmentedSwitch
@@ -54,7 +41,39 @@ export function FinancialStatementsPanel({ ticker }: { ticker: string }) {
           label: t(`${TEXTS}.period.${value}`),
         }))}
       />
-      <SourceChoice data={data} period={period} onChange={setSource} />
+      {data && (
+        <SourceChoice
+          data={data}
+          failedSource={error ? source : undefined}
+          period={period}
+          onChange={setSource}
+        />
+      )}
+      {error && <p className="text-warning">{t(`${TEXTS}.error`)}</p>}
+      {!data && loading && (
+        <p role="status" className="flex items-center gap-2 text-muted">
+          <Spinner size="sm" />
+          {t(`${TEXTS}.loading`)}
+        </p>
+      )}
+      {data && !error && <Statements data={data} period={period} />}
+    </div>
+  );
+}
+
+interface StatementsProps {
+  data: FinancialStatements;
+  period: StatementsPeriod;
+}
+
+function Statements({ data, period }: StatementsProps) {
+  const { t } = useTranslation();
+  const { resultat, bilan, tresorerie } = data;
+  const rowCount = resultat.length + bilan.length + tresorerie.length;
+  if (rowCount === 0) return <p className="text-muted">{t(`${TEXTS}.unavailable`)}</p>;
+  const chart = { currency: data.devise, period };
+  return (
+    <>
       {rowCount < 2 && <p className="text-muted">{t(`${TEXTS}.shallow`)}</p>}
       <StatementChart
         {...chart}
@@ -88,17 +107,17 @@ export function FinancialStatementsPanel({ ticker }: { ticker: string }) {
       <p className="text-xs text-muted">
         {t(`${TEXTS}.${data.source === "edgar" ? "provenanceEdgar" : "provenanceYahoo"}`)}
       </p>
-    </div>
+    </>
   );
 }
 
-interface SourceChoiceProps {
-  data: FinancialStatements;
-  period: StatementsPeriod;
+interface SourceChoiceProps extends StatementsProps {
+  /** The one that was asked last, if it didn't answer: the data are those of another. */
+  failedSource: string | undefined;
   onChange: (source: string) => void;
 }
 
-function SourceChoice({ data, period, onChange }: SourceChoiceProps) {
+function SourceChoice({ data, failedSource, period, onChange }: SourceChoiceProps) {
   const { t } = useTranslation();
   const { source, sourcesDisponibles, resultat } = data;
   if (sourcesDisponibles.length < 2) return null;
@@ -107,7 +126,7 @@ function SourceChoice({ data, period, onChange }: SourceChoiceProps) {
       <SegmentedSwitch
         label={t(`${TEXTS}.sourceLabel`)}
         size="sm"
-        value={source}
+        value={failedSource ?? source}
         onChange={onChange}
         options={sourcesDisponibles.map((value) => ({
           value,
@@ -116,7 +135,7 @@ function SourceChoice({ data, period, onChange }: SourceChoiceProps) {
           "data-testid": `financials-source-${value}`,
         }))}
       />
-      {t(`${TEXTS}.depth.${period}`, { count: resultat.length })}
+      {!failedSource && t(`${TEXTS}.depth.${period}`, { count: resultat.length })}
     </div>
   );
 }

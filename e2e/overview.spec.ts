@@ -6,7 +6,7 @@ test("a newcomer enters the demonstration, finds his worst position and leaves a
   await store(page, { settings: { wizardSeen: true } });
   await open(page);
   await expectAccessible(page);
-  await page.getByRole("button", { name: "Charger un portefeuille de démo" }).click();
+  await page.getByRole("button", { name: /portefeuille de démonstration$/ }).click();
   await expect(page.getByTestId("net-worth-value")).toBeVisible();
   await expectAccessible(page);
   await page.setViewportSize({ width: 360, height: 740 });

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useMemo, useState } from "react";
+import { Suspense, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
@@ -8,6 +8,7 @@ import { useFundamentals } from "../../core/market/fundamentals";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openPositionDetail } from "../../core/requests/openers";
 import type { ValuedPosition } from "../../core/valuation/valuation";
+import { lazy } from "../../ui/lazy";
 import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
 import { DividendsCard } from "../income/DividendsCard";
 import { EarningsAlertCard, UpcomingEarningsCard } from "../income/EarningsCards";

@@ -1,12 +1,4 @@
-import {
-  lazy,
-  type ReactNode,
-  Suspense,
-  startTransition,
-  useEffect,
-  useMemo,
-  useState,
-} from "react";
+import { type ReactNode, Suspense, startTransition, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -15,6 +7,7 @@ import { useFiscalRates } from "../../core/tax/useFiscalRates";
 import { excludeArchivedAccountPositions } from "../../core/valuation/derivedAccounts";
 import { useScopedAccounts, useScopedPositions } from "../../core/valuation/hooks";
 import { afterPaint } from "../../ui/afterPaint";
+import { lazy } from "../../ui/lazy";
 import { Notice } from "../../ui/Notice";
 import { PageHeader } from "../../ui/PageHeader";
 import { VersementsPendingBanners } from "../contributions/EcheancesPendingBanner";

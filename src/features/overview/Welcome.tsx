@@ -56,15 +56,15 @@ export function Welcome({ accounts, financialAssetsEur, onTour }: WelcomeProps) 
           <p className="max-w-prose text-muted">
             {t(`${TEXTS}.${hasWealth ? "addPositionsIntro" : "intro"}`)}
           </p>
-          <div className="flex flex-wrap justify-center gap-2">
-            <Button variant="primary" loading={busy} onClick={enterDemo}>
-              {!busy && <Sparkles aria-hidden size={16} />}
-              {t("parametres.data.demo.loadButton")}
-            </Button>
-            <Button onClick={onTour}>{t("synthese.startTour")}</Button>
-          </div>
         </header>
         <StartCards />
+        <div className="flex flex-wrap justify-center gap-2">
+          <Button loading={busy} onClick={enterDemo}>
+            {!busy && <Sparkles aria-hidden size={16} className="shrink-0" />}
+            {t(`${TEXTS}.demoCta`)}
+          </Button>
+          <Button onClick={onTour}>{t("synthese.startTour")}</Button>
+        </div>
         <p className="text-center text-sm text-muted">
           <RichText
             i18nKey={`${TEXTS}.backupImport`}
@@ -100,31 +100,33 @@ function StartCards() {
     ({ settings }) => settings.onboardingVoie === "patrimoine",
   );
   const [isCreating, setIsCreating] = useState(false);
-  const cards = [
+  const wealthCard = (
     <StartCard
-      key="manual"
-      name="manual"
-      icon={PencilLine}
-      isFirst={!isWealthPath}
-      onClick={() => setIsCreating(true)}
-    />,
-    <StartCard
-      key="patrimoine"
       name="patrimoine"
       icon={House}
       isFirst={isWealthPath}
+      hasCall={isWealthPath}
       onClick={() => void navigate("/comptes")}
-    />,
-  ];
+    />
+  );
   return (
     <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-4">
-      {isWealthPath ? cards.reverse() : cards}
+      {isWealthPath && wealthCard}
       <StartCard
         name="brokerFile"
         icon={FileDown}
+        isFirst={!isWealthPath}
+        hasCall={!isWealthPath}
         onClick={() => openBrokerImport({ thenShowJournal: true })}
       />
       <StartCard name="screenshots" icon={ScanText} onClick={openScreenshotImport} />
+      <StartCard
+        name="manual"
+        icon={PencilLine}
+        hasCall={!isWealthPath}
+        onClick={() => setIsCreating(true)}
+      />
+      {!isWealthPath && wealthCard}
       <CreateAccountDialog
         open={isCreating}
         onClose={() => setIsCreating(false)}
@@ -138,10 +140,13 @@ interface StartCardProps {
   name: string;
   icon: LucideIcon;
   isFirst?: boolean;
+  /** Says for whom this way is. */
+  hasCall?: boolean;
   onClick: () => void;
 }
 
-function StartCard({ name, icon: Icon, isFirst = false, onClick }: StartCardProps) {
+function StartCard(props: StartCardProps) {
+  const { name, icon: Icon, isFirst = false, hasCall = false, onClick } = props;
   const { t } = useTranslation();
   return (
     <button
@@ -157,7 +162,7 @@ function StartCard({ name, icon: Icon, isFirst = false, onClick }: StartCardProp
         {t(`${TEXTS}.${name}.title`)}
       </span>
       <span className="text-sm text-muted">{t(`${TEXTS}.${name}.desc`)}</span>
-      {isFirst && (
+      {hasCall && (
         <span className="mt-auto text-sm font-medium text-brand">{t(`${TEXTS}.${name}.cta`)}</span>
       )}
     </button>

@@ -1,4 +1,4 @@
-import { lazy, useEffect, useLayoutEffect } from "react";
+import { useEffect, useLayoutEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { HashRouter, Navigate, Route, Routes } from "react-router";
 import { useStore } from "zustand";
@@ -12,6 +12,7 @@ import { switchLanguage } from "../i18n/i18n";
 import { applyLanguage, normalizeLanguage } from "../i18n/language";
 import { afterPaint } from "../ui/afterPaint";
 import { DialogHost } from "../ui/dialogs/DialogHost";
+import { lazy } from "../ui/lazy";
 import { ToastHost } from "../ui/Toast";
 import { ErrorBoundary } from "./ErrorBoundary";
 import { AppLayout } from "./layout/AppLayout";

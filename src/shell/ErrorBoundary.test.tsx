@@ -1,6 +1,8 @@
 import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
+import { Suspense } from "react";
 import { expect, test, vi } from "vitest";
+import { lazy } from "../ui/lazy";
 import { ErrorBoundary } from "./ErrorBoundary";
 
 function BrokenPage(): never {
@@ -19,4 +21,21 @@ test("backups can be saved and restored while no page of the application can be 
   expect(screen.getByRole("button", { name: "Importer un fichier" })).toBeEnabled();
   await userEvent.click(screen.getByRole("button", { name: "Tenter de continuer" }));
   expect(screen.getByText(/a field of another kind/)).toBeVisible();
+});
+
+test("a page that couldn't be fetched is fetched again by who tries to go on", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const load = vi.fn(async () => ({ default: () => <p>Vos comptes</p> }));
+  load.mockRejectedValueOnce(new TypeError("Failed to fetch dynamically imported module"));
+  const Page = lazy(load);
+  render(
+    <ErrorBoundary>
+      <Suspense>
+        <Page />
+      </Suspense>
+    </ErrorBoundary>,
+  );
+  await userEvent.click(await screen.findByRole("button", { name: "Tenter de continuer" }));
+  expect(await screen.findByText("Vos comptes")).toBeVisible();
+  expect(load).toHaveBeenCalledTimes(2);
 });

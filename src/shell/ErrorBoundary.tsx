@@ -1,10 +1,11 @@
 import { Check, ClipboardCopy, TriangleAlert } from "lucide-react";
-import { Component, type ErrorInfo, lazy, type ReactNode, Suspense } from "react";
+import { Component, type ErrorInfo, type ReactNode, Suspense } from "react";
 import { buildBugReport, buildBugReportMailto } from "../core/errors/bugReport";
 import { recordError, redact, toError } from "../core/errors/journal";
 import { i18n } from "../i18n/i18n";
 import { SUPPORT_EMAIL } from "../platform/product";
 import { Button } from "../ui/Button";
+import { fetchFailedPartsAgain, lazy } from "../ui/lazy";
 import { RichText } from "../ui/RichText";
 
 const BackupsOnly = lazy(() =>
@@ -30,7 +31,10 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState
   override state = RUNNING;
   private copiedTimer: ReturnType<typeof setTimeout> | undefined;
 
-  handleReset = () => this.setState(RUNNING);
+  handleReset = () => {
+    fetchFailedPartsAgain();
+    this.setState(RUNNING);
+  };
 
   /** In case the data are what can't be drawn: they can be saved, and others restored. */
   handleOpenBackups = () => this.setState({ showsBackups: true });

@@ -1,9 +1,10 @@
 import { CalendarClock } from "lucide-react";
-import { lazy, Suspense, useState } from "react";
+import { Suspense, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../core/accounts/records";
 import { useScopedAccounts } from "../../core/valuation/hooks";
 import { Button } from "../../ui/Button";
+import { lazy } from "../../ui/lazy";
 import { listDueInstalments } from "./schedule";
 
 const ConfirmEcheancesDialog = lazy(() =>

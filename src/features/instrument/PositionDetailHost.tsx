@@ -1,10 +1,11 @@
-import { lazy, Suspense } from "react";
+import { Suspense } from "react";
 import { useStore } from "zustand";
 import {
   closeInstrumentResearch,
   instrumentResearchStore,
   positionDetailStore,
 } from "../../core/requests/openers";
+import { lazy } from "../../ui/lazy";
 
 const HeldPositionDialog = lazy(() =>
   import("./HeldPositionDialog").then((module) => ({ default: module.HeldPositionDialog })),

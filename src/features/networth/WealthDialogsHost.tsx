@@ -1,4 +1,4 @@
-import { lazy, Suspense } from "react";
+import { Suspense } from "react";
 import { useStore } from "zustand";
 import {
   closeLoan,
@@ -6,6 +6,7 @@ import {
   loanStore,
   wealthItemStore,
 } from "../../core/requests/openers";
+import { lazy } from "../../ui/lazy";
 
 const AssetDialog = lazy(() =>
   import("./AssetDialog").then((module) => ({ default: module.AssetDialog })),

@@ -1,5 +1,5 @@
 import { Compass, X } from "lucide-react";
-import { lazy, type ReactNode, Suspense, useEffect, useState } from "react";
+import { type ReactNode, Suspense, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { transactionStore } from "../../core/journal/transactionStore";
@@ -10,6 +10,7 @@ import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { Button } from "../../ui/Button";
 import { IconButton } from "../../ui/IconButton";
+import { lazy } from "../../ui/lazy";
 import { RichText } from "../../ui/RichText";
 import { shouldAutoOpenTour, shouldShowTourBanner } from "./tourRules";
 

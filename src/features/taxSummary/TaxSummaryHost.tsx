@@ -1,6 +1,7 @@
-import { lazy, Suspense, useState } from "react";
+import { Suspense, useState } from "react";
 import { useStore } from "zustand";
 import { closeTaxSummary, taxSummaryStore } from "../../core/requests/openers";
+import { lazy } from "../../ui/lazy";
 
 const IfuExportDialog = lazy(() =>
   import("./IfuExportDialog").then((module) => ({ default: module.IfuExportDialog })),

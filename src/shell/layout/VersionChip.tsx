@@ -1,8 +1,9 @@
 import { History, Sparkles } from "lucide-react";
-import { lazy, type ReactNode, Suspense, useState } from "react";
+import { type ReactNode, Suspense, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useHasUnseenChanges } from "../../core/settings/whatsNew";
 import { APP_VERSION } from "../../platform/product";
+import { lazy } from "../../ui/lazy";
 
 const ChangelogDialog = lazy(() =>
   import("../changelog/ChangelogDialog").then((module) => ({ default: module.ChangelogDialog })),

@@ -1,5 +1,5 @@
 import { BookOpen, Compass, ShieldCheck } from "lucide-react";
-import { type ComponentType, lazy, Suspense, useState } from "react";
+import { type ComponentType, Suspense, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link } from "react-router";
 import { buildInfoString } from "../../core/errors/bugReport";
@@ -12,6 +12,7 @@ import { Badge } from "../../ui/Badge";
 import { BrandLogo } from "../../ui/BrandLogo";
 import { Button } from "../../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
+import { lazy } from "../../ui/lazy";
 import { bold, RichText } from "../../ui/RichText";
 import { ChangelogDialog } from "../changelog/ChangelogDialog";
 import { DiagnosticJournal, SupportContact } from "./SupportCards";

@@ -1,6 +1,7 @@
-import { lazy, Suspense } from "react";
+import { Suspense } from "react";
 import { useStore } from "zustand";
 import { closeNewAccount, newAccountStore } from "../../../core/requests/openers";
+import { lazy } from "../../../ui/lazy";
 
 const CreateAccountDialog = lazy(() =>
   import("./CreateAccountDialog").then((module) => ({ default: module.CreateAccountDialog })),

@@ -1,9 +1,10 @@
 import { Sparkles } from "lucide-react";
-import { lazy, Suspense, useId, useState } from "react";
+import { Suspense, useId, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { DisabledReason } from "../../../ui/DisabledReason";
+import { lazy } from "../../../ui/lazy";
 import { useAiConfig } from "../config";
 
 const BatchAnalysisDialog = lazy(() =>

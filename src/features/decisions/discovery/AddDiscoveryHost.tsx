@@ -1,6 +1,7 @@
-import { lazy, Suspense } from "react";
+import { Suspense } from "react";
 import { useStore } from "zustand";
 import { addToPortfolioStore, closeAddToPortfolio } from "../../../core/requests/openers";
+import { lazy } from "../../../ui/lazy";
 
 const AddDiscoveryDialog = lazy(() =>
   import("./AddDiscoveryDialog").then((module) => ({ default: module.AddDiscoveryDialog })),

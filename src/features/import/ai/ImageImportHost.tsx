@@ -1,6 +1,7 @@
-import { lazy, Suspense } from "react";
+import { Suspense } from "react";
 import { useStore } from "zustand";
 import { closeScreenshotImport, screenshotImportStore } from "../../../core/requests/openers";
+import { lazy } from "../../../ui/lazy";
 
 const ImageImportDialog = lazy(() =>
   import("./ImageImportDialog").then((module) => ({ default: module.ImageImportDialog })),

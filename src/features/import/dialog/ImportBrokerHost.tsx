@@ -1,8 +1,9 @@
-import { lazy, Suspense } from "react";
+import { Suspense } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { brokerImportStore, closeBrokerImport } from "../../../core/requests/openers";
+import { lazy } from "../../../ui/lazy";
 import { showToast } from "../../../ui/Toast";
 
 const ImportBrokerDialog = lazy(() =>

@@ -52,6 +52,11 @@ test("300 positions are compared by the columns that one chooses", async ({ page
   await expect(comparison).toBeInViewport();
   await expectOnlyMainScrolls(page);
   await expectAccessible(page);
+  await page.getByRole("button", { name: "Trier par" }).click();
+  await page.getByRole("menuitem", { name: "Valeur EUR" }).click();
+  await expect(page.getByRole("listitem").filter({ hasText: "Share" }).first()).toContainText(
+    "Share 299",
+  );
 
   await page.getByRole("tab", { name: "Allocation" }).click();
   await page.getByRole("button", { name: "Définir ma cible" }).first().click();

@@ -1,8 +1,11 @@
+import { ArrowDownWideNarrow } from "lucide-react";
 import { memo } from "react";
+import { useTranslation } from "react-i18next";
 import { positionKey } from "../../../core/portfolio/lines";
+import { IconButton } from "../../../ui/IconButton";
+import { Menu, MenuItem, MenuLabel } from "../../../ui/Menu";
 import { SortButton } from "../../../ui/SortableHeader";
 import { ListRow, RowList } from "../../../ui/Table";
-import { useChosenInSight } from "../../../ui/useChosenInSight";
 import { useVirtualRows } from "../../../ui/VirtualRows";
 import { positionCaption } from "../../positions/accountTag";
 import { type CompareColumn, columnById, compareCellText, compareColumnLabel } from "./columns";
@@ -12,13 +15,14 @@ import {
   FavoriteStarButton,
   OutsideBadge,
   openCompared,
+  SelectAll,
   SelectRow,
 } from "./rowParts";
 import { isFavoriteTicker } from "./rows";
 
 /** On a phone each line shows the figure by which the list is sorted. */
 export function CompareList(props: CompareListProps) {
-  const { rows, columns, context, favorites, selectedKeys, onSelect, sort, onSort } = props;
+  const { rows, columns, context, favorites, selectedKeys, onSelect, sort } = props;
   const {
     list,
     rows: drawn,
@@ -29,22 +33,9 @@ export function CompareList(props: CompareListProps) {
     estimate: 57,
   });
   const sorted = columnById(sort.columnId);
-  const choices = useChosenInSight<HTMLDivElement>(sorted);
   return (
     <>
-      <div ref={choices} className="relative flex overflow-x-auto border-b border-border px-1">
-        {columns.map((column) => (
-          <div key={column.id} data-state={column === sorted ? "active" : undefined}>
-            <SortButton
-              active={column === sorted}
-              dir={sort.direction}
-              onClick={() => onSort(column.id)}
-            >
-              {compareColumnLabel(column)}
-            </SortButton>
-          </div>
-        ))}
-      </div>
+      <ListHeader {...props} />
       <RowList ref={list}>
         {before > 0 && <li aria-hidden style={{ height: before }} />}
         {drawn.map(({ index }) => {
@@ -71,8 +62,55 @@ export function CompareList(props: CompareListProps) {
   );
 }
 
+const NAME = columnById("nom") as CompareColumn;
 const VALUE = columnById("valeurEUR") as CompareColumn;
 const GAIN = columnById("plusValuePct") as CompareColumn;
+
+/** The figure on the first line of each row. */
+const figureOf = (sorted: CompareColumn | undefined) =>
+  sorted?.align === "right" ? sorted : VALUE;
+
+/** What stands in the rows below: names at the left, figures at the right. A menu has all columns. */
+function ListHeader(props: CompareListProps) {
+  const { rows, columns, selectedKeys, onSelect, sort, onSort } = props;
+  const { t } = useTranslation();
+  const sorted = columnById(sort.columnId);
+  const shown = [sorted?.align === "left" ? sorted : NAME, figureOf(sorted)];
+  return (
+    <div className="flex items-center border-b border-border">
+      <span className="-mr-2 flex pl-4">
+        <SelectAll rows={rows} selectedKeys={selectedKeys} onSelect={onSelect} />
+      </span>
+      <div className="flex min-w-0 flex-1 justify-between px-1">
+        {shown.map((column) => (
+          <div key={column.id}>
+            <SortButton
+              active={column === sorted}
+              dir={sort.direction}
+              onClick={() => onSort(column.id)}
+            >
+              {compareColumnLabel(column)}
+            </SortButton>
+          </div>
+        ))}
+      </div>
+      <Menu
+        trigger={
+          <IconButton label={t("compareTab.sortBy")}>
+            <ArrowDownWideNarrow aria-hidden size={16} />
+          </IconButton>
+        }
+      >
+        <MenuLabel>{t("compareTab.sortBy")}</MenuLabel>
+        {columns.map((column) => (
+          <MenuItem key={column.id} current={column === sorted} onSelect={() => onSort(column.id)}>
+            {compareColumnLabel(column)}
+          </MenuItem>
+        ))}
+      </Menu>
+    </div>
+  );
+}
 
 interface ListRowProps extends CompareRowProps {
   sorted: CompareColumn | undefined;
@@ -81,7 +119,7 @@ interface ListRowProps extends CompareRowProps {
 
 const CompareListRow = memo(function CompareListRow({ sorted, caption, ...row }: ListRowProps) {
   const { line, context, isSelected } = row;
-  const figure = sorted?.align === "right" ? sorted : VALUE;
+  const figure = figureOf(sorted);
   const second = figure === VALUE ? GAIN : VALUE;
   return (
     <ListRow

@@ -1,7 +1,5 @@
 import { memo, type Ref } from "react";
-import { useTranslation } from "react-i18next";
 import { positionKey } from "../../../core/portfolio/lines";
-import { Checkbox } from "../../../ui/Checkbox";
 import { fadeHiddenSide } from "../../../ui/fadeHiddenSide";
 import { SortableHeader } from "../../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
@@ -18,6 +16,7 @@ import {
   FavoriteStarButton,
   OutsideBadge,
   openCompared,
+  SelectAll,
   SelectRow,
 } from "./rowParts";
 import { isFavoriteTicker } from "./rows";
@@ -99,37 +98,6 @@ export function CompareTable(props: CompareListProps) {
         </tbody>
       </Table>
     </div>
-  );
-}
-
-type SelectAllProps = Pick<CompareListProps, "rows" | "selectedKeys" | "onSelect">;
-
-/** Ticks the rows in sight; those that a filter hides keep their tick. */
-export function SelectAll({ rows, selectedKeys, onSelect }: SelectAllProps) {
-  const { t } = useTranslation();
-  const keys = rows.map(positionKey);
-  const total = keys.length;
-  const count = keys.filter((key) => selectedKeys.has(key)).length;
-  const isAll = total > 0 && count === total;
-  const title = isAll
-    ? "selectAllTitleAll"
-    : count > 0
-      ? "selectAllTitleSome"
-      : "selectAllTitleNone";
-  return (
-    <span title={t(`compareTab.${title}`, { count, total })}>
-      <Checkbox
-        label={
-          <span className="sr-only">
-            {t(`compareTab.${isAll ? "ariaDeselectAll" : "ariaSelectAll"}`, { count: total })}
-          </span>
-        }
-        checked={isAll}
-        isPartly={count > 0 && !isAll}
-        onChange={() => onSelect(keys, !isAll)}
-        className="gap-0"
-      />
-    </span>
   );
 }
 

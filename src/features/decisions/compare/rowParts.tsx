@@ -51,6 +51,37 @@ export function SelectRow({ line, isSelected, onSelect }: CompareRowProps) {
   );
 }
 
+type SelectAllProps = Pick<CompareListProps, "rows" | "selectedKeys" | "onSelect">;
+
+/** Ticks the rows in sight; those that a filter hides keep their tick. */
+export function SelectAll({ rows, selectedKeys, onSelect }: SelectAllProps) {
+  const { t } = useTranslation();
+  const keys = rows.map(positionKey);
+  const total = keys.length;
+  const count = keys.filter((key) => selectedKeys.has(key)).length;
+  const isAll = total > 0 && count === total;
+  const title = isAll
+    ? "selectAllTitleAll"
+    : count > 0
+      ? "selectAllTitleSome"
+      : "selectAllTitleNone";
+  return (
+    <span title={t(`compareTab.${title}`, { count, total })}>
+      <Checkbox
+        label={
+          <span className="sr-only">
+            {t(`compareTab.${isAll ? "ariaDeselectAll" : "ariaSelectAll"}`, { count: total })}
+          </span>
+        }
+        checked={isAll}
+        isPartly={count > 0 && !isAll}
+        onChange={() => onSelect(keys, !isAll)}
+        className="gap-0"
+      />
+    </span>
+  );
+}
+
 export function FavoriteStarButton({ line, isFavorite }: CompareRowProps) {
   const { t } = useTranslation();
   return (

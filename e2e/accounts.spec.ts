@@ -70,3 +70,22 @@ for (const path of ["/comptes", "/pea"]) {
 async function showsFigures(page: Page): Promise<void> {
   await expect(page.getByRole("main").getByText("1 723,70 €").first()).toBeVisible();
 }
+
+test("on a phone and a tablet long names stay within the page, and menus off the navigation", async ({
+  page,
+}) => {
+  const [line] = peaPortfolio.positions;
+  const nom = "FondsCommunDePlacementDEntrepriseDiversifieSolidaireEquilibreCapitalisation";
+  const positions = [{ ...line, nom, ticker: "UNKNOWN1.PA" }];
+  await store(page, { portfolio: { ...peaPortfolio, positions } });
+  await page.setViewportSize({ width: 360, height: 740 });
+  await open(page, "/comptes/pea-default");
+  await expect(page.getByText("Une ligne sans cours compte à son prix de revient")).toBeVisible();
+  await expectOnlyMainScrolls(page);
+  await page.setViewportSize({ width: 820, height: 1180 });
+  await expectOnlyMainScrolls(page);
+  await page.getByRole("button", { name: "Actions sur ce compte" }).click();
+  const menu = await page.getByRole("menu").boundingBox();
+  const main = await page.locator("main").boundingBox();
+  expect(menu?.x).toBeGreaterThanOrEqual(main?.x ?? Number.NaN);
+});

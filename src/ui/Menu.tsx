@@ -36,6 +36,7 @@ export function Menu({ trigger, align = "end", children, className }: MenuProps)
     action();
   };
   const [isOpen, setIsOpen] = useState(false);
+  const [page, setPage] = useState<Element | null>(null);
   useClosedByLeaving(isOpen, () => setIsOpen(false));
   return (
     <DropdownMenu.Root
@@ -43,6 +44,7 @@ export function Menu({ trigger, align = "end", children, className }: MenuProps)
       open={isOpen}
       onOpenChange={(open) => {
         if (open) hasActed.current = false;
+        setPage(button.current?.closest("main") ?? null);
         setIsOpen(open);
       }}
     >
@@ -54,6 +56,7 @@ export function Menu({ trigger, align = "end", children, className }: MenuProps)
           align={align}
           sideOffset={4}
           collisionPadding={8}
+          collisionBoundary={page} // the navigation beside it stays in sight
           onCloseAutoFocus={(event) => hasActed.current && event.preventDefault()}
           className={mergeClassNames(
             "max-h-(--radix-dropdown-menu-content-available-height) min-w-48 overflow-y-auto rounded-xl border border-border bg-card p-1 text-base text-text shadow-xl data-[state=open]:animate-pop-in",

@@ -132,7 +132,7 @@ function Identity({ line, symbol, isHeld, children }: IdentityProps) {
       {hasTicker && <span className="font-mono text-text">{shown}</span>}
       {hasTicker && <MarketFlag ticker={symbol} />}
       {children}
-      <span>{facts.join(" · ")}</span>
+      <span className="min-w-0 wrap-anywhere">{facts.join(" · ")}</span>
     </span>
   );
 }

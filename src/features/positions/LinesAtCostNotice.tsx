@@ -34,8 +34,13 @@ export function LinesAtCostNotice({ positions }: { positions: readonly ValuedPos
       action={
         <>
           {shown.map((line) => (
-            <Button key={positionKey(line)} size="sm" onClick={() => openPositionDetail(line)}>
-              {line.libelle || line.nom}
+            <Button
+              key={positionKey(line)}
+              size="sm"
+              className="max-w-full"
+              onClick={() => openPositionDetail(line)}
+            >
+              <span className="min-w-0 wrap-anywhere">{line.libelle || line.nom}</span>
             </Button>
           ))}
           {shown.length < lines.length && (

@@ -82,11 +82,11 @@ function SectorChoice({ line, canChange }: { line: ValuedPosition; canChange: bo
   if (!sector) return null;
   const pill = (
     <span
-      className="inline-flex items-center gap-1 rounded-full px-2.5 py-1 text-sm text-text"
+      className="inline-flex max-w-full items-center gap-1 rounded-full px-2.5 py-1 text-sm text-text"
       style={{ backgroundColor: `${sector.color}1F` }}
     >
       <span aria-hidden>{sector.emoji}</span>
-      {stripLeadingEmoji(sector.label)}
+      <span className="min-w-0 wrap-anywhere">{stripLeadingEmoji(sector.label)}</span>
       {canChange && <ChevronDown aria-hidden size={14} className="text-muted" />}
     </span>
   );
@@ -96,7 +96,7 @@ function SectorChoice({ line, canChange }: { line: ValuedPosition; canChange: bo
       type="button"
       title={hint}
       onClick={() => setIsChoosing(true)}
-      className="flex min-h-10 items-center rounded-full hover:brightness-125 max-sm:min-h-11"
+      className="flex min-h-10 max-w-full items-center rounded-full hover:brightness-125 max-sm:min-h-11"
     >
       {pill}
     </button>

@@ -99,7 +99,9 @@ async function takeAll(browser, language) {
     await page.goto("about:blank");
     await page.setViewportSize({ width: PAGE_WIDTH, height });
     await page.goto(`${site}/#/synthese`);
-    await page.getByRole("button", { name: /portefeuille de démonstration|demo portfolio/i }).click();
+    await page
+      .getByRole("button", { name: /portefeuille de démonstration|demo portfolio/i })
+      .click();
     await page.getByTestId("net-worth-value").waitFor();
     await page.goto(`${site}/#${address}`);
     await page.waitForLoadState("networkidle");

@@ -1,3 +1,5 @@
+import { startImportReader } from "../reader/startImportReader";
+
 const TEXT_TYPES = ["text/plain", "text/csv", "text/tab-separated-values", "application/csv"];
 const SPREADSHEET_TYPES = [
   "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet",
@@ -18,18 +20,15 @@ export function isAiSpreadsheetFile({ name, type }: NamedFile): boolean {
 
 export const isAiTextInput = (file: NamedFile) => isAiTextFile(file) || isAiSpreadsheetFile(file);
 
-export async function spreadsheetToCsvText(file: File): Promise<string> {
-  const { read, utils } = await import("@e965/xlsx");
-  const { unpackWorkbook } = await import("../files/zip");
-  const bytes = new Uint8Array(await file.arrayBuffer());
-  const book = read(unpackWorkbook(bytes), { dense: true });
-  const texts = book.SheetNames.flatMap((name) => {
-    const sheet = book.Sheets[name];
-    const csv = sheet ? utils.sheet_to_csv(sheet, { FS: "," }) : "";
-    if (!csv.trim()) return [];
-    return [book.SheetNames.length > 1 ? `--- Feuille: ${name} ---\n${csv}` : csv];
-  });
-  return texts.join("\n\n");
+/** Read beside the page, as long as it takes. */
+async function workbookText(file: File): Promise<string> {
+  const reader = startImportReader();
+  try {
+    const { text } = await reader.readText(file);
+    return text;
+  } finally {
+    reader.close();
+  }
 }
 
 async function textOf(file: File): Promise<string> {
@@ -39,7 +38,7 @@ async function textOf(file: File): Promise<string> {
       throw new Error(`Lecture impossible : ${file.name}`);
     });
   }
-  if (isAiSpreadsheetFile(file)) return spreadsheetToCsvText(file);
+  if (isAiSpreadsheetFile(file)) return workbookText(file);
   throw new Error(
     `Format non supporté : ${file.name}. Formats acceptés : TXT, CSV, TSV, Excel (.xlsx/.xls).`,
   );

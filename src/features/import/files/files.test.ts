@@ -1,8 +1,9 @@
 import { utils, write } from "@e965/xlsx";
-import { strToU8, type Zippable, zipSync } from "fflate";
+import { strFromU8, strToU8, unzipSync, type Zippable, zipSync } from "fflate";
 import { describe, expect, it, test } from "vitest";
 import { detectCsvDelimiter, tokenizeCsv } from "./csv";
 import { readImportFile } from "./readImportFile";
+import { spreadsheetToCsvText } from "./spreadsheet";
 import { unpackWorkbook } from "./zip";
 
 const open = (content: BlobPart, name: string) => readImportFile(new File([content], name));
@@ -46,6 +47,27 @@ test("a spreadsheet's dates are the days that it shows, below a preamble", async
   expect([...(sheets[0]?.rows[0]?.values() ?? [])]).toEqual(["2024-03-15", "FR0000121014", 12.5]);
 });
 
+test.each(["A1:XFD1048576", "A1"])(
+  "a workbook has the cells that are there, though it declares %s",
+  async (declared) => {
+    const book = utils.book_new();
+    utils.book_append_sheet(book, utils.aoa_to_sheet([["Date", "Montant"], [], ["x", 5]]), "A");
+    const files = unzipSync(new Uint8Array(write(book, { bookType: "xlsx", type: "array" })));
+    const path = "xl/worksheets/sheet1.xml";
+    const xml = strFromU8(files[path] ?? new Uint8Array());
+    files[path] = strToU8(xml.replace('ref="A1:B3"', `ref="${declared}"`));
+    const hostile = zipSync(files);
+    expect(await spreadsheetToCsvText(hostile)).toBe("Date,Montant\nx,5");
+    const { sheets } = await open(hostile as BlobPart, "a.xlsx");
+    expect(sheets[0]?.rows.map((row) => [...row])).toEqual([
+      [
+        ["Date", "x"],
+        ["Montant", 5],
+      ],
+    ]);
+  },
+);
+
 describe("an archive", () => {
   const csv = strToU8("a;b\n1;2");
   const zip = (files: Zippable) => zipSync(files) as BlobPart;
@@ -71,6 +93,13 @@ describe("an archive", () => {
     const bomb = zipSync({ "xl/a.xml": new Uint8Array(100_000), "xl/b.xml": new Uint8Array(1) });
     expect(() => unpackWorkbook(bomb, 100_000)).toThrow("trop volumineuse");
     expect(unpackWorkbook(bomb, 100_001).length).toBeGreaterThan(100_000);
+  });
+
+  it("counts a file that claims to be empty", () => {
+    const archive = zipSync({ "xl/a.xml": new Uint8Array(1_000) }, { level: 0 });
+    const directory = archive.findLastIndex((byte, at) => byte === 0x50 && archive[at + 2] === 1);
+    new DataView(archive.buffer).setUint32(directory + 24, 0, true);
+    expect(() => unpackWorkbook(archive, 999)).toThrow("trop volumineuse");
   });
 });
 

@@ -4,7 +4,7 @@ import { cellText } from "../toolbox/cells";
 
 const HEADER_SEARCH = 15;
 /** A file of noise may have a million of them. */
-const MAX_COLUMNS = 200;
+export const MAX_COLUMNS = 200;
 
 /** Quotes and blanks as a keyboard has them, so that a header is found however it was written. */
 export function cleanHeaderName(name: string): string {

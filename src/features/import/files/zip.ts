@@ -11,7 +11,8 @@ function unzip(
   let bytes = 0;
   const filter = (file: UnzipFileInfo) => {
     if (file.name.endsWith("/") || !isWanted(file)) return false;
-    bytes += file.originalSize;
+    // What isn't compressed comes out as long as it is, whatever size it claims.
+    bytes += file.compression === 0 ? file.size : file.originalSize;
     if (bytes > maxBytes) throw new TooLarge();
     return true;
   };

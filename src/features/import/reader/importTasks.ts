@@ -83,6 +83,12 @@ export function createImportTasks() {
         ? parsePart(opened, accountId, request)
         : runImport(opened, accountId, request);
     },
+
+    /** What a workbook says, for a reader who finds the meaning himself. */
+    async readText(file: File): Promise<{ text: string }> {
+      const { spreadsheetToCsvText } = await import("../files/spreadsheet");
+      return { text: await spreadsheetToCsvText(new Uint8Array(await file.arrayBuffer())) };
+    },
   };
 }
 

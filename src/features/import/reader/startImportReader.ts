@@ -3,6 +3,9 @@ import type { ImportedTransaction } from "../records";
 import type { ImportTasks } from "./importTasks";
 import type { TaskAnswer, TaskRequest } from "./importWorker";
 
+/** Far more than the longest export takes on a slow phone: such a file is made to last. */
+const LIMIT_MS = 60_000;
+
 /** Reads one file at a time, and parses it for as many accounts as it is asked to. */
 export interface ImportReader extends ImportTasks {
   /** Also ends a reading that still runs: its promise then stays open. */
@@ -15,8 +18,13 @@ export interface ImportReader extends ImportTasks {
  */
 export function startImportReader(): ImportReader {
   const worker = new Worker(new URL("./importWorker.ts", import.meta.url), { type: "module" });
+  let giveUp = () => {};
   const failure = new Promise<never>((_, reject) => {
     worker.addEventListener("error", ({ message }) => reject(new Error(message)));
+    giveUp = () => {
+      worker.terminate();
+      reject(new Error(i18n.t("brokerImport.readingTooLong")));
+    };
   });
   failure.catch(() => {}); // told to whoever asks for something
 
@@ -37,11 +45,18 @@ export function startImportReader(): ImportReader {
     const { language } = i18n;
     const { brokerImport } = i18n.getResourceBundle(language, "translation");
     worker.postMessage({ name, args, language, brokerImport } satisfies TaskRequest, [port2]);
-    return Promise.race([answer, failure]) as ReturnType<ImportTasks[Name]>;
+    const timer = setTimeout(() => giveUp(), LIMIT_MS);
+    return Promise.race([answer, failure]).finally(() => clearTimeout(timer)) as ReturnType<
+      ImportTasks[Name]
+    >;
   }
   return {
     open: (...args) => ask("open", args),
     parse: (...args) => ask("parse", args),
-    close: () => worker.terminate(),
+    readText: (...args) => ask("readText", args),
+    close: () => {
+      worker.terminate();
+      giveUp = () => {};
+    },
   };
 }

@@ -1,10 +1,10 @@
 import { networkInterfaces } from "node:os";
+import { MAX_PACKET_BYTES } from "../../src/platform/localNetwork";
 import { HttpError, type Routes, textField } from "../router";
 import { localAddresses } from "./addresses";
 import { openTransferListener, type TransferListener } from "./listener";
 
 const LIFETIME_MS = 3 * 60_000; // time to fetch the phone and allow the firewall
-const MAX_PACKET_BYTES = 48 * 1024 * 1024; // the page hands over no more in one request
 
 const END_REASONS: Partial<Record<ReturnType<TransferListener["state"]>, string>> = {
   done: "termine",

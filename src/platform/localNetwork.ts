@@ -1,6 +1,8 @@
 /** What two devices of one network agree on when a backup goes from one to the other. */
 export const TRANSFER_PATH = "/transfer";
 export const TRANSFER_TOKEN_HEADER = "x-kvn-transfer-token";
+/** A page hands over no more to its relay in one request. */
+export const MAX_PACKET_BYTES = 48 * 1024 * 1024;
 
 /**
  * Whether a host is an address of the local network. It is all that keeps a forged pairing

@@ -14,6 +14,7 @@ import { openBackupPacket, sealBackupPacket } from "./sealedPacket";
 
 const { token, key } = generateLanSecrets();
 const codeText = serializePairingCode({ v: 1, h: "10.0.0.5", p: 49_200, t: token, k: key });
+const MEGABYTE = new Uint8Array(1024 * 1024);
 const backup: BackupFile = { version: 3, exported: "2026-12-23T08:00:00.000Z", scope: "full" };
 const session = {
   success: true,
@@ -65,6 +66,11 @@ test.each([
   },
   { name: "an empty answer", answer: () => new Response(""), error: "bad-packet" },
   { name: "another page", answer: () => new Response("<html>"), error: "bad-packet" },
+  {
+    name: "a backup without end",
+    answer: () => new Response(new ReadableStream({ pull: (it) => it.enqueue(MEGABYTE) })),
+    error: "too-large",
+  },
   {
     name: "no connection",
     answer: () => Promise.reject(new TypeError("failed")),

@@ -2,6 +2,7 @@ import { withTimeout } from "../../../../core/format/async";
 import { messageOf } from "../../../../core/format/messageOf";
 import { TRANSFER_TOKEN_HEADER } from "../../../../platform/localNetwork";
 import { type AnyBackup, type BackupScope, buildBackup } from "../../backupFile";
+import { packetLimit } from "../packetLimit";
 import { LanTransferError, type LanTransferErrorCode } from "./lanTransferError";
 import { parsePairingForTransfer } from "./pairingCode";
 import { assertTransferCrypto, openBackupPacket, sealBackupPacket } from "./sealedPacket";
@@ -81,7 +82,9 @@ async function lanFetch(
 
 /** However long it takes, as long as something comes. */
 async function readBody(response: Response): Promise<Uint8Array> {
-  const reader = response.body?.getReader();
+  const reader = response.body
+    ?.pipeThrough(packetLimit(new LanTransferError("too-large")))
+    .getReader();
   const pieces: Uint8Array<ArrayBuffer>[] = [];
   try {
     while (reader) {

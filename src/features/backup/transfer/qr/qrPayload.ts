@@ -78,7 +78,8 @@ export async function assembleQrChunks(chunks: readonly QrChunk[], pin: string):
     );
   }
   const record = decodeBase64(inOrder.map(({ payload }) => payload).join(""));
-  return gunzipText(await decryptBytesWithPin(unpackQrBinary(record), pin));
+  const packed = await decryptBytesWithPin(unpackQrBinary(record), pin);
+  return gunzipText(packed, new QRPayloadInvalidError("contenu trop volumineux."));
 }
 
 /** Other codes in front of the camera are none of our business. */

@@ -2,15 +2,24 @@ import { encodeQR } from "qr";
 import decodeQR from "qr/decode.js";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { bytesToBase64 } from "../../../../core/crypto/base64";
+import { encryptBytesWithPin } from "../../../../core/crypto/pinContainer";
 import { readPortfolio } from "../../../../core/portfolio/readDocument";
 import { storage } from "../../../../core/storage/storage";
+import { MAX_PACKET_BYTES } from "../../../../platform/localNetwork";
 import { installLocalStorage } from "../../../../testing/browserStorage";
 import { buy, cash } from "../../../../testing/entries";
 import { position } from "../../../../testing/positions";
 import { validateBackup } from "../../backupFile";
 import { restoreBackup } from "../../restoreBackup";
 import { exportSnapshot, isSnapshotBackup } from "./compactSnapshot";
-import { assembleQrChunks, encryptAndChunk, parseQrChunk, type QrChunk } from "./qrPayload";
+import { gzipText } from "./gzip";
+import {
+  assembleQrChunks,
+  encryptAndChunk,
+  packQrBinary,
+  parseQrChunk,
+  type QrChunk,
+} from "./qrPayload";
 import { slimReconciliationHistory } from "./recentMonths";
 import { isComplete, type ScannedSeries, withScannedText } from "./scannedSeries";
 import { snapshotInCodes } from "./snapshotInCodes";
@@ -208,5 +217,11 @@ describe("an unusable series is refused", () => {
     ["noise", [chunk(0, record(1))], "PIN incorrect ou QR corrompu."],
   ])("%s", async (_, chunks, reason) => {
     await expect(assembleQrChunks(chunks, PIN)).rejects.toThrow(reason);
+  });
+
+  test("a text that unpacks to more than any backup", async () => {
+    const sealed = await encryptBytesWithPin(await gzipText(" ".repeat(MAX_PACKET_BYTES + 1)), PIN);
+    const chunks = [chunk(0, bytesToBase64(packQrBinary(sealed)))];
+    await expect(assembleQrChunks(chunks, PIN)).rejects.toThrow("contenu trop volumineux");
   });
 });

@@ -1,9 +1,13 @@
-const RUN_BY_SPREADSHEETS = /^[=+\-@\t\r\n]/;
+/**
+ * Where a cell may begin. A program that expects other separators than the file's cuts the texts at
+ * those, and no longer sees the quotes around them.
+ */
+const RUN_BY_SPREADSHEETS = /(^|[,;\t\r\n])("*)(?=[=+\-@])/g;
 const PLAIN_NUMBER = /^[+-]?[\d\s\u00a0\u202f]*\d([.,]\d+)?$/;
 
-/** A text that a spreadsheet would run as a formula stays a text. */
+/** What a spreadsheet would run as a formula stays a text, in every exported table. */
 export function spreadsheetText(text: string): string {
-  return RUN_BY_SPREADSHEETS.test(text) && !PLAIN_NUMBER.test(text) ? `'${text}` : text;
+  return PLAIN_NUMBER.test(text) ? text : text.replace(RUN_BY_SPREADSHEETS, "$1$2'");
 }
 
 const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { i18n, switchLanguage } from "../../i18n/i18n";
 import { RelayError } from "../../platform/relayClient";
-import { csvLine } from "./csv";
+import { csvLine, spreadsheetText } from "./csv";
 import { formatDate, formatRelativeTime } from "./dates";
 import { safeExternalLink } from "./links";
 import { setFormatLocaleOverride } from "./locale";
@@ -137,6 +137,15 @@ describe("typed amounts", () => {
     expect(parseAmount("0,125")).toBe(0.125);
     expect(parseAmount("1,23")).toBe(1.23);
   });
+});
+
+test.each([
+  ["Fonds;=HYPERLINK(1)", "Fonds;'=HYPERLINK(1)"],
+  ['a,"=1+1\t@b\n+c', `a,"'=1+1\t'@b\n'+c`],
+  ["\t=1+1", "\t'=1+1"],
+  ["Bons 4,5 % - part A, B;C", "Bons 4,5 % - part A, B;C"],
+])("%j is no formula after any separator", (text, safe) => {
+  expect(spreadsheetText(text)).toBe(safe);
 });
 
 test("no text of a CSV runs as a formula, and numbers stay numbers", () => {

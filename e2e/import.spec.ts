@@ -1,3 +1,4 @@
+import { strToU8, zipSync } from "fflate";
 import { expect, expectAccessible, open, peaPortfolio, store, test } from "./kit";
 
 const HEADER = "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Note,Status";
@@ -99,3 +100,39 @@ test("a newcomer drops his first file on the empty overview and finds his portfo
   await page.getByRole("link", { name: "Synthèse" }).click();
   await expect(page.getByText(/%\s24h/).first()).toBeVisible(); // only a quote tells the day's change
 });
+
+test("a workbook made to keep the page busy leaves it usable, and is refused after a minute", async ({
+  page,
+}) => {
+  await page.clock.install();
+  await store(page, {
+    settings: { wizardSeen: true, apiKeys: { gemini: "a key" } },
+    portfolio: peaPortfolio,
+  });
+  await open(page);
+  await page.getByText("Importer (IA)").click();
+  const dialog = page.getByTestId("image-import");
+  const mimeType = "application/vnd.oasis.opendocument.spreadsheet";
+  const file = { name: "a.ods", mimeType, buffer: endlessWorkbook() };
+  await dialog.locator("input[type=file]").setInputFiles(file);
+  await dialog.getByRole("button", { name: /^Analyser/ }).click();
+  await expect(dialog.getByText("Analyse en cours…")).toBeVisible();
+  await page.clock.fastForward(61_000);
+  await expect(dialog.getByText(/sa lecture dure trop longtemps/)).toBeVisible();
+});
+
+/** A few hundred bytes that claim a thousand million filled cells. */
+function endlessWorkbook(): Buffer {
+  const row = `<table:table-row table:number-rows-repeated="1048576">
+    <table:table-cell office:value-type="float" office:value="1" table:number-columns-repeated="1024">
+    <text:p>1</text:p></table:table-cell></table:table-row>`;
+  const files = {
+    mimetype: "application/vnd.oasis.opendocument.spreadsheet",
+    "META-INF/manifest.xml": "<manifest:manifest/>",
+    "styles.xml": "<office:document-styles/>",
+    "content.xml": `<office:document-content><office:body><office:spreadsheet><table:table
+      table:name="A">${row}</table:table></office:spreadsheet></office:body></office:document-content>`,
+  };
+  const entries = Object.entries(files).map(([name, text]) => [name, strToU8(text)]);
+  return Buffer.from(zipSync(Object.fromEntries(entries)));
+}

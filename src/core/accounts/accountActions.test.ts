@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { switchLanguage } from "../../i18n/i18n";
 import { cutOff, installLocalStorage } from "../../testing/browserStorage";
 import { buy, cash } from "../../testing/entries";
 import { position } from "../../testing/positions";
@@ -85,6 +86,7 @@ function setUp(initial: Partial<AccountsState> = {}) {
 }
 
 beforeEach(async () => {
+  await switchLanguage("fr");
   local = installLocalStorage();
   await transactionStore.getState().clearAll();
   await wealthStore.getState().clearAll();
@@ -323,6 +325,14 @@ describe("holders", () => {
     const added = await actions.addTitulaire(" Tom ");
     expect(added.ok && state().titulaires.at(-1)).toMatchObject({ nom: "Tom" });
     expect((await actions.renameTitulaire("lea", "Tom")).ok).toBe(true);
+  });
+
+  test("the default one's name is taken as it is shown, and goes on following the language", async () => {
+    const { actions, state } = setUp();
+    await switchLanguage("en");
+    expect(errorOf(await actions.addTitulaire("me"))).toBe("An owner “me” already exists.");
+    await actions.renameTitulaire("moi", "Me");
+    expect(state().titulaires[0]?.nom).toBe("Moi");
   });
 
   test("whoever owns an archived account, an asset or a loan stays, loaded or not", async () => {

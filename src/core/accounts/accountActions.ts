@@ -17,7 +17,7 @@ import {
   hasActive,
   isUniquePerHolder,
   openingInstant,
-  storedNameOf,
+  ownerNameOf,
 } from "./editAccount";
 import {
   type Account,
@@ -136,7 +136,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       const outcome = await changeUnlessRefused(context, (state) => {
         if (isUniquePerHolder(type) && hasActive(state, type, ownerId)) {
           const key = type === "pea" ? "peaUnicity" : "peaPmeUnicity";
-          return refuse(key, { nom: storedNameOf(state, ownerId) });
+          return refuse(key, { nom: ownerNameOf(state, ownerId) });
         }
         return { accounts: [...state.accounts, added] };
       });

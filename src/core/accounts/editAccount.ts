@@ -14,6 +14,7 @@ import {
   findAccount,
   isPeaTypeAccount,
   positionsOfAccount,
+  titulaireDisplayName,
 } from "./rules";
 
 /** What the user changes of an account; a field that is left out stays. */
@@ -72,7 +73,7 @@ function ownerRefusal(
   // With another type as well, it is the conversion that meets the holder's other account.
   const isKept = type === moved.type && !archivedAt;
   if (!isKept || !isUniquePerHolder(type) || !hasActive(state, type, ownerId, id)) return undefined;
-  const values = { nom: owner.nom, label: accountTypeLabel(type) };
+  const values = { nom: titulaireDisplayName(owner), label: accountTypeLabel(type) };
   return { ...refuse("ownerHasActiveReassign", values), about: "owner" };
 }
 
@@ -86,7 +87,7 @@ function typeRefusal(
   const label = accountTypeLabel(type);
   const ownerId = accountOwnerId(account, state.titulaires);
   if (hasActive(state, type, ownerId, account.id)) {
-    const nom = storedNameOf(state, ownerId);
+    const nom = ownerNameOf(state, ownerId);
     return { ...refuse("ownerHasActiveConvert", { nom, label }), about: "type" };
   }
   const barred = tickersBarredFromPea(state, journal, account.id);
@@ -131,9 +132,9 @@ export function hasActive(
   );
 }
 
-export function storedNameOf({ titulaires }: AccountsState, ownerId: string): string {
+export function ownerNameOf({ titulaires }: AccountsState, ownerId: string): string {
   const owner = titulaires.find((titulaire) => titulaire.id === ownerId);
-  return owner?.nom ?? i18n.t("accountErrors.thisOwner");
+  return owner ? titulaireDisplayName(owner) : i18n.t("accountErrors.thisOwner");
 }
 
 function tickersBarredFromPea(

@@ -84,8 +84,8 @@ test("built-in names follow the language, the user's own do not", async () => {
   expect(accountDisplayLabel(account("cto-default"))).toBe("Securities account");
   expect(accountDisplayLabel(account("cto-default", { label: "Courtier" }))).toBe("Courtier");
   expect(accountDisplayLabel(account("other"))).toBe("Compte-Titres");
-  expect(titulaireDisplayName(moi, "Me")).toBe("Me");
-  expect(titulaireDisplayName({ ...moi, nom: "Paul" }, "Me")).toBe("Paul");
+  expect(titulaireDisplayName(moi)).toBe("Me");
+  expect(titulaireDisplayName({ ...moi, nom: "Paul" })).toBe("Paul");
 });
 
 test("every account type has the same French name in the rules and in the texts", () => {

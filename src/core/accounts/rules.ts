@@ -102,13 +102,9 @@ export function defaultTitulaires(): Titulaire[] {
 }
 
 /** The default holder's name follows the language until the user gives him another. */
-export function titulaireDisplayName(
-  titulaire: Pick<Titulaire, "id" | "nom">,
-  defaultName: string,
-): string {
-  const hasBuiltInName =
-    titulaire.id === DEFAULT_TITULAIRE_ID && titulaire.nom === DEFAULT_TITULAIRE_NAME;
-  return hasBuiltInName ? defaultName : titulaire.nom;
+export function titulaireDisplayName({ id, nom }: Pick<Titulaire, "id" | "nom">): string {
+  const hasBuiltInName = id === DEFAULT_TITULAIRE_ID && nom === DEFAULT_TITULAIRE_NAME;
+  return hasBuiltInName ? i18n.t("dialogs.createAccount.defaultOwnerName") : nom;
 }
 
 function resolveOwnerId(ownerId: string | undefined, titulaires: readonly Titulaire[]): string {

@@ -9,7 +9,7 @@ import {
   type Titulaire,
 } from "./records";
 import { documentsUnreachable, refuse } from "./refusals";
-import { accountsOfOwner, itemOwnerId } from "./rules";
+import { accountsOfOwner, itemOwnerId, titulaireDisplayName } from "./rules";
 
 export interface TitulaireActions {
   addTitulaire: (name: string) => Promise<AccountActionResult<{ id: string }>>;
@@ -43,8 +43,10 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
         createdAt: new Date().toISOString(),
       };
       const outcome = await changeUnlessRefused(context, ({ titulaires }) => {
-        const isTaken = titulaires.some(
-          (titulaire) => titulaire.nom.trim().toLowerCase() === nom.toLowerCase(),
+        const isTaken = titulaires.some((titulaire) =>
+          [titulaire.nom, titulaireDisplayName(titulaire)].some(
+            (taken) => taken.trim().toLowerCase() === nom.toLowerCase(),
+          ),
         );
         if (isTaken) return refuse("ownerNameExists", { label: nom });
         return { titulaires: [...titulaires, added] };
@@ -59,7 +61,10 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
         if (!titulaires.some((titulaire) => titulaire.id === id)) return refuse("ownerNotFound");
         return {
           titulaires: titulaires.map((titulaire) =>
-            titulaire.id === id ? { ...titulaire, nom } : titulaire,
+            // Left as it is shown, the default holder's name goes on following the language.
+            titulaire.id === id && nom !== titulaireDisplayName(titulaire)
+              ? { ...titulaire, nom }
+              : titulaire,
           ),
         };
       });

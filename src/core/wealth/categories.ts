@@ -31,12 +31,9 @@ export function isOtherAssetCategory(category: WealthCategory): boolean {
 export function labelWithOwner(
   record: { label: string; ownerId?: string | undefined },
   titulaires: readonly Titulaire[],
-  defaultOwnerName: string,
 ): string {
   if (titulaires.length < 2) return record.label;
   const ownerId = itemOwnerId(record, titulaires);
   const owner = titulaires.find((titulaire) => titulaire.id === ownerId);
-  return owner
-    ? `${record.label} (${titulaireDisplayName(owner, defaultOwnerName)})`
-    : record.label;
+  return owner ? `${record.label} (${titulaireDisplayName(owner)})` : record.label;
 }

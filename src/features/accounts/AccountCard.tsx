@@ -97,13 +97,10 @@ function AccountHeading({ to, account }: Pick<AccountCardProps, "to" | "account"
 
 /** Worth saying where the household has several. */
 function useHolderName(account: Account): string | undefined {
-  const { t } = useTranslation();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const ownerId = accountOwnerId(account, titulaires);
   const holder = titulaires.find(({ id }) => id === ownerId);
-  return titulaires.length > 1 && holder
-    ? titulaireDisplayName(holder, t("dialogs.createAccount.defaultOwnerName"))
-    : undefined;
+  return titulaires.length > 1 && holder ? titulaireDisplayName(holder) : undefined;
 }
 
 function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions" | "compact">) {

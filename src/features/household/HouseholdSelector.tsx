@@ -49,7 +49,7 @@ export function HouseholdSelector({ variant = "sidebar" }: { variant?: "sidebar"
 
   if (!hasHouseholdContent(household)) return null;
 
-  const groups = groupByHolder(household, t("dialogs.createAccount.defaultOwnerName"));
+  const groups = groupByHolder(household);
   const isShared = groups.length > 1;
   const isMobile = variant === "mobile";
   const openHolding = (owner: HolderGroup, holding: Holding) => {

@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { DEFAULT_TITULAIRE_ID } from "../../core/accounts/records";
 import { titulaireDisplayName } from "../../core/accounts/rules";
@@ -19,7 +18,6 @@ export interface OwnerSelectProps {
 
 /** A single holder has nothing to choose. */
 export function OwnerSelect({ value, onChange, label, hint, error, className }: OwnerSelectProps) {
-  const { t } = useTranslation();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   if (titulaires.length < 2) return null;
   return (
@@ -33,7 +31,7 @@ export function OwnerSelect({ value, onChange, label, hint, error, className }: 
       >
         {titulaires.map((titulaire) => (
           <option key={titulaire.id} value={titulaire.id}>
-            {titulaireDisplayName(titulaire, t("dialogs.createAccount.defaultOwnerName"))}
+            {titulaireDisplayName(titulaire)}
           </option>
         ))}
       </Select>

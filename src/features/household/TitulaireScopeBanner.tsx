@@ -15,7 +15,7 @@ export function TitulaireScopeBanner({ className }: { className?: string }) {
   const active = titulaires.find((titulaire) => titulaire.id === activeId);
   if (!active) return null;
 
-  const name = titulaireDisplayName(active, t("dialogs.createAccount.defaultOwnerName"));
+  const name = titulaireDisplayName(active);
   return (
     <div
       data-testid="titulaire-scope-banner"

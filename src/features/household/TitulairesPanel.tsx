@@ -101,7 +101,7 @@ function TitulaireList({ onOpen }: { onOpen: (dialog: PanelDialog) => void }) {
           </button>
         </li>
         {titulaires.map((titulaire) => {
-          const name = titulaireDisplayName(titulaire, t("dialogs.createAccount.defaultOwnerName"));
+          const name = titulaireDisplayName(titulaire);
           const count = accountsOfOwner(accounts, titulaires, titulaire.id).length;
           const isDefault = titulaire.id === DEFAULT_TITULAIRE_ID;
           const removal = isDefault ? "default" : count > 0 ? "hasAccounts" : "enabled";
@@ -200,7 +200,7 @@ function PanelDialogs({ dialog, onClose }: PanelDialogsProps) {
         open={renamed !== undefined}
         title={t("dialogs.titulaires.renameDialog.title")}
         inputLabel={t("dialogs.titulaires.renameDialog.inputLabel")}
-        initialValue={renamed?.nom ?? ""}
+        initialValue={renamed ? titulaireDisplayName(renamed) : ""}
         submitLabel={t("dialogs.titulaires.renameDialog.submit")}
         validate={validate}
         onSubmit={(name) =>
@@ -212,7 +212,9 @@ function PanelDialogs({ dialog, onClose }: PanelDialogsProps) {
         open={removed !== undefined}
         tone="danger"
         title={t("dialogs.titulaires.deleteDialog.title")}
-        message={t("dialogs.titulaires.deleteDialog.message", { name: removed?.nom ?? "" })}
+        message={t("dialogs.titulaires.deleteDialog.message", {
+          name: removed ? titulaireDisplayName(removed) : "",
+        })}
         confirmLabel={t("dialogs.titulaires.deleteDialog.confirm")}
         onConfirm={() => removed && run(() => remove(removed))}
         onCancel={onClose}

@@ -29,12 +29,12 @@ interface Household {
 }
 
 /** Every holder with what he owns and owes. */
-export function groupByHolder(household: Household, defaultName: string): HolderGroup[] {
+export function groupByHolder(household: Household): HolderGroup[] {
   const { titulaires, accounts, wealthItems, liabilities } = household;
   const activeAccounts = accounts.filter((account) => !account.archivedAt);
   return titulaires.map((titulaire) => ({
     titulaire,
-    name: titulaireDisplayName(titulaire, defaultName),
+    name: titulaireDisplayName(titulaire),
     holdings: [
       ...activeAccounts
         .filter((account) => accountOwnerId(account, titulaires) === titulaire.id)

@@ -184,7 +184,7 @@ function KnownLoanSelect({ accountId, value, onChange }: KnownLoanSelectProps) {
         <option value="">{t("patrimoine.creditDialog.newLoan")}</option>
         {others.map((loan) => (
           <option key={loan.id} value={loan.id}>
-            {labelWithOwner(loan, titulaires, t("dialogs.createAccount.defaultOwnerName"))}
+            {labelWithOwner(loan, titulaires)}
           </option>
         ))}
       </Select>
@@ -293,7 +293,7 @@ function DebitedAccountSelect({ value, onChange }: DebitedAccountSelectProps) {
         <option value="">{t("patrimoine.creditDialog.debitedFromNone")}</option>
         {cashItems.map((item) => (
           <option key={item.id} value={item.id}>
-            {labelWithOwner(item, titulaires, t("dialogs.createAccount.defaultOwnerName"))}
+            {labelWithOwner(item, titulaires)}
           </option>
         ))}
       </Select>

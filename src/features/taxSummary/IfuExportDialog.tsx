@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { type Account, ALL_TITULAIRES } from "../../core/accounts/records";
+import { titulaireDisplayName } from "../../core/accounts/rules";
 import type { GainMethod } from "../../core/journal/realizedGains";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -91,7 +92,8 @@ function OpenDialog(props: OpenDialogProps) {
     if (scope === "all") return chosen;
     if (!scope.startsWith(OWNER_SCOPE)) return { ...chosen, accountId: scope };
     const ownerId = scope.slice(OWNER_SCOPE.length);
-    const ownerLabel = titulaires.find(({ id }) => id === ownerId)?.nom;
+    const owner = titulaires.find(({ id }) => id === ownerId);
+    const ownerLabel = owner && titulaireDisplayName(owner);
     return { ...chosen, ownerId, ownerLabel };
   }, [year, method, titulaires, securities, scope]);
   const summary = useMemo(

@@ -30,7 +30,7 @@ export function ScopeOptions({ accounts, titulaires, ownerPrefix }: ScopeOptions
     <>
       <option value="all">{t("ifuExport.scopeAllHousehold")}</option>
       {titulaires.map((titulaire) => {
-        const name = titulaireDisplayName(titulaire, t("dialogs.createAccount.defaultOwnerName"));
+        const name = titulaireDisplayName(titulaire);
         return (
           <optgroup key={titulaire.id} label={name}>
             <option value={`${ownerPrefix}${titulaire.id}`}>

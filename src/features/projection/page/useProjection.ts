@@ -1,6 +1,7 @@
 import { useDeferredValue, useEffect, useMemo, useReducer, useState } from "react";
 import { useStore } from "zustand";
 import { ALL_TITULAIRES } from "../../../core/accounts/records";
+import { titulaireDisplayName } from "../../../core/accounts/rules";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { useFundamentals } from "../../../core/market/fundamentals";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -30,9 +31,9 @@ function useHolderLabel(): string | undefined {
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const activeId = useStore(portfolioStore, (state) => state.activeTitulaireId);
   if (titulaires.length < 2) return undefined;
-  return activeId === ALL_TITULAIRES
-    ? i18n.t("projection.hints.wholeHousehold")
-    : titulaires.find(({ id }) => id === activeId)?.nom;
+  if (activeId === ALL_TITULAIRES) return i18n.t("projection.hints.wholeHousehold");
+  const active = titulaires.find(({ id }) => id === activeId);
+  return active && titulaireDisplayName(active);
 }
 
 /** What the portfolio pays today, and how fast that grows. */

@@ -1,4 +1,5 @@
-import { type ComponentProps, type ReactNode, useState } from "react";
+import { type ComponentProps, type ReactNode, useId, useState } from "react";
+import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../core/format/classNames";
 import { parseAmount, withOwnDecimalMark } from "../core/format/parseAmount";
 import { useFieldControl } from "./Field";
@@ -18,20 +19,25 @@ function ownExample(text: string): string {
   return /^[\d.,]+$/.test(text) ? withOwnDecimalMark(text) : text;
 }
 
-/** Marks a text that isn't an amount once the field is left. */
+/** Says so, once the field is left or the form sent, when the text isn't an amount. */
 export function AmountInput({
   value,
   onChange,
   unit,
   className,
   onBlur,
-  onFocus,
+  onKeyDown,
   placeholder,
   ...native
 }: AmountInputProps) {
-  const control = useFieldControl();
-  const [isFocused, setIsFocused] = useState(false);
-  const isUnreadable = value.trim() !== "" && parseAmount(value) === null;
+  const { t } = useTranslation();
+  const control = { ...useFieldControl(), ...native };
+  const noteId = useId();
+  const [isTyping, setIsTyping] = useState(false);
+  const isUnreadable = value.trim() !== "" && parseAmount(value) === null && !isTyping;
+  // Where the form refuses the amount itself, its own words stand beside it.
+  const isExplained = Boolean(control["aria-invalid"]);
+  const isNoted = isUnreadable && !isExplained;
 
   return (
     <span className={mergeClassNames("relative block w-full", className)}>
@@ -39,18 +45,23 @@ export function AmountInput({
         inputMode="decimal"
         autoComplete="off"
         {...control}
-        {...native}
-        {...(isUnreadable && !isFocused && { "aria-invalid": true })}
+        {...(isUnreadable && { "aria-invalid": true })}
+        {...(isNoted && {
+          "aria-describedby": [noteId, control["aria-describedby"]].filter(Boolean).join(" "),
+        })}
         type="text"
         placeholder={placeholder && ownExample(placeholder)}
         value={value}
-        onChange={(event) => onChange(event.target.value)}
-        onFocus={(event) => {
-          setIsFocused(true);
-          onFocus?.(event);
+        onChange={(event) => {
+          setIsTyping(true);
+          onChange(event.target.value);
+        }}
+        onKeyDown={(event) => {
+          if (event.key === "Enter") setIsTyping(false);
+          onKeyDown?.(event);
         }}
         onBlur={(event) => {
-          setIsFocused(false);
+          setIsTyping(false);
           onBlur?.(event);
         }}
         className={mergeClassNames(
@@ -63,9 +74,14 @@ export function AmountInput({
       {unit && (
         <span
           aria-hidden
-          className="pointer-events-none absolute top-1/2 right-3 -translate-y-1/2 text-base text-muted"
+          className="pointer-events-none absolute top-0 right-3 flex h-10 items-center text-base text-muted max-sm:h-11"
         >
           {unit}
+        </span>
+      )}
+      {isNoted && (
+        <span id={noteId} role="alert" className="mt-1 block text-sm text-loss">
+          {t("common.notANumber", { example: withOwnDecimalMark("1250.50") })}
         </span>
       )}
     </span>

@@ -102,14 +102,15 @@ describe("ClampedNumberInput", () => {
   });
 });
 
-test("what isn't an amount is marked once the field is left, and its label and hint belong to it", async () => {
+test("what isn't an amount is refused in words once the field is left, and its label and hint belong to it", async () => {
   render(<AmountForm />);
   const field = screen.getByLabelText("Montant");
   expect(field).toHaveAccessibleDescription("En euros");
   await userEvent.type(field, "12 abc");
   expect(field).toBeValid();
-  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
   expect(field).toBeInvalid();
+  expect(field).toHaveAccessibleDescription("Ce n'est pas un nombre. Exemple : 1250,50 En euros");
   await userEvent.clear(field);
   await userEvent.type(field, "1 234,56");
   await userEvent.tab();

@@ -4,11 +4,12 @@ import { getFormatLocale } from "./locale";
 const GROUPED = /^[1-9]\d{0,2}(\D)\d{3}(?:\1\d{3})*$/;
 
 /**
- * Reads an amount as people type it: "1 234,56", "1234.56", "1.234,56", "-12,5".
+ * Reads an amount as people type it: "1 234,56", "1234.56", "1.234,56", "1'234.56", "-12,5".
  * Null for anything else: a figure is never guessed.
  */
 export function parseAmount(text: string): number | null {
-  const [, sign, digits] = /^([-+\u2212]?)([\d.,]+)$/.exec(text.replace(/\s/g, "")) ?? [];
+  const plain = text.replace(/\s/g, "").replaceAll("\u2019", "'");
+  const [, sign, digits] = /^([-+\u2212]?)([\d.,']+)$/.exec(plain) ?? [];
   if (!digits || !/\d/.test(digits)) return null;
   const number = readUnsigned(digits);
   if (number === null || !Number.isFinite(number)) return null;
@@ -19,6 +20,7 @@ function readUnsigned(digits: string): number | null {
   const marks = digits.replace(/\d/g, "");
   const decimalMark = marks.at(-1);
   if (!decimalMark) return Number(digits);
+  if (decimalMark === "'") return GROUPED.test(digits) ? withoutMarks(digits) : null;
   const isOnlyMark = marks === decimalMark;
   if (isOnlyMark) return isEnglishThousand(digits) ? withoutMarks(digits) : toDecimal(digits);
   // "1,234,567" has no decimals at all.

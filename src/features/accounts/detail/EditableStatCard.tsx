@@ -107,11 +107,12 @@ function StatEditor({ label, value, onSave, suffix, onDone }: StatEditorProps) {
   const { t } = useTranslation();
   const hintId = useId();
   const [text, setText] = useState(() => amountToText(value));
-  const [isRefused, setIsRefused] = useState(false);
+  const [isNegative, setIsNegative] = useState(false);
   const { submit, busy } = useSubmitOnce(async () => {
     const amount = parseAmount(text);
     if (amount === value) return onDone();
-    if (amount === null || amount < 0) return setIsRefused(true);
+    if (amount === null) return; // the field says so
+    if (amount < 0) return setIsNegative(true);
     try {
       await onSave(amount);
       onDone();
@@ -133,13 +134,13 @@ function StatEditor({ label, value, onSave, suffix, onDone }: StatEditorProps) {
           ref={selectWhenShown}
           aria-label={label}
           aria-describedby={hintId}
-          {...(isRefused && { "aria-invalid": true })}
+          {...(isNegative && { "aria-invalid": true })}
           unit={suffix}
           disabled={busy}
           value={text}
           onChange={(typed) => {
             setText(typed);
-            setIsRefused(false);
+            setIsNegative(false);
           }}
           onKeyDown={act}
           className="min-w-28 flex-1"
@@ -161,6 +162,11 @@ function StatEditor({ label, value, onSave, suffix, onDone }: StatEditorProps) {
           <X aria-hidden size={18} />
         </IconButton>
       </div>
+      {isNegative && (
+        <p role="alert" className="mt-1 text-sm text-loss">
+          {t("statCard.negative")}
+        </p>
+      )}
       <p id={hintId} className="mt-1 text-xs text-muted">
         {t("statCard.keyboardHint")}
       </p>

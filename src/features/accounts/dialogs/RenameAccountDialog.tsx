@@ -147,6 +147,7 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
         <Field
           label={t("dialogs.renameAccount.taxRateField")}
           hint={t("dialogs.renameAccount.taxRateHint")}
+          error={!isRateUsable && ratePct !== null && t("dialogs.renameAccount.taxRateRefused")}
         >
           <AmountInput
             data-testid="account-tax-rate"
@@ -154,7 +155,6 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
             value={taxRate}
             placeholder={t("dialogs.renameAccount.taxRatePlaceholder")}
             onChange={setTaxRate}
-            {...(!isRateUsable && { "aria-invalid": true })}
           />
         </Field>
         <OwnerSelect

@@ -1,6 +1,6 @@
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import type { RelayRequest } from "../router";
 import { readFeed, selectArticles } from "./news";
 import { aiRoutes } from "./routes";
@@ -62,6 +62,18 @@ describe("an analysis", () => {
       usage: { input_tokens: 20 },
     });
   });
+});
+
+it.each([
+  [{ secteur: "or", secteurLabel: "Or" }, "Or métal précieux"],
+  [{ secteur: "or", secteurLabel: "Gold", langue: "en" }, "Gold"],
+  [{ secteur: "thematic", secteurLabel: "or" }, "or"],
+  [{ secteur: "terres_rares" }, "terres rares"],
+])("news of %j are searched by %j", async (body, words) => {
+  const news = vi.fn(async () => ({}));
+  const sources = { news, ask: vi.fn(), installedModels: vi.fn() };
+  await aiRoutes(sources)["POST /scrape/build-context"]?.({ body } as RelayRequest);
+  expect(news).toHaveBeenCalledWith(words, expect.anything());
 });
 
 it("reads positions off pictures, and sends nothing that isn't one", async () => {

@@ -29,6 +29,13 @@ const FEEDS: readonly Feed[] = [
   },
 ];
 
+/** In French, "or" is a conjunction too and "argent" is money: alone they find anything. */
+const AMBIGUOUS_SECTORS = ["or", "argent"];
+
+export function sectorQuery(id: string, name: string, langue: string): string {
+  return langue === "fr" && AMBIGUOUS_SECTORS.includes(id) ? `${name} métal précieux` : name;
+}
+
 /** Recent articles of the public feeds. A feed that doesn't answer is left out. */
 export async function gatherNews(query: string, langue: string): Promise<NewsContext> {
   const lists = await Promise.all(

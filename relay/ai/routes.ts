@@ -10,7 +10,7 @@ import {
   textList,
 } from "../router";
 import { type Ask, askProvider, type ChatSettings, LOCAL_SERVER, ProviderError } from "./chat";
-import { gatherNews } from "./news";
+import { gatherNews, sectorQuery } from "./news";
 import {
   portfolioQuestion,
   type Question,
@@ -56,6 +56,10 @@ function securityOf(body: unknown) {
     devise: textField(body, "devise"),
     cours,
   };
+}
+
+function sectorNameOf(body: unknown): string {
+  return textField(body, "secteurLabel") || textField(body, "secteur").replaceAll("_", " ");
 }
 
 function newsOf(body: unknown): NewsArticle[] {
@@ -145,7 +149,7 @@ export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIV
       const articles = newsOf(body);
       const question = sectorQuestion(
         textField(body, "langue"),
-        sector,
+        sectorNameOf(body),
         positions.map(securityOf),
         articles,
       );
@@ -163,11 +167,10 @@ export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIV
       if (!found) return outcome;
       return { ...outcome, ...(found as object), date: new Date().toISOString() };
     },
-    "POST /scrape/build-context": ({ body }) =>
-      news(
-        textField(body, "secteurLabel") || textField(body, "secteur").replaceAll("_", " "),
-        "fr",
-      ),
+    "POST /scrape/build-context": ({ body }) => {
+      const langue = textField(body, "langue") || "fr";
+      return news(sectorQuery(textField(body, "secteur"), sectorNameOf(body), langue), langue);
+    },
     "GET /scrape/stock-news": ({ query }) =>
       news(query.get("nom") || query.get("ticker") || "", "fr"),
     "POST /diagnostic/test-key": ({ body, signal }) => testKey(ask, chatSettings(body), signal),

@@ -88,6 +88,15 @@ export function sectorLabel(id: string, customSectors: readonly Sector[] = []): 
   return getSectorInfo(id, customSectors).label;
 }
 
+/** A sector's label without the emoji before it. */
+export function stripLeadingEmoji(label: string): string {
+  return label.replace(/^[^A-Za-z0-9_]+\s+/, "");
+}
+
+export function sectorName(id: string, customSectors: readonly Sector[] = []): string {
+  return stripLeadingEmoji(sectorLabel(id, customSectors));
+}
+
 const TICKERS_BY_SECTOR = {
   uranium: "CCJ NXE.TO DML.TO UEC URG U-UN.TO FCU.TO EU.AX SASK.V STUD.V SYH.V URA URNM",
   or: "NEM GOLD AEM.TO KGC AU WPM FNV.TO GFI AGI RGLD HBM.TO GOLD.TO KNT.TO DRY.V WGO.V MTL.L GLD IAU",

@@ -1,6 +1,8 @@
 import type { Envelope } from "../../core/accounts/records";
 import { messageOf } from "../../core/format/messageOf";
 import { toDataServiceTicker } from "../../core/market/symbols";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { sectorName } from "../../core/reference/sectors";
 import { isRecord } from "../../core/settings/storedValues";
 import { storage } from "../../core/storage/storage";
 import { relay } from "../../platform/relayClient";
@@ -109,6 +111,7 @@ export function requestStockAnalysis(request: StockAnalysisRequest) {
 }
 
 export interface SectorAnalysisRequest {
+  /** Its id. */
   secteur: string;
   positions: AnalyzedSecurity[];
   news: NewsArticle[];
@@ -118,7 +121,7 @@ export interface SectorAnalysisRequest {
 export function requestSectorAnalysis(request: SectorAnalysisRequest) {
   return askAi<AiAnswer & { analyse?: unknown }>(
     "/analyze/sector",
-    { ...request },
+    { ...request, secteurLabel: nameOfSector(request.secteur) },
     aiTimeout(120_000),
   );
 }
@@ -189,15 +192,20 @@ export async function listOllamaModels(ollamaUrl?: string): Promise<OllamaModels
   }
 }
 
+const nameOfSector = (id: string) => sectorName(id, portfolioStore.getState().customSectors);
+
 function countSources(context: NewsContext | null): void {
   if (isRecord(context)) newsSourceStatsStore.getState().recordFetch(context.sources_stats);
 }
 
+/** News are searched by the label: the sector's name, unless a theme is looked for. */
 export async function buildSectorContext(
   secteur: string,
-  secteurLabel: string,
+  secteurLabel = nameOfSector(secteur),
 ): Promise<NewsContext> {
-  const context = await relay.post<NewsContext>("/scrape/build-context", { secteur, secteurLabel });
+  const { langue } = getAiRequestConfig();
+  const body = { secteur, secteurLabel, langue };
+  const context = await relay.post<NewsContext>("/scrape/build-context", body);
   countSources(context);
   return context ?? {};
 }

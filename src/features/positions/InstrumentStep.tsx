@@ -7,6 +7,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { InstrumentType } from "../../core/portfolio/records";
 import { CURRENCY_CODES } from "../../core/reference/currencies";
 import type { Sector } from "../../core/reference/sectors";
+import { stripLeadingEmoji } from "../../core/reference/sectors";
 import { Button } from "../../ui/Button";
 import { Field, TextInput } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
@@ -20,7 +21,6 @@ import {
   tickerChange,
   typeChange,
 } from "./addPositionForm";
-import { stripLeadingEmoji } from "./SectorPill";
 
 const TEXTS = "addPosition";
 

@@ -2,13 +2,8 @@ import { Tooltip } from "radix-ui";
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../../core/format/classNames";
 import { getMetalSectorInfo } from "../../core/reference/metals";
-import { getSectorInfo, type Sector } from "../../core/reference/sectors";
+import { getSectorInfo, type Sector, stripLeadingEmoji } from "../../core/reference/sectors";
 import { LAYERS, useAppContainer } from "../../ui/container";
-
-/** A sector's label without the emoji before it. */
-export function stripLeadingEmoji(label: string): string {
-  return label.replace(/^[^A-Za-z0-9_]+\s+/, "");
-}
 
 /** A metal shows as a sector of its own. */
 export function sectorOfLine(

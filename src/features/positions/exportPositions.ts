@@ -5,10 +5,11 @@ import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale } from "../../core/format/locale";
 import { priceToFixed } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { stripLeadingEmoji } from "../../core/reference/sectors";
 import { isManualTicker } from "../../core/reference/tickerKinds";
 import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
-import { sectorOfLine, stripLeadingEmoji } from "./SectorPill";
+import { sectorOfLine } from "./SectorPill";
 
 const round = (value: number | null, decimals: number) =>
   value === null ? "" : Number(value.toFixed(decimals));

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { saveFile } from "../../core/files/saveFile";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { stripLeadingEmoji } from "../../core/reference/sectors";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { valuedPosition } from "../../testing/positions";
@@ -19,7 +20,6 @@ import {
 import { positionToExportRow } from "./exportPositions";
 import { applyPortfolioFilters } from "./filters";
 import { marketStatusInfo } from "./MarketStatusBadge";
-import { stripLeadingEmoji } from "./SectorPill";
 import { loadTableSort, saveTableSort, sortPositions } from "./tableSort";
 
 vi.mock("../../core/files/saveFile", () => ({ saveFile: vi.fn(async () => ({})) }));

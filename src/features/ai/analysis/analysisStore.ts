@@ -210,10 +210,8 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
       if (refusal) return { error: refusal };
       set({ loading: true, loadingSecteur: sectorId, error: null });
       try {
-        const { customSectors } = portfolioStore.getState();
-        const label = customSectors.find(({ id }) => id === sectorId)?.label ?? "";
         const news = await optionalNews(
-          async () => (await buildSectorContext(sectorId, label)).articles ?? [],
+          async () => (await buildSectorContext(sectorId)).articles ?? [],
         );
         const { success, analyse, error } = await requestSectorAnalysis({
           secteur: sectorId,

@@ -95,7 +95,7 @@ export function BatchAnalysisDialog({ open, onClose, positions }: BatchAnalysisD
   const detect = async () => {
     const count = analysed.positions.length + analysed.sectors.length;
     setDetection({ ...NOT_DETECTED, status: "detecting", total: count });
-    const found = await detectStale(analysed, { stocks, sectors, sectorLabel }, () =>
+    const found = await detectStale(analysed, { stocks, sectors }, () =>
       setDetection((current) => ({ ...current, probed: current.probed + 1 })),
     );
     setDetection((current) => ({ ...current, status: "done", found }));

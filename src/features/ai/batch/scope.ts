@@ -39,7 +39,6 @@ export function selectBatchScope(
 interface Analyses {
   stocks: AnalysisMap<StockAnalysis>;
   sectors: AnalysisMap<SectorAnalysis>;
-  sectorLabel: (id: string) => string;
 }
 
 const PROBES_AT_ONCE = 4;
@@ -47,7 +46,7 @@ const PROBES_AT_ONCE = 4;
 /** Which analysed positions and sectors have news that their analysis didn't know. */
 export async function detectStale(
   analysed: BatchTargets,
-  { stocks, sectors, sectorLabel }: Analyses,
+  { stocks, sectors }: Analyses,
   onProbe: () => void,
 ): Promise<StaleTargets> {
   const counts: Record<string, number> = {};
@@ -70,7 +69,7 @@ export async function detectStale(
   await runPool(analysed.sectors, PROBES_AT_ONCE, (sector) =>
     probe(sector, async () => {
       const analysis = latestAnalysisOf(sectors, sector);
-      const { articles = [] } = await buildSectorContext(sector, sectorLabel(sector));
+      const { articles = [] } = await buildSectorContext(sector);
       return countNewerNews(articles, analysis?.source_news ?? [], analysis?.date, now);
     }),
   );

@@ -1,7 +1,6 @@
 import { ownValue } from "../../../core/format/ownValue";
-import { getSectorInfo, type Sector } from "../../../core/reference/sectors";
+import { getSectorInfo, type Sector, stripLeadingEmoji } from "../../../core/reference/sectors";
 import { i18n } from "../../../i18n/i18n";
-import { stripLeadingEmoji } from "../../positions/SectorPill";
 import { type AllocationDimension, MANAGED_FUNDS } from "./allocationMaths";
 
 const ASSET_CLASS_LABELS: Readonly<Record<string, { emoji: string; textKey: string }>> = {

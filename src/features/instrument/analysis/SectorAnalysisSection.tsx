@@ -5,7 +5,7 @@ import { useDemoConfirm } from "../../../core/demo/demoRuns";
 import { formatDateTime } from "../../../core/format/dates";
 import { normalizeTicker } from "../../../core/format/text";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { sectorLabel, UNCATEGORIZED_SECTOR_ID } from "../../../core/reference/sectors";
+import { sectorName, UNCATEGORIZED_SECTOR_ID } from "../../../core/reference/sectors";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { usePositionsWithQuotes } from "../../../core/valuation/hooks";
@@ -16,7 +16,6 @@ import { analysisStore } from "../../ai/analysis/analysisStore";
 import type { SectorAnalysis } from "../../ai/analysis/records";
 import { useAiConfig } from "../../ai/config";
 import { findProvider } from "../../ai/providers";
-import { stripLeadingEmoji } from "../../positions/SectorPill";
 import { AnalysisActions, AnalysisFailure, MissingApiKeyHint } from "./AnalysisPills";
 import { AnalysisTile } from "./AnalysisTile";
 import { NewSourcesNotice } from "./NewSourcesNotice";
@@ -42,7 +41,7 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const positions = usePositionsWithQuotes();
   const sectorId = line.secteur || UNCATEGORIZED_SECTOR_ID;
-  const secteur = stripLeadingEmoji(sectorLabel(sectorId, customSectors));
+  const secteur = sectorName(sectorId, customSectors);
   const analyses = useStore(analysisStore, (state) => state.analysesParSecteur);
   const isRunning = useStore(analysisStore, (state) => state.loadingSecteur === sectorId);
   const { byProvider, shown, choose } = useProviderChoice(analyses, sectorId);
@@ -54,10 +53,13 @@ export function SectorAnalysisSection({ line, news }: SectorAnalysisSectionProps
     const operation = t("demoGuard.op.sector", { secteur, ticker: line.ticker });
     if (!(await confirmDemo(operation))) return;
     setError(null);
-    const ofSector = positions.filter(
+    const held = positions.filter(
       (position) => (position.secteur || UNCATEGORIZED_SECTOR_ID) === sectorId,
     );
-    const analysed = (ofSector.length > 0 ? ofSector : [line]).map((position) => ({
+    const isHeld = held.some(
+      ({ ticker }) => normalizeTicker(ticker) === normalizeTicker(line.ticker),
+    );
+    const analysed = (isHeld ? held : [line, ...held]).map((position) => ({
       ticker: position.ticker,
       nom: position.nom,
       cours: knownFigure(position, "coursActuel"),

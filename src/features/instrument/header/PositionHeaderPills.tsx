@@ -5,12 +5,13 @@ import { useStore } from "zustand";
 import type { CalendarEvents } from "../../../core/market/fundamentalsRecord";
 import type { MetalUnderlying } from "../../../core/market/marketSeries";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { stripLeadingEmoji } from "../../../core/reference/sectors";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge, type BadgeVariant } from "../../../ui/Badge";
 import { formatLongDate, relativeDayText } from "../../income/days";
 import { EARNINGS_ALERT_DAYS } from "../../income/earnings";
 import { LineSectorSelect } from "../../positions/LineSectorSelect";
-import { sectorOfLine, stripLeadingEmoji } from "../../positions/SectorPill";
+import { sectorOfLine } from "../../positions/SectorPill";
 import { nextEarnings, nextEarningsInDays } from "../company/calendarEntries";
 import { MetalUnderlyingChip } from "./MetalUnderlyingChip";
 

@@ -92,6 +92,9 @@ it("reads positions off pictures, and sends nothing that isn't one", async () =>
 
 it.each([
   [401, {}, "invalid_key", /invalide/],
+  [400, [{ error: { message: "API key not valid. Pass a valid one." } }], "invalid_key", /Clé API/],
+  [400, { error: "Incorrect API key provided: xa***" }, "invalid_key", /Clé API/],
+  [400, { error: "Invalid model" }, "unknown", /a refusé/],
   [429, { error: "limit per day" }, "rate_limit", /journalier/],
   [429, {}, "rate_limit", /minute/],
   [503, {}, "unavailable", /indisponible/],
@@ -101,6 +104,15 @@ it.each([
   const result = await call("POST /diagnostic/test-key", {});
   expect(result).toMatchObject({ ok: false, status: kind, http_status: status });
   expect(result).toHaveProperty("message", expect.stringMatching(message));
+});
+
+it.each([
+  ["openai", undefined],
+  ["mistral", 16],
+])("a key test asks %s for at most %s tokens", async (provider, max_tokens) => {
+  const send = vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(Response.json({ choices: [] }));
+  expect(await call("POST /diagnostic/test-key", { provider })).toMatchObject({ ok: true });
+  expect(JSON.parse(String(send.mock.lastCall?.[1]?.body)).max_tokens).toBe(max_tokens);
 });
 
 it("a broken entity or link costs its own article only, and a hostile feed no time", () => {

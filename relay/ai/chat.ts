@@ -93,7 +93,8 @@ export const askProvider: Ask = async (
     body: JSON.stringify({
       model,
       messages: [{ role: "user", content: contentOf(prompt, images) }],
-      ...(maxTokens && { max_tokens: maxTokens }),
+      // OpenAI's newer models refuse the field.
+      ...(maxTokens && settings.provider !== "openai" && { max_tokens: maxTokens }),
     }),
     ...(signal && { signal }),
   }).catch(() => {
@@ -124,11 +125,15 @@ function readAnswer(label: string, model: string, body: string): ChatAnswer {
   };
 }
 
+/** Some providers call a mistyped key a bad request. */
+const REFUSED_KEY =
+  /api.?key.{0,10}(not valid|invalid|incorrect)|(not valid|invalid|incorrect).{0,10}api.?key/i;
+
 function refusal(label: string, model: string, status: number, body: string): ProviderError {
   if (isOutOfMemoryError(body)) {
     return new ProviderError(`Mémoire insuffisante pour charger ${model}.`, "unknown", status);
   }
-  if (status === 401 || status === 403) {
+  if (status === 401 || status === 403 || (status === 400 && REFUSED_KEY.test(body))) {
     return new ProviderError(`Clé API ${label} invalide ou refusée.`, "invalid_key", status);
   }
   if (status === 402 || /insufficient.{0,20}(credit|balance|quota)|credit balance/i.test(body)) {

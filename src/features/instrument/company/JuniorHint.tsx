@@ -4,9 +4,13 @@ import { Notice } from "../../../ui/Notice";
 import { RichText } from "../../../ui/RichText";
 import type { ShareAssessment } from "../../scoring/shareAssessment";
 
-/** A young company of which no figure is known: the rules have nothing to say of it. */
-export function shouldShowJuniorHint({ maturity, criteria }: ShareAssessment): boolean {
+/**
+ * A young company of which no figure is known: the rules have nothing to say of it. The score alone
+ * doesn't tell one, since without figures a large company has none either.
+ */
+export function shouldShowJuniorHint({ isJunior, maturity, criteria }: ShareAssessment): boolean {
   return (
+    isJunior &&
     maturity.applicable &&
     maturity.tier === "junior" &&
     criteria.every(({ signal }) => signal === "unknown")

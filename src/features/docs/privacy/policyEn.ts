@@ -139,7 +139,7 @@ export const PRIVACY_POLICY_EN: PrivacyPolicy = {
           items: [
             "**Yahoo Finance**: quotes, price histories, company data, exchange rates and the search for securities",
             "**OpenFIGI**: finding a security's symbol from its ISIN or CUSIP",
-            "**SEC EDGAR** (American regulator): quarterly filings of large investors. This service requires a contact address: KVN gives that of its support, or yours if you named one at the start.",
+            "**SEC EDGAR** (American regulator): financial statements of companies listed in the United States, and quarterly filings of large investors. This service requires a contact address: KVN gives that of its support, or yours if you named one at the start.",
             "**FRED** (Federal Reserve Bank of St. Louis) and **the Bank for International Settlements**: policy rates and government bond yields",
             "**Google News and Bing News**: recent articles on a security or a sector",
             "**KVN's download server**: once a day, a public file says whether there is a new version. You can stop this in Settings → Preferences.",

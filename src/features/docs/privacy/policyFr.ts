@@ -139,7 +139,7 @@ export const PRIVACY_POLICY_FR: PrivacyPolicy = {
           items: [
             "**Yahoo Finance** : cours, historiques, données des sociétés, taux de change et recherche de titres",
             "**OpenFIGI** : retrouver le code d’un titre à partir de son ISIN ou de son CUSIP",
-            "**SEC EDGAR** (régulateur américain) : déclarations trimestrielles des grands investisseurs. Ce service exige une adresse de contact : KVN donne celle de son support, ou la vôtre si vous l’avez indiquée au lancement.",
+            "**SEC EDGAR** (régulateur américain) : comptes des sociétés cotées aux États-Unis et déclarations trimestrielles des grands investisseurs. Ce service exige une adresse de contact : KVN donne celle de son support, ou la vôtre si vous l’avez indiquée au lancement.",
             "**FRED** (Réserve fédérale de Saint-Louis) et **la Banque des règlements internationaux** : taux directeurs et taux des États",
             "**Google News et Bing News** : articles récents sur un titre ou un secteur",
             "**Le serveur de téléchargement de KVN** : une fois par jour, un fichier public dit s’il existe une nouvelle version. Vous pouvez l’arrêter dans Paramètres → Préférences.",

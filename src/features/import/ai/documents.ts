@@ -20,7 +20,7 @@ export function isAiSpreadsheetFile({ name, type }: NamedFile): boolean {
 
 export const isAiTextInput = (file: NamedFile) => isAiTextFile(file) || isAiSpreadsheetFile(file);
 
-/** Read beside the page, as long as it takes. */
+/** Read beside the page, which a workbook could keep busy for long. */
 async function workbookText(file: File): Promise<string> {
   const reader = startImportReader();
   try {

@@ -27,6 +27,7 @@ export function createDocumentsLife({ get, set }: StartAccess) {
     name: "portfolioStore",
     preserved: "les données enregistrées",
     unreadable: documentsUnreachable,
+    readAgain: init,
     read: (stored) => {
       const found = readPortfolio(stored);
       isMissingSectors = found.isMissingSectors;
@@ -46,8 +47,8 @@ export function createDocumentsLife({ get, set }: StartAccess) {
     },
   });
 
-  const settings = createSettingsDocument({ get, set });
-  const quotes = createQuotesDocument({ get, set });
+  const settings = createSettingsDocument({ get, set }, init);
+  const quotes = createQuotesDocument({ get, set }, init);
 
   async function takeQuotesOfMode(isDemoMode: boolean): Promise<void> {
     const stored = isDemoMode ? null : await storage.load("history").catch(() => null);
@@ -71,6 +72,7 @@ export function createDocumentsLife({ get, set }: StartAccess) {
       set({ error: documentsUnreachable().message });
       return false;
     }
+    if (get().error === documentsUnreachable().message) set({ error: null });
     if (isMissingSectors) {
       void get().discoverTickerSectors(get().positions.map(({ ticker }) => ticker));
     }

@@ -5,12 +5,13 @@ import { hasAnswer, quotesAtStart } from "./quotesCache";
 import type { QuotesCache, StoreAccess } from "./state";
 
 /** The last known quotes, with which the next start values the portfolio at once. */
-export function createQuotesDocument({ get, set }: StoreAccess) {
+export function createQuotesDocument({ get, set }: StoreAccess, readAgain: () => Promise<void>) {
   let isRead = false;
   const quotes = createDocumentLife<QuotesCache>({
     key: "history",
     name: "portfolioStore",
     preserved: "les derniers cours connus",
+    readAgain,
     read: (stored) => ({ data: quotesAtStart(stored) }),
     write: (cache) => (hasAnswer(cache) ? storedQuotes(cache) : null),
     memory: {

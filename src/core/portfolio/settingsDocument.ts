@@ -6,15 +6,16 @@ import { createDocumentLife, type DocumentLife } from "../storage/documentLife";
 import type { PortfolioState, StoreAccess } from "./state";
 
 /** The user's settings, API keys included: the portfolio store only holds them in memory. */
-export function createSettingsDocument({
-  get,
-  set,
-}: StoreAccess): DocumentLife<Pick<PortfolioState, "settings">> {
+export function createSettingsDocument(
+  { get, set }: StoreAccess,
+  readAgain: () => Promise<void>,
+): DocumentLife<Pick<PortfolioState, "settings">> {
   return createDocumentLife({
     key: "settings",
     name: "portfolioStore",
     preserved: "les clés API",
     unreadable: documentsUnreachable,
+    readAgain,
     read: (stored) => {
       if (get()._settingsLoaded) return { data: { settings: normalizeSettings(stored) } };
       markVersionLaunched(stored !== null);

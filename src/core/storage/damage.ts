@@ -1,4 +1,5 @@
 import { createStore } from "zustand/vanilla";
+import { i18n } from "../../i18n/i18n";
 import { isAtRestEncrypted } from "./atRest";
 import type { DataKey, StorageKey } from "./keys";
 
@@ -10,9 +11,63 @@ interface Damage {
   unusable: Partial<Record<DataKey, number>>;
   /** Names of the copies of documents that were unreadable as a whole. */
   copies: readonly string[];
+  /** Documents that are there but can't be opened now. None of them is taken for an empty one. */
+  unopened: Unopened;
 }
 
-export const damageStore = createStore<Damage>()(() => ({ unusable: {}, copies: listCopies() }));
+/** "damaged" for a sealed text that its vault can't open, "out of reach" for one that didn't come. */
+type Obstacle = "damaged" | "out of reach";
+type Unopened = Partial<Record<StorageKey, Obstacle>>;
+
+export const damageStore = createStore<Damage>()(() => ({
+  unusable: {},
+  copies: listCopies(),
+  unopened: {},
+}));
+
+/** Says which document is in the way of whoever needs it: a page, a backup, the vault's switch. */
+export class UnopenedDocument extends Error {
+  override name = "UnopenedDocument";
+
+  constructor(
+    key: StorageKey,
+    readonly obstacle: Obstacle,
+    reason = "",
+  ) {
+    const document = i18n.t(`damagedData.documents.${key}`);
+    super(
+      obstacle === "damaged"
+        ? i18n.t("damagedData.damaged", { document })
+        : i18n.t("damagedData.outOfReach", { document, reason }),
+    );
+  }
+}
+
+/** Without an obstacle of its own, the one that is known stays. */
+export function noteUnopened(key: StorageKey, found?: Obstacle): void {
+  const { unopened } = damageStore.getState();
+  const obstacle = found ?? unopened[key] ?? "out of reach";
+  if (unopened[key] !== obstacle) {
+    damageStore.setState({ unopened: { ...unopened, [key]: obstacle } });
+  }
+}
+
+/** It was read, or something else is in its place. */
+export function noteOpened(key: StorageKey): void {
+  const { [key]: obstacle, ...unopened } = damageStore.getState().unopened;
+  if (obstacle) damageStore.setState({ unopened });
+}
+
+/** Settles once the document can be opened again. */
+export function whenOpened(key: StorageKey): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = damageStore.subscribe(({ unopened }) => {
+      if (unopened[key]) return;
+      stop();
+      resolve();
+    });
+  });
+}
 
 function listCopies(): string[] {
   try {

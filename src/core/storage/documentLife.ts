@@ -6,11 +6,12 @@ import {
   type DocumentChange,
   replacing,
 } from "./changeTogether";
-import { noteUnusable } from "./damage";
+import { noteUnopened, noteUnusable, whenOpened } from "./damage";
 import type { JsonText } from "./jsonList";
 import type { DataKey } from "./keys";
 import { lastSaveOf, wasSavedElsewhere } from "./saves";
 import { storage } from "./storage";
+import { isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
 
 export interface ReadResult<Data> {
   data: Data;
@@ -31,6 +32,8 @@ interface LifeOptions<Data extends object> {
   preserved?: string | undefined;
   /** What a change raises as long as the document can't be read. */
   unreadable?: (() => Error) | undefined;
+  /** Reads it again when it can be opened after all; left out, `init` of this document alone. */
+  readAgain?: (() => Promise<void>) | undefined;
   /** Where the data are held. */
   memory: {
     current: () => Data;
@@ -109,8 +112,16 @@ export function createDocumentLife<Data extends object>(
         `[${name}.init] Chargement échoué — abandon pour préserver ${preserved}.`,
         error,
       );
+      void readLater();
     }
     return isRepaired;
+  }
+
+  async function readLater(): Promise<void> {
+    const isLocked = isVaultConfigured() && !isVaultUnlocked();
+    if (!isLocked) noteUnopened(key);
+    await (isLocked ? storage.whenWritable() : whenOpened(key));
+    await (options.readAgain ?? init)();
   }
 
   async function writeBack(): Promise<void> {

@@ -52,6 +52,8 @@ export type DocumentStore<Data extends object, Actions extends object> = StoreAp
 > & {
   /** This document's part in a change of several: see `changeTogether`. */
   changing: (update: (data: Data) => Partial<Data> | null) => DocumentChange;
+  /** What the pages would make of such a stored document, as it lies in a backup. */
+  read: (stored: unknown) => Data;
 };
 
 /** A store of its own for a document with the ordinary life. */
@@ -114,6 +116,7 @@ export function createDocumentStore<Data extends object, Actions extends object>
     }
   }
 
+  const read = (stored: unknown) => options.read(stored).data;
   const emptying = () => life.replacing(options.write(options.empty()));
 
   registerKeeper({
@@ -121,10 +124,10 @@ export function createDocumentStore<Data extends object, Actions extends object>
     replacing: life.replacing,
     emptying,
     countUnusable: (stored) => {
-      const { unreadable }: { unreadable?: unknown } = options.read(stored).data;
+      const { unreadable }: { unreadable?: unknown } = read(stored);
       return countUnusable(unreadable);
     },
   });
 
-  return Object.assign(store, { changing: life.changing });
+  return Object.assign(store, { changing: life.changing, read });
 }

@@ -1,8 +1,18 @@
 import type { UnlockedVault } from "../crypto/vaultKeys";
+import { messageOf } from "../format/messageOf";
 import { decryptAtRest, encryptAtRest, isAtRestEncrypted } from "./atRest";
 import { backend } from "./backends";
 import { forgetNotedChange } from "./browserDocuments";
-import { readCopy, replaceCopies, rewriteCopies, setUnreadableAside } from "./damage";
+import {
+  damageStore,
+  noteOpened,
+  noteUnopened,
+  readCopy,
+  replaceCopies,
+  rewriteCopies,
+  setUnreadableAside,
+  UnopenedDocument,
+} from "./damage";
 import { JsonText } from "./jsonList";
 import type { StorageKey } from "./keys";
 import { hasItsForm } from "./register";
@@ -73,6 +83,7 @@ async function write(
     stored.set(key, isSealed ? await encryptAtRest(vault, json) : json);
   }
   await backend().write(stored);
+  for (const key of texts.keys()) noteOpened(key);
 }
 
 function toJson(documents: NewDocuments): Map<StorageKey, string | null> {
@@ -86,7 +97,7 @@ function toJson(documents: NewDocuments): Map<StorageKey, string | null> {
 
 async function open(key: StorageKey, stored: string | null): Promise<unknown> {
   if (stored === null) return null;
-  const json = isAtRestEncrypted(stored) ? await openSealedDocument(stored) : stored;
+  const json = isAtRestEncrypted(stored) ? await openSealedDocument(key, stored) : stored;
   const document = parse(json);
   if (document !== undefined && hasItsForm(key, document)) return document;
   console.warn(`[storage.load] « ${key} » illisible`);
@@ -95,11 +106,34 @@ async function open(key: StorageKey, stored: string | null): Promise<unknown> {
   return null;
 }
 
-/** The JSON text of a sealed document. */
-function openSealedDocument(stored: string): Promise<string> {
+class LockedVault extends Error {}
+
+/** The JSON text of something sealed. */
+function openSealed(sealed: string): Promise<string> {
   const vault = getUnlockedVault();
-  if (!vault) throw new Error("Coffre verrouillé : impossible de lire les données chiffrées.");
-  return decryptAtRest(vault, stored);
+  if (!vault) {
+    throw new LockedVault("Coffre verrouillé : impossible de lire les données chiffrées.");
+  }
+  return decryptAtRest(vault, sealed);
+}
+
+async function openSealedDocument(key: StorageKey, stored: string): Promise<string> {
+  try {
+    return await openSealed(stored);
+  } catch (error) {
+    throw error instanceof LockedVault ? error : new UnopenedDocument(key, "damaged");
+  }
+}
+
+/** The platform's own failures don't say which document is in the way. */
+function named(key: StorageKey, error: unknown): unknown {
+  if (error instanceof LockedVault) return error;
+  const unopened =
+    error instanceof UnopenedDocument
+      ? error
+      : new UnopenedDocument(key, "out of reach", messageOf(error));
+  noteUnopened(key, unopened.obstacle);
+  return unopened;
 }
 
 /** Undefined when it can't be read. The parser's own message would quote the text. */
@@ -116,8 +150,14 @@ export const storage = {
   /** The document, or null when there is none. Raises when it can't be reached or opened. */
   load: (key: StorageKey): Promise<unknown> =>
     inTurn([key], async () => {
-      await backend().settle();
-      return open(key, await backend().read(key));
+      try {
+        await backend().settle();
+        const document = await open(key, await backend().read(key));
+        noteOpened(key);
+        return document;
+      } catch (error) {
+        throw named(key, error);
+      }
     }),
 
   /** Takes a damaged document out of use: it stays as it was stored, where no save reaches it. */
@@ -129,8 +169,14 @@ export const storage = {
       await write(new Map([[key, null]]), null);
     }),
 
+  /** Tries the documents that couldn't be opened: whoever waits for one then reads it. */
+  tryUnopened: async (): Promise<void> => {
+    const keys = Object.keys(damageStore.getState().unopened) as StorageKey[];
+    await Promise.allSettled(keys.map((key) => storage.load(key)));
+  },
+
   /** The text of a copy kept aside, opened when this vault can. */
-  readCopy: (name: string): Promise<string> => readCopy(name, openSealedDocument),
+  readCopy: (name: string): Promise<string> => readCopy(name, openSealed),
 
   /** Writes the value as it is now, with the vault's key of now, however long the writing takes. */
   save: async (key: StorageKey, value: unknown): Promise<void> => {
@@ -179,7 +225,7 @@ export const storage = {
         replaceCopies(stored, sealed);
         return;
       }
-      const json = await openSealedDocument(stored);
+      const json = await openSealedDocument(key, stored);
       replaceCopies(stored, json);
       // Not every place for documents takes a text that can't be read.
       const isReadable = parse(json) !== undefined;
@@ -194,7 +240,7 @@ export const storage = {
   rewriteCopies: async ({ sealWith }: { sealWith: UnlockedVault | null }): Promise<void> => {
     await rewriteCopies((text) => {
       if (isAtRestEncrypted(text) === (sealWith !== null)) return text;
-      return sealWith ? encryptAtRest(sealWith, text) : openSealedDocument(text);
+      return sealWith ? encryptAtRest(sealWith, text) : openSealed(text);
     });
     await forgetNotedChange();
   },

@@ -2,7 +2,7 @@ import { loadKeptAside } from "../../core/demo/keptAside";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
 import { isRecord } from "../../core/settings/storedValues";
-import { countUnusable } from "../../core/storage/damage";
+import { countUnusable, damageStore } from "../../core/storage/damage";
 import { countUnusableIn } from "../../core/storage/keepers";
 import type { DataKey } from "../../core/storage/keys";
 import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../../core/storage/register";
@@ -129,7 +129,8 @@ export async function getImportTargetImpact(): Promise<ImportTargetImpact> {
     positionsCount: positions.length,
     accountsCount: accounts.length,
     transactionsCount: lengthOf(transactions),
-    hasAnyData: content.some(hasContent),
+    // What can't be opened is replaced as well.
+    hasAnyData: content.some(hasContent) || hasContent(damageStore.getState().unopened),
   };
 }
 
@@ -138,13 +139,16 @@ function hasContent(value: unknown): boolean {
   return isRecord(value) ? Object.values(value).some(hasContent) : Boolean(value);
 }
 
-/** What the user made. The demonstration ends before an import, which then replaces what was kept aside. */
+/**
+ * What the user made, as far as it can be opened. The demonstration ends before an import, which
+ * then replaces what was kept aside.
+ */
 async function ownDocuments(): Promise<Partial<Record<DataKey, unknown>>> {
-  const kept = (await loadKeptAside()) as Record<string, unknown> | null;
+  const kept = (await loadKeptAside().catch(() => null)) as Record<string, unknown> | null;
   const ownDocument = (key: DataKey) => {
     if (kept && key === "portfolio") return kept;
     const { demo } = DOCUMENTS[key];
-    return kept && demo ? kept[demo.part] : storage.load(key);
+    return kept && demo ? kept[demo.part] : storage.load(key).catch(() => null);
   };
   const keys = scopeKeys("portfolio-plus-ai");
   const documents = await Promise.all(keys.map(ownDocument));

@@ -26,7 +26,8 @@ export async function restoreBackup(
   }
   const documents = await (backup.version === 2 ? documentsOfV2(backup) : documentsOf(backup));
   const sectionsRestored = [...documents.values()].filter((document) => document !== null).length;
-  const quotes = documents.get("history") ?? (await storage.load("history"));
+  // The last known quotes are no reason to keep the rest from coming back.
+  const quotes = documents.get("history") ?? (await storage.load("history").catch(() => null));
   await pass.save(new Map([...documents, ["history", withRefreshDue(quotes)]]));
   return { sectionsRestored };
 }

@@ -1,6 +1,6 @@
 import type { Account } from "../../core/accounts/records";
-import { isEntry } from "../../core/journal/readEntries";
 import type { Transaction } from "../../core/journal/records";
+import { transactionStore } from "../../core/journal/transactionStore";
 import type { FxRates } from "../../core/market/records";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import type { PortfolioDocument } from "../../core/portfolio/records";
@@ -30,7 +30,7 @@ export function holdingsIn(
 ): StoredHoldings {
   const { document } = readPortfolio(portfolio);
   const { positions: lines, accounts, tickerSectors, marketSymbols } = document;
-  const entries = Array.isArray(transactions) ? transactions.filter(isEntry) : [];
+  const entries = [...transactionStore.read(transactions).transactions.values()];
   const derived = deriveAccountsFromJournal(accounts, entries, lines, fxRates, marketSymbols);
   return {
     document,

@@ -9,7 +9,6 @@ import { useReading } from "../../core/storage/useReading";
 import { openPositionsOfActiveAccounts } from "../../core/valuation/derivedAccounts";
 import { useScopedPositions } from "../../core/valuation/hooks";
 import { InvestmentDisclaimer } from "../../ui/InvestmentDisclaimer";
-import { Notice } from "../../ui/Notice";
 import { PageHeader } from "../../ui/PageHeader";
 import { Tabs } from "../../ui/Tabs";
 import { analysisStore } from "../ai/analysis/analysisStore";
@@ -57,13 +56,8 @@ export function DecisionsPage() {
   );
 }
 
-/** Without the journal the figures would be those of other holdings. */
 function OpenTab(props: DecisionsQuery) {
-  const { t } = useTranslation();
   const readings = [useReading(portfolioStore), useReading(transactionStore)];
-  if (readings.includes("failed")) {
-    return <Notice tone="error">{t("accountErrors.backendUnreachable")}</Notice>;
-  }
   return readings.includes("running") ? null : <TabOfPositions {...props} />;
 }
 

@@ -8,6 +8,7 @@ import { formatCurrency } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
+import { useReading } from "../../core/storage/useReading";
 import {
   useDisplayCurrency,
   useScopedLiabilities,
@@ -15,8 +16,10 @@ import {
 } from "../../core/valuation/hooks";
 import { convertToEur } from "../../core/valuation/valuation";
 import { isCashCategory } from "../../core/wealth/categories";
+import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { liabilityRemainingAt, loanMonthlyPayment } from "../../core/wealth/loans";
 import type { Liability, WealthItem } from "../../core/wealth/records";
+import { wealthStore } from "../../core/wealth/wealthStore";
 import { AutoFitText } from "../../ui/AutoFitText";
 import { Button } from "../../ui/Button";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
@@ -43,6 +46,7 @@ export function NetWorthSection({ financialAssetsEur }: { financialAssetsEur: nu
   const { t } = useTranslation();
   const wealthItems = useScopedWealthItems();
   const liabilities = useScopedLiabilities();
+  const readings = [useReading(wealthStore), useReading(liabilitiesStore)];
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const [todayIso] = useState(() => new Date().toISOString());
   const [isExpanded, setIsExpanded] = useState(true);
@@ -50,6 +54,7 @@ export function NetWorthSection({ financialAssetsEur }: { financialAssetsEur: nu
   const highlighted = useLinkedRow(() => setIsExpanded(true));
   const close = () => setEdited(null);
 
+  if (readings.includes("failed")) return null; // all debts and no assets, or the reverse
   const summary = computeNetWorth({
     financialAssetsEur,
     wealthItems,

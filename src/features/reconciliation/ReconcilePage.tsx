@@ -17,7 +17,6 @@ import { wealthStore } from "../../core/wealth/wealthStore";
 import { BackLink } from "../../ui/BackLink";
 import { IconButton } from "../../ui/IconButton";
 import { Menu, MenuItem, MenuSeparator } from "../../ui/Menu";
-import { Notice } from "../../ui/Notice";
 import { PageHeader } from "../../ui/PageHeader";
 import { WealthCategoryIcon } from "../../ui/WealthIcons";
 import { CurrencyContext, useCurrencyFormatter } from "./currency";
@@ -41,9 +40,7 @@ export function ReconcilePage() {
     useReading(liabilitiesStore),
     useReading(reconciliationStore),
   ];
-  if (readings.includes("failed")) {
-    return <Notice tone="error">{t("accountErrors.backendUnreachable")}</Notice>;
-  }
+  if (readings.includes("failed")) return null; // the notice above says what is missing
   if (readings.includes("running")) return <p className="text-muted">{t("reconcile.loading")}</p>;
   if (!account || !isCashCategory(account.category)) return <Navigate to="/synthese" replace />;
   return (

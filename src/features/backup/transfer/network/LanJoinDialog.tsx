@@ -10,7 +10,7 @@ import { Notice } from "../../../../ui/Notice";
 import { type ReceivedTransfer, summarizeBackup } from "../../backupSummary";
 import { CodeCamera } from "../CodeCamera";
 import { NotSecureContextNotice } from "../NotSecureContextNotice";
-import { type LanTransferErrorCode, lanErrorCode, lanErrorKey } from "./lanTransferError";
+import { LanTransferError, lanErrorText } from "./lanTransferError";
 import { parsePairingForTransfer } from "./pairingCode";
 import { pullFromHost, pushToHost } from "./peerTransfer";
 import { ReceivedPortfolio, useReceivedRestore } from "./ReceivedPortfolio";
@@ -20,7 +20,7 @@ import { useAttempt } from "./useAttempt";
 const TEXTS = "parametres.data.lanTransfer";
 
 type JoinState =
-  | { kind: "entry"; error?: LanTransferErrorCode }
+  | { kind: "entry"; error?: string }
   | { kind: "scan" }
   | { kind: "working" }
   | ({ kind: "received" } & ReceivedTransfer)
@@ -60,7 +60,7 @@ export function LanJoinDialog({ direction, onClose }: LanJoinDialogProps) {
       }
     } catch (failure) {
       if (!signal.aborted) console.warn("[lanTransfer]", failure);
-      show({ kind: "entry", error: lanErrorCode(failure) });
+      show({ kind: "entry", error: lanErrorText(failure) });
     }
   };
 
@@ -68,9 +68,9 @@ export function LanJoinDialog({ direction, onClose }: LanJoinDialogProps) {
     isScanning.current = true;
     setState({ kind: "scan" });
   };
-  const stopScan = (error?: LanTransferErrorCode) => {
+  const stopScan = (failure?: LanTransferError) => {
     isScanning.current = false;
-    setState({ kind: "entry", ...(error && { error }) });
+    setState({ kind: "entry", ...(failure && { error: lanErrorText(failure) }) });
   };
   const takeScanned = (text: string) => {
     if (!isScanning.current) return;
@@ -113,7 +113,7 @@ export function LanJoinDialog({ direction, onClose }: LanJoinDialogProps) {
         {!isCryptoAvailable() && <NotSecureContextNotice mode={isPull ? "import" : "export"} />}
         {state.kind === "entry" && (
           <>
-            {state.error && <Notice tone="error">{t(lanErrorKey(state.error))}</Notice>}
+            {state.error && <Notice tone="error">{state.error}</Notice>}
             <Button
               type="button"
               className="w-full"
@@ -136,7 +136,10 @@ export function LanJoinDialog({ direction, onClose }: LanJoinDialogProps) {
           </>
         )}
         {state.kind === "scan" && (
-          <CodeCamera onText={takeScanned} onFailure={() => stopScan("camera-unavailable")} />
+          <CodeCamera
+            onText={takeScanned}
+            onFailure={() => stopScan(new LanTransferError("camera-unavailable"))}
+          />
         )}
         {state.kind === "working" && <TransferProgress text={t(`${TEXTS}.fetching`)} />}
         {state.kind === "received" && <ReceivedPortfolio summary={state.summary} error={error} />}

@@ -9,7 +9,6 @@ import { Notice } from "../../../../ui/Notice";
 import { useCopied } from "../../../../ui/useCopied";
 import { NotSecureContextNotice } from "../NotSecureContextNotice";
 import { type LanMode, type LanSession, secondsUntil } from "./hostSession";
-import { lanErrorKey } from "./lanTransferError";
 import { ReceivedPortfolio, useReceivedRestore } from "./ReceivedPortfolio";
 import { TransferProgress } from "./TransferProgress";
 import { CODE_IMAGE_PX, useHostTransfer } from "./useHostTransfer";
@@ -99,11 +98,7 @@ export function LanTransferHostDialog({
           </Notice>
         )}
         {state.kind === "received" && <ReceivedPortfolio summary={state.summary} error={error} />}
-        {state.kind === "failed" && (
-          <Notice tone="error">
-            {t(state.reason === "expired" ? `${TEXTS}.expired` : lanErrorKey(state.reason))}
-          </Notice>
-        )}
+        {state.kind === "failed" && <Notice tone="error">{state.message}</Notice>}
       </div>
     </DialogFrame>
   );

@@ -6,13 +6,12 @@ import type { AnyBackup } from "../../backupFile";
 import { type BackupSummary, getImportTargetImpact } from "../../backupSummary";
 import { restoreWithSafety } from "../../restoreFlow";
 import { summaryFigures } from "../../summaryFigures";
-import { lanErrorKey } from "./lanTransferError";
+import { lanErrorText } from "./lanTransferError";
 
 const TEXTS = "parametres.data.lanTransfer";
 
 /** Puts a backup that came from another device in place of the data here, once the user agrees. */
 export function useReceivedRestore() {
-  const { t } = useTranslation();
   const [error, setError] = useState("");
   const { submit: restore, busy: isRestoring } = useSubmitOnce(async (backup: AnyBackup) => {
     setError("");
@@ -21,7 +20,7 @@ export function useReceivedRestore() {
       confirm: async () => true, // the dialog has shown what it holds
       safetyCopy: hasAnyData ? "wanted" : "none",
     });
-    if (outcome.status === "failed") setError(outcome.message || t(lanErrorKey("unknown")));
+    if (outcome.status === "failed") setError(outcome.message || lanErrorText(null));
     // Busy until the page is gone: nothing may start over the restored data.
     if (outcome.status === "restored") await new Promise(() => {});
   });

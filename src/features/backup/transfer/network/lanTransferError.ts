@@ -1,3 +1,6 @@
+import { UnopenedDocument } from "../../../../core/storage/damage";
+import { i18n } from "../../../../i18n/i18n";
+
 export type LanTransferErrorCode =
   | "cannot-listen"
   | "no-network"
@@ -30,9 +33,8 @@ export class LanTransferError extends Error {
   }
 }
 
-export const lanErrorKey = (code: LanTransferErrorCode) =>
-  `parametres.data.lanTransfer.errors.${code}`;
-
-export function lanErrorCode(error: unknown): LanTransferErrorCode {
-  return error instanceof LanTransferError ? error.code : "unknown";
+export function lanErrorText(error: unknown): string {
+  if (error instanceof UnopenedDocument) return error.message;
+  const code = error instanceof LanTransferError ? error.code : "unknown";
+  return i18n.t(`parametres.data.lanTransfer.errors.${code}`);
 }

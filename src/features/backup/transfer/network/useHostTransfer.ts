@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { useTranslation } from "react-i18next";
 import { guardDemoExport } from "../../../../core/demo/demoGuards";
 import { type ReceivedTransfer, summarizeBackup } from "../../backupSummary";
 import { makeQrImage } from "../qrImage";
@@ -11,7 +12,7 @@ import {
   openSendSession,
   waitForPeer,
 } from "./hostSession";
-import { type LanTransferErrorCode, lanErrorCode } from "./lanTransferError";
+import { lanErrorText } from "./lanTransferError";
 import { useAttempt } from "./useAttempt";
 
 export type HostState =
@@ -20,12 +21,14 @@ export type HostState =
   | { kind: "waiting"; session: LanSession; codeImage: string }
   | { kind: "sent" }
   | ({ kind: "received" } & ReceivedTransfer)
-  | { kind: "failed"; reason: LanTransferErrorCode | "expired" };
+  | { kind: "failed"; message: string };
 
 export const CODE_IMAGE_PX = 240;
+const EXPIRED = "parametres.data.lanTransfer.expired";
 
 /** The computer's side: it opens the door, shows the code and waits for the other device. */
 export function useHostTransfer(mode: LanMode) {
+  const { t } = useTranslation();
   const [state, setState] = useState<HostState>({ kind: "ready" });
   const { begin, end } = useAttempt();
 
@@ -47,7 +50,7 @@ export function useHostTransfer(mode: LanMode) {
       });
       show({ kind: "waiting", session, codeImage });
       const outcome = await waitForPeer(session, signal);
-      if (outcome === "expired") show({ kind: "failed", reason: "expired" });
+      if (outcome === "expired") show({ kind: "failed", message: t(EXPIRED) });
       else if (outcome === "taken") show({ kind: "sent" });
       else {
         const backup = await fetchReceivedPacket(session.key);
@@ -55,7 +58,7 @@ export function useHostTransfer(mode: LanMode) {
       }
     } catch (error) {
       if (!signal.aborted) console.warn("[lanTransfer]", error);
-      show({ kind: "failed", reason: lanErrorCode(error) });
+      show({ kind: "failed", message: lanErrorText(error) });
     }
   };
 

@@ -31,17 +31,17 @@ const isPosition = hasFields<Position>({
   ticker: "text",
   quantite: "amount",
   prixRevient: "amount",
-  devise: "text",
+  devise: "name",
 });
 const isAccount = hasFields<Account>({ id: "text", type: "text", label: "text" });
 
 const usableLine = withoutWrongFields<Position>({
   nom: "text",
   stopLoss: (value) => value === null || Number.isFinite(value),
-  type: "text",
-  compte: "text",
-  bourse: "text",
-  secteur: "text",
+  type: "name",
+  compte: "name",
+  bourse: "name",
+  secteur: "name",
   compteId: "text",
   dateAchat: "text",
   createdAt: "text",
@@ -57,7 +57,8 @@ const usableLine = withoutWrongFields<Position>({
 });
 
 const usableAccount = withoutWrongFields<Account>({
-  currency: "text",
+  type: "name",
+  currency: "name",
   createdAt: "text",
   ownerId: "text",
   broker: "text",
@@ -91,11 +92,17 @@ function cashOf(value: unknown): CashByEnvelope {
   return { PEA: amountOf(stored.PEA), CTO: amountOf(stored.CTO) };
 }
 
-function withKnownAmounts(account: Account): Account {
+/** Without a type it is taxed as a securities account, like those of types that aren't known yet. */
+function withKnownFields(stored: Account): Account {
+  const account = usableAccount(stored);
+  const { type = "cto" } = account;
   const liquidites = amountOf(account.liquidites);
   const apportsNets = amountOf(account.apportsNets);
-  const isComplete = account.liquidites === liquidites && account.apportsNets === apportsNets;
-  return isComplete ? account : { ...account, liquidites, apportsNets };
+  const isComplete =
+    account.type === type &&
+    account.liquidites === liquidites &&
+    account.apportsNets === apportsNets;
+  return isComplete ? account : { ...account, type, liquidites, apportsNets };
 }
 
 /** A line that lost its name is still found under its ticker, and without a kind it is a share. */
@@ -140,9 +147,7 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
   const liquidites = cashOf(stored.liquidites);
   const apportsNets = cashOf(stored.apportsNets);
   const knownAccounts = recordsOf(stored.accounts, isAccount);
-  const storedAccounts = knownAccounts.records.map((account) =>
-    withKnownAmounts(usableAccount(account)),
-  );
+  const storedAccounts = knownAccounts.records.map(withKnownFields);
   const builtAccounts = buildDefaultAccounts(
     liquidites,
     apportsNets,

@@ -1,9 +1,17 @@
 import { isRecord } from "./storedValues";
 
-type Kind = "text" | "amount" | "yes or no" | readonly string[] | ((value: unknown) => boolean);
+type Kind =
+  | "text"
+  /** A text by which tables are looked up: every one of them would answer to "constructor". */
+  | "name"
+  | "amount"
+  | "yes or no"
+  | readonly string[]
+  | ((value: unknown) => boolean);
 
 function isOfKind(value: unknown, kind: Kind): boolean {
   if (kind === "text") return typeof value === "string";
+  if (kind === "name") return typeof value === "string" && !(value in Object.prototype);
   if (kind === "amount") return typeof value === "number" && Number.isFinite(value);
   if (kind === "yes or no") return typeof value === "boolean";
   return typeof kind === "function" ? kind(value) : kind.includes(value as string);

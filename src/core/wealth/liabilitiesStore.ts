@@ -28,7 +28,7 @@ const isLiability = hasFields<Liability>({
   annualRatePct: "amount",
   termMonths: "amount",
   startDate: "text",
-  devise: "text",
+  devise: "name",
 });
 
 const withKnownType = (loan: Liability): Liability =>

@@ -23,7 +23,7 @@ const isWealthItem = hasFields<WealthItem>({
   label: "text",
   category: WEALTH_CATEGORIES,
   value: "amount",
-  devise: "text",
+  devise: "name",
 });
 
 export const wealthStore = createDocumentStore<

@@ -102,9 +102,10 @@ const withDefaultFrequency = (template: RecurringTemplate): RecurringTemplate =>
 });
 
 /** Earlier versions stored payments with fractions of a cent, which no bank books. */
-const inCents = <Line extends { amount: number }>(line: Line): Line =>
-  // A damaged entry may hold anything.
-  Number.isFinite(line?.amount) ? { ...line, amount: round2(line.amount) } : line;
+const inCents = <Line extends { amount: number }>(line: Line): Line => ({
+  ...line,
+  amount: round2(line.amount),
+});
 
 const isTemplate = hasFields<RecurringTemplate>({
   id: "text",
@@ -112,12 +113,14 @@ const isTemplate = hasFields<RecurringTemplate>({
   label: "text",
   amount: "amount",
 });
+const hasAmount = hasFields<ReconciliationEntry>({ amount: "amount" });
 const isMonth = hasFields<ReconciliationMonth>({
   accountId: "text",
   // The months between two are counted out: one that is none would never be reached.
   month: (month) => typeof month === "string" && /^\d{4}-(0[1-9]|1[0-2])$/.test(month),
   openingBalance: "amount",
-  entries: Array.isArray,
+  // One line without an amount leaves the balance of the month unknown.
+  entries: (entries) => Array.isArray(entries) && entries.every(hasAmount),
 });
 
 export const reconciliationStore: DocumentStore<ReconciliationData, ReconciliationActions> =

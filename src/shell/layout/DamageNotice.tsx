@@ -40,6 +40,7 @@ export function DamageNotice() {
       {missing.map((key) => (
         <Missing key={key} document={key} />
       ))}
+      {missing.length > 0 && <p>{t("damagedData.incomplete")}</p>}
       {count > 0 && <p>{t("damagedData.unusable", { count, documents })}</p>}
       {copies.map((name) => (
         <KeptCopy key={name} name={name} />
@@ -75,14 +76,16 @@ function Missing({ document: key }: { document: StorageKey }) {
   const { t } = useTranslation();
   const isDamaged = useStore(damageStore, ({ unopened }) => unopened[key] === "damaged");
   const { submit, busy } = useSubmitOnce(async () => {
-    if (!isDamaged) return storage.tryUnopened();
+    await storage.tryUnopened();
+    // Another window may have repaired it since.
+    const isStillDamaged = damageStore.getState().unopened[key] === "damaged";
+    if (!isDamaged || !isStillDamaged) return;
     await storage.putAside(key).catch((error) => postNotice(messageOf(error), 6000));
   });
   const document = t(`damagedData.documents.${key}`);
   return (
     <p>
-      {t(`damagedData.${isDamaged ? "damaged" : "outOfReach"}`, { document })}{" "}
-      {t("damagedData.withoutIt")}{" "}
+      {t(`damagedData.${isDamaged ? "damaged" : "outOfReach"}`, { document, reason: "" })}{" "}
       <button type="button" className="underline" disabled={busy} onClick={submit}>
         {t(`damagedData.${isDamaged ? "putAside" : "retry"}`)}
       </button>

@@ -6,6 +6,7 @@ import { reconcileAnchorMonth } from "../../../../core/wealth/months";
 import type { WealthItem } from "../../../../core/wealth/records";
 import { i18n } from "../../../../i18n/i18n";
 import { monthsOfAccount, pointedSum, unpointedSum } from "../../../reconciliation/balances";
+import { reconciliationStore } from "../../../reconciliation/reconciliationStore";
 import type { ReconciliationEntry, ReconciliationMonth } from "../../../reconciliation/records";
 
 const SNAPSHOT_RECONCILIATION_MONTHS = 24;
@@ -16,12 +17,6 @@ interface SlimOptions {
   withPendingSummedUp?: boolean;
 }
 
-const isMonth = hasFields<ReconciliationMonth>({
-  accountId: "text",
-  month: "text",
-  openingBalance: "amount",
-  entries: Array.isArray,
-});
 const isItem = hasFields<WealthItem>({ id: "text", createdAt: "text" });
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
@@ -36,9 +31,8 @@ export function slimReconciliationHistory(
   { months = SNAPSHOT_RECONCILIATION_MONTHS, withPendingSummedUp = false }: SlimOptions = {},
 ): { reconciliation: unknown; wealth_items: unknown } {
   if (!isRecord(reconciliation)) return { reconciliation, wealth_items: wealthItems };
-  const records = listOf(reconciliation.months);
+  const { templates, months: known, unreadable } = reconciliationStore.read(reconciliation);
   const items = listOf(wealthItems);
-  const known = records.filter(isMonth);
   const starts = new Map<string, ReconciliationMonth>();
   for (const accountId of new Set(known.map((record) => record.accountId))) {
     const item = items.filter(isItem).find(({ id }) => id === accountId);
@@ -51,20 +45,23 @@ export function slimReconciliationHistory(
     const left = followed.slice(0, startIndex);
     starts.set(accountId, startingMonth(start, left, withPendingSummedUp));
   }
-  const kept = records.flatMap((record) => {
-    if (!isMonth(record)) return [record];
+  const kept = known.flatMap((record) => {
     const start = starts.get(record.accountId);
     if (start && record.month < start.month) return [];
     const month = record.month === start?.month ? start : record;
-    return [{ ...month, updatedAt: month.updatedAt?.slice(0, 10) }]; // the day is enough
+    const { updatedAt } = month;
+    return [{ ...month, ...(updatedAt && { updatedAt: String(updatedAt).slice(0, 10) }) }]; // the day is enough
   });
-  if (kept.length < records.length) {
+  if (kept.length < known.length) {
     console.info(
-      `[exportSnapshot] Historique de pointage tronqué à ${months} mois/compte pour le QR (${records.length - kept.length} mois antérieur(s) omis ; le backup fichier .kvnbackup les conserve).`,
+      `[exportSnapshot] Historique de pointage tronqué à ${months} mois/compte pour le QR (${known.length - kept.length} mois antérieur(s) omis ; le backup fichier .kvnbackup les conserve).`,
     );
   }
   return {
-    reconciliation: { templates: listOf(reconciliation.templates), months: kept },
+    reconciliation: {
+      templates: [...templates, ...unreadable.templates],
+      months: [...kept, ...unreadable.months],
+    },
     wealth_items:
       wealthItems &&
       items.map((item) => {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage, tellForeignChange } from "../../testing/browserStorage";
+import { damageStore } from "./damage";
 import { DOCUMENT_NOT_LOADED } from "./documentLife";
 import { createDocumentStore } from "./documentStore";
 import { storage } from "./storage";
@@ -49,6 +50,18 @@ test("a document that can't be read is neither changed nor replaced, and is trie
   load.mockRestore();
   await store.getState().add("kept");
   expect(stored()).toEqual(["old", "kept"]);
+});
+
+test("a document that couldn't be read is read as soon as it can be", async () => {
+  local.setItem("kvn:wealth_items", '["old"]');
+  const load = vi.spyOn(storage, "load").mockRejectedValue(new Error("unreachable"));
+  const store = notesStore();
+  await store.getState().init();
+  expect(damageStore.getState().unopened).toEqual({ wealth_items: "out of reach" });
+  load.mockRestore();
+  await storage.tryUnopened();
+  await vi.waitFor(() => expect(store.getState()).toMatchObject({ notes: ["old"] }));
+  expect(damageStore.getState().unopened).toEqual({});
 });
 
 test("a change that couldn't be written isn't made, so that a second try doesn't double it", async () => {

@@ -117,6 +117,23 @@ describe("with a vault", () => {
     expect(await storage.load("usage")).toEqual({ records: [] });
   });
 
+  test("a damaged one is named, never taken for an empty one, and left until it is put aside", async () => {
+    await openVault();
+    await storage.save("transactions", ["secret"]);
+    const damaged = `${local.getItem("kvn:transactions")?.slice(0, -8)}AAAAAAA=`;
+    local.setItem("kvn:transactions", damaged);
+    await expect(storage.load("transactions")).rejects.toThrow("journal des transactions");
+    await storage.tryUnopened();
+    expect(damageStore.getState().unopened).toEqual({ transactions: "damaged" });
+    expect(local.getItem("kvn:transactions")).toBe(damaged);
+
+    await storage.putAside("transactions");
+    expect(damageStore.getState().unopened).toEqual({});
+    expect(await storage.load("transactions")).toBeNull();
+    const [copy = ""] = damageStore.getState().copies;
+    expect(local.getItem(copy)).toBe(damaged);
+  });
+
   test("a slow sealing never lets an older save win, and a lock doesn't stop one under way", async () => {
     await openVault();
     const saves = [

@@ -15,6 +15,7 @@ import {
   readEncryptedTransferFile,
 } from "./backupTransport";
 import { restoreBackup } from "./restoreBackup";
+import { exportSnapshot } from "./transfer/qr/compactSnapshot";
 
 let local: FakeLocalStorage;
 
@@ -215,6 +216,26 @@ test("the summary counts what the user knows", () => {
       "CTO:AAPL": { verdict: "x" },
     }),
   ).toBe(4);
+});
+
+test("odd values that the pages put up with keep no backup from being read", async () => {
+  const odd = {
+    portfolio: {
+      positions: [{ ...line("A"), compteId: "a", type: "__proto__", secteur: "constructor" }],
+      accounts: [{ ...account("a"), type: "__proto__" }],
+    },
+    transactions: [
+      cash("CASH_DEPOSIT", 700, { accountId: "a" }),
+      { ...cash("CASH_DEPOSIT", 5, { accountId: "a" }), id: "c", type: "CORRECTION", ticker: 12 },
+    ],
+  };
+  expect(summarizeBackup(backupOf(odd))).toMatchObject({ positions: 1, comptes: 1, unusable: 0 });
+  for (const key of ["portfolio", "transactions"] as const) await storage.save(key, odd[key]);
+  const { portfolio } = await exportSnapshot();
+  expect(portfolio).toMatchObject({
+    positions: [{ ticker: "A", type: "ACTION" }],
+    accounts: [{ id: "a", type: "cto", liquidites: 705 }],
+  });
 });
 
 test("the impact counts what the device holds now", async () => {

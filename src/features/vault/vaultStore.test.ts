@@ -189,6 +189,17 @@ test("a damaged journal is sealed too, with the copy kept of it, and comes back 
   expect(local.getItem(copy)).toBe(damaged);
 });
 
+test("a sealed document that is damaged keeps the vault on, and the refusal names it", async () => {
+  const store = await start();
+  await store.getState().enableVault("1234");
+  const damaged = `${local.getItem("kvn:transactions")?.slice(0, -8)}AAAAAAA=`;
+  local.setItem("kvn:transactions", damaged);
+  await expect(store.getState().disableVault()).rejects.toThrow("journal des transactions");
+  expect(store.getState().status).toBe("unlocked");
+  expect(sealedKeys()).toEqual(KEYS);
+  expect(local.getItem("kvn:transactions")).toBe(damaged);
+});
+
 test("a lock during the switching off waits for its end", async () => {
   const store = await start();
   await store.getState().enableVault("1234");

@@ -120,6 +120,56 @@ test("a lock leaves nothing to read or reach, and the open dialog comes back as 
   expect(await canFind(page, "Sauvegarde")).toBe(true);
 });
 
+test("a damaged document is named wherever it is missed, until the user goes on without it", async ({
+  page,
+}) => {
+  const wealth = { id: "home", label: "Maison", category: "real_estate", value: 250000 };
+  const deposit = { id: "d", type: "CASH_DEPOSIT", date: "2026-01-05T10:00:00.000Z" };
+  await store(page, {
+    ...DOCUMENTS,
+    wealth_items: [{ ...wealth, devise: "EUR", createdAt: "2026-01-05T10:00:00.000Z" }],
+    transactions: [{ ...deposit, accountId: "pea-default", amountEur: 700, source: "manual" }],
+  });
+  await open(page, "/parametres?tab=data");
+  await enableVault(page, "1234");
+  const damageAndReopen = async (key: string, path: string) => {
+    await page.evaluate((name) => {
+      const sealed = localStorage.getItem(name) ?? "";
+      localStorage.setItem(name, `${sealed.slice(0, -8)}AAAAAAA=`);
+    }, `kvn:${key}`);
+    await page.goto(`/#${path}`);
+    await page.reload();
+    await page.getByLabel("Code de déverrouillage").fill("1234");
+    await page.keyboard.press("Enter");
+  };
+  const main = page.locator("main");
+  const goOn = page.getByRole("button", { name: "Le mettre de côté et continuer sans lui" });
+
+  await damageAndReopen("wealth_items", "/synthese");
+  await expect(main).toContainText("impossible à ouvrir : biens et comptes bancaires");
+  await expect(main).toContainText("Actifs financiers");
+  await expect(page.getByTestId("net-worth-card")).toHaveCount(0);
+  await goOn.click();
+  await expect(main).toContainText("une copie en a été gardée");
+  await expect(page.getByTestId("net-worth-card")).toBeVisible();
+
+  await damageAndReopen("transactions", "/transactions");
+  await expect(main).toContainText("impossible à ouvrir : journal des transactions");
+  await expect(main).not.toContainText("0 entrée");
+  await page.goto("/#/parametres?tab=data");
+  await page.getByRole("button", { name: /^Exporter/ }).click();
+  await expect(page.getByRole("alert")).toContainText("journal des transactions");
+  await page.getByRole("button", { name: "Désactiver le verrouillage" }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: "Désactiver", exact: true }).click();
+  await expect(dialog).toContainText("impossible à ouvrir : journal des transactions");
+  await dialog.getByRole("button", { name: "Annuler" }).click();
+  await goOn.click();
+  await page.getByRole("button", { name: "Désactiver le verrouillage" }).click();
+  await dialog.getByRole("button", { name: "Désactiver", exact: true }).click();
+  await expect(page.getByText("Verrouillage désactivé.")).toBeVisible();
+});
+
 test("a saved backup brings everything back into an empty browser", async ({ page }) => {
   await store(page, DOCUMENTS);
   await open(page, "/parametres?tab=data");

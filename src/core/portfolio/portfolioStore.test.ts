@@ -190,6 +190,23 @@ describe("a portfolio that can't be read", () => {
     expect(storedTickers()).toEqual(["AAPL"]);
   });
 
+  test("is read with all that waited for it as soon as it can be", async () => {
+    local.putDocument("portfolio", { positions: [line("AAPL")] });
+    local.putDocument("settings", { langue: "en", autoUpdateAuLancement: false });
+    const reconnect = cutOff("portfolio");
+    const store = createPortfolioStore();
+    await store.getState().init();
+    reconnect();
+    await storage.tryUnopened();
+    await vi.waitFor(() => expect(store.getState()._settingsLoaded).toBe(true));
+    await store.getState().init();
+    expect(store.getState()).toMatchObject({
+      positions: [{ ticker: "AAPL" }],
+      settings: { langue: "en" },
+      error: null,
+    });
+  });
+
   test("unreadable settings are kept too, while the portfolio stays usable", async () => {
     local.putDocument("settings", { apiKeys: { gemini: "secret" } });
     const reconnect = cutOff("settings");

@@ -240,6 +240,11 @@ test("odd values that the pages put up with keep no backup from being read", asy
 
 test("the impact counts what the device holds now", async () => {
   expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 0, hasAnyData: false });
+  // A damaged document would be replaced too, so the user is asked before.
+  setUnlockedVault((await createVault("1234")).vault);
+  local.setItem("kvn:transactions", "kvnv1:AAAA:AAAA");
+  expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 0, hasAnyData: true });
+  await storage.clear("transactions");
   await storage.save("wealth_items", [{ id: "house" }]);
   expect(await getImportTargetImpact()).toMatchObject({ accountsCount: 0, hasAnyData: true });
   await storage.save("portfolio", {

@@ -58,7 +58,7 @@ export function DecisionsPage() {
 
 function OpenTab(props: DecisionsQuery) {
   const readings = [useReading(portfolioStore), useReading(transactionStore)];
-  return readings.includes("running") ? null : <TabOfPositions {...props} />;
+  return readings.every((reading) => reading === "read") && <TabOfPositions {...props} />;
 }
 
 function TabOfPositions({ tab, startsWithFavorites }: DecisionsQuery) {

@@ -29,7 +29,9 @@ export function txSignedQuantity(entry: Transaction): number | undefined {
 
 export function txPriceLabel(entry: Transaction): string | undefined {
   if (!isTrade(entry)) return undefined;
-  return `${amountToText(entry.priceLocal, 4)} ${entry.deviseInstrument}`;
+  // Stored entries may lack either.
+  const price = [amountToText(entry.priceLocal, 4), entry.deviseInstrument];
+  return price.filter(Boolean).join(" ");
 }
 
 export function txFee(entry: Transaction): number | undefined {

@@ -26,7 +26,7 @@ const OverviewDetails = lazy(() =>
 /** Everything that the active holder owns, at a glance. */
 export function SynthesePage() {
   const readings = [useReading(portfolioStore), useReading(transactionStore)];
-  return readings.includes("running") ? null : <Overview />;
+  return readings.every((reading) => reading === "read") && <Overview />;
 }
 
 function Overview() {

@@ -31,7 +31,7 @@ export function txPriceLabel(entry: Transaction): string | undefined {
   if (!isTrade(entry)) return undefined;
   // Stored entries may lack either.
   const price = [amountToText(entry.priceLocal, 4), entry.deviseInstrument];
-  return price.filter(Boolean).join(" ");
+  return price.filter(Boolean).join(" ") || undefined;
 }
 
 export function txFee(entry: Transaction): number | undefined {

@@ -1,10 +1,14 @@
-import { render, screen, waitFor } from "@testing-library/react";
+import { render, renderHook, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createVault } from "../../../../core/crypto/vaultKeys";
+import { dialogStore } from "../../../../core/requests/dialogs";
+import { setUnlockedVault } from "../../../../core/storage/vaultHolders";
 import { installLocalStorage } from "../../../../testing/browserStorage";
 import { LanJoinDialog } from "./LanJoinDialog";
 import { LanTransferHostDialog } from "./LanTransferHostDialog";
 import { generateLanSecrets, serializePairingCode } from "./pairingCode";
+import { useReceivedRestore } from "./ReceivedPortfolio";
 
 const camera = vi.hoisted(() => ({ read: (_text: string) => {} }));
 vi.mock("../CodeCamera", () => ({
@@ -30,7 +34,10 @@ beforeEach(() => {
   });
 });
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  setUnlockedVault(null);
+  vi.unstubAllGlobals();
+});
 
 test("a code in front of the camera is used once, and one that was given up not at all", async () => {
   render(<LanJoinDialog direction="pull" onClose={() => {}} />);
@@ -53,6 +60,18 @@ test("a text that is no code is refused where it was typed, and nothing is asked
   expect(await screen.findByRole("alert")).toHaveTextContent("Ce code n'est pas un transfert KVN");
   expect(screen.getByLabelText("Code de l'autre appareil")).toHaveValue("bonjour");
   expect(asked).toEqual([]);
+});
+
+test("a damaged document here is named before a received portfolio replaces it", async () => {
+  setUnlockedVault((await createVault("1234")).vault);
+  localStorage.setItem("kvn:transactions", "kvnv1:AAAA:AAAA");
+  const { result } = renderHook(() => useReceivedRestore());
+  void result.current.restore({ version: 3, exported: "2026-12-01", scope: "portfolio" });
+  await waitFor(() =>
+    expect(dialogStore.getState().current).toMatchObject({
+      message: expect.stringContaining("journal des transactions"),
+    }),
+  );
 });
 
 test("who closes the dialog while the door opens finds it closed again", async () => {

@@ -96,17 +96,17 @@ export function App() {
         <Routes>
           <Route element={<AppLayout />}>
             <Route index element={<RootRedirect />} />
+            <Route path="/synthese" element={<SynthesePage />} />
             <Route element={<PagesOfHoldings />}>
-              <Route path="/synthese" element={<SynthesePage />} />
               <Route path="/comptes" element={<ComptesPage />} />
               <Route path="/comptes/:id" element={<AccountDetailRoute />} />
               <Route path="/pea" element={<DefaultAccountRedirect type="pea" />} />
               <Route path="/cto" element={<DefaultAccountRedirect type="cto" />} />
-              <Route path="/decisions" element={<DecisionsPage />} />
               <Route path="/transactions" element={<TransactionsPage />} />
               <Route path="/projection" element={<ProjectionPage />} />
             </Route>
             <Route path="/comptes-courants/:id" element={<ReconcilePage />} />
+            <Route path="/decisions" element={<DecisionsPage />} />
             <Route path="/marches" element={<MarketsPage />} />
             <Route path="/parametres" element={<ParametresPage />} />
             <Route path="/aide" element={<UserDocsPage />} />

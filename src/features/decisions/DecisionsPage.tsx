@@ -11,6 +11,7 @@ import { useScopedPositions } from "../../core/valuation/hooks";
 import { InvestmentDisclaimer } from "../../ui/InvestmentDisclaimer";
 import { PageHeader } from "../../ui/PageHeader";
 import { Tabs } from "../../ui/Tabs";
+import { UnreadNotice } from "../../ui/UnreadNotice";
 import { analysisStore } from "../ai/analysis/analysisStore";
 import { TitulaireScopeBanner } from "../household/TitulaireScopeBanner";
 import { AllocationTab } from "./allocation/AllocationTab";
@@ -56,9 +57,11 @@ export function DecisionsPage() {
   );
 }
 
+/** Without the journal the figures would be those of other holdings. */
 function OpenTab(props: DecisionsQuery) {
   const readings = [useReading(portfolioStore), useReading(transactionStore)];
-  return readings.every((reading) => reading === "read") && <TabOfPositions {...props} />;
+  if (readings.includes("failed")) return <UnreadNotice />;
+  return readings.includes("running") ? null : <TabOfPositions {...props} />;
 }
 
 function TabOfPositions({ tab, startsWithFavorites }: DecisionsQuery) {

@@ -8,6 +8,8 @@ import { excludeArchivedAccountPositions } from "../../core/valuation/derivedAcc
 import { useScopedAccounts, useScopedPositions } from "../../core/valuation/hooks";
 import { afterPaint } from "../../ui/afterPaint";
 import { lazy } from "../../ui/lazy";
+import { PageHeader } from "../../ui/PageHeader";
+import { UnreadNotice } from "../../ui/UnreadNotice";
 import { VersementsPendingBanners } from "../contributions/EcheancesPendingBanner";
 import { TitulaireScopeBanner } from "../household/TitulaireScopeBanner";
 import { useTour } from "../onboarding/useTour";
@@ -26,7 +28,19 @@ const OverviewDetails = lazy(() =>
 /** Everything that the active holder owns, at a glance. */
 export function SynthesePage() {
   const readings = [useReading(portfolioStore), useReading(transactionStore)];
-  return readings.every((reading) => reading === "read") && <Overview />;
+  // Without the journal the figures would be those of other holdings.
+  if (readings.includes("failed")) return <Unreadable />;
+  return readings.includes("running") ? null : <Overview />;
+}
+
+function Unreadable() {
+  const { t } = useTranslation();
+  return (
+    <div className="space-y-6">
+      <PageHeader title={t("synthese.title")} />
+      <UnreadNotice />
+    </div>
+  );
 }
 
 function Overview() {

@@ -18,6 +18,7 @@ import { BackLink } from "../../ui/BackLink";
 import { IconButton } from "../../ui/IconButton";
 import { Menu, MenuItem, MenuSeparator } from "../../ui/Menu";
 import { PageHeader } from "../../ui/PageHeader";
+import { UnreadNotice } from "../../ui/UnreadNotice";
 import { WealthCategoryIcon } from "../../ui/WealthIcons";
 import { CurrencyContext, useCurrencyFormatter } from "./currency";
 import { ReconcileAddEntryDialog } from "./entry/ReconcileAddEntryDialog";
@@ -40,7 +41,7 @@ export function ReconcilePage() {
     useReading(liabilitiesStore),
     useReading(reconciliationStore),
   ];
-  if (readings.includes("failed")) return null; // the notice above says what is missing
+  if (readings.includes("failed")) return <UnreadNotice />;
   if (readings.includes("running")) return <p className="text-muted">{t("reconcile.loading")}</p>;
   if (!account || !isCashCategory(account.category)) return <Navigate to="/synthese" replace />;
   return (

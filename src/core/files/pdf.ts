@@ -1,5 +1,5 @@
 import type { jsPDF, jsPDFOptions } from "jspdf";
-import type { UserOptions } from "jspdf-autotable";
+import type { Styles, UserOptions } from "jspdf-autotable";
 import boldFile from "pdfjs-dist/standard_fonts/LiberationSans-Bold.ttf?url";
 import regularFile from "pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf?url";
 import { bytesToBase64 } from "../crypto/base64";
@@ -9,7 +9,12 @@ const TABLE: UserOptions = {
   headStyles: { fillColor: [44, 52, 74], textColor: 255, fontStyle: "bold" },
   footStyles: { fillColor: [230, 235, 245], textColor: 20, fontStyle: "bold" },
   alternateRowStyles: { fillColor: [248, 250, 252] },
+  rowPageBreak: "avoid",
 };
+
+/** For cells that stay on one line: half a figure or half a date reads as another one. */
+export const WHOLE = { cellWidth: "wrap" } satisfies Partial<Styles>;
+export const FIGURE = { ...WHOLE, halign: "right" } satisfies Partial<Styles>;
 
 /** What the font that every reader of PDF files brings along can't write. */
 const BEYOND_WESTERN_EUROPE = /[^ -\u00ff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]/;
@@ -53,10 +58,17 @@ async function embedFont(document: jsPDF): Promise<string> {
 /** No font of ours has the narrow space that groups French figures, or the pictures in a name. */
 export function printable(text: string): string {
   return text
-    .replace(/[\u202f\u2009]/g, "\u00a0")
+    .replace(/[\u202f\u2009\u00a0]/g, " ")
     .replace(/\s*\n\s*/g, " ")
     .replace(/\s*(?:(?![©®™])\p{Extended_Pictographic}|\p{RI}|\u200d|\ufe0f)+\s*/gu, " ")
     .trim();
+}
+
+/** The lines of a text in the document's present font and size; "1 234,50 €" stays together. */
+export function wrapText(document: jsPDF, text: string, width: number): string[] {
+  const glued = printable(text).replace(/(?<=\d) (?=[\d€%])/g, "\u00a0");
+  const lines: string[] = document.splitTextToSize(glued, width);
+  return lines.map((line) => line.replace(/\u00a0/g, " "));
 }
 
 /** For the footers, which name the number of pages: call it last. */

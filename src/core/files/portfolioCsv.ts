@@ -1,6 +1,11 @@
 import { csvHeader, csvLine } from "../format/csv";
 import { priceToFixed } from "../format/numbers";
-import { knownFigure, type ValuedPosition } from "../valuation/valuation";
+import {
+  gainOfLine,
+  gainPercentOfLine,
+  knownFigure,
+  type ValuedPosition,
+} from "../valuation/valuation";
 import { type SaveFileResult, saveFile } from "./saveFile";
 
 const HEADERS = [
@@ -35,8 +40,8 @@ export function portfolioCsv(positions: readonly ValuedPosition[]): string {
     position.devise,
     position.valeurTotale.toFixed(2),
     position.valeurTotaleEUR.toFixed(2),
-    knownFigure(position, "plusValueEUR")?.toFixed(2) ?? "",
-    knownFigure(position, "plusValuePct")?.toFixed(2) ?? "",
+    gainOfLine(position)?.toFixed(2) ?? "",
+    gainPercentOfLine(position)?.toFixed(2) ?? "",
     priceCell(position.stopLoss),
     position.secteur ?? "",
     position.type,

@@ -67,6 +67,17 @@ export function knownFigure<Field extends PricedField>(
   return line.quoteDisponible ? line[field] : null;
 }
 
+/** What a line has brought: of one that was sold, its sales tell. */
+export function gainOfLine(line: ValuedPosition): number | null {
+  const { isClosed, realizedGainEur, plusValueEUR } = line;
+  return isClosed ? realizedGainEur || plusValueEUR : knownFigure(line, "plusValueEUR");
+}
+
+/** Nothing is left of a sold line that a percentage could refer to. */
+export function gainPercentOfLine(line: ValuedPosition): number | null {
+  return line.isClosed ? null : knownFigure(line, "plusValuePct");
+}
+
 /** Those that a total counts at their cost for want of a price. */
 export function linesAtCost(positions: readonly ValuedPosition[]): ValuedPosition[] {
   return positions.filter(

@@ -15,7 +15,12 @@ import { isManualTicker } from "../../core/reference/tickerKinds";
 import { openPositionDetail } from "../../core/requests/openers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { shownTicker } from "../../core/valuation/shownTicker";
-import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
+import {
+  gainOfLine,
+  gainPercentOfLine,
+  knownFigure,
+  type ValuedPosition,
+} from "../../core/valuation/valuation";
 import { IconButton } from "../../ui/IconButton";
 import { SortableHeader } from "../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../ui/Table";
@@ -25,7 +30,7 @@ import { useDeletePosition } from "./deletePosition";
 import { ClosedBadge, DayChange, type SortedLinesProps } from "./lineParts";
 import { MarketStatusBadge } from "./MarketStatusBadge";
 import { SectorPill, sectorOfLine } from "./SectorPill";
-import { gainOfLine, type PositionSortKey } from "./tableSort";
+import type { PositionSortKey } from "./tableSort";
 
 const TEXTS = "portfolioTable";
 
@@ -207,7 +212,7 @@ const PositionRow = memo(function PositionRow({
         )}
       </Cell>
       <Cell numeric className={mergeClassNames("font-semibold", trend)}>
-        {formatPercent(line.isClosed ? null : knownFigure(line, "plusValuePct"))}
+        {formatPercent(gainPercentOfLine(line))}
         <span title={gain} className={`${UNDER_PERCENT} font-normal`}>
           {shortGain}
         </span>

@@ -1,13 +1,17 @@
-import { drawOnEveryPage, printable, startPdf } from "../../core/files/pdf";
+import { drawOnEveryPage, FIGURE, printable, startPdf } from "../../core/files/pdf";
 import { type SaveFileResult, saveFile } from "../../core/files/saveFile";
 import { saveWorkbook } from "../../core/files/workbook";
 import { formatDateAs } from "../../core/format/dates";
-import { getFormatLocale } from "../../core/format/locale";
-import { priceToFixed } from "../../core/format/numbers";
+import { formatShortNumber, priceToFixed } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { stripLeadingEmoji } from "../../core/reference/sectors";
 import { isManualTicker } from "../../core/reference/tickerKinds";
-import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
+import {
+  gainOfLine,
+  gainPercentOfLine,
+  knownFigure,
+  type ValuedPosition,
+} from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 import { sectorOfLine } from "./SectorPill";
 
@@ -65,7 +69,7 @@ const COLUMNS: readonly Column[] = [
     width: 10,
     value: ({ quantite }) => quantite,
     pdfHeader: "Qté",
-    pdfValue: ({ quantite }) => quantite.toLocaleString(getFormatLocale()),
+    pdfValue: ({ quantite, type }) => formatShortNumber(quantite, type === "CRYPTO" ? 8 : 3),
     isNumber: true,
   },
   {
@@ -110,18 +114,18 @@ const COLUMNS: readonly Column[] = [
   {
     header: "PlusValueEUR",
     width: 12,
-    value: (line) => round(knownFigure(line, "plusValueEUR"), 2),
+    value: (line) => round(gainOfLine(line), 2),
     pdfHeader: "+/- €",
-    pdfValue: twoDecimals((line) => knownFigure(line, "plusValueEUR")),
+    pdfValue: twoDecimals(gainOfLine),
     isNumber: true,
   },
   {
     header: "PlusValuePct",
     width: 10,
-    value: (line) => round(knownFigure(line, "plusValuePct"), 2),
+    value: (line) => round(gainPercentOfLine(line), 2),
     pdfHeader: "+/- %",
     pdfValue: (line) => {
-      const percent = knownFigure(line, "plusValuePct");
+      const percent = gainPercentOfLine(line);
       return percent === null ? "—" : `${percent.toFixed(2)}%`;
     },
     isNumber: true,
@@ -196,7 +200,7 @@ export async function exportPositionsPdf(
     body,
     styles: { fontSize: 7, cellPadding: 1.5 },
     columnStyles: Object.fromEntries(
-      COLUMNS.flatMap(({ isNumber }, index) => (isNumber ? [[index, { halign: "right" }]] : [])),
+      COLUMNS.flatMap(({ isNumber }, index) => (isNumber ? [[index, FIGURE]] : [])),
     ),
   });
 

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { portfolioCsv } from "../../core/files/portfolioCsv";
 import { saveFile } from "../../core/files/saveFile";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { stripLeadingEmoji } from "../../core/reference/sectors";
@@ -17,7 +18,7 @@ import {
   withChanges,
   withMetalUnit,
 } from "./addPositionForm";
-import { positionToExportRow } from "./exportPositions";
+import { exportPositionsPdf, positionToExportRow } from "./exportPositions";
 import { applyPortfolioFilters } from "./filters";
 import { marketStatusInfo } from "./MarketStatusBadge";
 import { loadTableSort, saveTableSort, sortPositions } from "./tableSort";
@@ -28,6 +29,12 @@ const browser = installLocalStorage();
 
 const line = (ticker: string, fields: Partial<ValuedPosition> = {}) =>
   valuedPosition({ ticker, nom: ticker, compte: "CTO", ...fields });
+
+async function pdfOf(lines: readonly ValuedPosition[]): Promise<string> {
+  await exportPositionsPdf(lines);
+  const [file] = vi.mocked(saveFile).mock.lastCall ?? [];
+  return Buffer.from(await (file as Blob).arrayBuffer()).toString("latin1");
+}
 
 const tickers = (lines: readonly ValuedPosition[]) => lines.map(({ ticker }) => ticker).join(" ");
 
@@ -217,6 +224,26 @@ test("an export leaves out the price and the gain that nobody knows", () => {
     PlusValuePct: "",
     ValeurEUR: 600,
   });
+});
+
+test("every export has the gain of a sold line, and no share of what is no longer held", async () => {
+  const sold = line("SOLD.PA", {
+    isClosed: true,
+    quantite: 0,
+    realizedGainEur: 1586.1,
+    plusValueEUR: 0,
+  });
+  expect(positionToExportRow(sold)).toMatchObject({ PlusValueEUR: 1586.1, PlusValuePct: "" });
+  expect(portfolioCsv([sold])).toContain('"1586.10",""');
+  expect(await pdfOf([sold])).toContain("(1586.10) Tj");
+});
+
+test("the document keeps the decimals of crypto assets", async () => {
+  const bitcoin = line("BTC-EUR", { type: "CRYPTO", quantite: 0.01234567 });
+  const fund = line("FUND", { quantite: 1.23456 });
+  const pdf = await pdfOf([bitcoin, fund]);
+  expect(pdf).toContain("(0,01234567) Tj");
+  expect(pdf).toContain("(1,235) Tj");
 });
 
 test("an exported line has one currency, also where the market quotes in another", async () => {

@@ -1,6 +1,6 @@
 import { compareText } from "../../core/format/text";
 import { isRecord } from "../../core/settings/storedValues";
-import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
+import { gainOfLine, knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 
 export const SORT_KEYS = [
   "nom",
@@ -43,12 +43,6 @@ export function saveTableSort(tableId: string | undefined, sort: PositionSort): 
   } catch {
     // the table opens with its usual order next time
   }
-}
-
-/** What a line has brought: of one that was sold, its sales tell. */
-export function gainOfLine(line: ValuedPosition): number | null {
-  const { isClosed, realizedGainEur, plusValueEUR } = line;
-  return isClosed ? realizedGainEur || plusValueEUR : knownFigure(line, "plusValueEUR");
 }
 
 const FIGURES: Partial<Record<PositionSortKey, (line: ValuedPosition) => number | null>> = {

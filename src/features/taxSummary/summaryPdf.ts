@@ -1,7 +1,14 @@
 import type { jsPDF } from "jspdf";
 import type { CellDef, UserOptions } from "jspdf-autotable";
 import type { Account } from "../../core/accounts/records";
-import { drawOnEveryPage, printable, startPdf } from "../../core/files/pdf";
+import {
+  drawOnEveryPage,
+  FIGURE,
+  printable,
+  startPdf,
+  WHOLE,
+  wrapText,
+} from "../../core/files/pdf";
 import { saveFile } from "../../core/files/saveFile";
 import type { Transaction } from "../../core/journal/records";
 import { taxRateForRegime } from "../../core/tax/fiscalRates";
@@ -46,8 +53,8 @@ export async function taxSummaryPdf(
   const { document } = pdf;
   const sheet: Sheet = { ...pdf, summary, accounts };
 
-  writeHeader(sheet);
-  let y = writeWarnings(sheet, box(sheet, 40, DISCLAIMER, ORANGE) + 6);
+  let y = writeHeader(sheet);
+  y = writeWarnings(sheet, box(sheet, y, DISCLAIMER, ORANGE) + 6);
   y = writeSales(sheet, y);
   y = writeDividends(sheet, roomFor(document, y, 50));
   writeBoxes(sheet, roomFor(document, y, 108)); // its table and the notes below it stay together
@@ -89,8 +96,9 @@ function small(sheet: Sheet, text: string | string[], y: number, size = 9, grey 
   document.text(text, PAGE.margin, y);
 }
 
-function writeHeader(sheet: Sheet): void {
-  const { document, summary, accounts } = sheet;
+/** Answers where the document goes on. */
+function writeHeader(sheet: Sheet): number {
+  const { document, font, summary, accounts } = sheet;
   const { year, ownerFilter, method } = summary;
   const owner = ownerFilter === ALL_OWNERS ? "" : `Titulaire : ${ownerFilter} — `;
   const today = new Date().toLocaleDateString("fr-FR", {
@@ -99,10 +107,16 @@ function writeHeader(sheet: Sheet): void {
     year: "numeric",
   });
   title(sheet, `Récapitulatif fiscal — Année ${year}`, 18, 16);
-  const scope = printable(`${owner}Compte : ${accountText(summary, accounts)}`);
-  small(sheet, document.splitTextToSize(scope, INNER_WIDTH).slice(0, 1), 25, 10, 60);
-  small(sheet, `Établi le ${stripNarrowSpaces(today)} via Kestrovane`, 30, 10, 60);
-  small(sheet, `Méthode : ${METHODS[method]}`, 35, 10, 60);
+  document.setFont(font, "normal").setFontSize(10);
+  const lines = [
+    ...wrapText(document, `${owner}Compte : ${accountText(summary, accounts)}`, INNER_WIDTH),
+    `Établi le ${stripNarrowSpaces(today)} via Kestrovane`,
+    `Méthode : ${METHODS[method]}`,
+  ];
+  lines.forEach((line, index) => {
+    small(sheet, line, 25 + 5 * index, 10, 60);
+  });
+  return 25 + 5 * lines.length;
 }
 
 interface BoxLook {
@@ -133,9 +147,7 @@ function box(
   { fill, outline, ink, padding }: BoxLook,
 ): number {
   document.setFont(font, "normal").setFontSize(8);
-  const wrapped = lines.flatMap((line) =>
-    document.splitTextToSize(printable(line), INNER_WIDTH - 8),
-  );
+  const wrapped = lines.flatMap((line) => wrapText(document, line, INNER_WIDTH - 8));
   const lineHeight = 4;
   const height = padding + lineHeight * wrapped.length;
   document.setFillColor(...fill).setDrawColor(...outline);
@@ -155,13 +167,16 @@ function writeWarnings(sheet: Sheet, start: number): number {
 }
 
 const right = { halign: "right" } as const;
-const cells = (texts: string[]): CellDef[] => texts.map((content) => ({ content, styles: right }));
+const cells = (texts: string[]): CellDef[] => texts.map((content) => ({ content, styles: FIGURE }));
 
-/** Figures stand at the right of their columns, headings included. */
+/** When a table is too wide, a broker's long references break before the words of these do. */
+const NAME = { minCellWidth: 23 };
+
+/** A date, an account and a ticker come first; figures stand at the right, headings included. */
 function figureColumns(from: number, to: number): UserOptions {
-  const columns = Array.from({ length: to - from + 1 }, (_, index) => [from + index, right]);
+  const columns = Array.from({ length: to - from + 1 }, (_, index) => [from + index, FIGURE]);
   return {
-    columnStyles: Object.fromEntries(columns),
+    columnStyles: { 0: WHOLE, 1: NAME, 2: NAME, ...Object.fromEntries(columns) },
     didParseCell: ({ section, column, cell }) => {
       if (section === "head" && column.index >= from && column.index <= to) {
         cell.styles.halign = "right";
@@ -267,7 +282,8 @@ function writeDividends(sheet: Sheet, y: number): number {
     `Total : ${plural(dividends.length, "versement")} — Brut : ${formatFrAmount(summary.totalDividendsGrossEur)} € · Net : ${formatFrAmount(summary.totalDividendsNetEur)} €`,
     y + 6,
   );
-  const credits: string[] = document.splitTextToSize(
+  const credits = wrapText(
+    document,
     `Credit impot etranger (2AB) : ${formatFrAmount(summary.totalWithholdingTaxImputableEur)} € · Acompte PFNL (2CK) : ${formatFrAmount(summary.totalAdvancedIncomeTaxEur)} € · PS preleves a la source (info, hors cases) : ${formatFrAmount(summary.totalSocialTaxEur)} €`,
     INNER_WIDTH,
   );

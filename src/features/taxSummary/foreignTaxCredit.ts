@@ -4,8 +4,14 @@ import { isinOf, type NamedSecurity } from "../../core/reference/sameSecurity";
 /** What the tax treaties let France credit, by the country of the company. */
 export const TREATY_WITHHOLDING_RATES: ReadonlyMap<string, number> = new Map([
   ["FR", 0], // a French company withholds no foreign tax
-  ["HK", 0.1],
+  ["IE", 0],
   ["CN", 0.1],
+  ["CZ", 0.1],
+  ["HK", 0.1],
+  ["IN", 0.1],
+  ["JP", 0.1],
+  ["SK", 0.1],
+  ["TW", 0.1],
   ["MY", 0.15],
 ]);
 

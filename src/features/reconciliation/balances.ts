@@ -62,7 +62,9 @@ export function bankDifference(
 
 export function isReconciled(month: ReconciliationMonth, pointedBalance: number | null): boolean {
   const difference = bankDifference(month, pointedBalance);
-  return difference !== null && Math.abs(difference) < 0.01;
+  if (difference === null) return false;
+  // In binary a gap of a whole cent can come out as 0.00999….
+  return Math.round(Math.abs(difference) * 1e4) < 100;
 }
 
 /** Each month opens with the closing of the one before it. The same list when it already does. */

@@ -186,3 +186,19 @@ export function resolveExpertSettings(
     },
   };
 }
+
+function fieldsThatDiffer(defaults: object, values: object): object {
+  const usual = new Map<string, unknown>(Object.entries(defaults));
+  const fields = Object.entries(values).flatMap(([name, value]): [string, unknown][] => {
+    const normal = usual.get(name);
+    if (!isRecord(value) || !isRecord(normal)) return value === normal ? [] : [[name, value]];
+    const group = fieldsThatDiffer(normal, value);
+    return Object.keys(group).length > 0 ? [[name, group]] : [];
+  });
+  return Object.fromEntries(fields);
+}
+
+/** What to store of them: a default that was stored too would outlive the next change of a tax rate. */
+export function changedExpertSettings(settings: ExpertSettings): StoredExpertSettings {
+  return fieldsThatDiffer(resolveExpertSettings(undefined), settings);
+}

@@ -79,3 +79,21 @@ test("the arrow keys step within the bounds", async () => {
   await userEvent.type(field, "60{ArrowUp}");
   expect(stored().fiscalSettings.irPfuPct).toBe(60);
 });
+
+test("only what was changed is stored, so that a new tax rate reaches the user", async () => {
+  // An earlier version stored every default with the first change.
+  const expertSettings = {
+    ...resolveExpertSettings(undefined),
+    stressTestSettings: { drawdownPct: 40 },
+  };
+  portfolioStore.setState({ settings: { ...DEFAULT_SETTINGS, expertSettings } });
+  render(<ExpertFiscalSettings />);
+  const record = () => portfolioStore.getState().settings.expertSettings;
+  await retype(screen.getByLabelText(/IR du PFU/), "13");
+  expect(record()).toEqual({
+    stressTestSettings: { drawdownPct: 40 },
+    fiscalSettings: { irPfuPct: 13 },
+  });
+  await retype(screen.getByLabelText(/IR du PFU/), "12,8");
+  expect(record()).toEqual({ stressTestSettings: { drawdownPct: 40 } });
+});

@@ -3,7 +3,11 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { DEFAULT_HISTORY_SETTINGS, resolveExpertSettings } from "../../core/settings/expert";
+import {
+  changedExpertSettings,
+  DEFAULT_HISTORY_SETTINGS,
+  resolveExpertSettings,
+} from "../../core/settings/expert";
 import type { ExpertSettings } from "../../core/settings/records";
 import { clamp } from "../../core/settings/storedValues";
 import { fiscalRatesOf } from "../../core/tax/fiscalRates";
@@ -20,7 +24,7 @@ function useExpertSettings(): ExpertSettings {
 function writeExpertSettings(change: (current: ExpertSettings) => Partial<ExpertSettings>): void {
   void portfolioStore.getState().updateSettings(({ expertSettings }) => {
     const current = resolveExpertSettings(expertSettings);
-    return { expertSettings: { ...current, ...change(current) } };
+    return { expertSettings: changedExpertSettings({ ...current, ...change(current) }) };
   });
 }
 

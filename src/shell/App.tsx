@@ -14,6 +14,7 @@ import { afterPaint } from "../ui/afterPaint";
 import { DialogHost } from "../ui/dialogs/DialogHost";
 import { lazy } from "../ui/lazy";
 import { ToastHost } from "../ui/Toast";
+import { useIsPrinting } from "../ui/useIsPrinting";
 import { ErrorBoundary } from "./ErrorBoundary";
 import { AppLayout } from "./layout/AppLayout";
 import { PagesOfHoldings } from "./layout/PagesOfHoldings";
@@ -161,10 +162,11 @@ function useTheme() {
   const isLoaded = useStore(portfolioStore, (state) => state._settingsLoaded);
   const theme = useStore(portfolioStore, (state) => state.settings.themeMode);
   const accent = useStore(portfolioStore, (state) => state.settings.accentColor);
+  const isPrinting = useIsPrinting();
   useLayoutEffect(() => {
-    // Until then the look that the start page chose stays.
-    if (isLoaded) applyThemeToDom(theme, accent);
-  }, [isLoaded, theme, accent]);
+    // Until then the look that the start page chose stays. Paper is white.
+    if (isLoaded) applyThemeToDom(isPrinting ? "white" : theme, accent);
+  }, [isLoaded, theme, accent, isPrinting]);
   useEffect(() => {
     const settings = () => portfolioStore.getState().settings;
     watchSystemTheme(

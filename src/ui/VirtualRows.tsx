@@ -1,5 +1,6 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
+import { defaultRangeExtractor, type Range, useVirtualizer } from "@tanstack/react-virtual";
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { useIsPrinting } from "./useIsPrinting";
 
 interface VirtualRowsOptions {
   count: number;
@@ -12,7 +13,7 @@ interface VirtualRowsOptions {
 /**
  * Of a long list, only the rows near the viewport are drawn. The page's main area is
  * what scrolls, unless the list lies in an element with `data-scroller`; `list` is
- * attached to the element that holds the rows.
+ * attached to the element that holds the rows. On paper, where nobody scrolls, all are drawn.
  */
 export function useVirtualRows<Element extends HTMLElement>({
   count,
@@ -32,12 +33,14 @@ export function useVirtualRows<Element extends HTMLElement>({
     if (Math.abs(next - offset) > 1) setOffset(next);
   });
 
+  const isPrinting = useIsPrinting();
   const virtualizer = useVirtualizer({
     count,
     getScrollElement: scroller,
     estimateSize: () => estimate,
     scrollMargin: offset,
     overscan: spare,
+    rangeExtractor: isPrinting ? allRows : defaultRangeExtractor,
     initialRect: { width: 1024, height: 900 },
   });
   const rows = virtualizer.getVirtualItems();
@@ -51,6 +54,8 @@ export function useVirtualRows<Element extends HTMLElement>({
     measure: virtualizer.measureElement,
   };
 }
+
+const allRows = ({ count }: Range) => Array.from({ length: count }, (_, index) => index);
 
 /** Keeps the place of the rows that aren't drawn, in a table. */
 export function TableGap({ height, columns }: { height: number; columns: number }): ReactNode {

@@ -1,4 +1,5 @@
 import { useCallback, useSyncExternalStore } from "react";
+import { useIsPrinting } from "./useIsPrinting";
 
 /** A phone. */
 export const NARROW_SCREEN_QUERY = "(max-width: 639px)";
@@ -31,5 +32,11 @@ function useMatches(text: string): boolean {
 
 export const useIsNarrowScreen = () => useMatches(NARROW_SCREEN_QUERY);
 
-/** Whether rows of two lines take the place of a table with many columns. */
-export const useShowsRowsAsList = () => useMatches(LIST_SCREEN_QUERY);
+/**
+ * Whether rows of two lines take the place of a table with many columns. Paper is as narrow as an
+ * upright tablet, and the browser says so when its pages are already counted.
+ */
+export function useShowsRowsAsList(): boolean {
+  const isPrinting = useIsPrinting();
+  return useMatches(LIST_SCREEN_QUERY) || isPrinting;
+}

@@ -20,12 +20,15 @@ export function AppLayout() {
   const { update, dismiss } = useUpdateCheck();
 
   return (
-    <div className="flex h-full">
+    <div className="flex h-full print:block">
       <Sidebar />
-      <div className="flex min-w-0 flex-1 flex-col">
+      <div className="flex min-w-0 flex-1 flex-col print:block">
         <MobileHeader />
         {update && <UpdateBanner {...update} onDismiss={dismiss} />}
-        <main ref={main} className="relative min-h-0 flex-1 overflow-y-auto pb-16 md:pb-0">
+        <main
+          ref={main}
+          className="relative min-h-0 flex-1 overflow-y-auto pb-16 md:pb-0 print:overflow-visible print:pb-0"
+        >
           <div className="mx-auto max-w-[1280px] p-4 md:p-6">
             <DamageNotice />
             <Suspense fallback={<PageLoading />}>

@@ -28,3 +28,22 @@ test("somebody sees what the taxes take, and what his portfolio would have broug
   await page.getByTestId("backtest-sujet-portefeuille").check();
   await expect(page.getByTestId("backtest-pf-surperf")).toBeVisible();
 });
+
+test("on a phone an amount is typed to the euro, and the answer stays in sight", async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 390, height: 740 });
+  await store(page, { settings: { wizardSeen: true }, portfolio: peaPortfolio });
+  await open(page, "/projection");
+  const answer = page.getByTestId("projection-answer");
+  const capital = page.getByRole("textbox", { name: "Capital initial" });
+  await capital.fill("123 456");
+  await expect(page.getByText("reprendre le total de mes comptes")).toBeVisible();
+  const withdrawal = page.getByRole("textbox", { name: "Retrait mensuel" });
+  await withdrawal.fill("4321");
+  const before = await answer.innerText();
+  await withdrawal.fill("1234");
+  await expect(answer).not.toHaveText(before);
+  await expect(answer).toBeInViewport({ ratio: 1 });
+  await expect(capital).toHaveValue(/^123\s456$/);
+});

@@ -69,6 +69,7 @@ export function AmountInput({
           "text-right tabular-nums",
           unit && "pr-10",
           typeof unit === "string" && unit.length > 2 && "pr-13", // "CHF"
+          typeof unit === "string" && unit.length > 3 && "pr-18", // "€/month"
         )}
       />
       {unit && (

@@ -10,14 +10,9 @@ import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { DEFAULT_DGR } from "../../income/dividendGrowth";
 import type { ContributionPeriod } from "../scenariosStore";
 import { CapitalPerimeterPanel } from "./CapitalPerimeterPanel";
-import {
-  grossWithdrawal,
-  monthlyContribution,
-  PERIODICITY_LABEL_KEYS,
-  PERIODICITY_PER_YEAR,
-} from "./state";
+import { grossWithdrawal, monthlyContribution, PERIODICITY_PER_YEAR } from "./state";
 import type { Projection } from "./useProjection";
-import { AssumptionSlider } from "./widgets";
+import { AmountSlider, AssumptionSlider } from "./widgets";
 
 const PERIODS = Object.keys(PERIODICITY_PER_YEAR) as ContributionPeriod[];
 const NEGLIGIBLE_GROWTH = 0.001;
@@ -92,9 +87,8 @@ function Capital({ projection }: PartProps) {
   const isChanged = includedEur > 0 && Math.round(capital) !== Math.round(includedEur);
   return (
     <>
-      <AssumptionSlider
+      <AmountSlider
         label={t("projection.sliders.initialCapital")}
-        displayValue={money(capital)}
         value={capital}
         min={1_000}
         max={Math.max(2_000_000, Math.round(2 * includedEur))}
@@ -151,9 +145,8 @@ function Contributions({ projection: { state, change } }: PartProps) {
   const amount = money(Math.round(12 * monthlyContribution(state)));
   return (
     <>
-      <AssumptionSlider
+      <AmountSlider
         label={t("projection.sliders.recurringContribution")}
-        displayValue={`${money(versementMontant)} ${t(PERIODICITY_LABEL_KEYS[period])}`}
         value={versementMontant}
         min={0}
         max={10_000}
@@ -211,9 +204,9 @@ function Withdrawal({ projection: { state, change } }: PartProps) {
   const gross = grossWithdrawal(state);
   return (
     <>
-      <AssumptionSlider
+      <AmountSlider
         label={t(`projection.sliders.${label}`)}
-        displayValue={money(retraitMensuel) + t("projection.units.perMonth")}
+        per={t("projection.units.perMonth")}
         value={retraitMensuel}
         min={100}
         max={10_000}
@@ -299,9 +292,9 @@ function Dividends({ projection: { state, change, computed, dividends } }: PartP
       />
       {includeDividends && (
         <>
-          <AssumptionSlider
+          <AmountSlider
             label={t("projection.sliders.grossDividendIncome")}
-            displayValue={money(dividends.income) + t("projection.units.perYear")}
+            per={t("projection.units.perYear")}
             value={dividends.income}
             min={0}
             max={Math.max(50_000, Math.round(3 * computed.income))}

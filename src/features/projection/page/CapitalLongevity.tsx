@@ -23,7 +23,7 @@ import {
 } from "./charts";
 import { type ChartMode, grossWithdrawal } from "./state";
 import type { Projection } from "./useProjection";
-import { AssumptionSlider, ProjectionKpiCard, ProjectionKpiRow } from "./widgets";
+import { AnswerInSight, AssumptionSlider, ProjectionKpiCard, ProjectionKpiRow } from "./widgets";
 
 const MONTE_CARLO_TRAJECTORIES = 1_000;
 
@@ -53,40 +53,44 @@ function LifecycleFigures({ projection: { state, result } }: PartProps) {
   const covered = Math.max(0, result.longevity - count);
   const isSustainable = result.taux_retrait_decrochage <= WITHDRAWAL_RULE_RATE;
   const effort = result.years.reduce((sum, { versementAjuste }) => sum + versementAjuste, 0);
+  const answer = {
+    label: t("projection.kpi.onceFI"),
+    value: isFunded
+      ? t("projection.cycle.sustainableCapital")
+      : t("projection.cycle.yearsCovered", { count: covered }),
+  };
   return (
-    <ProjectionKpiRow testId="projection-cycle-kpis">
-      <ProjectionKpiCard
-        label={t("projection.kpi.capitalAtFI")}
-        value={format(result.capitalAuDecrochage, 0)}
-        sublabel={t("projection.cycle.builtInYears", { count })}
-        tone="positive"
-      />
-      <ProjectionKpiCard
-        label={t("projection.kpi.onceFI")}
-        value={
-          isFunded
-            ? t("projection.cycle.sustainableCapital")
-            : t("projection.cycle.yearsCovered", { count: covered })
-        }
-        sublabel={t(
-          `projection.cycle.${isFunded ? "sustainableSublabel" : "yearsCoveredSublabel"}`,
-        )}
-        tone={isFunded ? "positive" : "warning"}
-      />
-      <ProjectionKpiCard
-        label={t("projection.kpi.withdrawalRateAtFI")}
-        value={formatRate(result.taux_retrait_decrochage)}
-        sublabel={t(
-          `projection.cycle.${isSustainable ? "withdrawalRateBelow" : "withdrawalRateAbove"}`,
-        )}
-        tone={isSustainable ? "positive" : "warning"}
-      />
-      <ProjectionKpiCard
-        label={t("projection.kpi.totalSavingsEffort")}
-        value={format(Math.round(effort), 0)}
-        sublabel={t("projection.cycle.paidOverYears", { count })}
-      />
-    </ProjectionKpiRow>
+    <>
+      <AnswerInSight {...answer} />
+      <ProjectionKpiRow testId="projection-cycle-kpis">
+        <ProjectionKpiCard
+          label={t("projection.kpi.capitalAtFI")}
+          value={format(result.capitalAuDecrochage, 0)}
+          sublabel={t("projection.cycle.builtInYears", { count })}
+          tone="positive"
+        />
+        <ProjectionKpiCard
+          {...answer}
+          sublabel={t(
+            `projection.cycle.${isFunded ? "sustainableSublabel" : "yearsCoveredSublabel"}`,
+          )}
+          tone={isFunded ? "positive" : "warning"}
+        />
+        <ProjectionKpiCard
+          label={t("projection.kpi.withdrawalRateAtFI")}
+          value={formatRate(result.taux_retrait_decrochage)}
+          sublabel={t(
+            `projection.cycle.${isSustainable ? "withdrawalRateBelow" : "withdrawalRateAbove"}`,
+          )}
+          tone={isSustainable ? "positive" : "warning"}
+        />
+        <ProjectionKpiCard
+          label={t("projection.kpi.totalSavingsEffort")}
+          value={format(Math.round(effort), 0)}
+          sublabel={t("projection.cycle.paidOverYears", { count })}
+        />
+      </ProjectionKpiRow>
+    </>
   );
 }
 
@@ -100,48 +104,54 @@ function DrawdownFigures({ projection: { state, result, plain, capital } }: Part
   const added = result.longevity - plain.longevity;
   const held = t("projection.kpi.capitalHeldWholeWindow");
   const plainNote = added > 0 ? t("projection.kpi.dividendsAddYears", { count: added }) : undefined;
+  const answer = {
+    label: t(
+      `projection.kpi.${includeDividends ? "longevityWithDividends" : "estimatedLongevity"}`,
+    ),
+    value: longevityText(result),
+  };
   return (
-    <ProjectionKpiRow>
-      <ProjectionKpiCard
-        label={t(
-          `projection.kpi.${includeDividends ? "longevityWithDividends" : "estimatedLongevity"}`,
-        )}
-        value={longevityText(result)}
-        sublabel={
-          end
-            ? t("projection.kpi.depletionAround", {
-                date: formatDateAs(end, { month: "long", year: "numeric" }),
-              })
-            : held
-        }
-        tone={includeDividends ? "positive" : "neutral"}
-      />
-      {includeDividends && (
+    <>
+      <AnswerInSight {...answer} />
+      <ProjectionKpiRow>
         <ProjectionKpiCard
-          label={t("projection.kpi.longevityNoDividends")}
-          value={longevityText(plain)}
-          sublabel={plain.depleted ? plainNote : held}
+          {...answer}
+          sublabel={
+            end
+              ? t("projection.kpi.depletionAround", {
+                  date: formatDateAs(end, { month: "long", year: "numeric" }),
+                })
+              : held
+          }
+          tone={includeDividends ? "positive" : "neutral"}
         />
-      )}
-      <ProjectionKpiCard
-        label={t("projection.kpi.initialWithdrawalRate")}
-        value={formatRate(rate)}
-        sublabel={
-          t("projection.kpi.withdrawalRatePerYear", {
-            withdrawal: format(12 * grossWithdrawal(state), 0),
-            capital: format(capital, 0),
-          }) + (renteTaxPct > 0 ? t("projection.kpi.grossTaxIncludedSuffix") : "")
-        }
-      />
-      <ProjectionKpiCard
-        label={t("projection.kpi.vsFourPercentRule")}
-        value={t(`projection.kpi.${isSustainable ? "sustainable" : "high"}`)}
-        sublabel={t(`projection.kpi.${isSustainable ? "belowTrinity" : "aboveTrinity"}`, {
-          pct: formatRate(rate),
-        })}
-        tone={isSustainable ? "positive" : "warning"}
-      />
-    </ProjectionKpiRow>
+        {includeDividends && (
+          <ProjectionKpiCard
+            label={t("projection.kpi.longevityNoDividends")}
+            value={longevityText(plain)}
+            sublabel={plain.depleted ? plainNote : held}
+          />
+        )}
+        <ProjectionKpiCard
+          label={t("projection.kpi.initialWithdrawalRate")}
+          value={formatRate(rate)}
+          sublabel={
+            t("projection.kpi.withdrawalRatePerYear", {
+              withdrawal: format(12 * grossWithdrawal(state), 0),
+              capital: format(capital, 0),
+            }) + (renteTaxPct > 0 ? t("projection.kpi.grossTaxIncludedSuffix") : "")
+          }
+        />
+        <ProjectionKpiCard
+          label={t("projection.kpi.vsFourPercentRule")}
+          value={t(`projection.kpi.${isSustainable ? "sustainable" : "high"}`)}
+          sublabel={t(`projection.kpi.${isSustainable ? "belowTrinity" : "aboveTrinity"}`, {
+            pct: formatRate(rate),
+          })}
+          tone={isSustainable ? "positive" : "warning"}
+        />
+      </ProjectionKpiRow>
+    </>
   );
 }
 

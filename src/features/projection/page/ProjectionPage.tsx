@@ -95,7 +95,7 @@ function ProjectionTab({ projection }: { projection: Projection }) {
   return (
     <div className="space-y-6">
       <Planner projection={projection} />
-      <div className="grid items-start gap-6 *:min-w-0 xl:grid-cols-2">
+      <div className="flex flex-col gap-6 *:min-w-0 xl:grid xl:grid-cols-2 xl:items-start">
         <div className="space-y-6">
           <SavedScenariosPanel projection={projection} />
           <AssumptionsCard projection={projection} />
@@ -111,7 +111,7 @@ function ProjectionTab({ projection }: { projection: Projection }) {
             </CardContent>
           </Card>
         </div>
-        <div className="space-y-6 max-xl:order-first xl:sticky xl:top-6">
+        <div className="max-xl:contents max-xl:*:order-first xl:sticky xl:top-6 xl:space-y-6">
           <Results projection={projection} />
         </div>
       </div>

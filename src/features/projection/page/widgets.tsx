@@ -1,8 +1,14 @@
 import { Info, Plus, Trash2 } from "lucide-react";
 import { Children, type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
 import { mergeClassNames } from "../../../core/format/classNames";
+import { formatNumber } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { CURRENCY_SYMBOLS } from "../../../core/reference/currencies";
+import { eurToDisplay } from "../../../core/valuation/displayCurrency";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { AmountInput } from "../../../ui/AmountInput";
 import { AutoFitText } from "../../../ui/AutoFitText";
 import { Button } from "../../../ui/Button";
@@ -10,29 +16,84 @@ import { ClampedNumberInput } from "../../../ui/ClampedNumberInput";
 import { TextInput } from "../../../ui/Field";
 import { IconButton } from "../../../ui/IconButton";
 import { SliderField, type SliderFieldProps } from "../../../ui/SliderField";
+import { TypedSliderField } from "../../../ui/TypedSliderField";
 import type { OneOffEvent } from "../scenariosStore";
 import { PROJECTION_WINDOW_YEARS } from "./state";
 
-export interface AssumptionSliderProps extends Omit<SliderFieldProps, "typedField" | "children"> {
+interface SliderNotes {
   hint?: ReactNode;
   action?: ReactNode;
 }
 
+export interface AssumptionSliderProps
+  extends Omit<SliderFieldProps, "typedField" | "children">,
+    SliderNotes {}
+
 export function AssumptionSlider({ hint, action, ...slider }: AssumptionSliderProps) {
   return (
     <SliderField {...slider}>
-      {(hint || action) && (
-        <div className="flex flex-wrap items-start justify-between gap-x-3 gap-y-1 text-sm text-muted">
-          {hint && (
-            <p className="min-w-0 flex-1 basis-60">
-              <Info aria-hidden size={13} className="mr-1.5 inline-block align-[-0.125em]" />
-              {hint}
-            </p>
-          )}
-          {action}
-        </div>
-      )}
+      <UnderSlider hint={hint} action={action} />
     </SliderField>
+  );
+}
+
+export interface AmountSliderProps extends Omit<AssumptionSliderProps, "displayValue"> {
+  /** What the amount is paid for: "/month". */
+  per?: string;
+}
+
+/** An amount in EUR. On a slider of two millions one pixel is worth thousands, so it can be typed too. */
+export function AmountSlider({ hint, action, per = "", onChange, ...slider }: AmountSliderProps) {
+  const { devise } = useDisplayCurrency();
+  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
+  const perEur = eurToDisplay(1, devise, fxRates);
+  return (
+    <TypedSliderField
+      {...slider}
+      unit={(CURRENCY_SYMBOLS[devise] ?? devise) + per}
+      toText={(amountEur) => formatNumber(amountEur * perEur, 0)}
+      fromText={(text) => {
+        const amount = parseAmount(text);
+        return amount === null ? null : amount / perEur;
+      }}
+      onChange={(amountEur) => {
+        if (Number.isFinite(amountEur)) onChange(amountEur);
+      }}
+    >
+      <UnderSlider hint={hint} action={action} />
+    </TypedSliderField>
+  );
+}
+
+function UnderSlider({ hint, action }: SliderNotes) {
+  if (!hint && !action) return null;
+  return (
+    <div className="flex flex-wrap items-start justify-between gap-x-3 gap-y-1 text-sm text-muted">
+      {hint && (
+        <p className="min-w-0 flex-1 basis-60">
+          <Info aria-hidden size={13} className="mr-1.5 inline-block align-[-0.125em]" />
+          {hint}
+        </p>
+      )}
+      {action}
+    </div>
+  );
+}
+
+/**
+ * Where the assumptions stand below the results, the answer to the question stays in sight while
+ * one of them changes. Screen readers have it from the results.
+ */
+export function AnswerInSight({ label, value }: Pick<ProjectionKpiCardProps, "label" | "value">) {
+  return (
+    <p
+      aria-hidden
+      data-testid="projection-answer"
+      className="sticky top-0 z-10 order-[-1]! flex items-baseline justify-between gap-3 rounded-xl border border-border bg-raised px-4 py-2 xl:hidden print:hidden"
+    >
+      <span className="text-sm text-muted">{label}</span>
+      <b className="text-right text-lg font-semibold tabular-nums">{value}</b>
+    </p>
   );
 }
 

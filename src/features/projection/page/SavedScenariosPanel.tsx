@@ -1,76 +1,94 @@
 import { CopyPlus, PencilLine, Save, Trash2, TriangleAlert } from "lucide-react";
+import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { openConfirm, openPrompt } from "../../../core/requests/dialogs";
+import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { Button } from "../../../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
+import { ConfirmDialog } from "../../../ui/dialogs/ConfirmDialog";
+import { PromptDialog } from "../../../ui/dialogs/PromptDialog";
 import { IconButton } from "../../../ui/IconButton";
 import { Select } from "../../../ui/Select";
+import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { type ProjectionScenario, projectionScenariosStore } from "../scenariosStore";
 import { isModified, scenarioFieldsOf } from "./state";
 import type { Projection } from "./useProjection";
 
 const TEXTS = "projection.scenarios";
 
-/** The scenario store's actions, asked for with the dialogs that each needs. */
-function useScenarioActions({ state, change, loadScenarioIntoForm }: Projection, isDirty: boolean) {
-  const { t } = useTranslation();
-  const { createScenario, updateScenario, renameScenario, deleteScenario } =
-    projectionScenariosStore.getState();
-  const dialog = (name: string, values?: Record<string, string>) =>
-    t(`projection.dialogs.${name}`, values ?? {});
-  const validate = (text: string) => (text.trim() === "" ? dialog("nameRequired") : undefined);
+type ScenarioDialog =
+  { kind: "save-new" } | { kind: "rename" | "delete"; scenario: ProjectionScenario };
 
-  return {
-    choose: async (id: string) => {
-      const isSure =
-        !isDirty ||
-        (await openConfirm({
-          title: dialog("discardTitle"),
-          message: dialog("discardMessage"),
-          confirmLabel: dialog("discardConfirm"),
-          tone: "danger",
-        }));
-      if (isSure) loadScenarioIntoForm(id || null);
-    },
-    saveAsNew: async () => {
-      const label = await openPrompt({
-        title: dialog("saveTitle"),
-        description: dialog("saveDescription"),
-        inputLabel: dialog("saveInputLabel"),
-        placeholder: dialog("savePlaceholder"),
-        submitLabel: dialog("saveSubmit"),
-        validate,
-      });
-      if (!label) return;
-      const { id } = await createScenario({ ...scenarioFieldsOf(state), label });
-      change({ scenarioId: id });
-    },
-    update: ({ id }: ProjectionScenario) => updateScenario(id, scenarioFieldsOf(state)),
-    rename: async ({ id, label }: ProjectionScenario) => {
-      const name = await openPrompt({
-        title: dialog("renameTitle"),
-        inputLabel: dialog("renameInputLabel"),
-        initialValue: label,
-        submitLabel: dialog("renameSubmit"),
-        validate,
-      });
-      if (name) await renameScenario(id, name);
-    },
-    remove: async ({ id, label }: ProjectionScenario) => {
-      const isSure = await openConfirm({
-        title: dialog("deleteTitle"),
-        message: dialog("deleteMessage", { label }),
-        warning: dialog("deleteWarning"),
-        confirmLabel: dialog("deleteConfirm"),
-        tone: "danger",
-      });
-      if (!isSure) return;
-      await deleteScenario(id);
-      change({ scenarioId: null });
-    },
-  };
+interface ScenarioDialogsProps {
+  dialog: ScenarioDialog | null;
+  projection: Projection;
+  onClose: () => void;
+}
+
+/** Each closes once its change is saved: what was typed survives a failure. */
+function ScenarioDialogs({ dialog, projection, onClose }: ScenarioDialogsProps) {
+  const { t } = useTranslation();
+  const { state, change } = projection;
+  const { createScenario, renameScenario, deleteScenario } = projectionScenariosStore.getState();
+  const renamed = dialog?.kind === "rename" ? dialog.scenario : undefined;
+  const deleted = dialog?.kind === "delete" ? dialog.scenario : undefined;
+  const text = (name: string) => t(`projection.dialogs.${name}`);
+  const validate = (name: string) => (name ? undefined : text("nameRequired"));
+  const { submit } = useSubmitOnce(async (save: () => Promise<void>) => {
+    try {
+      await save();
+      onClose();
+    } catch (error) {
+      await alertSaveFailure(error);
+    }
+  });
+  return (
+    <>
+      <PromptDialog
+        open={dialog?.kind === "save-new"}
+        title={text("saveTitle")}
+        description={text("saveDescription")}
+        inputLabel={text("saveInputLabel")}
+        placeholder={text("savePlaceholder")}
+        submitLabel={text("saveSubmit")}
+        validate={validate}
+        onSubmit={(label) =>
+          submit(async () => {
+            const { id } = await createScenario({ ...scenarioFieldsOf(state), label });
+            change({ scenarioId: id });
+          })
+        }
+        onCancel={onClose}
+      />
+      <PromptDialog
+        open={renamed !== undefined}
+        title={text("renameTitle")}
+        inputLabel={text("renameInputLabel")}
+        initialValue={renamed?.label ?? ""}
+        submitLabel={text("renameSubmit")}
+        validate={validate}
+        onSubmit={(name) => renamed && submit(() => renameScenario(renamed.id, name))}
+        onCancel={onClose}
+      />
+      <ConfirmDialog
+        open={deleted !== undefined}
+        tone="danger"
+        title={text("deleteTitle")}
+        message={t("projection.dialogs.deleteMessage", { label: deleted?.label ?? "" })}
+        warning={text("deleteWarning")}
+        confirmLabel={text("deleteConfirm")}
+        onConfirm={() =>
+          deleted &&
+          submit(async () => {
+            await deleteScenario(deleted.id);
+            change({ scenarioId: null });
+          })
+        }
+        onCancel={onClose}
+      />
+    </>
+  );
 }
 
 /** Sets of assumptions that the user keeps, to compare several futures. */
@@ -79,8 +97,24 @@ export function SavedScenariosPanel({ projection }: { projection: Projection }) 
   const scenarios = useStore(projectionScenariosStore, (state) => state.scenarios);
   const selected = scenarios.find(({ id }) => id === projection.state.scenarioId);
   const isDirty = isModified(projection.state, selected);
-  const actions = useScenarioActions(projection, isDirty);
-  const run = (action: Promise<void>) => void action.catch(alertSaveFailure);
+  const [dialog, setDialog] = useState<ScenarioDialog | null>(null);
+  const saveAsNew = () => setDialog({ kind: "save-new" });
+  const choose = async (id: string) => {
+    const isSure =
+      !isDirty ||
+      (await openConfirm({
+        title: t("projection.dialogs.discardTitle"),
+        message: t("projection.dialogs.discardMessage"),
+        confirmLabel: t("projection.dialogs.discardConfirm"),
+        tone: "danger",
+      }));
+    if (isSure) projection.loadScenarioIntoForm(id || null);
+  };
+  const update = ({ id }: ProjectionScenario) =>
+    projectionScenariosStore
+      .getState()
+      .updateScenario(id, scenarioFieldsOf(projection.state))
+      .catch(alertSaveFailure);
 
   return (
     <Card>
@@ -95,7 +129,7 @@ export function SavedScenariosPanel({ projection }: { projection: Projection }) 
               {t(`${TEXTS}.emptyMiddle`)} <b>{t(`${TEXTS}.initialCapital`)}</b>
               {t(`${TEXTS}.emptySuffix`)}
             </p>
-            <Button onClick={() => run(actions.saveAsNew())}>
+            <Button onClick={saveAsNew}>
               <Save aria-hidden size={16} />
               {t(`${TEXTS}.saveThisConfig`)}
             </Button>
@@ -106,7 +140,7 @@ export function SavedScenariosPanel({ projection }: { projection: Projection }) 
               className="min-w-0 flex-1 basis-52"
               aria-label={t(`${TEXTS}.select`)}
               value={selected?.id ?? ""}
-              onChange={({ target }) => run(actions.choose(target.value))}
+              onChange={({ target }) => void choose(target.value)}
             >
               <option value="">{t(`${TEXTS}.newOption`)}</option>
               {scenarios.map(({ id, label }) => (
@@ -125,21 +159,21 @@ export function SavedScenariosPanel({ projection }: { projection: Projection }) 
                       : t(`${TEXTS}.nothingToSave`)
                   }
                   disabled={!isDirty}
-                  onClick={() => run(actions.update(selected))}
+                  onClick={() => void update(selected)}
                 >
                   <Save aria-hidden size={18} />
                 </IconButton>
                 <IconButton
                   label={t(`${TEXTS}.saveAsNew`)}
                   title={t(`${TEXTS}.saveAsNewTitle`)}
-                  onClick={() => run(actions.saveAsNew())}
+                  onClick={saveAsNew}
                 >
                   <CopyPlus aria-hidden size={18} />
                 </IconButton>
                 <IconButton
                   label={t(`${TEXTS}.rename`)}
                   title={t(`${TEXTS}.renameTitle`)}
-                  onClick={() => run(actions.rename(selected))}
+                  onClick={() => setDialog({ kind: "rename", scenario: selected })}
                 >
                   <PencilLine aria-hidden size={18} />
                 </IconButton>
@@ -147,7 +181,7 @@ export function SavedScenariosPanel({ projection }: { projection: Projection }) 
                   label={t(`${TEXTS}.delete`)}
                   title={t(`${TEXTS}.deleteTitle`)}
                   className="text-loss"
-                  onClick={() => run(actions.remove(selected))}
+                  onClick={() => setDialog({ kind: "delete", scenario: selected })}
                 >
                   <Trash2 aria-hidden size={18} />
                 </IconButton>
@@ -156,7 +190,7 @@ export function SavedScenariosPanel({ projection }: { projection: Projection }) 
               <Button
                 aria-label={t(`${TEXTS}.saveConfig`)}
                 title={t(`${TEXTS}.saveAsNewTitle`)}
-                onClick={() => run(actions.saveAsNew())}
+                onClick={saveAsNew}
               >
                 <Save aria-hidden size={16} />
                 {t(`${TEXTS}.save`)}
@@ -171,6 +205,7 @@ export function SavedScenariosPanel({ projection }: { projection: Projection }) 
           </p>
         )}
       </CardContent>
+      <ScenarioDialogs dialog={dialog} projection={projection} onClose={() => setDialog(null)} />
     </Card>
   );
 }

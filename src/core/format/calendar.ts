@@ -1,5 +1,7 @@
 /** Months are "YYYY-MM" texts and days "YYYY-MM-DD": both sort as they read. */
 
+const DAY_MS = 86_400_000;
+
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 function monthIndex(month: string): number {
@@ -15,6 +17,22 @@ export function monthKey(instant: Date): string {
 /** The day of an instant where the user is. */
 export function dayKey(instant: Date): string {
   return `${monthKey(instant)}-${twoDigits(instant.getDate())}`;
+}
+
+/**
+ * The day that a stored text names, or on which its instant lies where the user is; "" when it is
+ * none. A typed day may be kept as midnight UTC, which is still the evening before in Martinique.
+ */
+export function dayOf(text: string | null | undefined): string {
+  const instant = new Date(text ?? "");
+  if (Number.isNaN(instant.getTime())) return "";
+  const isTypedDay = instant.getTime() % DAY_MS === 0;
+  return isTypedDay ? instant.toISOString().slice(0, 10) : dayKey(instant);
+}
+
+/** Between two days of the calendar, however long they are; negative when the second is the earlier one. */
+export function daysBetween(first: string, second: string): number {
+  return (Date.parse(second) - Date.parse(first)) / DAY_MS;
 }
 
 /** A day that lies this far ahead was most likely typed with a wrong year. */

@@ -1,9 +1,8 @@
-import { dayKey } from "../format/calendar";
+import { dayKey, daysBetween } from "../format/calendar";
 import { eurRateOf } from "../reference/currencies";
 import { fetchFxRates, fetchHistory } from "./marketData";
 import type { PriceHistoryPoint } from "./records";
 
-const DAY_MS = 86_400_000;
 /** The shortest history that reaches back to a day. */
 const PERIODS: readonly (readonly [days: number, period: string])[] = [
   [28, "1mo"],
@@ -29,8 +28,6 @@ function historyOfPair(
   asked.catch(() => histories.delete(key));
   return asked;
 }
-
-const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(from)) / DAY_MS;
 
 /** What one unit of a currency was worth in EUR on a day ("YYYY-MM-DD"); null when nobody knows. */
 export async function fetchRateOfDay(

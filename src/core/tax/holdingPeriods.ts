@@ -1,27 +1,29 @@
-const DAY_MS = 86_400_000;
+import { dayKey, dayOf, daysBetween } from "../format/calendar";
+
 const IMMINENT_WINDOW_DAYS = 30;
 export const PEA_HOLDING_YEARS = 5;
 export const AV_HOLDING_YEARS = 8;
 
 export interface HoldingPeriodStatus {
   status: "eligible" | "imminent" | "en-cours";
-  /** The anniversary; the opening text itself when it is no date. */
+  /** The midnight where the anniversary begins; the opening text itself when it is no date. */
   dateEligibilite: string;
   /** Zero or negative once the anniversary is reached. */
   joursRestants: number;
 }
 
 function holdingStatus(openedAt: string, years: number, now: Date): HoldingPeriodStatus {
-  const anniversary = new Date(openedAt);
-  if (Number.isNaN(anniversary.getTime())) {
+  const openingDay = dayOf(openedAt);
+  if (!openingDay) {
     return {
       status: "en-cours",
       dateEligibilite: openedAt,
       joursRestants: Number.POSITIVE_INFINITY,
     };
   }
+  const anniversary = new Date(`${openingDay}T00:00`);
   anniversary.setFullYear(anniversary.getFullYear() + years);
-  const joursRestants = Math.ceil((anniversary.getTime() - now.getTime()) / DAY_MS);
+  const joursRestants = daysBetween(dayKey(now), dayKey(anniversary));
   const status =
     joursRestants <= 0
       ? "eligible"

@@ -1,4 +1,5 @@
-import { describe, expect, test } from "vitest";
+import { afterEach, describe, expect, test } from "vitest";
+import { dayKey } from "../format/calendar";
 import {
   FISCAL_RATES_DEFAULT,
   fiscalRatesOf,
@@ -25,6 +26,48 @@ test.each([
   ["an unreadable opening", "someday", "en-cours", Number.POSITIVE_INFINITY],
 ])("a PEA on %s", (_name, createdAt, status, joursRestants) => {
   expect(peaEligibilityStatus(createdAt, NOW)).toMatchObject({ status, joursRestants });
+});
+
+describe("the days until an anniversary are those of the calendar, where the user is", () => {
+  const zone = process.env.TZ;
+  afterEach(() => {
+    process.env.TZ = zone;
+  });
+  test.each([
+    [
+      "over the end of summer time",
+      "Europe/Paris",
+      "2021-11-05T00:00:00.000Z",
+      "2026-10-05T00:10",
+      31,
+    ],
+    [
+      "on its eve in Martinique",
+      "America/Martinique",
+      "2021-03-05T00:00:00.000Z",
+      "2026-03-04T23:50",
+      1,
+    ],
+    [
+      "at its midnight in Martinique",
+      "America/Martinique",
+      "2021-03-05T00:00:00.000Z",
+      "2026-03-05T00:00",
+      0,
+    ],
+    [
+      "at its midnight in Auckland",
+      "Pacific/Auckland",
+      "2021-03-05T00:00:00.000Z",
+      "2026-03-05T00:00",
+      0,
+    ],
+  ])("%s", (_name, timeZone, createdAt, now, joursRestants) => {
+    process.env.TZ = timeZone;
+    const status = peaEligibilityStatus(createdAt, new Date(now));
+    expect(status.joursRestants).toBe(joursRestants);
+    expect(dayKey(new Date(status.dateEligibilite))).toBe(`2026${createdAt.slice(4, 10)}`);
+  });
 });
 
 describe("latent tax", () => {

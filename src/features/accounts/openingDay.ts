@@ -1,28 +1,18 @@
-import { dayKey } from "../../core/format/calendar";
+import { dayOf, daysBetween } from "../../core/format/calendar";
 import { formatDateAs } from "../../core/format/dates";
 import { MISSING } from "../../core/format/locale";
 
-const DAY_MS = 86_400_000;
-
-/**
- * The calendar day ("YYYY-MM-DD") of a stored opening date, "" when it is none. A day that
- * was typed is kept as midnight UTC, which is still the evening before in Martinique.
- */
-export function toDateInputValue(createdAt: string | undefined): string {
-  const instant = new Date(createdAt ?? "");
-  if (Number.isNaN(instant.getTime())) return "";
-  const isTypedDay = instant.getTime() % DAY_MS === 0;
-  return isTypedDay ? instant.toISOString().slice(0, 10) : dayKey(instant);
-}
+/** As the field for a date takes it. */
+export const toDateInputValue = (createdAt: string | undefined) => dayOf(createdAt);
 
 export function formatOpeningDate(createdAt: string | undefined): string {
-  const day = toDateInputValue(createdAt);
+  const day = dayOf(createdAt);
   return day ? formatDateAs(day, { dateStyle: "short" }) : MISSING;
 }
 
 /** Written out; a text that is no date stays as it is. */
 export function formatLongOpeningDate(createdAt: string): string {
-  return formatDateAs(toDateInputValue(createdAt) || createdAt, { dateStyle: "long" });
+  return formatDateAs(dayOf(createdAt) || createdAt, { dateStyle: "long" });
 }
 
 const NOTICEABLE_GAP_DAYS = 90;
@@ -39,6 +29,6 @@ export function findEarlierOpening(
   createdAt: string,
 ): EarlierOpening | null {
   const day = (firstDeposit ?? "").slice(0, 10);
-  const gapDays = (Date.parse(toDateInputValue(createdAt)) - Date.parse(day)) / DAY_MS;
+  const gapDays = daysBetween(day, dayOf(createdAt));
   return gapDays >= NOTICEABLE_GAP_DAYS ? { day, gapDays } : null;
 }

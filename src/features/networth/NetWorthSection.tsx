@@ -25,6 +25,7 @@ import { Button } from "../../ui/Button";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
 import { IconButton } from "../../ui/IconButton";
 import { trendColor } from "../../ui/trend";
+import { useToday } from "../../ui/useToday";
 import { LiabilityTypeIcon, WealthCategoryIcon } from "../../ui/WealthIcons";
 import { deleteItem } from "../reconciliation/items";
 import { deleteLoan } from "../reconciliation/loans";
@@ -48,7 +49,7 @@ export function NetWorthSection({ financialAssetsEur }: { financialAssetsEur: nu
   const liabilities = useScopedLiabilities();
   const readings = [useReading(wealthStore), useReading(liabilitiesStore)];
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const [todayIso] = useState(() => new Date().toISOString());
+  const today = useToday();
   const [isExpanded, setIsExpanded] = useState(true);
   const [edited, setEdited] = useState<Edited>(null);
   const highlighted = useLinkedRow(() => setIsExpanded(true));
@@ -59,7 +60,7 @@ export function NetWorthSection({ financialAssetsEur }: { financialAssetsEur: nu
     financialAssetsEur,
     wealthItems,
     liabilities,
-    todayIso,
+    todayIso: today,
     fxRates,
   });
   return (
@@ -99,7 +100,7 @@ export function NetWorthSection({ financialAssetsEur }: { financialAssetsEur: nu
                 key={liability.id}
                 liability={liability}
                 payer={wealthItems.find(({ id }) => id === liability.debitedFromAccountId)}
-                todayIso={todayIso}
+                today={today}
                 isHighlighted={highlighted === liability.id}
                 onEdit={() => setEdited({ liability })}
               />
@@ -360,16 +361,16 @@ function ItemRow({ item, isHighlighted, onEdit }: ItemRowProps) {
 interface LiabilityRowProps {
   liability: Liability;
   payer: WealthItem | undefined;
-  todayIso: string;
+  today: string;
   isHighlighted: boolean;
   onEdit: () => void;
 }
 
 function LiabilityRow(props: LiabilityRowProps) {
-  const { liability, payer, todayIso, isHighlighted, onEdit } = props;
+  const { liability, payer, today, isHighlighted, onEdit } = props;
   const { t } = useTranslation();
   const { id, label, type, devise } = liability;
-  const remaining = liabilityRemainingAt(liability, new Date(todayIso));
+  const remaining = liabilityRemainingAt(liability, today);
   const payment = formatCurrency(loanMonthlyPayment(liability), devise);
   const payerText = payer && ` · ${t(`${TEXTS}.debitedFromShort`, { account: payer.label })}`;
   return (

@@ -30,8 +30,7 @@ export function computeNetWorth(input: NetWorthInput): NetWorthSummary {
     0,
   );
   const totalDebt = liabilities.reduce(
-    (sum, debt) =>
-      sum + convertToEur(liabilityRemainingAt(debt, new Date(todayIso)), debt.devise, fxRates),
+    (sum, debt) => sum + convertToEur(liabilityRemainingAt(debt, todayIso), debt.devise, fxRates),
     0,
   );
   const netWorth = financialAssetsEur + totalOtherAssets - totalDebt;

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, useLocation } from "react-router";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
@@ -11,6 +11,7 @@ import { wealthStore } from "../../core/wealth/wealthStore";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { CreateAccountDialog } from "../accounts/dialogs/CreateAccountDialog";
 import { AssetDialog } from "./AssetDialog";
+import { NetWorthSection } from "./NetWorthSection";
 import { TransferBetweenItemsDialog } from "./TransferBetweenItemsDialog";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
@@ -187,4 +188,24 @@ test("what earlier transfers have left is shown, and can all be moved, to the ce
   render(<TransferBetweenItemsDialog items={[safe, car]} onClose={() => {}} />);
   await user.type(screen.getByRole("textbox", { name: "Montant" }), "22 949,90{Enter}");
   await waitFor(() => expect(wealthStore.getState().getWealthItem(safe.id)?.value).toBe(0));
+});
+
+test("what is left of a loan follows the day, on a page that stays open overnight", async () => {
+  await liabilitiesStore.getState().addLiability({
+    type: "consumer",
+    label: "Voiture",
+    principal: 1200,
+    annualRatePct: 0,
+    termMonths: 12,
+    startDate: "2026-01-05",
+    dayOfMonth: 5,
+    devise: "EUR",
+  });
+  vi.useFakeTimers({ now: new Date(2026, 1, 4, 23, 59, 58) });
+  render(<NetWorthSection financialAssetsEur={0} />, { wrapper: MemoryRouter });
+  const worth = screen.getByTestId("net-worth-value");
+  expect(worth).toHaveTextContent("-1 200,00");
+  await act(() => vi.advanceTimersByTimeAsync(3000));
+  expect(worth).toHaveTextContent("-1 100,00");
+  vi.useRealTimers();
 });

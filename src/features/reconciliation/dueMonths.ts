@@ -1,5 +1,5 @@
-import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
+import { onNewDay } from "../../core/format/newDay";
 import { storage } from "../../core/storage/storage";
 import { isCashCategory } from "../../core/wealth/categories";
 import { reconcileAnchorMonth } from "../../core/wealth/months";
@@ -16,28 +16,6 @@ async function openDueMonths(): Promise<void> {
     // The next day, change or start tries again.
     console.warn("[reconciliation] months not opened:", messageOf(error));
   }
-}
-
-/** Calls the listener when the page sees another day than before. */
-function onNewDay(listener: () => void): () => void {
-  let today = dayKey(new Date());
-  let timer: ReturnType<typeof setTimeout>;
-  const look = () => {
-    clearTimeout(timer);
-    const now = new Date();
-    const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1);
-    timer = setTimeout(look, midnight.getTime() - now.getTime());
-    if (dayKey(now) === today) return;
-    today = dayKey(now);
-    listener();
-  };
-  look();
-  // Timers stand still while the device sleeps.
-  document.addEventListener("visibilitychange", look);
-  return () => {
-    clearTimeout(timer);
-    document.removeEventListener("visibilitychange", look);
-  };
 }
 
 /** Changes with a new account or another start of its months, and not with each balance. */

@@ -210,7 +210,8 @@ function taxedWithdrawals(entries: readonly Transaction[], accounts: readonly Ac
     const isPlan = latentTaxFamily(type) === "pea";
     return withdrawals.some(({ accountId, date }) => {
       if (accountId !== id) return false;
-      return !isPlan || peaEligibilityStatus(createdAt, new Date(date)).status !== "eligible";
+      const day = new Date(`${date.slice(0, 10)}T00:00`);
+      return !isPlan || peaEligibilityStatus(createdAt, day).status !== "eligible";
     });
   });
 }

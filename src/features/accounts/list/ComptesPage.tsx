@@ -22,6 +22,7 @@ import { Button } from "../../../ui/Button";
 import { CollapsibleSectionCard } from "../../../ui/CollapsibleSectionCard";
 import { EmptyState } from "../../../ui/EmptyState";
 import { Tip } from "../../../ui/Tip";
+import { useToday } from "../../../ui/useToday";
 import { TitulairesPanel } from "../../household/TitulairesPanel";
 import { AssetDialog } from "../../networth/AssetDialog";
 import { CreditDialog } from "../../networth/CreditDialog";
@@ -37,7 +38,7 @@ export function ComptesPage() {
   const visible = useVisibleAccounts(active);
   const items = useScopedWealthItems();
   const liabilities = useScopedLiabilities();
-  const [todayIso] = useState(() => new Date().toISOString());
+  const today = useToday();
   const [isArchivedOpen, setIsArchivedOpen] = useState(false);
   const [editedItem, setEditedItem] = useState<WealthItem | null>(null);
   const [editedLiability, setEditedLiability] = useState<Liability | null>(null);
@@ -83,7 +84,7 @@ export function ComptesPage() {
             <LiabilityCard
               key={liability.id}
               liability={liability}
-              todayIso={todayIso}
+              today={today}
               onEdit={() => setEditedLiability(liability)}
             />
           ))}

@@ -59,15 +59,15 @@ function ItemLines({ item, valueClass }: { item: WealthItem; valueClass: string 
 
 interface LiabilityCardProps {
   liability: Liability;
-  todayIso: string;
+  today: string;
   onEdit: () => void;
 }
 
-export function LiabilityCard({ liability, todayIso, onEdit }: LiabilityCardProps) {
+export function LiabilityCard({ liability, today, onEdit }: LiabilityCardProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const remaining = liabilityRemainingAt(liability, new Date(todayIso));
+  const remaining = liabilityRemainingAt(liability, today);
   return (
     <button
       type="button"

@@ -1,5 +1,6 @@
 import { CalendarDays } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { useToday } from "../../../ui/useToday";
 import { type FoldProps, MarketWidget } from "./MarketWidget";
 import { meetingDateLabel, upcomingCentralBankMeetings } from "./meetings";
 
@@ -7,7 +8,7 @@ const SHOWN_MEETINGS = 6;
 
 export function CentralBankCalendarWidget(fold: FoldProps) {
   const { t } = useTranslation();
-  const meetings = upcomingCentralBankMeetings(new Date().toISOString(), SHOWN_MEETINGS);
+  const meetings = upcomingCentralBankMeetings(useToday(), SHOWN_MEETINGS);
   return (
     <MarketWidget
       {...fold}

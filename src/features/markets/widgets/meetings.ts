@@ -1,3 +1,4 @@
+import { daysBetween } from "../../../core/format/calendar";
 import { formatDateAs } from "../../../core/format/dates";
 
 export type CentralBank = "fed" | "ecb" | "boe" | "boj";
@@ -64,7 +65,7 @@ export interface UpcomingMeeting {
   daysUntil: number;
 }
 
-/** From the day of an instant on, in UTC. */
+/** From a day on, or from that of an instant in UTC. */
 export function upcomingCentralBankMeetings(
   instant: string,
   limit?: number | null,
@@ -80,11 +81,9 @@ export function upcomingCentralBankMeetings(
     }));
 }
 
-const DAY_MS = 86_400_000;
-
 /** Never below 0. */
 export function utcDaysBetween(first: string, second: string): number {
-  return Math.max(0, Math.round((Date.parse(second) - Date.parse(first)) / DAY_MS));
+  return Math.max(0, daysBetween(first, second));
 }
 
 export function meetingDateLabel(date: string): string {

@@ -1,5 +1,4 @@
 import { Landmark, Plus } from "lucide-react";
-import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { openLoan } from "../../../core/requests/openers";
 import { liabilityRemainingAt } from "../../../core/wealth/loans";
@@ -7,6 +6,7 @@ import type { Liability } from "../../../core/wealth/records";
 import { Button } from "../../../ui/Button";
 import { Card, CardTitle } from "../../../ui/Card";
 import { ListRow, RowList } from "../../../ui/Table";
+import { useToday } from "../../../ui/useToday";
 import { CurrencyContext, useCurrencyFormatter } from "../currency";
 import { loanPaymentOfLine } from "../entries";
 import { RowMenu } from "../RowMenu";
@@ -22,7 +22,7 @@ interface ReconcileLinkedLoansProps {
 /** The loans whose payments leave this account. */
 export function ReconcileLinkedLoans({ accountId, loans, month }: ReconcileLinkedLoansProps) {
   const { t } = useTranslation();
-  const [now] = useState(() => new Date());
+  const today = useToday();
   const open = (existing?: Liability) =>
     openLoan({ existing, debitedFromAccountId: accountId, month });
   return (
@@ -35,7 +35,7 @@ export function ReconcileLinkedLoans({ accountId, loans, month }: ReconcileLinke
         {loans.map((loan) => (
           // A loan may be in another currency than the account that pays it.
           <CurrencyContext key={loan.id} value={loan.devise}>
-            <LoanRow loan={loan} now={now} onEdit={() => open(loan)} />
+            <LoanRow loan={loan} today={today} onEdit={() => open(loan)} />
           </CurrencyContext>
         ))}
       </RowList>
@@ -54,18 +54,18 @@ export function ReconcileLinkedLoans({ accountId, loans, month }: ReconcileLinke
 
 interface LoanRowProps {
   loan: Liability;
-  now: Date;
+  today: string;
   onEdit: () => void;
 }
 
-function LoanRow({ loan, now, onEdit }: LoanRowProps) {
+function LoanRow({ loan, today, onEdit }: LoanRowProps) {
   const { t } = useTranslation();
   const format = useCurrencyFormatter();
   return (
     <ListRow
       title={loan.label}
       value={<SignedAmount amount={-loanPaymentOfLine(loan)} />}
-      detail={`${t("reconcile.remainingDue")} : ${format(liabilityRemainingAt(loan, now))}`}
+      detail={`${t("reconcile.remainingDue")} : ${format(liabilityRemainingAt(loan, today))}`}
       valueDetail={`/${t("reconcile.perMonth")}`}
       action={
         <RowMenu

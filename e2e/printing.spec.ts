@@ -15,6 +15,7 @@ async function printed(page: Page): Promise<string[]> {
 test("a page is printed to its last line, on white, and an open dialog by itself", async ({
   page,
 }) => {
+  test.slow(); // the browser lays out each page anew
   const [share] = peaPortfolio.positions;
   const names = Array.from({ length: 40 }, (_, index) => `Titre${index}.`);
   const positions = names.map((nom, index) => ({ ...share, nom, ticker: `T${index}.PA` }));

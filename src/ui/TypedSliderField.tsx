@@ -26,10 +26,9 @@ export function TypedSliderField({
   const type = (text: string) => {
     const amount = fromText(text);
     const kept = amount === null ? Number.NaN : clampValue(amount, min, max);
-    // A bound that holds the amount back shows at once: it would be saved unseen. Below the
-    // lower one the amount may only have begun.
-    const isWhole = amount !== null && (amount > max || amount < 0);
-    setTyped(isWhole && kept !== amount ? toText(kept) : text);
+    const hasOnlyBegun = amount !== null && amount >= 0 && amount < min;
+    // A bound that holds the amount back shows at once: it would be saved unseen.
+    setTyped(amount === null || kept === amount || hasOnlyBegun ? text : toText(kept));
     onChange(kept);
   };
   return (

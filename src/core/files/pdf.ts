@@ -66,7 +66,7 @@ export function printable(text: string): string {
 
 /** The lines of a text in the document's present font and size; "1 234,50 €" stays together. */
 export function wrapText(document: jsPDF, text: string, width: number): string[] {
-  const glued = printable(text).replace(/(?<=\d) (?=[\d€%])/g, "\u00a0");
+  const glued = printable(text).replace(/(\d) (?=[\d€%])/g, "$1\u00a0");
   const lines: string[] = document.splitTextToSize(glued, width);
   return lines.map((line) => line.replace(/\u00a0/g, " "));
 }

@@ -5,7 +5,7 @@ import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import type { Liability } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { installLocalStorage } from "../../testing/browserStorage";
-import { closingBalance, cumulativePointedBalance, round2 } from "./balances";
+import { closingBalance, cumulativePointedBalance, isReconciled, round2 } from "./balances";
 import { generateMonthEntries, templateDueInMonth } from "./entries";
 import { changeItem, deleteItem } from "./items";
 import { addLoan, changeLoan, deleteLoan } from "./loans";
@@ -257,4 +257,14 @@ describe("the months of an account", () => {
     await store().deleteTemplate("t");
     expect(monthOf(now)).toMatchObject({ realBankBalance: null, entries: [{ id: "tpl:t" }] });
   });
+});
+
+it.each([
+  { statement: 1234.56, pointed: 1234.55, reconciled: false }, // in binary 0.00999…
+  { statement: 0.3, pointed: 0.1 + 0.2, reconciled: true },
+  { statement: 10.009, pointed: 10, reconciled: true },
+  { statement: null, pointed: 10, reconciled: false },
+])("$statement on the statement and $pointed pointed: $reconciled", (row) => {
+  const month = { realBankBalance: row.statement } as ReconciliationMonth;
+  expect(isReconciled(month, row.pointed)).toBe(row.reconciled);
 });

@@ -33,7 +33,7 @@ const SHOTS = [
     height: 720,
     steps: async (page) => {
       const card = page.locator("section:has(> header .lucide-coins)");
-      await card.locator("h3 button").click();
+      await card.locator("h2 button").click();
       await card.evaluate((section) => {
         section.style.scrollMargin = "16px";
         section.scrollIntoView();

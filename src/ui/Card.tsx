@@ -1,5 +1,6 @@
 import type { ComponentProps } from "react";
 import { mergeClassNames } from "../core/format/classNames";
+import { Heading } from "./Heading";
 
 export function Card({ className, ...native }: ComponentProps<"div">) {
   return (
@@ -20,10 +21,11 @@ export function CardContent({ className, ...native }: ComponentProps<"div">) {
   return <div {...native} className={mergeClassNames("p-4", className)} />;
 }
 
-export function CardTitle({ className, children, ...native }: ComponentProps<"h3">) {
+export function CardTitle({ className, ...native }: ComponentProps<"h2">) {
   return (
-    <h3 {...native} className={mergeClassNames("text-lg font-semibold text-text", className)}>
-      {children}
-    </h3>
+    <Heading
+      {...native}
+      className={mergeClassNames("text-lg font-semibold text-text", className)}
+    />
   );
 }

@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp } from "lucide-react";
 import { type ReactNode, type Ref, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../core/format/classNames";
+import { Heading, UnderHeading } from "./Heading";
 import { IconButton } from "./IconButton";
 
 export interface CollapsibleSectionProps {
@@ -65,7 +66,7 @@ export function CollapsibleSection({
             </span>
           )}
           <div className="min-w-0">
-            <h3 className="text-lg font-semibold text-text">
+            <Heading className="text-lg font-semibold text-text">
               {/* The button's own area covers the whole title line. */}
               <button
                 type="button"
@@ -76,7 +77,7 @@ export function CollapsibleSection({
               >
                 {title}
               </button>
-            </h3>
+            </Heading>
             {subtitle && <p className="text-sm text-muted">{subtitle}</p>}
             {!isExpanded && collapsedSummary && (
               <div className="text-sm text-muted">{collapsedSummary}</div>
@@ -95,7 +96,11 @@ export function CollapsibleSection({
           <Chevron aria-hidden size={20} />
         </IconButton>
       </header>
-      {isExpanded && <div className="border-t border-border p-4">{children}</div>}
+      {isExpanded && (
+        <div className="border-t border-border p-4">
+          <UnderHeading>{children}</UnderHeading>
+        </div>
+      )}
     </section>
   );
 }

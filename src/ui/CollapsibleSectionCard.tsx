@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
 import { Card, CardContent } from "./Card";
+import { Heading, UnderHeading } from "./Heading";
 
 export interface CollapsibleSectionCardProps {
   title: ReactNode;
@@ -21,7 +22,7 @@ export function CollapsibleSectionCard({
   const Chevron = collapsed ? ChevronRight : ChevronDown;
   return (
     <Card>
-      <h2>
+      <Heading>
         <button
           type="button"
           data-testid={testId}
@@ -32,8 +33,12 @@ export function CollapsibleSectionCard({
           <Chevron aria-hidden size={18} className="shrink-0 text-muted" />
           {title}
         </button>
-      </h2>
-      {!collapsed && <CardContent className="border-t border-border">{children}</CardContent>}
+      </Heading>
+      {!collapsed && (
+        <CardContent className="border-t border-border">
+          <UnderHeading>{children}</UnderHeading>
+        </CardContent>
+      )}
     </Card>
   );
 }

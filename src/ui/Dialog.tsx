@@ -4,6 +4,7 @@ import { mergeClassNames } from "../core/format/classNames";
 import { LAYERS, useAppContainer } from "./container";
 import { useClosedByLeaving } from "./dialogs/dialogHistory";
 import { focusPlace, notePlaceUnder, returnFocus } from "./dialogs/focusPlace";
+import { UnderHeading } from "./Heading";
 
 interface DialogProps {
   open: boolean;
@@ -46,6 +47,7 @@ export function DialogContent({
   className,
   onOpenAutoFocus,
   onCloseAutoFocus,
+  children,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   // A step that takes another dialog's place is drawn while that one is still there.
@@ -66,7 +68,12 @@ export function DialogContent({
         returnFocus(place);
       }}
       className={mergeClassNames("text-base text-text outline-none", LAYERS.pageDialog, className)}
-    />
+    >
+      {/* In a section a header and a footer are its own, not landmarks of the whole page. */}
+      <section className="contents">
+        <UnderHeading level="h2">{children}</UnderHeading>
+      </section>
+    </Primitive.Content>
   );
 }
 

@@ -26,6 +26,7 @@ import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { AutoFitText, FitTogether } from "../../ui/AutoFitText";
 import { Badge } from "../../ui/Badge";
 import { Card } from "../../ui/Card";
+import { Heading } from "../../ui/Heading";
 import { type Trend, trendColor, trendOf } from "../../ui/trend";
 import type { AccountStats } from "./accountStats";
 import { formatOpeningDate } from "./openingDay";
@@ -74,11 +75,11 @@ function AccountHeading({ to, account }: Pick<AccountCardProps, "to" | "account"
       <Icon aria-hidden size={20} className="mt-0.5 shrink-0 text-muted" />
       <div className="min-w-0">
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
-          <h3 className="min-w-0 text-lg font-semibold text-text">
+          <Heading className="min-w-0 text-lg font-semibold text-text">
             <Link to={to} className="break-words after:absolute after:inset-0 after:rounded-xl">
               {accountDisplayLabel(account)}
             </Link>
-          </h3>
+          </Heading>
           <Badge>{t(ACCOUNT_TYPE_I18N_KEYS[account.type] ?? account.type)}</Badge>
           {account.archivedAt && (
             <Badge variant="orange">

@@ -34,7 +34,7 @@ export function VersementsProgrammesSection({ account }: { account: Account }) {
     <Card className="space-y-4 p-4" data-testid="versements-programmes-section">
       <header className="flex flex-wrap items-start justify-between gap-3">
         <div className="min-w-0 flex-1 basis-64">
-          <h3 className="text-lg font-semibold">{t(`${TEXTS}.title`)}</h3>
+          <h2 className="text-lg font-semibold">{t(`${TEXTS}.title`)}</h2>
           <p className="text-sm text-muted">{t(`${TEXTS}.subtitle`)}</p>
         </div>
         {!archivedAt && (

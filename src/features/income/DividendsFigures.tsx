@@ -76,7 +76,7 @@ function DividendsKpiCell({ label, value, hint, tone = "none" }: DividendsKpiCel
 export function Panel({ title, children }: { title: ReactNode; children: ReactNode }) {
   return (
     <section>
-      <h4 className="mb-2 font-semibold">{title}</h4>
+      <h3 className="mb-2 font-semibold">{title}</h3>
       {children}
     </section>
   );

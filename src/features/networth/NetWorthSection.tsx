@@ -193,7 +193,7 @@ function Block({ title, empty, action, children }: BlockProps) {
   return (
     <section>
       <header className="flex min-h-10 items-center justify-between gap-3">
-        <h4 className="font-semibold">{title}</h4>
+        <h3 className="font-semibold">{title}</h3>
         {action}
       </header>
       {children.length > 0 ? (

@@ -135,7 +135,7 @@ export function ExpertHistorySettings() {
         <CardTitle>{t("expertSettings.groupHistory")}</CardTitle>
       </CardHeader>
       <CardContent className="space-y-3">
-        <h4 className="font-medium">{t("expertSettings.histTitle")}</h4>
+        <h3 className="font-medium">{t("expertSettings.histTitle")}</h3>
         <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
           <label htmlFor={DEPTH_ID}>{t("expertSettings.histAnalyses")}</label>
           <span className="flex items-center gap-2">

@@ -113,7 +113,7 @@ function UsageSplit({ title, groups, hasTokens = false }: UsageSplitProps) {
   if (groups.length === 0) return null;
   return (
     <section>
-      <h4 className="mb-1 font-medium">{title}</h4>
+      <h3 className="mb-1 font-medium">{title}</h3>
       <ul className="divide-y divide-border">
         {groups.map(({ id, count, tokens, costUSD }) => (
           <li key={id} className="flex flex-wrap justify-between gap-x-4 py-2">

@@ -48,9 +48,9 @@ export function CapitalPerimeterPanel({
           <p className="text-sm text-muted">{t("projection.perimetre.intro")}</p>
           {families.map(({ family, bricks }) => (
             <div key={family}>
-              <h4 className="text-sm font-medium text-muted">
+              <h3 className="text-sm font-medium text-muted">
                 {t(`projection.perimetre.familles.${family}`)}
-              </h4>
+              </h3>
               {bricks.map((brick) => {
                 const Box = brick.inclus ? SquareCheck : Square;
                 return (

@@ -127,7 +127,7 @@ function Comparison({ title, tiles, children }: ComparisonProps) {
   const { format } = useDisplayCurrency();
   return (
     <section className="space-y-3">
-      <h4 className="font-medium">{title}</h4>
+      <h3 className="font-medium">{title}</h3>
       <div className="grid gap-3 sm:grid-cols-2">
         {tiles.map(({ id, label, result, isChosen }) => (
           <div
@@ -223,7 +223,7 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
       </div>
       <TaxFigures result={result} scope={t(`${TEXTS}.allAccounts`)} />
       <section data-testid="fiscalite-comptes">
-        <h4 className="font-medium">{t(`${TEXTS}.yourAccounts`, { count })}</h4>
+        <h3 className="font-medium">{t(`${TEXTS}.yourAccounts`, { count })}</h3>
         <ul className="divide-y divide-border">
           {result.parCompte.map((account) => (
             <li key={account.id} className="flex flex-wrap items-center gap-x-3 gap-y-1 py-2.5">

@@ -20,7 +20,7 @@ export function AutoLockSettings() {
     <section className="flex gap-3 border-t border-border pt-4">
       <Clock aria-hidden size={18} className="mt-px shrink-0 text-muted" />
       <div className="min-w-0 flex-1">
-        <h4 className="font-semibold">{t("dialogs.vaultSettings.autoLock.title")}</h4>
+        <h3 className="font-semibold">{t("dialogs.vaultSettings.autoLock.title")}</h3>
         <p className="text-sm text-muted">{t("dialogs.vaultSettings.autoLock.description")}</p>
         <SegmentedSwitch
           label={t("dialogs.vaultSettings.autoLock.title")}

@@ -211,7 +211,7 @@ function BiometricRow({ isEnrolled, busy, onToggle }: BiometricRowProps) {
   return (
     <section className="flex flex-wrap items-center gap-3 border-t border-border pt-4">
       <div className="min-w-60 flex-1">
-        <h4 className="font-semibold">{t("dialogs.vaultSettings.bio.title")}</h4>
+        <h3 className="font-semibold">{t("dialogs.vaultSettings.bio.title")}</h3>
         <p className="text-sm text-muted">
           {t(`dialogs.vaultSettings.bio.${isEnrolled ? "enrolled" : "notEnrolled"}`, { method })}{" "}
           {t(

@@ -149,7 +149,7 @@ test("the page below gets no focus while one step takes another one's place", as
   await userEvent.click(screen.getByText("Valider"));
   const next = await screen.findByRole("dialog", { name: "Deux" });
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(next).toHaveFocus();
+  expect(next).toContainElement(document.activeElement as HTMLElement);
   expect(onFocus).not.toHaveBeenCalled();
 });
 

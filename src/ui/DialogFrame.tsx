@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { type FormEvent, type ReactNode, useEffect, useRef } from "react";
+import { type FormEvent, type ReactNode, type RefObject, useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../core/format/classNames";
 import { Button, type ButtonProps } from "./Button";
@@ -11,6 +11,7 @@ import {
   DialogPortal,
   DialogTitle,
 } from "./Dialog";
+import { FOCUSABLE } from "./dialogs/focusPlace";
 import { dialogPanelClass } from "./formClasses";
 import { IconButton } from "./IconButton";
 import { useKeyboardInset } from "./useKeyboardInset";
@@ -74,7 +75,6 @@ export function DialogFrame({
   "data-testid": testId,
 }: DialogFrameProps) {
   const { t } = useTranslation();
-  const panel = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
   useKeyboardInset(open);
 
@@ -106,7 +106,7 @@ export function DialogFrame({
             "input:not([type=hidden],[type=file],:disabled), select:not(:disabled), textarea:not(:disabled)",
           ))
         : null;
-    (field ?? panel.current)?.focus();
+    (field ?? body.current)?.focus();
   };
 
   const footerContent = footer ?? (
@@ -130,7 +130,6 @@ export function DialogFrame({
       <DialogPortal>
         <DialogOverlay />
         <DialogContent
-          ref={panel}
           onOpenAutoFocus={focusFirstField}
           data-testid={testId}
           style={accentColor ? { borderTop: `4px solid ${accentColor}` } : undefined}
@@ -155,9 +154,7 @@ export function DialogFrame({
                 <DialogDescription className="-mt-1 pr-2 pb-1">{description}</DialogDescription>
               )}
             </header>
-            <div ref={body} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">
-              {children}
-            </div>
+            <DialogBody ref={body}>{children}</DialogBody>
             <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-border px-5 pt-3 max-sm:[&>button]:grow pb-[max(0.75rem,env(safe-area-inset-bottom))] empty:hidden">
               {footerContent}
             </footer>
@@ -165,6 +162,30 @@ export function DialogFrame({
         </DialogContent>
       </DialogPortal>
     </Dialog>
+  );
+}
+
+interface DialogBodyProps {
+  ref: RefObject<HTMLDivElement | null>;
+  children: ReactNode;
+}
+
+/** The keys scroll it from the start. A long text without a control is a stop of its own for them. */
+function DialogBody({ ref, children }: DialogBodyProps) {
+  useEffect(() => {
+    const body = ref.current;
+    if (!body) return;
+    const isLong = body.scrollHeight > body.clientHeight;
+    body.tabIndex = isLong && !body.querySelector(FOCUSABLE) ? 0 : -1;
+  });
+  return (
+    <div
+      ref={ref}
+      tabIndex={-1}
+      className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5 -outline-offset-2 [&[tabindex='-1']]:outline-none"
+    >
+      {children}
+    </div>
   );
 }
 

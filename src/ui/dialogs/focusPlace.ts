@@ -1,4 +1,4 @@
-const FOCUSABLE =
+export const FOCUSABLE =
   "a[href], button:not(:disabled), input:not([type=hidden], :disabled), select:not(:disabled), textarea:not(:disabled), [tabindex='0']";
 
 /** Where the focus stood when a dialog was opened. */

@@ -97,7 +97,7 @@ export function ApiTab() {
             <RichText i18nKey={`${TEXTS}.providerNote`} />
           </p>
           {/* Sticks to the edge of the page while the cards fill it. */}
-          <div role="status" aria-live="polite" className="sticky bottom-4">
+          <div role="status" className="sticky bottom-4">
             {status && (
               <Notice tone="success" withoutIcon>
                 {status}

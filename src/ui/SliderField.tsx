@@ -8,8 +8,8 @@ export interface SliderFieldProps {
   max: number;
   step: number;
   onChange: (value: number) => void;
-  /** The chosen value, beside the label. */
-  displayValue?: ReactNode;
+  /** The chosen value as it is written beside the label, and said. */
+  displayValue: string;
   /** In its place, a field in which the value can be typed too. */
   typedField?: ((id: string) => ReactNode) | undefined;
   /** Under the slider. */
@@ -42,6 +42,7 @@ export function SliderField({
         id={typedField ? undefined : id}
         type="range"
         aria-label={label}
+        aria-valuetext={displayValue}
         onChange={({ target }) => onChange(Number(target.value))}
         className="h-10 w-full cursor-pointer accent-brand max-sm:h-11"
       />

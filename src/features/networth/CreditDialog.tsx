@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { currentMonth, dayKey } from "../../core/format/calendar";
-import { formatCurrency } from "../../core/format/numbers";
+import { formatCurrency, formatPercent } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
@@ -209,6 +209,7 @@ function LoanTermFields({ form, existing, update }: LoanTermFieldsProps) {
     <div className="space-y-2">
       <LoanSliderField
         label={t("patrimoine.creditDialog.principal")}
+        displayValue={inCurrency(form.principal)}
         editable
         unit={currencySign}
         min={0}
@@ -219,6 +220,7 @@ function LoanTermFields({ form, existing, update }: LoanTermFieldsProps) {
       />
       <LoanSliderField
         label={t("patrimoine.creditDialog.rate")}
+        displayValue={formatPercent(form.annualRatePct, false)}
         editable
         unit="%"
         min={0}

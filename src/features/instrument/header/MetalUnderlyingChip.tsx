@@ -79,6 +79,7 @@ export function MetalUnderlyingChip({ info }: { info: MetalUnderlying }) {
       </Popover.Trigger>
       <Popover.Portal container={container}>
         <Popover.Content
+          aria-label={label}
           sideOffset={6}
           collisionPadding={12}
           className={mergeClassNames(

@@ -69,10 +69,11 @@ export function EvolutionCard({ positions, title, period = "1mo" }: EvolutionCar
         ) : error !== undefined ? (
           <ChartError height={HEIGHT} error={error} />
         ) : bySector ? (
-          <SectorEvolutionChart history={bySector} height={HEIGHT} />
+          <SectorEvolutionChart history={bySector} name={title} height={HEIGHT} />
         ) : (
           <TotalEvolutionChart
             data={total}
+            name={title}
             label={t(`${TEXTS}.price`)}
             formatValue={(value) => formatCurrency(value, devise)}
             formatTick={(value) => formatCurrencyCompact(value, devise, tickDigits)}

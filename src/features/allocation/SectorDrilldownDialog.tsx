@@ -136,7 +136,7 @@ function SectorShareBar({ pct, color }: { pct: number; color: string }) {
       {formatPercent(pct, false, 1)}
       <span aria-hidden className="ml-auto block h-1 w-16 overflow-hidden rounded-full bg-raised">
         <span
-          className="block h-full"
+          className="block h-full forced-color-adjust-none"
           style={{ width: `${Math.min(100, pct)}%`, backgroundColor: color }}
         />
       </span>

@@ -1,13 +1,13 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { CartesianGrid, Line, LineChart, Tooltip, XAxis, YAxis } from "recharts";
+import { CartesianGrid, Line, LineChart, XAxis, YAxis } from "recharts";
 import { mergeClassNames } from "../../core/format/classNames";
 import { formatNumber, formatPercent } from "../../core/format/numbers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { ColorDot } from "../../ui/charts/ColorDot";
 import {
   axisDay,
   axisStyle,
-  cursorOnly,
   gridStyle,
   ReadOut,
   type ReadOutValue,
@@ -21,18 +21,20 @@ const TEXTS = "evolutionCard";
 
 interface SectorEvolutionChartProps {
   history: SectorHistory;
+  /** What the chart shows, for assistive technology. */
+  name: string;
   height: number;
 }
 
 /** One line for each sector, from a common start or in money. */
-export function SectorEvolutionChart({ history, height }: SectorEvolutionChartProps) {
+export function SectorEvolutionChart({ history, name, height }: SectorEvolutionChartProps) {
   const { t } = useTranslation();
   const { devise, formatCompact } = useDisplayCurrency();
   const [mode, setMode] = useState<"pct" | "eur">("pct");
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set());
   const { sectors } = history;
   const points = mode === "pct" ? history.dataPct : history.data;
-  const { point, isHovered, events } = usePointedAt(points);
+  const { point, isHovered, cursor } = usePointedAt(points);
   if (!point) {
     return (
       <p className="flex items-center justify-center text-muted" style={{ height }}>
@@ -77,11 +79,11 @@ export function SectorEvolutionChart({ history, height }: SectorEvolutionChartPr
         height={height}
         render={(width) => (
           <LineChart
+            aria-label={name}
             width={width}
             height={height}
             data={points}
             margin={{ top: 8, right: 8 }}
-            {...events}
           >
             <CartesianGrid {...gridStyle} />
             <XAxis {...axisStyle} dataKey="date" minTickGap={40} tickFormatter={axisDay} />
@@ -91,7 +93,7 @@ export function SectorEvolutionChart({ history, height }: SectorEvolutionChartPr
               domain={["auto", "auto"]}
               tickFormatter={mode === "eur" ? formatCompact : (value) => formatNumber(value, 0)}
             />
-            <Tooltip {...cursorOnly} />
+            {cursor}
             {shown.map(({ key, label, color }) => (
               <Line
                 key={key}
@@ -119,11 +121,7 @@ export function SectorEvolutionChart({ history, height }: SectorEvolutionChartPr
               hidden.has(key) && "text-muted line-through",
             )}
           >
-            <span
-              aria-hidden
-              style={{ backgroundColor: color }}
-              className="size-2.5 rounded-full"
-            />
+            <ColorDot color={color} />
             {label}
           </button>
         ))}

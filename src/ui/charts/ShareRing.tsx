@@ -1,5 +1,6 @@
 import { Pie, PieChart, Tooltip } from "recharts";
 import { formatPercent } from "../../core/format/numbers";
+import { ColorDot } from "./ColorDot";
 import { chartTooltipStyle, SizedChart } from "./SizedChart";
 
 export interface RingSlice {
@@ -48,6 +49,7 @@ export function ShareRing<Slice extends RingSlice>(props: ShareRingProps<Slice>)
                 outerRadius={95}
                 paddingAngle={slices.length > 1 ? 2 : 0}
                 stroke="none"
+                rootTabIndex={-1}
                 isAnimationActive={false}
                 className={onOpen ? "cursor-pointer" : ""}
                 onClick={(_, index) => {
@@ -93,11 +95,7 @@ interface SliceRowProps {
 function SliceRow({ slice: { label, color }, share, amount, onOpen }: SliceRowProps) {
   const content = (
     <>
-      <span
-        aria-hidden
-        style={{ backgroundColor: color }}
-        className="size-2.5 shrink-0 rounded-full"
-      />
+      <ColorDot color={color} />
       <span className="min-w-0 flex-1 truncate">{label}</span>
       <span title={amount} className="text-muted tabular-nums">
         {share}

@@ -52,7 +52,14 @@ export function SizedChart({ height, render }: SizedChartProps) {
   const { ref, width: measured } = useElementSize();
   const width = useDeferredValue(measured, 0);
   return (
-    <div ref={ref} className="w-full min-w-0 overflow-hidden" style={{ height }}>
+    <div
+      ref={ref}
+      // The figures stay where they are until an arrow key is pressed: a chart that hears of its
+      // focus, by a click too, goes to its first point.
+      onFocusCapture={(event) => event.stopPropagation()}
+      className="w-full min-w-0 overflow-hidden"
+      style={{ height }}
+    >
       {width > 0 && render(width)}
     </div>
   );

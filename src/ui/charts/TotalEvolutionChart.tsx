@@ -1,15 +1,7 @@
 import { useId } from "react";
 import { useTranslation } from "react-i18next";
-import { Area, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
-import {
-  axisDay,
-  axisStyle,
-  cursorOnly,
-  gridStyle,
-  ReadOut,
-  roundTicks,
-  usePointedAt,
-} from "./chartParts";
+import { Area, CartesianGrid, ComposedChart, Line, XAxis, YAxis } from "recharts";
+import { axisDay, axisStyle, gridStyle, ReadOut, roundTicks, usePointedAt } from "./chartParts";
 import { SizedChart } from "./SizedChart";
 
 export interface EvolutionPoint {
@@ -21,6 +13,8 @@ export interface EvolutionPoint {
 
 export interface TotalEvolutionChartProps {
   data: readonly EvolutionPoint[];
+  /** What the chart shows, for assistive technology. */
+  name: string;
   /** What the values are. */
   label: string;
   formatValue: (value: number) => string;
@@ -40,11 +34,11 @@ const AVERAGES = [
 
 /** A value from day to day, with its moving averages where the points carry them. */
 export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
-  const { data, label, formatValue, formatTick, formatDay = axisDay } = props;
+  const { data, name, label, formatValue, formatTick, formatDay = axisDay } = props;
   const { height = 200, color = "var(--color-brand-vane)", inSteps = false } = props;
   const { t } = useTranslation();
   const fillId = useId(); // a dialog may show one chart over another
-  const { point, isHovered, events } = usePointedAt(data);
+  const { point, isHovered, cursor } = usePointedAt(data);
   if (!point) {
     return (
       <p className="flex items-center justify-center text-muted" style={{ height }}>
@@ -73,11 +67,11 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
         height={height}
         render={(width) => (
           <ComposedChart
+            aria-label={name}
             width={width}
             height={height}
             data={[...data]}
             margin={{ top: 8, right: 8 }}
-            {...events}
           >
             <defs>
               <linearGradient id={fillId} x1="0" y1="0" x2="0" y2="1">
@@ -100,7 +94,7 @@ export function TotalEvolutionChart(props: TotalEvolutionChartProps) {
               ticks={ticks.values}
               tickFormatter={(value) => formatTick(value, ticks.decimals)}
             />
-            <Tooltip {...cursorOnly} />
+            {cursor}
             <Area
               dataKey="prix"
               type={inSteps ? "stepAfter" : "monotone"}

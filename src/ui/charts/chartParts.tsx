@@ -1,7 +1,9 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { Tooltip } from "recharts";
 import { mergeClassNames } from "../../core/format/classNames";
 import { formatDate, formatDateAs } from "../../core/format/dates";
+import { ColorDot } from "./ColorDot";
 
 export const axisStyle = {
   tick: { fontSize: 12, fill: "var(--color-muted)" },
@@ -12,12 +14,6 @@ export const gridStyle = {
   vertical: false,
   stroke: "var(--color-border)",
   strokeDasharray: "3 3",
-} as const;
-
-/** The read-out above the chart tells the values: what follows the pointer is a line only. */
-export const cursorOnly = {
-  cursor: { stroke: "var(--color-muted)", strokeDasharray: "3 3" },
-  content: () => null,
 } as const;
 
 /**
@@ -62,31 +58,36 @@ export const axisDay = (day: string) => formatDateAs(day, { day: "numeric", mont
 /** Where years go by. */
 export const axisMonth = (day: string) => formatDateAs(day, { month: "short", year: "numeric" });
 
-interface ChartPointer {
-  activeTooltipIndex?: number | string | null | undefined;
-}
-
-/** The point under the pointer, else the last one. Spread `events` on the chart. */
+/**
+ * The point that the pointer or the arrow keys are at, else the last one. `cursor` belongs in the
+ * chart: a line alone, since the read-out above tells the values.
+ */
 export function usePointedAt<Point>(points: readonly Point[]) {
   const [index, setIndex] = useState<number | null>(null);
-  const follow = ({ activeTooltipIndex }: ChartPointer) =>
-    setIndex(activeTooltipIndex == null ? null : Number(activeTooltipIndex));
-  const leave = () => setIndex(null);
-  const hovered = index === null ? undefined : points[index];
+  const pointed = index === null ? undefined : points[index];
   return {
-    point: hovered ?? points.at(-1),
-    isHovered: hovered !== undefined,
-    events: {
-      // A chart that opens under a resting pointer is entered and never moved over. It places
-      // its line in the next frame, where its entering must wait as its moves do.
-      onMouseEnter: follow,
-      throttledEvents: ["mouseenter", "mousemove", "touchmove"] as const,
-      onMouseMove: follow,
-      onTouchMove: follow,
-      onMouseLeave: leave,
-      onTouchEnd: leave,
-    },
+    point: pointed ?? points.at(-1),
+    isHovered: pointed !== undefined,
+    cursor: (
+      <Tooltip
+        cursor={{ stroke: "var(--color-muted)", strokeDasharray: "3 3" }}
+        content={<Follower onMove={setIndex} />}
+      />
+    ),
   };
+}
+
+interface FollowerProps {
+  onMove: (index: number | null) => void;
+  /** From here on given by the chart. */
+  active?: boolean;
+  activeIndex?: string | null;
+}
+
+function Follower({ onMove, active = false, activeIndex = null }: FollowerProps) {
+  const index = active && activeIndex !== null ? Number(activeIndex) : null;
+  useEffect(() => onMove(index), [index, onMove]);
+  return null;
 }
 
 export interface ReadOutValue {
@@ -106,16 +107,17 @@ interface ReadOutProps {
 export function ReadOut({ date, isHovered, values }: ReadOutProps) {
   const { t } = useTranslation();
   return (
-    <dl className="flex flex-wrap items-center gap-x-4 gap-y-1 text-sm">
+    <dl
+      // What is live stays in reach behind a dialog too: only while it is moved.
+      aria-live={isHovered ? "polite" : undefined}
+      aria-atomic
+      className="flex flex-wrap items-center gap-x-4 gap-y-1 text-sm"
+    >
       <dt className="sr-only">{t(`evolutionCard.${isHovered ? "pointHovered" : "pointLast"}`)}</dt>
       <dd className="font-medium">{formatDate(date)}</dd>
       {values.map(({ label, color, value, change }) => (
         <div key={label} className="flex items-center gap-1.5">
-          <span
-            aria-hidden
-            style={{ backgroundColor: color }}
-            className="size-2 shrink-0 rounded-full"
-          />
+          <ColorDot color={color} className="size-2" />
           <dt className="text-muted">{label}</dt>
           <dd className="tabular-nums">
             {value}

@@ -2,6 +2,7 @@ import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { formatPercent, formatPrice } from "../../../core/format/numbers";
 import type { AnalystConsensus } from "../../../core/market/fundamentalsRecord";
+import { ColorDot } from "../../../ui/charts/ColorDot";
 import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
 import { trendColor } from "../../../ui/trend";
@@ -93,6 +94,7 @@ function Distribution({ distribution, rated }: DistributionProps) {
               <span
                 key={rating}
                 style={{ width: `${pct}%`, backgroundColor: color }}
+                className="forced-color-adjust-none"
                 title={t(`${TEXTS}.distributionTooltip`, {
                   rating: t(`${TEXTS}.ratings.${rating}`),
                   count,
@@ -112,11 +114,7 @@ function Distribution({ distribution, rated }: DistributionProps) {
             )}
           >
             <dt className="flex flex-1 items-center gap-1.5 text-sm text-muted">
-              <span
-                aria-hidden
-                className="size-2 rounded-full"
-                style={{ backgroundColor: color }}
-              />
+              <ColorDot color={color} className="size-2" />
               {t(`${TEXTS}.ratings.${rating}`)}
             </dt>
             <dd className="tabular-nums">

@@ -1,15 +1,9 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { Bar, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
+import { Bar, CartesianGrid, ComposedChart, Line, XAxis, YAxis } from "recharts";
 import { formatNumber } from "../../../core/format/numbers";
 import type { FinancialStatements } from "../../../core/market/records";
-import {
-  axisStyle,
-  cursorOnly,
-  gridStyle,
-  ReadOut,
-  usePointedAt,
-} from "../../../ui/charts/chartParts";
+import { axisStyle, gridStyle, ReadOut, usePointedAt } from "../../../ui/charts/chartParts";
 import { SizedChart } from "../../../ui/charts/SizedChart";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { Spinner } from "../../../ui/Spinner";
@@ -161,7 +155,7 @@ const HEIGHT = 200;
 function StatementChart<Row extends { date: string }>(props: StatementChartProps<Row>) {
   const { statement, rows, series, currency, period } = props;
   const { t } = useTranslation();
-  const { point, isHovered, events } = usePointedAt(rows);
+  const { point, isHovered, cursor } = usePointedAt(rows);
   const scale = useMemo(() => scaleOf(rows, currency), [rows, currency]);
   if (!point) return null;
   const dateText = (day: string) => (period === "annual" ? day.slice(0, 4) : day.slice(2, 7));
@@ -186,11 +180,11 @@ function StatementChart<Row extends { date: string }>(props: StatementChartProps
         height={HEIGHT}
         render={(width) => (
           <ComposedChart
+            aria-label={t(`${TEXTS}.${statement}.title`)}
             width={width}
             height={HEIGHT}
             data={[...rows]}
             margin={{ top: 8, right: 8 }}
-            {...events}
           >
             <CartesianGrid {...gridStyle} />
             <XAxis {...axisStyle} dataKey="date" tickFormatter={dateText} />
@@ -202,7 +196,7 @@ function StatementChart<Row extends { date: string }>(props: StatementChartProps
                 return formatNumber(value, Math.abs(value) < 10 && value !== 0 ? 1 : 0);
               }}
             />
-            <Tooltip {...cursorOnly} />
+            {cursor}
             {series.map(({ key, color, isLine }) =>
               isLine ? (
                 <Line

@@ -123,6 +123,7 @@ function PriceChart({ history: recent, line }: PriceChartProps) {
       ) : (
         <TotalEvolutionChart
           data={shown}
+          name={t(`${TEXTS}.quotation.title`)}
           label={t(`${TEXTS}.stats.currentPrice`)}
           formatValue={(value) => formatPrice(value, currency)}
           formatTick={formatNumber}

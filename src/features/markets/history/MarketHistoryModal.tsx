@@ -110,6 +110,7 @@ export function MarketHistoryModal({ open, onClose, ...row }: MarketHistoryModal
         </div>
         <HistoryBody
           lookup={lookup}
+          name={label}
           period={period}
           label={isRate ? t("marches.history.rate") : priceLabel}
           formatValue={formatValue}
@@ -175,6 +176,7 @@ function CurrentValue({ currentPrice, changePercent, formatValue }: CurrentValue
 interface HistoryBodyProps {
   lookup: HistoryLookup;
   period: HistoryPeriod;
+  name: string;
   /** What the values are. */
   label: string;
   formatValue: (value: number) => string;
@@ -185,6 +187,7 @@ interface HistoryBodyProps {
 function HistoryBody({
   lookup,
   period,
+  name,
   label,
   formatValue,
   formatTick,
@@ -223,6 +226,7 @@ function HistoryBody({
       <div data-testid="marches-history-chart">
         <TotalEvolutionChart
           data={series.map(({ date, close }) => ({ date, prix: close }))}
+          name={name}
           label={label}
           formatValue={formatValue}
           formatTick={formatTick}

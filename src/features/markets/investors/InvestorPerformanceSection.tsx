@@ -122,7 +122,13 @@ function Comparison({ perf }: { perf: InvestorPerformance }) {
       <SizedChart
         height={HEIGHT_PX}
         render={(width) => (
-          <LineChart width={width} height={HEIGHT_PX} data={points} margin={{ top: 8, right: 8 }}>
+          <LineChart
+            aria-label={t(`${TEXTS}.title`)}
+            width={width}
+            height={HEIGHT_PX}
+            data={points}
+            margin={{ top: 8, right: 8 }}
+          >
             <CartesianGrid {...gridStyle} />
             <XAxis {...axisStyle} dataKey="date" minTickGap={24} tickFormatter={axisMonth} />
             <YAxis {...axisStyle} width={38} domain={["auto", "auto"]} />

@@ -27,6 +27,8 @@ const HEIGHT = 300;
 const formatCompactEur = (value: number) => formatCurrencyCompact(value, "EUR");
 
 interface YearsChartProps {
+  /** What the chart shows, for assistive technology. */
+  name: string;
   data: Record<string, unknown>[];
   height?: number;
   withLegend?: boolean;
@@ -36,7 +38,14 @@ interface YearsChartProps {
 }
 
 /** The frame that the charts over years share. */
-function YearsChart({ data, height = HEIGHT, withLegend, tooltip, children }: YearsChartProps) {
+function YearsChart({
+  name,
+  data,
+  height = HEIGHT,
+  withLegend,
+  tooltip,
+  children,
+}: YearsChartProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   if (data.length === 0) return <p className="text-muted">{t("projection.charts.noData")}</p>;
@@ -44,7 +53,13 @@ function YearsChart({ data, height = HEIGHT, withLegend, tooltip, children }: Ye
     <SizedChart
       height={height}
       render={(width) => (
-        <ComposedChart width={width} height={height} data={data} margin={{ top: 16, right: 12 }}>
+        <ComposedChart
+          aria-label={name}
+          width={width}
+          height={height}
+          data={data}
+          margin={{ top: 16, right: 12 }}
+        >
           <CartesianGrid {...gridStyle} />
           <XAxis
             dataKey="annee"
@@ -110,7 +125,11 @@ export function CapitalChart({
   );
   const half = (years[0]?.capitalDebut ?? 0) / 2;
   return (
-    <YearsChart data={data} withLegend={netWorthByYear !== undefined}>
+    <YearsChart
+      name={t("projection.charts.capital")}
+      data={data}
+      withLegend={netWorthByYear !== undefined}
+    >
       {half > 0 && (
         <ReferenceLine
           y={half}
@@ -182,7 +201,12 @@ export function ScenarioComparisonChart({
     }));
   }, [scenarios]);
   return (
-    <YearsChart data={data} height={280} withLegend>
+    <YearsChart
+      name={t("projection.sections.scenariosCompared")}
+      data={data}
+      height={280}
+      withLegend
+    >
       {PROJECTION_SCENARIOS.map(({ id, emoji, label, color }) => (
         <Line {...lineStyle} key={id} dataKey={id} name={`${emoji} ${t(label)}`} stroke={color} />
       ))}
@@ -202,7 +226,7 @@ function MonteCarloTooltip({ active, payload }: PointedBand) {
   if (!active || !band) return null;
   const value = (amount: number) => ({ value: format(amount, 0) });
   return (
-    <div className="rounded-lg border border-border bg-card p-2.5 text-xs">
+    <div role="status" className="rounded-lg border border-border bg-card p-2.5 text-xs">
       <p className="text-muted">{t("projection.charts.yearLabel", { year: band.annee })}</p>
       <p className="text-gain">{t("projection.charts.mcOptimistic", value(band.p90))}</p>
       <p>{t("projection.charts.mcMedian", value(band.p50))}</p>
@@ -226,7 +250,11 @@ export function MonteCarloBandChart({ result: { bands } }: { result: MonteCarloR
     [bands],
   );
   return (
-    <YearsChart data={data} tooltip={<Tooltip content={<MonteCarloTooltip />} />}>
+    <YearsChart
+      name={t("projection.charts.p10p90Range")}
+      data={data}
+      tooltip={<Tooltip content={<MonteCarloTooltip />} />}
+    >
       <Area
         dataKey="p10"
         stackId="band"
@@ -303,6 +331,7 @@ export function BacktestChart({
 }: BacktestChartProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
+  const name = serieLabel ?? t("projection.charts.investment");
   const data = useMemo(() => {
     const monthOf = (day: string) => day.slice(0, 7);
     const references = new Map(benchmarkSerie.map(({ date, valeur }) => [monthOf(date), valeur]));
@@ -319,7 +348,13 @@ export function BacktestChart({
     <SizedChart
       height={240}
       render={(width) => (
-        <ComposedChart width={width} height={240} data={data} margin={{ top: 8, right: 12 }}>
+        <ComposedChart
+          aria-label={name}
+          width={width}
+          height={240}
+          data={data}
+          margin={{ top: 8, right: 12 }}
+        >
           <CartesianGrid {...gridStyle} />
           <XAxis dataKey="date" minTickGap={48} tickFormatter={axisMonth} {...axisStyle} />
           <YAxis width={64} tickFormatter={formatCompactEur} axisLine={false} {...axisStyle} />
@@ -330,12 +365,7 @@ export function BacktestChart({
           />
           {benchmarkSerie.length > 0 && <Legend wrapperStyle={{ fontSize: 12 }} />}
           <ReferenceLine y={montant} stroke="var(--color-muted)" strokeDasharray="4 4" />
-          <Line
-            {...lineStyle}
-            dataKey="valeur"
-            name={serieLabel ?? t("projection.charts.investment")}
-            stroke={GREEN}
-          />
+          <Line {...lineStyle} dataKey="valeur" name={name} stroke={GREEN} />
           {benchmarkSerie.length > 0 && (
             <Line
               {...lineStyle}

@@ -25,7 +25,7 @@ export function Checkbox({
   return (
     <label
       className={mergeClassNames(
-        "flex min-h-10 cursor-pointer items-start gap-3 py-2 text-base text-text has-disabled:cursor-not-allowed has-disabled:opacity-60 max-sm:min-h-11",
+        "flex min-h-10 min-w-6 cursor-pointer items-start gap-3 py-2 text-base text-text has-disabled:cursor-not-allowed has-disabled:opacity-60 max-sm:min-h-11",
         className,
       )}
     >
@@ -45,7 +45,7 @@ export function Checkbox({
             aria-hidden
             size={16}
             strokeWidth={3}
-            className="pointer-events-none absolute top-0.5 left-0.5 text-brand-text"
+            className="pointer-events-none absolute top-0.5 left-0.5 text-brand-text forced-colors:hidden"
           />
         )}
       </span>

@@ -144,7 +144,7 @@ function ThemeChoice({ chosen }: { chosen: ThemeMode }) {
             <span
               aria-hidden
               style={{ background: THEMES[theme][0] }}
-              className="flex size-11 shrink-0 items-center justify-center rounded-md border border-border"
+              className="flex size-11 shrink-0 items-center justify-center rounded-md border border-border forced-color-adjust-none"
             >
               <span
                 style={{ background: THEMES[theme][1] }}
@@ -183,7 +183,7 @@ function AccentChoice({ chosen = "blue" }: { chosen: AccentColor | undefined }) 
               <span
                 aria-hidden
                 style={{ background: ACCENTS[accent] }}
-                className="size-6 rounded-full group-aria-pressed:size-8"
+                className="size-6 rounded-full forced-color-adjust-none group-aria-pressed:size-8"
               />
             </button>
           );

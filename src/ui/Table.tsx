@@ -102,7 +102,10 @@ export function RowOpener({ className, ...native }: ComponentProps<"button">) {
     <button
       type="button"
       {...native}
-      className={mergeClassNames("text-left font-medium text-text", className)}
+      className={mergeClassNames(
+        "-my-0.5 min-w-6 py-0.5 text-left font-medium text-text",
+        className,
+      )}
     />
   );
 }

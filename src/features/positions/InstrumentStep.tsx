@@ -26,7 +26,11 @@ const TEXTS = "addPosition";
 
 export function LinkButton({ onClick, children }: { onClick: () => void; children: ReactNode }) {
   return (
-    <button type="button" onClick={onClick} className="font-medium text-brand hover:underline">
+    <button
+      type="button"
+      onClick={onClick}
+      className="-my-0.5 py-0.5 font-medium text-brand hover:underline"
+    >
       {children}
     </button>
   );

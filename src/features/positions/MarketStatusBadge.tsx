@@ -64,7 +64,7 @@ export function MarketStatusBadge({
       <Popover.Trigger
         aria-label={t("marketStatus.badgeAria", { label })}
         className={mergeClassNames(
-          "relative inline-flex items-center gap-1 text-xs whitespace-nowrap after:absolute after:-inset-2",
+          "relative inline-flex items-center gap-1 text-xs whitespace-nowrap after:absolute after:-inset-2.5",
           color,
         )}
       >
@@ -73,6 +73,7 @@ export function MarketStatusBadge({
       </Popover.Trigger>
       <Popover.Portal container={container}>
         <Popover.Content
+          aria-label={label}
           sideOffset={6}
           collisionPadding={12}
           onClick={(event) => event.stopPropagation()}

@@ -108,13 +108,17 @@ function KeptCopy({ name }: { name: string }) {
   return (
     <p>
       {t("damagedData.copy", { document: t(`damagedData.documents.${key}`) })}{" "}
-      <button type="button" className="underline" disabled={busy} onClick={save}>
+      <button type="button" className="-my-0.5 py-0.5 underline" disabled={busy} onClick={save}>
         {t("damagedData.saveCopy")}
       </button>
       {isSaved && (
         <>
           {" · "}
-          <button type="button" className="underline" onClick={() => removeCopy(name)}>
+          <button
+            type="button"
+            className="-my-0.5 py-0.5 underline"
+            onClick={() => removeCopy(name)}
+          >
             {t("damagedData.removeCopy")}
           </button>
         </>

@@ -193,10 +193,10 @@ interface DataSourcesSectionProps {
 function DataSourcesSection({ icon: Icon, title, subtitle, children }: DataSourcesSectionProps) {
   return (
     <section>
-      <h4 className="flex items-center gap-2 font-semibold">
+      <h3 className="flex items-center gap-2 font-semibold">
         <Icon aria-hidden size={16} className="text-muted" />
         {title}
-      </h4>
+      </h3>
       <p className="text-sm text-muted">{subtitle}</p>
       <div className="mt-3 space-y-3 sm:pl-6">{children}</div>
     </section>
@@ -215,7 +215,7 @@ function DataSourceRow({ source, count = 0 }: { source: DataSource; count?: numb
             href={url}
             target="_blank"
             rel="noopener noreferrer"
-            className="inline-flex items-center gap-1 text-sm text-brand hover:underline"
+            className="inline-flex min-h-6 items-center gap-1 text-sm text-brand hover:underline"
           >
             {new URL(url).host}
             <ExternalLink aria-hidden size={12} />

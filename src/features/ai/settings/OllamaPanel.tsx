@@ -74,7 +74,9 @@ export function OllamaPanel(props: OllamaPanelProps) {
         {t("apiKeySetup.downloadOllama")}
       </a>
       <details className="rounded-lg border border-border p-4">
-        <summary className="cursor-pointer font-medium">{t("apiKeySetup.install3Steps")}</summary>
+        <summary className="cursor-pointer py-0.5 font-medium">
+          {t("apiKeySetup.install3Steps")}
+        </summary>
         <ol className="mt-3 list-inside list-decimal space-y-2 text-muted">
           <li>
             {t("apiKeySetup.installStep1Pre")}{" "}

@@ -75,7 +75,7 @@ function CreditRow({ name, version, license, repository }: CreditEntry) {
             href={repository}
             target="_blank"
             rel="noopener noreferrer"
-            className="font-medium text-brand hover:underline"
+            className="py-0.5 font-medium text-brand hover:underline"
           >
             {name}
           </a>

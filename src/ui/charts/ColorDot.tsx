@@ -12,7 +12,7 @@ export function ColorDot({ color, className }: ColorDotProps) {
       aria-hidden
       style={{ backgroundColor: color }}
       className={mergeClassNames(
-        "size-2.5 shrink-0 rounded-full forced-color-adjust-none",
+        "size-2.5 shrink-0 rounded-full ring-[Canvas] forced-color-adjust-none forced-colors:ring-2",
         className,
       )}
     />

@@ -66,6 +66,7 @@ async function barriersIn(part: Locator, levelAbove: number): Promise<string[]> 
 }
 
 test("every page has its headings in order, named charts and targets to hit", async ({ page }) => {
+  test.slow(); // nine pages with their tabs
   const main = page.getByRole("main");
   for (const [address, title] of PAGES) {
     await goTo(page, address, title);

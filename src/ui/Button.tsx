@@ -2,10 +2,10 @@ import type { ComponentProps } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
 const VARIANTS = {
-  primary: "bg-brand-vane text-brand-text hover:bg-brand-hover",
+  primary: "forced-colors:border bg-brand-vane text-brand-text hover:bg-brand-hover",
   secondary: "border border-border bg-raised text-text hover:border-field",
-  success: "bg-success text-fill-text hover:bg-success-hover",
-  danger: "bg-danger text-fill-text hover:bg-danger-hover",
+  success: "forced-colors:border bg-success text-fill-text hover:bg-success-hover",
+  danger: "forced-colors:border bg-danger text-fill-text hover:bg-danger-hover",
   ghost: "text-muted hover:bg-raised hover:text-text",
 } as const;
 

@@ -47,11 +47,14 @@ export function AmountSlider({ hint, action, per = "", onChange, ...slider }: Am
   const { devise } = useDisplayCurrency();
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const perEur = eurToDisplay(1, devise, fxRates);
+  const unit = (CURRENCY_SYMBOLS[devise] ?? devise) + per;
+  const toText = (amountEur: number) => formatNumber(amountEur * perEur, 0);
   return (
     <TypedSliderField
       {...slider}
-      unit={(CURRENCY_SYMBOLS[devise] ?? devise) + per}
-      toText={(amountEur) => formatNumber(amountEur * perEur, 0)}
+      displayValue={`${toText(slider.value)} ${unit}`}
+      unit={unit}
+      toText={toText}
       fromText={(text) => {
         const amount = parseAmount(text);
         return amount === null ? null : amount / perEur;

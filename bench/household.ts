@@ -1,5 +1,5 @@
 import type { Account } from "../src/core/accounts/records";
-import type { Transaction } from "../src/core/journal/records";
+import type { JournalEntry } from "../src/core/journal/records";
 import type { FxRates, Quote } from "../src/core/market/records";
 import type { Position } from "../src/core/portfolio/records";
 
@@ -14,7 +14,7 @@ export const LAST_YEAR = 2016 + YEARS - 1;
 export interface Household {
   accounts: Account[];
   positions: Position[];
-  journal: ReadonlyMap<string, Transaction>;
+  journal: ReadonlyMap<string, JournalEntry>;
   /** The same journal as the text that lies on the disk. */
   storedJournal: string;
   quotes: Record<string, Quote>;
@@ -65,7 +65,7 @@ export function makeHousehold(entryCount: number): Household {
   });
   const storedJournal = JSON.stringify(entries);
   // Parsed records are laid out otherwise in memory than built ones, and those are what a start gives.
-  const parsed: Transaction[] = JSON.parse(storedJournal);
+  const parsed: JournalEntry[] = JSON.parse(storedJournal);
 
   return {
     accounts,
@@ -106,7 +106,7 @@ function makeEntry(
   day: number,
   index: number,
   random: () => number,
-): Transaction {
+): JournalEntry {
   const kind = random();
   const isTypedByHand = random() < 0.3;
   const identify = (type: string) => ({

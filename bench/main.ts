@@ -1,6 +1,8 @@
 import { derivePositionsFromJournal } from "../src/core/journal/engine";
 import { computeRealizedGains, type GainMethod } from "../src/core/journal/realizedGains";
+import type { ToldEntry } from "../src/core/journal/records";
 import { transactionStore } from "../src/core/journal/transactionStore";
+import { readJournal } from "../src/core/portfolio/readJournal";
 import { deriveEffectivePositions } from "../src/core/valuation/effectivePositions";
 import { valuePosition } from "../src/core/valuation/valuation";
 import { simulateMonteCarlo } from "../src/features/projection/engine/monteCarlo";
@@ -13,6 +15,8 @@ import { type Household, LAST_YEAR, makeHousehold } from "./household";
  */
 const ENTRY_COUNTS = [1_000, 10_000, 100_000];
 const MEASURED_MS = 1_500;
+
+const NO_SYMBOLS = {};
 
 const gainsBy = (method: GainMethod) => (household: Household) =>
   computeRealizedGains(household.journal.values(), {
@@ -28,6 +32,16 @@ async function saveEntry({ journal }: Household): Promise<unknown[]> {
   return [entry];
 }
 
+/** What the journal means when one more entry was told of it. */
+function readOneMore({ journal, accounts, positions }: Household): unknown[] {
+  const [entry] = journal.values();
+  const id = String(journal.size + Math.random());
+  const transactions = new Map<string, ToldEntry>(journal);
+  if (entry) transactions.set(id, { ...entry, id });
+  const typed = { positions, accounts, fxRates: null, marketSymbols: NO_SYMBOLS };
+  return [...readJournal({ transactions, olderForm: "none" }, typed)];
+}
+
 type Task = (household: Household) => unknown[] | Promise<unknown[]>;
 
 const TASKS: Record<string, Task> = {
@@ -38,6 +52,7 @@ const TASKS: Record<string, Task> = {
     deriveEffectivePositions(positions, [...journal.values()], accounts).map((position) =>
       valuePosition(position, quotes[position.ticker], fxRates),
     ),
+  "an entry more, read": readOneMore,
   "an entry saved": saveEntry,
 };
 

@@ -192,7 +192,7 @@ test("the journal shows every figure on any screen, and is put in order on a pho
   }
   await page.setViewportSize({ width: 360, height: 740 });
   const rows = page.getByRole("listitem").filter({ hasText: "Achat" });
-  await expect(rows.first()).toContainText("Zone");
+  await expect(rows.first()).toContainText("TotalEnergies"); // typed today
   await page.getByRole("button", { name: "Titre" }).click();
   await expect(rows.first()).toContainText("Ancienne Société");
   await expectOnlyMainScrolls(page);

@@ -21,6 +21,7 @@ import { PagesOfHoldings } from "./layout/PagesOfHoldings";
 import { InstallPrompt } from "./pwa/InstallPrompt";
 import { PwaUpdateToast } from "./pwa/PwaUpdateToast";
 import { PendingFileHandler } from "./received/PendingFileHandler";
+import { convertOlderJournals } from "./startup/olderJournals";
 import { applyThemeToDom, watchSystemTheme } from "./theme";
 
 const TransactionsPage = lazy(() =>
@@ -143,9 +144,11 @@ const FORMER_PATHS: [path: string, target: string][] = [
 function useStoreStart() {
   useEffect(() => {
     let isMounted = true;
+    let stopConverting = () => {};
     const stores = [portfolioStore, transactionStore];
     Promise.allSettled(stores.map((store) => store.getState().init())).then(() => {
       if (!isMounted) return;
+      stopConverting = convertOlderJournals();
       void portfolioStore.getState().bootExitDemoIfPersisted();
       // The first figures don't need them.
       afterPaint(() => {
@@ -154,6 +157,7 @@ function useStoreStart() {
     });
     return () => {
       isMounted = false;
+      stopConverting();
     };
   }, []);
 }

@@ -1,17 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Account } from "../core/accounts/records";
-import { entriesOf } from "../core/journal/engine";
 import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
-import { enteringInJournal, type KeptChoice } from "../core/portfolio/enteringInJournal";
+import { enteringInJournal } from "../core/portfolio/enteringInJournal";
+import type { KeptChoice } from "../core/portfolio/importingRows";
+import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveAccountsFromJournal } from "../core/valuation/derivedAccounts";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
-import { commitImportForAccount } from "../features/import/dialog/commitImport";
 import type { ParseResult } from "../features/import/records";
 import { installLocalStorage } from "../testing/browserStorage";
+import { importResult } from "../testing/importResult";
 import { position } from "../testing/positions";
 
 /*
@@ -181,12 +182,6 @@ function entryOf(
 }
 
 const dayAfter = (day: string) => DAYS[DAYS.indexOf(day) + 1] ?? "";
-const CHOICES = {
-  typed: "typed" as const,
-  kept: "included" as const,
-  designations: new Map(),
-  scissions: [],
-};
 
 const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
 const { getState } = portfolioStore;
@@ -217,11 +212,7 @@ async function keepByHand(
   }));
   if (isStatement) {
     const statement = { kind: "positions_snapshot", ...BROKER, positions, transactions: [] };
-    await commitImportForAccount(
-      statement as Partial<ParseResult> as ParseResult,
-      accountId,
-      CHOICES,
-    );
+    await importResult(statement as Partial<ParseResult> as ParseResult, accountId);
   } else {
     const compte = accountId === "pea" ? "PEA" : "CTO";
     for (const line of positions) {
@@ -252,7 +243,7 @@ async function importFile(
     ...BROKER,
     transactions: operations.map((operation) => entryOf(operation, accountId, by)),
   } as Partial<ParseResult> as ParseResult;
-  await commitImportForAccount(result, accountId, { ...CHOICES, kept });
+  await importResult(result, accountId, { kept });
 }
 
 /** Each goes on from what is kept by hand. */
@@ -340,7 +331,7 @@ const near = (amount: number) => expect.closeTo(amount, 1);
 
 function shown(accountId: string) {
   const { positions, accounts, fxRates, marketSymbols } = getState();
-  const journal = entriesOf(transactionStore.getState().transactions);
+  const journal = currentEntries();
   const derived = deriveAccountsFromJournal(accounts, journal, positions, fxRates, marketSymbols);
   const account = derived.find(({ id }) => id === accountId);
   const held = deriveEffectivePositions(positions, journal, accounts, {}, false, marketSymbols)
@@ -357,7 +348,7 @@ function shown(accountId: string) {
 
 function expected(history: readonly Operation[], accountId: string) {
   const { shares, cashEur, contributionsEur, gains } = truthOf(history);
-  const sales = entriesOf(transactionStore.getState().transactions).filter(
+  const sales = currentEntries().filter(
     (entry) => entry.accountId === accountId && entry.type === "SELL",
   );
   const told = new Set(sales.map(({ id }) => Number(/(\d+)$/.exec(id)?.[1])));

@@ -1,17 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Account } from "../core/accounts/records";
-import { entriesOf } from "../core/journal/engine";
 import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { Transaction, TransactionType } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
+import { currentEntries, currentFacts } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
+import { oversellAfterEntering } from "../core/portfolio/unheldSales";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveAccountsFromJournal } from "../core/valuation/derivedAccounts";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
-import { commitImportForAccount } from "../features/import/dialog/commitImport";
 import type { ParseResult } from "../features/import/records";
-import { findOversell, typedAfterEntry } from "../features/journal/dialog/guards";
 import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
 import { editedEntry } from "../features/journal/form/editedEntry";
 import {
@@ -21,6 +20,7 @@ import {
 } from "../features/journal/form/manualTxForm";
 import { taxBoxes, taxSummary } from "../features/taxSummary/taxSummary";
 import { installLocalStorage } from "../testing/browserStorage";
+import { importResult } from "../testing/importResult";
 import { position } from "../testing/positions";
 
 /*
@@ -103,16 +103,11 @@ function makeForm(random: Random, type = pick(random, TYPES)): ManualTxForm {
 }
 
 const { getState } = portfolioStore;
-const journal = () => entriesOf(transactionStore.getState().transactions);
-const holdings = () => ({
-  lines: getState().positions,
-  journal: journal(),
-  accounts: getState().accounts,
-});
+const journal = currentEntries;
 
-/** The dialog asks before it enters a sale of shares that nobody held. */
-const isUnheldSale = (form: ManualTxForm, id?: string) =>
-  !typedAfterEntry(form, holdings()) && findOversell(form, holdings(), id) !== null;
+/** The dialog asks before a sale is left without shares. */
+const leavesSaleUnheld = (form: ManualTxForm) =>
+  oversellAfterEntering(currentFacts(), buildManualTransaction(form)) !== null;
 
 const enter = async (entry: Transaction) => changeTogether(await enteringInJournal([entry]));
 const leave = (id: string) => changeTogether(leavingJournal(id));
@@ -179,7 +174,7 @@ async function begin(random: Random, isKeptByHand: boolean): Promise<void> {
   for (let day = DAY_OF_TYPING + 1; day < LAST_DAY; day += 1 + random(60)) {
     setDay(day);
     const form = { ...makeForm(random), date: dayAt(day) };
-    if (!isUnheldSale(form)) await enter(buildManualTransaction(form));
+    if (!leavesSaleUnheld(form)) await enter(buildManualTransaction(form));
   }
   setDay(LAST_DAY);
 }
@@ -198,7 +193,7 @@ test("a typed entry that was wrong leaves no trace once it is corrected or delet
     await begin(random, seed % 4 > 0);
     const [right, other] = [makeForm(random), makeForm(random)];
     const wrong = makeForm(random, right.type);
-    if ([right, wrong, other].some((form) => isUnheldSale(form))) continue;
+    if ([right, wrong, other].some(leavesSaleUnheld)) continue;
     // Else the account's journal may begin with the wrong entry.
     for (const { accountId } of [right, wrong, other]) {
       await enter(buildManualTransaction({ ...makeForm(random, "INTEREST"), accountId }));
@@ -230,14 +225,14 @@ test("a typed entry that was wrong leaves no trace once it is corrected or delet
 
 const readFile = (transactions: readonly Transaction[], accountId: string) => {
   const broker = { brokerId: "tr", brokerDisplayName: "Trade Republic" };
-  return commitImportForAccount(
+  return importResult(
     { kind: "transactions", ...broker, transactions } as Partial<ParseResult> as ParseResult,
     accountId,
-    { typed: "broker", kept: "included", designations: new Map(), scissions: [] },
+    { typed: "broker" },
   );
 };
 
-test("a row of a file stays corrected when a longer file is read, and can be put back", async () => {
+test("a row of a file stays corrected, or deleted, when a longer file is read, and can be put back", async () => {
   for (let seed = 1; seed <= 100; seed += 1) {
     const random = randomOf(seed);
     await begin(random, false);
@@ -272,7 +267,8 @@ test("a row of a file stays corrected when a longer file is read, and can be put
     await enter(editedEntry(edited, { ...transactionToFormState(edited), ...form }));
     expect({ seed, row, changes, ...shown() }).toEqual({ seed, row, changes, ...asRead });
     await leave(edited.id);
+    const withoutRow = shown(near);
     await readFile(whole, "cto");
-    expect({ seed, row, ...shown() }).toEqual({ seed, row, ...asRead });
+    expect({ seed, row, ...shown() }).toEqual({ seed, row, ...withoutRow });
   }
 });

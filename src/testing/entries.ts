@@ -2,9 +2,9 @@ import type {
   CashEntry,
   CorrectionEntry,
   DividendEntry,
+  JournalEntry,
   SplitEntry,
   TradeEntry,
-  Transaction,
 } from "../core/journal/records";
 
 /**
@@ -82,6 +82,6 @@ export function cash(
   return { ...base("cash"), type, amountEur, ...fields };
 }
 
-export function merge(fields: Partial<Transaction> = {}): Transaction {
-  return { ...base("merge"), type: "MERGER", ticker: security.ticker, ...fields } as Transaction;
+export function merge(fields: Partial<JournalEntry> = {}): JournalEntry {
+  return { ...base("merge"), type: "MERGER", ticker: security.ticker, ...fields } as JournalEntry;
 }

@@ -7,13 +7,21 @@ const TEXTS = "manualTx.keptByHand";
 interface IncludedChoiceProps {
   /** When the user typed what the account holds. */
   day: string;
+  /** Some figures are older than the operation, which changes them in any case. */
+  isPartly?: boolean;
   isIncluded: boolean;
   onChange: (isIncluded: boolean) => void;
 }
 
 /** Asks whether an operation was part of what the user had typed of the account, or comes on top. */
-export function IncludedChoice({ day, isIncluded, onChange }: IncludedChoiceProps) {
+export function IncludedChoice({
+  day,
+  isPartly = false,
+  isIncluded,
+  onChange,
+}: IncludedChoiceProps) {
   const { t } = useTranslation();
+  const included = isPartly ? "partly" : "included";
   const question = t(`${TEXTS}.before`, { day: formatDate(day) });
   return (
     <div data-testid="included-choice">
@@ -28,7 +36,7 @@ export function IncludedChoice({ day, isIncluded, onChange }: IncludedChoiceProp
         ]}
       />
       <p className="mt-1 text-sm text-muted">
-        {t(`${TEXTS}.hint.${isIncluded ? "included" : "added"}`)}
+        {t(`${TEXTS}.hint.${isIncluded ? included : "added"}`)}
       </p>
     </div>
   );

@@ -80,6 +80,7 @@ function setUp(initial: Partial<AccountsState> = {}) {
     whenLoaded: async () => {},
     savePortfolio: portfolio.change,
     changingPortfolio: portfolio.changing,
+    changingDatedPortfolio: portfolio.changing,
   });
   const accountOf = (id: string) => state.accounts.find((candidate) => candidate.id === id);
   return { actions, savePortfolio, accountOf, state: () => state };

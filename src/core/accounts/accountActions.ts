@@ -1,7 +1,9 @@
 import { newId } from "../format/newId";
 import type { Refusal } from "../format/refusal";
-import type { Transaction } from "../journal/records";
+import type { JournalEntry, ToldEntry } from "../journal/records";
 import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
+import { hasShares } from "../portfolio/lines";
+import { readEntries } from "../portfolio/readJournal";
 import { changeTogether } from "../storage/changeTogether";
 import { deriveAccountsFromJournal } from "../valuation/derivedAccounts";
 import {
@@ -26,6 +28,7 @@ import {
   type ContributionInstalment,
   DEFAULT_TITULAIRE_ID,
   type ScheduledContribution,
+  type TypedAmounts,
 } from "./records";
 import { documentsUnreachable, refuse } from "./refusals";
 import {
@@ -71,20 +74,31 @@ export interface AccountActions extends TitulaireActions {
 }
 
 /** Raises when the journal can't be read: an account is judged by its entries, not by their absence. */
-export async function loadJournal(): Promise<Transaction[]> {
+export async function loadJournal(): Promise<ReadonlyMap<string, ToldEntry>> {
   await transactionStore.getState().init();
   const { hydrated, transactions } = transactionStore.getState();
   if (!hydrated) throw documentsUnreachable();
-  return [...transactions.values()];
+  return transactions;
 }
+
+const typedAmountsOf = (account: Account): TypedAmounts => {
+  const { liquidites, apportsNets, apportsAjoutes, liquiditesAsOf, apportsNetsAsOf } = account;
+  return {
+    liquidites,
+    apportsNets,
+    ...(apportsAjoutes && { apportsAjoutes }),
+    ...(liquiditesAsOf && { liquiditesAsOf }),
+    ...(apportsNetsAsOf && { apportsNetsAsOf }),
+  };
+};
 
 function deletionRefusal(
   { positions }: AccountsState,
-  entries: Iterable<Transaction>,
+  entries: Iterable<JournalEntry>,
   id: string,
   force: boolean,
 ): Refusal | undefined {
-  const positionCount = positionsOfAccount(positions, id).length;
+  const positionCount = positionsOfAccount(positions, id).filter(hasShares).length;
   const entryCount = [...entries].filter((entry) => entry.accountId === id).length;
   if (envelopeOfDefaultAccount(id) && positionCount + entryCount > 0) {
     return refuse("defaultAccountNotEmpty");
@@ -95,7 +109,7 @@ function deletionRefusal(
 }
 
 export function createAccountActions(context: AccountActionContext): AccountActions {
-  const { get, whenLoaded, savePortfolio, changingPortfolio } = context;
+  const { get, whenLoaded, savePortfolio, changingPortfolio, changingDatedPortfolio } = context;
 
   const changeAccount = (id: string, change: (account: Account) => Account) =>
     savePortfolio(({ accounts }) => ({ accounts: withAccount(accounts, id, change) }));
@@ -107,10 +121,15 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     await whenLoaded();
     const { type } = changes;
     const isConversion = type !== undefined && type !== findAccount(get().accounts, id)?.type;
-    const journal = isConversion && isUniquePerHolder(type) ? await loadJournal() : [];
+    if (isConversion && isUniquePerHolder(type)) await loadJournal();
     const refusals: AccountRefusal[] = [];
     await savePortfolio((state) => {
-      const edited = editedAccount(state, journal, id, changes);
+      const edited = editedAccount(
+        state,
+        readEntries(transactionStore.getState(), get()),
+        id,
+        changes,
+      );
       if (edited.ok) return { accounts: withAccount(state.accounts, id, () => edited.account) };
       refusals.push(edited);
       return null;
@@ -171,25 +190,40 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       ),
 
     archiveAccount: async (id) => {
-      const journal = await loadJournal();
+      await loadJournal();
       const archivedAt = new Date().toISOString();
       await savePortfolio((state) => {
         const { accounts: stored, positions, marketSymbols } = state;
         const { fxRates } = get();
+        const journal = readEntries(transactionStore.getState(), { ...state, fxRates });
         const shown = deriveAccountsFromJournal(stored, journal, positions, fxRates, marketSymbols);
         // An archived account no longer follows the journal: it keeps the figures last shown.
         const { liquidites = 0, apportsNets = 0 } = findAccount(shown, id) ?? {};
         const changed = withAmounts(state, id, { liquidites, apportsNets });
+        const typed = findAccount(stored, id);
         const accounts = withAccount(changed.accounts, id, (account) => ({
           ...account,
           archivedAt,
+          ...(typed && { typedBeforeArchive: typedAmountsOf(typed) }),
         }));
         return { ...changed, accounts };
       });
     },
 
     unarchiveAccount: (id) =>
-      changeAccount(id, (account) => withField(account, "archivedAt", undefined)),
+      changeTogether([
+        changingDatedPortfolio((state) => {
+          const typed = findAccount(state.accounts, id)?.typedBeforeArchive;
+          const changed = typed ? withAmounts(state, id, typed) : state;
+          const accounts = withAccount(changed.accounts, id, (account) => {
+            const { archivedAt: _, typedBeforeArchive, ...others } = account;
+            if (!typedBeforeArchive) return others;
+            const { liquiditesAsOf, apportsNetsAsOf, apportsAjoutes, ...rest } = others;
+            return { ...rest, ...typedBeforeArchive };
+          });
+          return { ...changed, accounts };
+        }),
+      ]),
 
     setAccountLiquidites: (id, amountEur) => changeAmounts(id, { liquidites: amountEur }),
     setAccountApportsNets: (id, amountEur) => changeAmounts(id, { apportsNets: amountEur }),
@@ -198,10 +232,10 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       await loadJournal(); // says in words of its own that it can't be judged
       const refusals: Refusal[] = [];
       await changeTogether([
-        transactionStore.changing(({ transactions, unreadable }) => {
-          const refusal = deletionRefusal(get(), transactions.values(), id, force);
+        transactionStore.changing((journal) => {
+          const refusal = deletionRefusal(get(), journal.transactions.values(), id, force);
           if (refusal) refusals.push(refusal);
-          return refusal ? null : withoutAccountEntries({ transactions, unreadable }, id);
+          return refusal ? null : withoutAccountEntries(journal, id);
         }),
         changingPortfolio((state) => {
           if (refusals.length > 0) return null;

@@ -31,6 +31,10 @@ export interface AccountActionContext {
   changingPortfolio: (
     update: (state: AccountsState) => Partial<AccountsState> | null,
   ) => DocumentChange;
+  /** For a change that says itself on which day its figures were true. */
+  changingDatedPortfolio: (
+    update: (state: AccountsState) => Partial<AccountsState> | null,
+  ) => DocumentChange;
 }
 
 /** Judges and changes in one step, so that nothing comes between the two. */

@@ -18,20 +18,34 @@ export const AMOUNT_DAYS = [
   ["apportsNets", "apportsNetsAsOf"],
 ] as const;
 
-export interface Account extends AccountAmountDays {
-  id: string;
-  type: AccountType;
-  label: string;
-  currency: string;
+/** What came on top of typed contributions: they hold it, and keep their own day. */
+export interface AddedContribution {
+  /** "YYYY-MM-DD" */
+  date: string;
+  montantEur: number;
+}
+
+/** Cash and contributions as the user typed them. */
+export interface TypedAmounts extends AccountAmountDays {
   /** Cash in EUR. */
   liquidites: number;
   /** Deposits minus withdrawals, in EUR. */
   apportsNets: number;
+  apportsAjoutes?: AddedContribution[];
+}
+
+export interface Account extends TypedAmounts {
+  id: string;
+  type: AccountType;
+  label: string;
+  currency: string;
   /** Opening of the tax envelope: holding periods count from it. */
   createdAt: string;
   ownerId?: string;
   broker?: string;
   archivedAt?: string;
+  /** What the user had typed: an archived account keeps the figures that were shown last instead. */
+  typedBeforeArchive?: TypedAmounts;
   tauxImpositionMoyenPct?: number;
   versementsProgrammes?: ScheduledContribution[];
   echeancesVersement?: ContributionInstalment[];

@@ -19,6 +19,19 @@ export function dayKey(instant: Date): string {
   return `${monthKey(instant)}-${twoDigits(instant.getDate())}`;
 }
 
+/** The last of several days, of which some may be unknown. */
+export function latestDay(days: Iterable<string | undefined>): string | undefined {
+  let latest: string | undefined;
+  for (const day of days) if (day && !(latest && latest >= day)) latest = day;
+  return latest;
+}
+
+export function earliestDay(days: Iterable<string | undefined>): string | undefined {
+  let earliest: string | undefined;
+  for (const day of days) if (day && !(earliest && earliest <= day)) earliest = day;
+  return earliest;
+}
+
 /**
  * The day that a stored text names, or on which its instant lies where the user is; "" when it is
  * none. A typed day may be kept as midnight UTC, which is still the evening before in Martinique.

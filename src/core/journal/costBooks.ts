@@ -1,5 +1,6 @@
 import type { SecurityEntry } from "./families";
 import { SHARE_TOLERANCE } from "./order";
+import type { SplitEntry } from "./records";
 
 export interface Shares {
   quantity: number;
@@ -15,6 +16,7 @@ export interface CostBook {
   /** After a split each share has become `factor` shares. */
   multiply: (factor: number) => void;
   empty: () => void;
+  quantity: () => number;
 }
 
 export interface FifoLot {
@@ -72,6 +74,10 @@ export class FifoBook implements CostBook {
     this.firstOpen = 0;
   }
 
+  quantity(): number {
+    return this.openLots().reduce((total, lot) => total + lot.remainingQty, 0);
+  }
+
   openLots(): FifoLot[] {
     return this.lots.slice(this.firstOpen).filter((lot) => lot.remainingQty > SHARE_TOLERANCE);
   }
@@ -79,7 +85,7 @@ export class FifoBook implements CostBook {
 
 /** Every share has the average cost of all: what the French tax authorities go by. */
 export class AverageBook implements CostBook {
-  private quantity = 0;
+  private count = 0;
   private costEur = 0;
   /**
    * That of the first purchase of the shares held: a broker may book in EUR what the user then
@@ -90,7 +96,7 @@ export class AverageBook implements CostBook {
   private bought = { eur: 0, local: 0 };
 
   add(entry: SecurityEntry, quantity: number, costEur: number): void {
-    this.quantity += quantity;
+    this.count += quantity;
     this.costEur += costEur;
     // Only purchases carry a rate that can be trusted; some older imports left it out.
     if (entry.type !== "BUY") return;
@@ -103,41 +109,55 @@ export class AverageBook implements CostBook {
   }
 
   remove(quantity: number): RemovedShares {
-    const removed = Math.min(quantity, this.quantity);
+    const removed = Math.min(quantity, this.count);
     if (!(removed > 0)) return { quantity: 0, costEur: 0 };
-    const share = removed / this.quantity;
+    const share = removed / this.count;
     const costEur = share * this.costEur;
-    this.quantity -= removed;
+    this.count -= removed;
     this.costEur -= costEur;
     this.bought.eur -= share * this.bought.eur;
     this.bought.local -= share * this.bought.local;
-    if (this.quantity < SHARE_TOLERANCE) this.empty();
+    if (this.count < SHARE_TOLERANCE) this.empty();
     return { quantity: removed, costEur };
   }
 
   multiply(factor: number): void {
-    this.quantity *= factor;
+    this.count *= factor;
   }
 
   empty(): void {
-    this.quantity = 0;
+    this.count = 0;
     this.costEur = 0;
     this.currency = undefined;
     this.bought = { eur: 0, local: 0 };
   }
 
+  quantity(): number {
+    return this.count;
+  }
+
   held(): RemovedShares {
-    return { quantity: this.quantity, costEur: this.costEur };
+    return { quantity: this.count, costEur: this.costEur };
   }
 
   /** Nothing when no share is held. */
   costPerShare(): { eur: number; local: number } | undefined {
-    if (this.quantity <= SHARE_TOLERANCE) return undefined;
+    if (this.count <= SHARE_TOLERANCE) return undefined;
     // All else has no amount in that currency, and takes the average rate of those purchases.
     const { eur, local } = this.bought;
     const costLocal = eur > 0 ? local * (this.costEur / eur) : this.costEur;
-    return { eur: this.costEur / this.quantity, local: costLocal / this.quantity };
+    return { eur: this.costEur / this.count, local: costLocal / this.count };
   }
+}
+
+function bookSplit(book: CostBook, entry: SplitEntry): void {
+  const { ratio, addedShares } = entry;
+  const held = book.quantity();
+  if (ratio) book.multiply(ratio.to / ratio.from);
+  else if (!addedShares)
+    book.empty(); // nobody knows how many shares it made
+  else if (held > SHARE_TOLERANCE) book.multiply(Math.max(0, held + addedShares) / held);
+  else if (addedShares > 0) book.add(entry, addedShares, 0);
 }
 
 const NOTHING: RemovedShares = { quantity: 0, costEur: 0 };
@@ -158,8 +178,7 @@ export function bookEntry(book: CostBook, entry: SecurityEntry): RemovedShares {
     }
     case "SPLIT":
     case "REVERSE_SPLIT":
-      if (entry.ratio) book.multiply(entry.ratio.to / entry.ratio.from);
-      else book.empty(); // nobody knows how many shares it made
+      bookSplit(book, entry);
       return NOTHING;
     case "MERGER":
       book.empty();

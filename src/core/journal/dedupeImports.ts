@@ -1,5 +1,5 @@
 import { asRead, RowIndex } from "./importedRows";
-import type { Transaction } from "./records";
+import type { ToldEntry } from "./records";
 
 /** Importer, kind of row and account, for an entry whose id was made from its content. */
 function importGroupKey(id: string): string | undefined {
@@ -12,15 +12,15 @@ function rankAmongEqualRows(id: string): number {
 }
 
 interface DedupedJournal {
-  kept: Transaction[];
+  kept: ToldEntry[];
   removedIds: string[];
 }
 
 /** Removes what earlier versions had imported twice under different ids. */
-export function dedupeImportedTransactions(entries: readonly Transaction[]): DedupedJournal {
+export function dedupeImportedTransactions(entries: readonly ToldEntry[]): DedupedJournal {
   const index = new RowIndex(importGroupKey);
-  const entryOf = new Map<Transaction, Transaction>();
-  const removed = new Set<Transaction>();
+  const entryOf = new Map<ToldEntry, ToldEntry>();
+  const removed = new Set<ToldEntry>();
   for (const entry of entries) {
     if (entry.source !== "broker_import") continue;
     // What the user corrected may now be like another operation of that day.

@@ -198,6 +198,6 @@ test("cash and contributions add up what came in and went out", () => {
 
 test("a ticker is found in any case, but not with another suffix", () => {
   const entries = [buy(1, 10, { ticker: "NVDA" }), buy(1, 10, { ticker: "MC.PA" })];
-  expect(accountHasTicker(entries, PEA, "nvda")).toBe(true);
-  expect(accountHasTicker(entries, PEA, "mc")).toBe(false);
+  expect(accountHasTicker(entries, PEA, { ticker: "nvda" })).toBe(true);
+  expect(accountHasTicker(entries, PEA, { ticker: "mc" })).toBe(false);
 });

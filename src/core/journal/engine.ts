@@ -1,3 +1,4 @@
+import { type SecurityTickers, tickersOf } from "../reference/securities";
 import { AverageBook, bookEntry, FifoBook, type FifoLot } from "./costBooks";
 import {
   isCashMovement,
@@ -15,7 +16,7 @@ import {
   type SecurityGroup,
   withoutCancelledPairs,
 } from "./order";
-import type { CorrectionEntry, TradeEntry, Transaction } from "./records";
+import type { CorrectionEntry, JournalEntry, TradeEntry, Transaction } from "./records";
 import { securityKey } from "./securityKey";
 
 export interface FifoState {
@@ -202,7 +203,7 @@ export function derivePositionsFromJournal(
 }
 
 /** The entry's amount with the sign that cash gives it. */
-export function cashEffectEur(entry: Transaction): number {
+export function cashEffectEur(entry: JournalEntry): number {
   if (isFxConversion(entry)) return 0;
   if (isCorporateAction(entry)) return entry.amountEur ?? 0;
   return entry.amountEur;
@@ -245,11 +246,11 @@ export function firstDepositDate(
 }
 
 export function accountHasTicker(
-  entries: Iterable<Transaction>,
+  entries: Iterable<JournalEntry>,
   accountId: string,
-  ticker: string,
+  security: SecurityTickers,
 ): boolean {
-  return tickerInJournal(entries, accountId, ticker) !== undefined;
+  return tickersOf(security).some((ticker) => tickerInJournal(entries, accountId, ticker));
 }
 
 /**
@@ -257,7 +258,7 @@ export function accountHasTicker(
  * the user may write one ticker differently.
  */
 export function tickerInJournal(
-  entries: Iterable<Transaction>,
+  entries: Iterable<JournalEntry>,
   accountId: string,
   ticker: string,
 ): string | undefined {

@@ -1,46 +1,47 @@
-import type { NamedSecurity } from "../reference/sameSecurity";
+import type { SecurityName } from "../reference/securities";
 import type {
   CashEntry,
   CorrectionEntry,
   DividendEntry,
   FxConversionEntry,
+  JournalEntry,
   MergerEntry,
   SplitEntry,
   TradeEntry,
-  Transaction,
 } from "./records";
 
-export const isTrade = (entry: Transaction): entry is TradeEntry =>
+export const isTrade = (entry: JournalEntry): entry is TradeEntry =>
   entry.type === "BUY" || entry.type === "SELL";
 
-export const isCashMovement = (entry: Transaction): entry is CashEntry =>
+export const isCashMovement = (entry: JournalEntry): entry is CashEntry =>
   entry.type === "CASH_DEPOSIT" ||
   entry.type === "CASH_WITHDRAWAL" ||
   entry.type === "INTEREST" ||
   entry.type === "FEE";
 
-export const isDividend = (entry: Transaction): entry is DividendEntry =>
+export const isDividend = (entry: JournalEntry): entry is DividendEntry =>
   entry.type === "DIVIDEND" || entry.type === "DIVIDEND_DRIP";
 
-export const isCorporateAction = (entry: Transaction): entry is MergerEntry | SplitEntry =>
+export const isCorporateAction = (entry: JournalEntry): entry is MergerEntry | SplitEntry =>
   entry.type === "MERGER" || isSplit(entry);
 
-export const isSplit = (entry: Transaction): entry is SplitEntry =>
+export const isSplit = (entry: JournalEntry): entry is SplitEntry =>
   entry.type === "SPLIT" || entry.type === "REVERSE_SPLIT";
 
-export const isCorrection = (entry: Transaction): entry is CorrectionEntry =>
+export const isCorrection = (entry: JournalEntry): entry is CorrectionEntry =>
   entry.type === "CORRECTION";
 
-export const isFxConversion = (entry: Transaction): entry is FxConversionEntry =>
+export const isFxConversion = (entry: JournalEntry): entry is FxConversionEntry =>
   entry.type === "FX_CONVERSION";
 
 /** An entry that concerns one security: a correction may also be about cash alone. */
 export type SecurityEntry =
   TradeEntry | DividendEntry | MergerEntry | SplitEntry | (CorrectionEntry & { ticker: string });
 
-export function securityOf(entry: SecurityEntry): NamedSecurity {
+export function securityOf(entry: SecurityEntry): SecurityName {
   const devise = "deviseInstrument" in entry ? entry.deviseInstrument : undefined;
-  return { ticker: entry.ticker, devise, isin: entry.isin };
+  const { ticker, isin, instrumentName: name, isListed } = entry;
+  return { ticker, isin, name, devise, isListed };
 }
 
 /** A plain dividend leaves the shares as they are, and so does a correction of cash alone. */
@@ -51,7 +52,7 @@ export function changesShares(entry: SecurityEntry): boolean {
     : true;
 }
 
-export const isSecurityEntry = (entry: Transaction): entry is SecurityEntry =>
+export const isSecurityEntry = (entry: JournalEntry): entry is SecurityEntry =>
   isTrade(entry) ||
   isDividend(entry) ||
   isCorporateAction(entry) ||

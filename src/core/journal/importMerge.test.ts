@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { buy, cash, split } from "../../testing/entries";
 import { mergeImportedTransactions } from "./importMerge";
-import type { TradeEntry, Transaction } from "./records";
+import type { ToldEntry, TradeEntry } from "./records";
 
 const DAY = "2026-03-05";
 const imported = { source: "broker_import", date: DAY } as const;
@@ -14,17 +14,17 @@ const system = (line: number, amountEur: number, date = DAY) =>
   cash("CASH_DEPOSIT", amountEur, { ...imported, id: `b:deposit:cto:sys-${line}`, date });
 
 /** Imports one file after the other; says what the journal then holds. */
-function importAll(...files: Transaction[][]) {
-  let journal: ReadonlyMap<string, Transaction> = new Map();
+function importAll(...files: ToldEntry[][]) {
+  let journal: ReadonlyMap<string, ToldEntry> = new Map();
   for (const file of files) journal = mergeImportedTransactions(journal, file).merged;
   return [...journal.values()];
 }
-const figures = (entries: Transaction[]) =>
+const figures = (entries: ToldEntry[]) =>
   entries.map((entry) => ("quantity" in entry ? entry.quantity : cashOf(entry))).sort();
-const cashOf = (entry: Transaction) => ("amountEur" in entry ? entry.amountEur : undefined);
+const cashOf = (entry: ToldEntry) => ("amountEur" in entry ? entry.amountEur : undefined);
 
 const ORDER = "b:buy:cto:ORDER";
-test.each<{ name: string; files: Transaction[][]; held: number[] }>([
+test.each<{ name: string; files: ToldEntry[][]; held: number[] }>([
   {
     name: "a longer file, whose new rows stand on the lines of the old ones",
     files: [
@@ -72,10 +72,34 @@ test("an entry that the user corrected is found on its new line, and stays as he
   expect([...merged.values()].map(cashOf)).toEqual([-12, -50]);
 });
 
+test("what the broker's own file tells isn't replaced by a reading that says less", () => {
+  const isin = "FR0000120271";
+  const told = { id: "tr:buy:cto:REF", date: `${DAY}T16:00:00.000Z`, isin, feeEur: 1 };
+  const own = trade(0, 1, told);
+  const older = trade(0, 1, { id: `tr:buy:cto:${DAY}:BUY` });
+  const generic = trade(0, 1, { id: "generic:buy:cto:REF", ticker: isin });
+  for (const file of [[older], [generic]]) {
+    expect(importAll([own], file)).toEqual([own]);
+    expect(importAll(file, [own])).toMatchObject([{ id: own.id, feeEur: 1 }]);
+  }
+});
+
 test("a split keeps the ratio found by an earlier import", () => {
   const row = { ...imported, id: "b:split:cto:1" };
   const [entry] = importAll([split(1, 2, row)], [split(undefined, undefined, row)]);
   expect(entry).toMatchObject({ ratio: { from: 1, to: 2 } });
+});
+
+test("a split that an earlier version told in another way counts once", () => {
+  const row = split(undefined, undefined, { ...imported, id: "tr:split:cto:REF", addedShares: 30 });
+  const told = { ...row, formerAmounts: [0] };
+  const { addedShares: quantity, ...shares } = row;
+  const alone = { ...shares, id: "tr:correction:cto:REF", quantity, amountEur: 0, reason: "other" };
+  const earlier = [
+    { ...alone, type: "CORRECTION" } as ToldEntry,
+    { ...row, ratio: { from: 2, to: 32 } },
+  ];
+  for (const entry of earlier) expect(importAll([entry], [told])).toEqual([row]);
 });
 
 test("a long file is merged twice without comparing each with all others", () => {

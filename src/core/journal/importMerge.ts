@@ -1,32 +1,32 @@
+import type { MarketSymbols } from "../reference/securities";
+import { createEarlierReadings, type ImportedRow } from "./earlierReadings";
 import { isSplit } from "./families";
-import { asRead, fieldOf, isSameImportedRow, isWithinHalfADay, RowIndex } from "./importedRows";
-import { withRevisedOpenings } from "./opening";
-import type { Transaction } from "./records";
+import {
+  asRead,
+  fieldOf,
+  type IsSameSecurity,
+  isSameImportedRow,
+  isWithinHalfADay,
+  RowIndex,
+} from "./importedRows";
+import { withNamesOf } from "./namesOfBoth";
+import { sameSecurities } from "./reading/securityNames";
+import type { ToldEntry } from "./records";
+import { isOfOneBroker, isOfOneOrder, mayBeOneRow, originOf, saysLess } from "./rowOrigin";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
-type Journal = ReadonlyMap<string, Transaction>;
+type Journal = ReadonlyMap<string, ToldEntry>;
 
 interface MergedJournal {
-  merged: ReadonlyMap<string, Transaction>;
+  merged: ReadonlyMap<string, ToldEntry>;
+  /** Operations that nobody had told before. */
+  addedCount: number;
   /** Entries that hold what the user typed, or corrected: the import left that alone. */
   preservedIds: string[];
 }
 
-/**
- * Without a reference of the broker an id is made of what the row says, often of its line too:
- * a longer file gives the same row another id, and its old one to another row.
- */
-const MADE_UP_KEY = /^(hash-|sys-)|\d{4}-\d{2}-\d{2}/;
-const RANK = /#(dup)?\d+$/;
-
-/** The ids that one row may have had: they share importer, kind of row and account, or the reference. */
-function familyOf(id: string): string {
-  const keyStart = id.lastIndexOf(":") + 1;
-  return MADE_UP_KEY.test(id.slice(keyStart)) ? id.slice(0, keyStart) : id.replace(RANK, "");
-}
-
 /** The same day, and all but one of the fields that a user or a newer importer may have corrected. */
-function isSameRowCorrected(known: Transaction, entry: Transaction): boolean {
+function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
   if (known.type !== entry.type || !isWithinHalfADay(known, entry)) return false;
   const fields = (["ticker", "quantity", "amountEur"] as const)
     .map((name) => ({ before: fieldOf(known, name), now: fieldOf(entry, name) }))
@@ -35,29 +35,32 @@ function isSameRowCorrected(known: Transaction, entry: Transaction): boolean {
   return changed.length <= 1 && changed.length < fields.length;
 }
 
-/** By the id of an incoming entry, that of the stored one which tells its row with other amounts. */
-export type EarlierReadings = ReadonlyMap<string, string>;
-
 /** The stored entry that each incoming row has become, if any. No entry stands for two rows. */
 export function matchEarlierRows(
   journal: Journal,
-  incoming: readonly Transaction[],
-  earlierReadings?: EarlierReadings,
-): Map<Transaction, Transaction> {
-  const read = new Map([...journal].map(([id, entry]) => [id, asRead(entry)]));
-  const matched = matchRows(read, incoming, earlierReadings);
+  incoming: readonly ImportedRow[],
+  marketSymbols?: MarketSymbols,
+): Map<ImportedRow, ToldEntry> {
+  const accounts = new Set(incoming.map(({ accountId }) => accountId));
+  const read = new Map<string, ToldEntry>();
+  for (const [id, entry] of journal) {
+    // The user may have moved a row to another account.
+    if (accounts.has(entry.accountId) || entry.asRead?.accountId) read.set(id, asRead(entry));
+  }
+  const isSameSecurity = sameSecurities([...read.values(), ...incoming], marketSymbols);
+  const matched = matchRows(read, incoming, isSameSecurity);
   return new Map([...matched].map(([row, known]) => [row, journal.get(known.id) ?? known]));
 }
 
 function matchRows(
   journal: Journal,
-  incoming: readonly Transaction[],
-  earlierReadings: EarlierReadings = new Map(),
-): Map<Transaction, Transaction> {
-  const earlier = new Map<Transaction, Transaction>();
-  const taken = new Set<Transaction>();
+  incoming: readonly ImportedRow[],
+  isSameSecurity: IsSameSecurity,
+): Map<ImportedRow, ToldEntry> {
+  const earlier = new Map<ImportedRow, ToldEntry>();
+  const taken = new Set<ToldEntry>();
   /** Looks for the rows that have none yet. */
-  const match = (find: (entry: Transaction) => Transaction | undefined) => {
+  const match = (find: (entry: ImportedRow) => ToldEntry | undefined) => {
     for (const entry of incoming) {
       const known = earlier.has(entry) ? undefined : find(entry);
       if (!known || taken.has(known)) continue;
@@ -68,33 +71,38 @@ function matchRows(
 
   match((entry) => {
     const known = journal.get(entry.id);
-    return known && isSameImportedRow(known, entry) ? known : undefined;
+    return known && isSameImportedRow(known, entry, isSameSecurity) ? known : undefined;
   });
-  const imported = [...journal.values()].filter(
-    (known) => known.source === "broker_import" && !taken.has(known),
-  );
-  const index = new RowIndex(familyOf);
+  const imported = [...journal.values()].filter(({ source }) => source === "broker_import");
+  const index = new RowIndex(() => "", isSameSecurity);
   for (const known of imported) index.add(known);
-  match((entry) => {
-    const known = index.findSame(entry);
-    if (known) index.remove(known);
-    return known;
-  });
-  match((entry) => journal.get(earlierReadings.get(entry.id) ?? ""));
+  const findSame = (isWanted: (known: ToldEntry, entry: ToldEntry) => boolean) =>
+    match((entry) => index.findSame(entry, (known) => !taken.has(known) && isWanted(known, entry)));
+  findSame(isOfOneOrder);
+  findSame(mayBeOneRow);
+  if (incoming.some(({ formerAmounts }) => formerAmounts)) {
+    const findReading = createEarlierReadings(journal, isSameSecurity);
+    // Its reference may have been misread too.
+    match((entry) =>
+      findReading(
+        entry,
+        (known) => !taken.has(known) && isOfOneBroker(originOf(known), originOf(entry)),
+      ),
+    );
+  }
   // What is left is new, or was corrected since by a newer importer or by the user.
-  const known = (entry: Transaction) => journal.get(entry.id);
+  const known = (entry: ToldEntry) => journal.get(entry.id);
   match((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
   const edited = imported.filter((entry) => entry.userEdited && !taken.has(entry));
   if (edited.length === 0) return earlier;
-  match((entry) => {
-    const family = familyOf(entry.id);
-    return edited.find(
+  match((entry) =>
+    edited.find(
       (candidate) =>
         !taken.has(candidate) &&
-        familyOf(candidate.id) === family &&
+        mayBeOneRow(candidate, entry) &&
         isSameRowCorrected(candidate, entry),
-    );
-  });
+    ),
+  );
   // Corrected beyond recognition: the id alone tells the row, unless it is the line's number.
   match((entry) =>
     entry.id.includes(":sys-") ? undefined : edited.find(({ id }) => id === entry.id),
@@ -102,18 +110,44 @@ function matchRows(
   return earlier;
 }
 
-/** What an earlier import found out, and the file can't tell: a ratio, or how the user counts it. */
-function withKnownDetails(entry: Transaction, known: Transaction): Transaction {
+/** What an earlier file has told, and this one leaves out: names, a ratio, or how the user counts it. */
+function withKnownDetails(entry: ToldEntry, known: ToldEntry): ToldEntry {
   const { onTopOf } = known;
-  const row = onTopOf ? { ...entry, onTopOf } : entry;
+  const row = withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known);
   if (!isSplit(known) || !isSplit(row) || row.ratio || !known.ratio) return row;
-  return { ...row, ratio: known.ratio };
+  const { ratio, splitDay } = known;
+  // An earlier version made a ratio of the shares that the same file had told before.
+  if (row.addedShares && !splitDay) return row;
+  return { ...row, ratio, ...(splitDay && { splitDay }) };
 }
 
 function freeId(journal: Journal, id: string): string {
   let free = id;
   for (let rank = 2; journal.has(free); rank += 1) free = `${id}#${rank}`;
   return free;
+}
+
+/** Two equal rows of one file are two operations: later files are to find both. */
+function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
+  const counts = new Map<string, number>();
+  return rows.map((row) => {
+    const { type, date } = row;
+    const fields = (["ticker", "isin", "quantity", "amountEur"] as const).map((name) =>
+      fieldOf(row, name),
+    );
+    const key = [type, date.slice(0, 10), ...fields].join("|");
+    const rank = (counts.get(key) ?? 0) + 1;
+    counts.set(key, rank);
+    return rank > 1 ? { ...row, rank } : row;
+  });
+}
+
+interface ImportedFile {
+  marketSymbols?: MarketSymbols | undefined;
+  /** What the user says of operations that he had typed himself. */
+  decision?: TypedDecision | undefined;
+  /** Rows that he has deleted: they are no news. */
+  deleted?: Journal | undefined;
 }
 
 /**
@@ -123,33 +157,41 @@ function freeId(journal: Journal, id: string): string {
  */
 export function mergeImportedTransactions(
   journal: Journal,
-  rows: readonly Transaction[],
-  decision?: TypedDecision,
-  earlierReadings?: EarlierReadings,
+  rows: readonly ImportedRow[],
+  { decision, deleted = new Map(), marketSymbols }: ImportedFile = {},
 ): MergedJournal {
-  const { named, takeOver, removedIds } = createTakeover(journal, decision);
-  const incoming = rows.map(named);
-  const before = new Map([...journal].map(([id, entry]) => [id, named(entry)]));
-  const merged = new Map(before);
+  const incoming = withRanks(rows);
+  const { takeOver, isTyped, removedIds } = createTakeover(journal, decision);
+  const merged = new Map(journal);
   for (const id of removedIds) merged.delete(id);
-  const earlier = matchEarlierRows(merged, incoming, earlierReadings);
+  const all = deleted.size > 0 ? new Map([...deleted, ...merged]) : merged;
+  const earlier = matchEarlierRows(all, incoming, marketSymbols);
   // All that take another id go first: the old one may be another row's now.
-  for (const [entry, known] of earlier) {
-    if (!known.userEdited && known.id !== entry.id) merged.delete(known.id);
+  for (const [entry, stored] of earlier) {
+    const stays = stored.userEdited || stored.id === entry.id || saysLess(entry, stored);
+    if (!stays) merged.delete(stored.id);
   }
   const preservedIds: string[] = [];
-  for (const entry of incoming) {
-    const known = earlier.get(entry);
-    if (known?.userEdited) {
-      preservedIds.push(known.id);
+  let addedCount = 0;
+  for (const imported of incoming) {
+    const stored = earlier.get(imported);
+    const { formerAmounts: _, ...entry } = imported;
+    if (stored && !journal.has(stored.id)) continue;
+    if (stored?.userEdited) {
+      preservedIds.push(stored.id);
       continue;
     }
-    const id = known?.id === entry.id ? entry.id : freeId(merged, entry.id);
-    const told = known ? withKnownDetails(entry, known) : takeOver(entry);
+    if (stored && saysLess(entry, stored)) {
+      merged.set(stored.id, withNamesOf(stored, entry));
+      continue;
+    }
+    const id = stored?.id === entry.id ? entry.id : freeId(merged, entry.id);
+    const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
     if (told.userEdited) preservedIds.push(id);
+    if (!stored && !isTyped(entry)) addedCount += 1;
     const row = id === told.id ? told : { ...told, id };
     // A row that is read again tells nothing new.
-    merged.set(id, known && JSON.stringify(known) === JSON.stringify(row) ? known : row);
+    merged.set(id, stored && JSON.stringify(stored) === JSON.stringify(row) ? stored : row);
   }
-  return { merged: withRevisedOpenings(before, merged), preservedIds };
+  return { merged, preservedIds, addedCount };
 }

@@ -1,6 +1,6 @@
 import { i18n } from "../../i18n/i18n";
 import { newId } from "../format/newId";
-import type { CashEntry, TradeEntry, Transaction, TransactionType } from "./records";
+import type { CashEntry, JournalEntry, TradeEntry, TransactionType } from "./records";
 
 export type MakeId = (type: TransactionType) => string;
 
@@ -23,30 +23,17 @@ function pairIds(): MakeId {
 
 /** The deposit that was entered with a purchase to pay for it, unless the user has changed it since. */
 export function paymentOf(
-  journal: ReadonlyMap<string, Transaction>,
-  purchase: Transaction,
+  journal: ReadonlyMap<string, JournalEntry>,
+  purchase: JournalEntry,
 ): CashEntry | undefined {
   const { id, accountId, type } = purchase;
-  if (type !== "BUY" || handKeptPairOf(id) !== undefined) return undefined;
+  if (type !== "BUY") return undefined;
   const deposit = journal.get(id.replace(PURCHASE_ID, DEPOSIT_ID));
   const isPayment =
     deposit?.type === "CASH_DEPOSIT" &&
     deposit.accountId === accountId &&
     Math.abs(deposit.amountEur + purchase.amountEur) < 0.005;
   return isPayment ? deposit : undefined;
-}
-
-const HAND_KEPT = ":hand-kept-";
-
-/** For the deposit and the purchase that bring shares kept by hand into the journal. */
-export function handKeptIds(): MakeId {
-  const pairId = newId("tx");
-  return (type) => `manual:${type.toLowerCase()}${HAND_KEPT}${pairId}`;
-}
-
-/** What the deposit and the purchase have in common; nothing for any other entry. */
-export function handKeptPairOf(id: string): string | undefined {
-  return id.split(HAND_KEPT)[1];
 }
 
 /** Late in the day: what a broker's file says of the same day comes before. */
@@ -61,6 +48,7 @@ export interface BuyWithDepositInput {
   ticker: string;
   isin?: string | undefined;
   instrumentName?: string | undefined;
+  isListed?: boolean | undefined;
   quantity: number;
   priceLocal: number;
   deviseInstrument: string;
@@ -82,7 +70,8 @@ export function buildBuy(
   purchase: BuyWithDepositInput,
   makeId: MakeId = manualTransactionId,
 ): TradeEntry {
-  const { ticker, isin, instrumentName, quantity, priceLocal, deviseInstrument, fxRate } = purchase;
+  const { ticker, isin, instrumentName, isListed } = purchase;
+  const { quantity, priceLocal, deviseInstrument, fxRate } = purchase;
   return {
     id: makeId("BUY"),
     ...baseOf(purchase),
@@ -90,6 +79,7 @@ export function buildBuy(
     ticker,
     ...(isin && { isin }),
     ...(instrumentName && { instrumentName }),
+    ...(isListed && { isListed }),
     quantity,
     priceLocal,
     deviseInstrument,

@@ -6,16 +6,15 @@ import type {
   DividendEntry,
   FxConversionEntry,
   MergerEntry,
-  OpeningDays,
   SplitEntry,
+  ToldEntry,
   TradeEntry,
-  Transaction,
   TransactionType,
 } from "./records";
 
 const isInstant = (value: unknown) => typeof value === "string" && !Number.isNaN(Date.parse(value));
 
-const isBooked = hasFields<Transaction>({ id: "text", date: isInstant, accountId: "text" });
+const isBooked = hasFields<ToldEntry>({ id: "text", date: isInstant, accountId: "text" });
 const isTrade = hasFields<TradeEntry>({ ticker: "text", quantity: "amount", amountEur: "amount" });
 const isCash = hasFields<CashEntry>({ amountEur: "amount" });
 const isDividend = hasFields<DividendEntry>({ ticker: "text", amountEur: "amount" });
@@ -39,7 +38,7 @@ const CHECKS: Record<TransactionType, (value: unknown) => boolean> = {
 };
 
 /** The fields of all types: none has one of these names with another kind. */
-const usableFields = withoutWrongFields<Transaction>({
+const usableFields = withoutWrongFields<ToldEntry>({
   executionDate: isInstant,
   valueDate: "text",
   notes: "text",
@@ -47,13 +46,15 @@ const usableFields = withoutWrongFields<Transaction>({
   userEdited: "yes or no",
   asRead: isRecord,
   parserVersion: "text",
-  opening: isRecord,
+  rank: "amount",
+  splitDay: "text",
+  addedShares: "amount",
   onTopOf: "text",
   ticker: "text",
   isin: "text",
   instrumentName: "text",
   instrumentType: "text",
-  brokerTicker: "text",
+  isListed: "yes or no",
   successorTicker: "text",
   brokerCorporateActionId: "text",
   deviseInstrument: "text",
@@ -75,19 +76,8 @@ const usableFields = withoutWrongFields<Transaction>({
   ratio: hasFields<NonNullable<SplitEntry["ratio"]>>({ from: "amount", to: "amount" }),
 });
 
-const usableOpening = withoutWrongFields<OpeningDays>({
-  shares: "text",
-  cash: "text",
-  contributions: "text",
-  isRateOfDay: "yes or no",
-  typed: (value) => isBooked(value) && isTrade(value),
-});
+export const usableEntry = (stored: ToldEntry): ToldEntry => usableFields(stored);
 
-export function usableEntry(stored: Transaction): Transaction {
-  const entry = usableFields(stored);
-  return entry.opening ? { ...entry, opening: usableOpening(entry.opening) } : entry;
-}
-
-export function isEntry(value: unknown): value is Transaction {
+export function isEntry(value: unknown): value is ToldEntry {
   return isBooked(value) && Object.hasOwn(CHECKS, value.type) && CHECKS[value.type](value);
 }

@@ -13,18 +13,14 @@ export type TransactionType =
   | "CORRECTION"
   | "FX_CONVERSION";
 
-/**
- * Days ("YYYY-MM-DD") on which the user had typed what an opening entry stands for: it holds
- * all that happened up to them. An entry that merely pays for shares has none.
- */
-export interface OpeningDays {
-  shares?: string;
-  cash?: string;
-  contributions?: string;
+/** What the user typed of an account, as the journal shows it: nothing was bought or paid that day. */
+export interface Opening {
+  /** "YYYY-MM-DD": when it was true. It holds all that happened until then. */
+  day: string;
+  /** The lines of the portfolio on which the shares are kept. */
+  lines?: readonly string[];
   /** Nobody knows when the shares were bought: their cost is converted at the rate of that day. */
   isRateOfDay?: boolean;
-  /** All the shares as they were typed, where what was told since doesn't lead to them. */
-  typed?: TradeEntry;
 }
 
 /** Those that tell one row of a broker's file from another. */
@@ -53,8 +49,10 @@ interface EntryBase {
   /** What the broker's file says where the user has corrected it: so its row is known again. */
   asRead?: RowFields;
   parserVersion?: string;
-  /** Part of what the user kept by hand when the account's journal began. */
-  opening?: OpeningDays;
+  /** Of several equal rows in one file, which one it is; nothing for the first. */
+  rank?: number;
+  /** Of what the user typed. It is made when the journal is read, and never stored. */
+  opening?: Opening;
   /** "YYYY-MM-DD": comes on top of figures that were typed up to this day, though it is older. */
   onTopOf?: string;
 }
@@ -63,8 +61,10 @@ interface InstrumentDetails {
   isin?: string;
   instrumentName?: string;
   instrumentType?: string;
-  /** What the broker's files call the security, where the user's own entries call it otherwise. */
-  brokerTicker?: string;
+  /** The ticker comes from the market's search: a bare one is the American share. */
+  isListed?: boolean;
+  /** What was said in the place of `ticker`. It is made when the journal is read, and never stored. */
+  toldAs?: string;
 }
 
 export interface TradeEntry extends EntryBase, InstrumentDetails {
@@ -118,6 +118,10 @@ export interface SplitEntry extends EntryBase, InstrumentDetails {
   ticker: string;
   /** Every `from` shares have become `to` shares. */
   ratio?: { from: number; to: number };
+  /** "YYYY-MM-DD": the market's own day of the split that the ratio comes from. */
+  splitDay?: string;
+  /** How many shares the broker has added, or taken away: with those held that is a ratio too. */
+  addedShares?: number;
   amountEur?: number;
   brokerCorporateActionId?: string;
 }
@@ -141,10 +145,10 @@ export interface FxConversionEntry extends EntryBase {
 }
 
 /**
- * One journal entry. `amountEur` is the signed cash effect on the account:
- * positive when money comes in.
+ * One entry, wherever it stands. `amountEur` is the signed cash effect on the account: positive
+ * when money comes in.
  */
-export type Transaction =
+export type JournalEntry =
   | TradeEntry
   | CashEntry
   | DividendEntry
@@ -152,3 +156,14 @@ export type Transaction =
   | SplitEntry
   | CorrectionEntry
   | FxConversionEntry;
+
+/*
+ * Two journals that must not be taken for one another. `as` is never there: it only keeps the
+ * compiler from letting an entry of one pass for one of the other.
+ */
+
+/** As a file, a screenshot or the user said it, word for word. This is what is stored. */
+export type ToldEntry = JournalEntry & { readonly as?: "told" };
+
+/** What it means together with all else that was said. Figures are computed from these alone. */
+export type Transaction = JournalEntry & { readonly as?: "read" };

@@ -19,7 +19,8 @@ function countAfter(quantity: number, entry: SecurityEntry): number {
       return quantity + (entry.drippedQuantity ?? 0);
     case "SPLIT":
     case "REVERSE_SPLIT":
-      return entry.ratio ? (quantity * entry.ratio.to) / entry.ratio.from : 0;
+      if (entry.ratio) return (quantity * entry.ratio.to) / entry.ratio.from;
+      return entry.addedShares ? quantity + entry.addedShares : 0;
     case "MERGER":
       return 0;
     case "DIVIDEND":
@@ -29,7 +30,7 @@ function countAfter(quantity: number, entry: SecurityEntry): number {
 
 /** After it none of the shares are left that were there before. */
 export const isEmptying = (entry: SecurityEntry) =>
-  entry.type === "MERGER" || (isSplit(entry) && !entry.ratio);
+  entry.type === "MERGER" || (isSplit(entry) && !entry.ratio && !entry.addedShares);
 
 /** What is held after entries in their order, beginning with some shares. */
 export function sharesAfter(

@@ -83,13 +83,6 @@ test("an entry is added once and edited only where it exists", async () => {
   await expect(editTransaction(row("b"))).rejects.toThrow("introuvable");
 });
 
-test("a wrong detail of what was kept by hand counts as missing", async () => {
-  const opening = { shares: DAY, cash: 5, typed: { quantity: "x" } };
-  await transactionStore.getState().replaceAll([{ ...row("a"), opening }]);
-  const [entry] = transactionStore.getState().getAll();
-  expect(entry?.opening).toEqual({ shares: DAY });
-});
-
 test("entries that this version can't read stay stored, until their account's journal is purged", async () => {
   const { addTransaction, clearAllForAccount, replaceAll } = transactionStore.getState();
   const local = installLocalStorage();

@@ -1,88 +1,97 @@
 import { compareText } from "../format/text";
-import { readRecords } from "../settings/storedRecords";
 import { isRecord } from "../settings/storedValues";
 import { createDocumentStore } from "../storage/documentStore";
 import { jsonOfList } from "../storage/jsonList";
-import { dedupeImportedTransactions } from "./dedupeImports";
 import { mergeImportedTransactions } from "./importMerge";
 import { compareInstants } from "./order";
-import { isEntry, usableEntry } from "./readEntries";
-import type { Transaction } from "./records";
-import type { TypedDecision } from "./typedDecision";
+import type { JournalEntry, ToldEntry } from "./records";
+import {
+  byId,
+  emptyJournal,
+  type JournalData,
+  readStoredJournal,
+  storedJournal,
+} from "./storedJournal";
 
-interface JournalData {
-  /** By id, in the order in which the entries came. */
-  transactions: ReadonlyMap<string, Transaction>;
-  /** Stored entries that this version can't read. */
-  unreadable: readonly unknown[];
-}
+export type { JournalData } from "./storedJournal";
 
 interface JournalActions {
-  addTransaction: (entry: Transaction) => Promise<void>;
-  bulkAdd: (entries: readonly Transaction[]) => Promise<void>;
+  addTransaction: (entry: ToldEntry) => Promise<void>;
+  bulkAdd: (entries: readonly ToldEntry[]) => Promise<void>;
   /** Answers with the number of entries in which what the user had typed or edited stays. */
-  bulkAddFromImport: (entries: readonly Transaction[], decision?: TypedDecision) => Promise<number>;
-  editTransaction: (entry: Transaction) => Promise<void>;
+  bulkAddFromImport: (entries: readonly ToldEntry[]) => Promise<number>;
+  editTransaction: (entry: ToldEntry) => Promise<void>;
   removeTransaction: (id: string) => Promise<void>;
   /** Answers with the number of entries removed. */
   clearAllForAccount: (accountId: string) => Promise<number>;
   /** Newest first. */
-  getAll: () => Transaction[];
-  getById: (id: string) => Transaction | undefined;
+  getAll: () => ToldEntry[];
+  getById: (id: string) => ToldEntry | undefined;
 }
-
-const byId = (entries: Iterable<Transaction>) =>
-  new Map([...entries].map((entry) => [entry.id, entry]));
 
 /** An entry that the journal has already is replaced in its place. */
 export function withEntries(
   { transactions }: Pick<JournalData, "transactions">,
-  entries: readonly Transaction[],
+  entries: readonly ToldEntry[],
 ): Pick<JournalData, "transactions"> {
   const changed = new Map(transactions);
   for (const entry of entries) changed.set(entry.id, entry);
   return { transactions: changed };
 }
 
+/** A broker's row is remembered: the next file that tells it must not bring it back as news. */
+export function withoutEntries(
+  { transactions, deleted }: Pick<JournalData, "transactions" | "deleted">,
+  ids: readonly (string | undefined)[],
+): Pick<JournalData, "transactions" | "deleted"> | null {
+  const gone = [...transactions.values()].filter(({ id }) => ids.includes(id));
+  if (gone.length === 0) return null;
+  const rows = gone.filter(({ source }) => source === "broker_import");
+  return {
+    transactions: byId([...transactions.values()].filter((entry) => !gone.includes(entry))),
+    deleted: rows.length > 0 ? byId([...deleted.values(), ...rows]) : deleted,
+  };
+}
+
 /** Raises when the entry isn't there any more: another window may have deleted it. */
-export function requireEntry({ transactions }: JournalData, id: string): void {
-  if (!transactions.has(id)) {
-    throw new Error(`Transaction id "${id}" introuvable. Utiliser addTransaction.`);
-  }
+export function requireEntry(
+  { transactions }: Pick<JournalData, "transactions">,
+  id: string,
+): ToldEntry {
+  const entry = transactions.get(id);
+  if (entry) return entry;
+  throw new Error(`Transaction id "${id}" introuvable. Utiliser addTransaction.`);
 }
 
 /** Null when the journal knows nothing of the account. */
 export function withoutAccountEntries(
-  { transactions, unreadable }: JournalData,
+  data: JournalData,
   accountId: string,
-): JournalData | null {
+): Partial<JournalData> | null {
+  const { transactions, deleted, unreadable } = data;
   const isOfAnother = (entry: unknown) => !isRecord(entry) || entry.accountId !== accountId;
   const left = [...transactions.values()].filter(isOfAnother);
   if (left.length === transactions.size) return null;
-  return { transactions: byId(left), unreadable: unreadable.filter(isOfAnother) };
+  return {
+    transactions: byId(left),
+    deleted: byId([...deleted.values()].filter(isOfAnother)),
+    unreadable: unreadable.filter(isOfAnother),
+  };
 }
 
-export function compareNewestFirst(a: Transaction, b: Transaction): number {
+export function compareNewestFirst(a: JournalEntry, b: JournalEntry): number {
   return compareInstants(b.date, a.date) || compareText(b.id, a.id);
 }
 
-/** The user's record of what happened in each account. Holdings, cash and gains are computed from it. */
+/** What was said of each account, word for word. What it means is read from it: `portfolio/journal`. */
 export const transactionStore = createDocumentStore<JournalData, JournalActions>({
   key: "transactions",
   name: "transactionStore",
   preserved: "les transactions sur disque",
-  empty: () => ({ transactions: new Map(), unreadable: [] }),
-  read: (stored) => {
-    const { records, unreadable } = readRecords(stored, isEntry, "transactionStore");
-    const { kept, removedIds } = dedupeImportedTransactions(records.map(usableEntry));
-    if (removedIds.length > 0) {
-      console.info(`[transactionStore.init] ${removedIds.length} doublon(s) d'import retiré(s).`);
-    }
-    return { data: { transactions: byId(kept), unreadable }, rewrite: removedIds.length > 0 };
-  },
-  write: ({ transactions, unreadable }) => [...transactions.values(), ...unreadable],
-  writeJson: ({ transactions, unreadable }) =>
-    jsonOfList([...transactions.values(), ...unreadable]),
+  empty: emptyJournal,
+  read: readStoredJournal,
+  write: storedJournal,
+  writeJson: (data) => jsonOfList(storedJournal(data)),
   actions: ({ get, change }) => ({
     addTransaction: (entry) =>
       change(({ transactions }) => {
@@ -95,11 +104,13 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
       if (entries.length === 0) return;
       await change((data) => withEntries(data, entries));
     },
-    bulkAddFromImport: async (entries, decision) => {
+    bulkAddFromImport: async (entries) => {
       let preserved = 0;
       if (entries.length === 0) return preserved;
-      await change(({ transactions }) => {
-        const { merged, preservedIds } = mergeImportedTransactions(transactions, entries, decision);
+      await change(({ transactions, deleted }) => {
+        const { merged, preservedIds } = mergeImportedTransactions(transactions, entries, {
+          deleted,
+        });
         preserved = preservedIds.length;
         return { transactions: merged };
       });
@@ -110,16 +121,12 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
         requireEntry(data, entry.id);
         return withEntries(data, [entry]);
       }),
-    removeTransaction: (id) =>
-      change((data) => {
-        const transactions = new Map(data.transactions);
-        return transactions.delete(id) ? { transactions } : null;
-      }),
+    removeTransaction: (id) => change((data) => withoutEntries(data, [id])),
     clearAllForAccount: async (accountId) => {
       let removed = 0;
       await change((data) => {
         const left = withoutAccountEntries(data, accountId);
-        removed = data.transactions.size - (left?.transactions.size ?? data.transactions.size);
+        removed = data.transactions.size - (left?.transactions?.size ?? data.transactions.size);
         return left;
       });
       return removed;

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { buy, cash, dividend, sell, split } from "../../testing/entries";
+import { readTold } from "../../testing/journals";
 import { computeAccountCash, computeNetContributions, replayJournal } from "./engine";
 import { mergeImportedTransactions } from "./importMerge";
-import type { Transaction } from "./records";
+import type { ToldEntry } from "./records";
 import type { TypedChoice } from "./typedDecision";
 import { findTypedOverlap } from "./typedOverlap";
 
@@ -31,24 +32,26 @@ const paidIn = (amountEur: number, day: string) => {
 };
 
 function importInto(
-  journal: ReadonlyMap<string, Transaction>,
-  file: Transaction[],
+  journal: ReadonlyMap<string, ToldEntry>,
+  file: ToldEntry[],
   choice: TypedChoice = "typed",
 ) {
   const overlap = findTypedOverlap(journal, file);
-  const { merged } = mergeImportedTransactions(journal, file, { ...overlap, choice });
+  const { merged } = mergeImportedTransactions(journal, file, {
+    decision: { ...overlap, choice },
+  });
   return { overlap, merged };
 }
-const journalOf = (typed: Transaction[]) => new Map(typed.map((entry) => [entry.id, entry]));
-const sharesIn = (journal: ReadonlyMap<string, Transaction>) =>
-  replayJournal([...journal.values()]).reduce((sum, { quantity }) => sum + quantity, 0);
+const journalOf = (typed: ToldEntry[]) => new Map(typed.map((entry) => [entry.id, entry]));
+const sharesIn = (journal: ReadonlyMap<string, ToldEntry>) =>
+  replayJournal(readTold(journal.values())).reduce((sum, { quantity }) => sum + quantity, 0);
 
 const [MON, TUE, THU] = ["2024-03-04", "2024-03-05", "2024-03-07"];
 
 test.each<{
   name: string;
-  typed: Transaction[];
-  file: Transaction[];
+  typed: ToldEntry[];
+  file: ToldEntry[];
   twice: number;
   alike?: number;
   shares: number;
@@ -153,7 +156,7 @@ test.each([
     sell(4, 250, { ...rowOf(THU), ticker: told }),
   ];
   const { merged } = importInto(journal, file);
-  expect([...merged.values()]).toMatchObject([{ ticker: kept }, { ticker: kept }]);
+  expect(readTold(merged.values())).toMatchObject([{ ticker: kept }, { ticker: kept }]);
 });
 
 test("what was typed counts beside the file when the user says so, also at the next import", () => {
@@ -167,7 +170,7 @@ test("a purchase typed with its deposit: a file of deposits came before that of 
   const typed = [cash("CASH_DEPOSIT", 500, payment(TUE)), buy(10, 500, typedOn(TUE))];
   const paid = importInto(journalOf(typed), [paidIn(2000, MON)]).merged;
   const { merged } = importInto(paid, [buy(10, 500, rowOf(TUE))]);
-  expect(computeNetContributions([...merged.values()], ACCOUNT)).toBe(2000);
+  expect(computeNetContributions(readTold(merged.values()), ACCOUNT)).toBe(2000);
 });
 
 test.each([
@@ -177,7 +180,7 @@ test.each([
 ])("a purchase typed with its deposit: $name", ({ file, contributedEur }) => {
   const typed = journalOf([cash("CASH_DEPOSIT", 500, payment(TUE)), buy(10, 500, typedOn(TUE))]);
   const { merged } = importInto(typed, [...file, buy(10, 500, rowOf(TUE))]);
-  const entries = [...merged.values()];
+  const entries = readTold(merged.values());
   expect(computeNetContributions(entries, ACCOUNT)).toBe(contributedEur);
   expect(computeAccountCash(entries, ACCOUNT)).toBe(contributedEur - 500);
 });

@@ -1,28 +1,21 @@
-import { ownValue } from "../format/ownValue";
-import { isinOf, isSameSecurity, wordsOfName } from "../reference/sameSecurity";
+import { isinOf, type MarketSymbols } from "../reference/securities";
+import type { ImportedRow } from "./earlierReadings";
 import { cashEffectEur } from "./engine";
-import {
-  isCashMovement,
-  isDividend,
-  isSecurityEntry,
-  isSplit,
-  isTrade,
-  securityOf,
-} from "./families";
+import { isCashMovement, isDividend, isSecurityEntry, isSplit, isTrade } from "./families";
+import type { IsSameSecurity } from "./importedRows";
 import { matchEarlierRows } from "./importMerge";
-import { isOpening } from "./opening";
 import { compareInstants } from "./order";
-import type { Transaction } from "./records";
+import { sameSecurities } from "./reading/securityNames";
+import type { ToldEntry } from "./records";
 import type { TypedDecision, TypedTwice } from "./typedDecision";
 
 /** What a broker's file tells of what the user had typed by hand. */
 export interface TypedOverlap extends Omit<TypedDecision, "choice"> {
   /** Close to rows of the file, but no match for one: an order filled in parts, for instance. */
-  alike: { typed: Transaction; rows: Transaction[] }[];
+  alike: { typed: ToldEntry; rows: ToldEntry[] }[];
 }
 
-type Journal = ReadonlyMap<string, Transaction>;
-type MarketSymbols = Readonly<Record<string, string>>;
+type Journal = ReadonlyMap<string, ToldEntry>;
 
 const DAY_MS = 86_400_000;
 /** Between an operation and the day under which somebody types it. */
@@ -31,14 +24,14 @@ const DAYS_APART = 5;
 const TOLERANCE = 0.01;
 const QUANTITY_TOLERANCE = 1e-6;
 
-const isCompared = (entry: Transaction) =>
+const isCompared = (entry: ToldEntry) =>
   isTrade(entry) || isDividend(entry) || isSplit(entry) || isCashMovement(entry);
 
 const dayOf = (instant: string) => Math.floor(Date.parse(instant) / DAY_MS);
-const centsOf = (entry: Transaction) => Math.round(cashEffectEur(entry) * 100);
+const centsOf = (entry: ToldEntry) => Math.round(cashEffectEur(entry) * 100);
 
 /** The days of its order, its booking and its settlement: a user may have typed any of them. */
-function daysOf({ date, executionDate, valueDate }: Transaction): Set<number> {
+function daysOf({ date, executionDate, valueDate }: ToldEntry): Set<number> {
   const instants = [date, executionDate, valueDate];
   return new Set(instants.flatMap((instant) => (instant ? [dayOf(instant)] : [])));
 }
@@ -47,7 +40,7 @@ function isClose(a: number, b: number): boolean {
   return Math.abs(a - b) <= TOLERANCE * Math.max(Math.abs(a), Math.abs(b));
 }
 
-function hasSameFigures(typed: Transaction, row: Transaction): boolean {
+function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
   if (isTrade(typed) && isTrade(row)) {
     const isSameCurrency = typed.deviseInstrument === row.deviseInstrument;
     return (
@@ -64,21 +57,14 @@ function hasSameFigures(typed: Transaction, row: Transaction): boolean {
   return centsOf(typed) === centsOf(row);
 }
 
-type Sameness = "certain" | "likely" | "unknown" | "none";
+type Sameness = "certain" | "unknown" | "none";
 
-/**
- * Many files know a security by its ISIN or its name alone, and the user by its symbol: then
- * the names tell, if both have one.
- */
-function samenessOf(typed: Transaction, row: Transaction, marketSymbols: MarketSymbols): Sameness {
-  if (!isSecurityEntry(typed) || !isSecurityEntry(row)) return "certain";
-  const [ours, theirs] = [securityOf(typed), securityOf(row)];
-  const ticker = ownValue(marketSymbols, theirs.ticker) ?? theirs.ticker;
-  if (isSameSecurity(ours, theirs) || isSameSecurity(ours, { ...theirs, ticker })) return "certain";
-  if (isinOf(ours) && isinOf(theirs)) return "none";
-  if (!typed.instrumentName || !row.instrumentName) return "unknown";
-  const words = wordsOfName(row.instrumentName);
-  return wordsOfName(typed.instrumentName).some((word) => words.includes(word)) ? "likely" : "none";
+/** Two names that don't meet may be one security all the same, if one of them says little. */
+function samenessOf(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Sameness {
+  if (isSame(typed, row)) return "certain";
+  if (!isSecurityEntry(typed) || !isSecurityEntry(row)) return "none";
+  if (isinOf(typed) && isinOf(row)) return "none";
+  return typed.instrumentName && row.instrumentName ? "none" : "unknown";
 }
 
 interface Likeness extends TypedTwice {
@@ -88,40 +74,36 @@ interface Likeness extends TypedTwice {
 }
 
 /** Nothing for two operations that have too little in common. */
-function compare(
-  typed: Transaction,
-  row: Transaction,
-  marketSymbols: MarketSymbols,
-): Likeness | undefined {
+function compare(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Likeness | undefined {
   const isSameDay = daysOf(row).has(dayOf(typed.date));
   const isSameAmount = hasSameFigures(typed, row);
   if (!isSameDay && !isSameAmount) return undefined;
-  const sameness = samenessOf(typed, row, marketSymbols);
+  const sameness = samenessOf(typed, row, isSame);
   if (sameness === "none") return undefined;
   const agreeing = [sameness !== "unknown", isSameDay, isSameAmount].filter(Boolean).length;
   if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount)) return undefined;
   const [ours, theirs] = [cashEffectEur(typed), cashEffectEur(row)];
   const gap = Math.abs(ours - theirs) / (Math.abs(ours) + Math.abs(theirs) || 1);
   const isBookingDay = dayOf(row.date) === dayOf(typed.date);
-  const doubt = (sameness === "certain" ? 0 : 4) + (isBookingDay ? 0 : 2) + gap;
+  const doubt = (isBookingDay ? 0 : 2) + gap;
   return { typed, row, isMatch: agreeing === 3, doubt };
 }
 
-function addTo<Key>(groups: Map<Key, Transaction[]>, key: Key, entry: Transaction): void {
+function addTo<Key>(groups: Map<Key, ToldEntry[]>, key: Key, entry: ToldEntry): void {
   const group = groups.get(key);
   if (group) group.push(entry);
   else groups.set(key, [entry]);
 }
 
 /** Finds the rows of about one day; comparing each entry with all of them would take minutes. */
-function createRowFinder(rows: readonly Transaction[]) {
-  const byDay = new Map<string, Transaction[]>();
-  const keyOf = ({ accountId, type }: Transaction, day: number) => `${accountId}|${type}|${day}`;
+function createRowFinder(rows: readonly ToldEntry[]) {
+  const byDay = new Map<string, ToldEntry[]>();
+  const keyOf = ({ accountId, type }: ToldEntry, day: number) => `${accountId}|${type}|${day}`;
   for (const row of rows) {
     for (const day of daysOf(row)) addTo(byDay, keyOf(row, day), row);
   }
-  return (typed: Transaction): Set<Transaction> => {
-    const found = new Set<Transaction>();
+  return (typed: ToldEntry): Set<ToldEntry> => {
+    const found = new Set<ToldEntry>();
     for (let apart = -DAYS_APART; apart <= DAYS_APART; apart += 1) {
       const ofDay = byDay.get(keyOf(typed, dayOf(typed.date) + apart)) ?? [];
       for (const row of ofDay) found.add(row);
@@ -136,15 +118,15 @@ function createRowFinder(rows: readonly Transaction[]) {
  */
 function findPaymentsOf(
   twice: readonly TypedTwice[],
-  typedEntries: readonly Transaction[],
-  ofBroker: readonly Transaction[],
-): Transaction[] {
-  const isDeposit = ({ type }: Transaction) => type === "CASH_DEPOSIT";
+  typedEntries: readonly ToldEntry[],
+  ofBroker: readonly ToldEntry[],
+): ToldEntry[] {
+  const isDeposit = ({ type }: ToldEntry) => type === "CASH_DEPOSIT";
   const toldAccounts = new Set(ofBroker.filter(isDeposit).map(({ accountId }) => accountId));
-  const keyOf = (entry: Transaction) =>
+  const keyOf = (entry: ToldEntry) =>
     `${entry.accountId}|${dayOf(entry.date)}|${Math.abs(centsOf(entry))}`;
   const matched = new Set(twice.map(({ typed }) => typed));
-  const free = new Map<string, Transaction[]>();
+  const free = new Map<string, ToldEntry[]>();
   for (const entry of typedEntries) {
     if (isDeposit(entry) && !matched.has(entry)) addTo(free, keyOf(entry), entry);
   }
@@ -160,7 +142,7 @@ function findPaymentsOf(
  */
 export function findTypedOverlap(
   journal: Journal,
-  incoming: readonly Transaction[],
+  incoming: readonly ImportedRow[],
   marketSymbols: MarketSymbols = {},
 ): TypedOverlap {
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
@@ -169,14 +151,15 @@ export function findTypedOverlap(
   );
   if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
 
-  const typedEntries = byHand.filter((entry) => isCompared(entry) && !isOpening(entry));
-  const earlier = matchEarlierRows(journal, incoming);
+  const typedEntries = byHand.filter(isCompared);
+  const earlier = matchEarlierRows(journal, incoming, marketSymbols);
+  const isSame = sameSecurities([...byHand, ...incoming], marketSymbols);
   const findRows = createRowFinder(incoming.filter((row) => !earlier.has(row) && isCompared(row)));
   const likenesses = typedEntries.flatMap((typed) =>
-    [...findRows(typed)].flatMap((row) => compare(typed, row, marketSymbols) ?? []),
+    [...findRows(typed)].flatMap((row) => compare(typed, row, isSame) ?? []),
   );
 
-  const settled = new Set<Transaction>();
+  const settled = new Set<ToldEntry>();
   const twice: TypedTwice[] = [];
   const matches = likenesses.filter(({ isMatch }) => isMatch).sort((a, b) => a.doubt - b.doubt);
   for (const { typed, row } of matches) {
@@ -189,7 +172,7 @@ export function findTypedOverlap(
   const deposits = findPaymentsOf(twice, typedEntries, [...imported, ...incoming]);
   for (const deposit of deposits) settled.add(deposit);
 
-  const alike = new Map<Transaction, Transaction[]>();
+  const alike = new Map<ToldEntry, ToldEntry[]>();
   for (const { typed, row } of likenesses) {
     if (!settled.has(typed) && !settled.has(row)) addTo(alike, typed, row);
   }

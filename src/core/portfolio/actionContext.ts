@@ -23,6 +23,10 @@ export interface PortfolioActionContext extends StoreAccess {
   changingPortfolio: (
     update: (state: PortfolioState) => Partial<PortfolioState> | null,
   ) => DocumentChange;
+  /** For a change that says itself on which day its figures were true. */
+  changingDatedPortfolio: (
+    update: (state: PortfolioState) => Partial<PortfolioState> | null,
+  ) => DocumentChange;
   saveSettings: (update: (stored: Settings) => Settings) => Promise<void>;
   /** Keeps the quotes in use for the next start. */
   saveQuotes: () => Promise<void>;

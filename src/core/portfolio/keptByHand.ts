@@ -1,47 +1,32 @@
 import type { Account } from "../accounts/records";
-import { findAccount, positionsOfAccount } from "../accounts/rules";
-import { isSecurityEntry } from "../journal/families";
-import { dayOfEntry, isOpening } from "../journal/opening";
-import type { Transaction } from "../journal/records";
-import { isSameSecurity, type NamedSecurity } from "../reference/sameSecurity";
-import { belongsInJournal } from "./accountOpening";
+import { latestDay } from "../format/calendar";
+import { dayOfEntry } from "../journal/reading/told";
+import type { JournalEntry } from "../journal/records";
+import { groupSecurities, type MarketSymbols, type SecurityName } from "../reference/securities";
 import type { Position } from "./records";
+import { typedFigures } from "./typedFigures";
 
 /** A figure that the user typed of an account, and the day on which it was true. */
 export interface KeptFigure {
   day: string;
   /** Of shares; without it the figure is the cash or what was paid in. */
-  security?: NamedSecurity;
+  security?: SecurityName;
 }
 
-interface Holdings {
-  journal: readonly Transaction[];
-  lines: readonly Position[];
+interface Typed {
+  positions: readonly Position[];
   accounts: readonly Account[];
+  marketSymbols?: MarketSymbols;
 }
 
-/** What still counts of it: the opening of the account's journal, or the figures themselves. */
-export function figuresKeptByHand(
-  accountId: string,
-  { journal, lines, accounts }: Holdings,
-): KeptFigure[] {
-  const entries = journal.filter((entry) => entry.accountId === accountId);
-  const opened = entries.filter(isOpening).flatMap((entry): KeptFigure[] => {
-    if (isSecurityEntry(entry)) {
-      return [{ day: entry.opening?.shares ?? dayOfEntry(entry), security: entry }];
-    }
-    const { cash, contributions } = entry.opening ?? {};
-    return [cash, contributions].flatMap((day) => (day ? [{ day }] : []));
-  });
-  if (entries.length > 0) return opened;
-  const { liquiditesAsOf, apportsNetsAsOf } = findAccount(accounts, accountId) ?? {};
-  const held = positionsOfAccount(lines, accountId).filter(({ quantite }) => quantite > 0);
-  const shareDays = held.filter(belongsInJournal).flatMap(({ asOf }) => asOf ?? []);
-  // Cash that nobody typed was none on the day of the shares: so it will enter the journal.
-  const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? shareDays.sort().at(-1);
+export function figuresKeptByHand(accountId: string, { positions, accounts }: Typed): KeptFigure[] {
+  const { shares, cash, contributions } = typedFigures(positions, accounts, null)(accountId);
+  const shareDays = shares.filter(({ isApart }) => !isApart).map(({ day }) => day);
+  // Cash that nobody typed was none on the day of the shares.
+  const cashDay = cash?.day ?? contributions?.day ?? latestDay(shareDays);
   return [
-    ...[cashDay, apportsNetsAsOf].flatMap((day) => (day ? [{ day }] : [])),
-    ...held.flatMap((line) => (line.asOf ? [{ day: line.asOf, security: line }] : [])),
+    ...[cashDay, contributions?.day].flatMap((day) => (day ? [{ day }] : [])),
+    ...shares.map((security) => ({ day: security.day, security })),
   ];
 }
 
@@ -50,18 +35,21 @@ export function figuresKeptByHand(
  * one of that day or later: it comes on top.
  */
 export function dayTypedAfter(
-  operation: { day: string; security?: NamedSecurity | undefined },
+  operation: { day: string; security?: SecurityName | undefined },
   figures: readonly KeptFigure[],
+  marketSymbols?: MarketSymbols,
 ): string | undefined {
   const { day: operationDay, security } = operation;
-  const concerned = figures.filter(
-    (figure) => !figure.security || (security && isSameSecurity(figure.security, security)),
-  );
-  return concerned
-    .map(({ day }) => day)
-    .filter((day) => operationDay !== "" && day > operationDay)
-    .sort()
-    .at(-1);
+  const ofShares = figures.flatMap((figure) => (figure.security ? [figure.security] : []));
+  const [own, ...groups] = security
+    ? groupSecurities([security, ...ofShares], marketSymbols)
+    : [undefined];
+  const isConcerned = (figure: KeptFigure) =>
+    !figure.security || groups[ofShares.indexOf(figure.security)] === own;
+  const days = figures
+    .filter((figure) => !figure.security || (security && isConcerned(figure)))
+    .map(({ day }) => day);
+  return latestDay(days.filter((day) => operationDay !== "" && day > operationDay));
 }
 
 /** How the rows of a file lie to what an account was kept by hand with. */
@@ -75,13 +63,10 @@ export interface RowsBesideKept {
 }
 
 export function rowsBesideKept(
-  rows: readonly Transaction[],
+  rows: readonly JournalEntry[],
   figures: readonly KeptFigure[],
 ): RowsBesideKept | undefined {
-  const day = figures
-    .map((figure) => figure.day)
-    .sort()
-    .at(-1);
+  const day = latestDay(figures.map((figure) => figure.day));
   if (!day || rows.length === 0) return undefined;
   const days = new Set(figures.map((figure) => figure.day));
   return {

@@ -45,7 +45,7 @@ describe("buying by hand", () => {
 
   test("more of a held share joins its line at the average cost", () => {
     const held = line({ nom: "Mon Airbus", notes: "fidèle" });
-    const [joined, ...others] = withPurchase([held], bought, undefined);
+    const [joined, ...others] = withPurchase([held], bought);
     expect(joined).toMatchObject({
       nom: "Mon Airbus",
       notes: "fidèle",
@@ -60,18 +60,15 @@ describe("buying by hand", () => {
     { name: "another currency", held: line({ devise: "USD" }) },
     { name: "a value entered by hand", held: line({ valorisationManuelle: true, coursManuel: 5 }) },
   ])("$name keeps its own line, which an id tells from the other", ({ held }) => {
-    const lines = withPurchase([held], bought, undefined);
+    const lines = withPurchase([held], bought);
     expect(lines[0]).toBe(held);
     expect(lines[1]).toMatchObject({ quantite: 30, id: expect.any(String) });
     expect(findLine(lines, held)).toBe(held);
   });
 
-  test("shares sold in the journal since don't come back", () => {
-    const sold = line({ notes: "souvenir" });
-    const lines = withPurchase([sold], bought, "2025-06-01T00:00:00.000Z");
-    expect(lines).toEqual([{ ...bought, notes: "souvenir" }]);
-    const boughtSince = line({ createdAt: "2025-07-01T00:00:00.000Z" });
-    expect(withPurchase([boughtSince], bought, "2025-06-01T00:00:00.000Z")[0]?.quantite).toBe(40);
+  test("a line that only has words for shares of the journal gets its own", () => {
+    const named = line({ quantite: 0, notes: "souvenir" });
+    expect(withPurchase([named], bought)).toEqual([{ ...bought, notes: "souvenir" }]);
   });
 });
 

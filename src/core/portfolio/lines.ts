@@ -1,6 +1,7 @@
 import type { Envelope } from "../accounts/records";
 import { positionAccountId } from "../accounts/rules";
 import { newId } from "../format/newId";
+import { withLinePayment } from "./payments";
 import type { Position } from "./records";
 
 type LineIdentity = Pick<Position, "id" | "ticker" | "compte" | "compteId">;
@@ -12,6 +13,9 @@ export interface LineName {
   compte?: Envelope | undefined;
   compteId?: string | undefined;
 }
+
+/** A line of no shares only lends its words to what the journal holds: it is no position. */
+export const hasShares = ({ quantite }: Pick<Position, "quantite">) => quantite !== 0;
 
 /** One text for each line of a list: an account may hold several bars of gold. */
 export function positionKey(line: LineIdentity): string {
@@ -82,9 +86,11 @@ function joined(held: Position, bought: Position): Position {
   const prixRevient = quantite > 0 ? cost / quantite : bought.prixRevient;
   const { prixRevientEurHistorique: heldCostEur } = held;
   const isRateKnown = heldCostEur !== undefined && held.prixRevient > 0;
+  const { asOf: date = "", quantite: parts } = bought;
+  const payment = { date, montant: bought.quantite * bought.prixRevient, parts };
   return {
     ...bought,
-    ...held,
+    ...withLinePayment(held, payment),
     quantite,
     prixRevient,
     ...(isRateKnown && {
@@ -95,20 +101,14 @@ function joined(held: Position, bought: Position): Position {
 }
 
 /**
- * The lines with one that was bought. Shares of a security that the account holds by hand
- * join its line; a line older than the journal's last entry for the security (if any)
- * holds nothing any more, and the new one takes its place.
+ * The lines with one that was bought. Shares of a security that the account holds by hand join
+ * its line; where the journal has their purchase the line brings its words alone.
  */
-export function withPurchase(
-  lines: readonly Position[],
-  bought: Position,
-  lastJournalDate: string | undefined,
-): Position[] {
+export function withPurchase(lines: readonly Position[], bought: Position): Position[] {
   const held = lines.find((line) => !line.id && isSameLine(line, bought));
-  const isReplaced =
-    held && lastJournalDate !== undefined && (held.createdAt ?? "") <= lastJournalDate;
-  if (!held || !(isReplaced || canJoin(held, bought)))
+  if (!held || !(bought.quantite === 0 || held.quantite === 0 || canJoin(held, bought))) {
     return [...lines, withIdAmong(lines, bought)];
-  const line = isReplaced ? { ...held, ...bought } : joined(held, bought);
+  }
+  const line = held.quantite === 0 ? { ...held, ...bought } : joined(held, bought);
   return lines.map((other) => (other === held ? line : other));
 }

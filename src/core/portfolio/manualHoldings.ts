@@ -89,6 +89,7 @@ export function buildManualPosition(
     valorisationManuelle: true,
     coursManuel,
     coursManuelDate,
+    asOf: form.dateValeur,
   };
   return { ok: true, position: isin ? { ...position, isin } : position };
 }

@@ -1,7 +1,19 @@
 import { runPool } from "../format/async";
 import { ownValue } from "../format/ownValue";
+import { entriesOf, replayJournal } from "../journal/engine";
+import type { SearchResult } from "../market/records";
+import {
+  type MarketSymbols,
+  type SecurityName,
+  tickersOf,
+  valueOfSecurity,
+} from "../reference/securities";
 import { isIsin } from "../reference/tickerKinds";
+import { securitiesOfJournal } from "../valuation/journalSecurities";
+import { keepLatest } from "../valuation/latest";
 import type { PortfolioActionContext } from "./actionContext";
+import type { Journal } from "./readJournal";
+import type { Position } from "./records";
 import { findListingPatiently, SEARCHES_AT_ONCE } from "./snapshotImport";
 import type { PortfolioState } from "./state";
 
@@ -12,17 +24,22 @@ export interface ImportedSecurity {
   isin?: string | undefined;
 }
 
+/** By the journal's tickers. */
+export interface FoundSymbols {
+  symbols: Readonly<Record<string, string>>;
+  kinds: Readonly<Record<string, string>>;
+}
+
 export interface MarketSymbolActions {
+  /** Asks the market for those that have no symbol yet, and notes nothing. */
+  searchMarketSymbols: (securities: readonly ImportedSecurity[]) => Promise<FoundSymbols>;
   /**
    * Searches a market symbol for the securities of an import that have none. Never raises:
    * the user can still name the symbol himself. The quotes are the caller's to refresh.
    */
   findMarketSymbols: (securities: readonly ImportedSecurity[]) => Promise<void>;
-  /** Notes symbols by the journal's tickers, and kinds; those that are known already stay. */
-  keepMarketSymbols: (
-    symbols: Readonly<Record<string, string>>,
-    kinds?: Readonly<Record<string, string>>,
-  ) => Promise<void>;
+  /** Those that are known already stay. */
+  keepMarketSymbols: (found: FoundSymbols) => Promise<void>;
 }
 
 /**
@@ -38,12 +55,53 @@ export function canNameSymbol(
   return isIsin(ticker) || Object.hasOwn(marketSymbols, ticker) || !hasPrice;
 }
 
+const isAmerican = ({ isListed, devise }: Pick<SecurityName, "isListed" | "devise">) =>
+  isListed === true || devise === "USD";
+
+/**
+ * What to ask the market for. "ML" in euros is Michelin and in New York another company: once a file
+ * has told which it is, all names of the security lead to its symbol.
+ */
+export const symbolsOfAllNames = keepLatest(
+  (journal: Journal, lines: readonly Position[], marketSymbols: MarketSymbols): MarketSymbols => {
+    const symbols: Record<string, string> = { ...marketSymbols };
+    const securities = securitiesOfJournal(replayJournal(entriesOf(journal)));
+    const american = [...securities.values(), ...lines].filter(isAmerican);
+    const taken = new Set(american.flatMap(tickersOf));
+    for (const security of securities.values()) {
+      const tickers = tickersOf(security);
+      if (tickers.length === 1 || isAmerican(security)) continue;
+      const known =
+        valueOfSecurity(marketSymbols, security) ?? tickers.find((name) => name.includes("."));
+      for (const ticker of tickers) {
+        if (known && !ticker.includes(".") && !taken.has(ticker)) symbols[ticker] ??= known;
+      }
+    }
+    return symbols;
+  },
+);
+interface FoundListing {
+  ticker: string;
+  listing: Pick<SearchResult, "ticker" | "type">;
+}
+
+export function foundSymbols(found: readonly FoundListing[]): FoundSymbols {
+  return {
+    symbols: Object.fromEntries(found.map(({ ticker, listing }) => [ticker, listing.ticker])),
+    kinds: Object.fromEntries(
+      found.flatMap(({ ticker, listing: { type } }) => (type ? [[ticker, type]] : [])),
+    ),
+  };
+}
+
 export function createMarketSymbolActions({
   get,
   whenLoaded,
   savePortfolio,
 }: PortfolioActionContext): MarketSymbolActions {
-  async function find(securities: readonly ImportedSecurity[]): Promise<void> {
+  async function searchMarketSymbols(
+    securities: readonly ImportedSecurity[],
+  ): Promise<FoundSymbols> {
     await whenLoaded();
     const known = get().marketSymbols;
     const isins = new Map<string, string>();
@@ -56,19 +114,10 @@ export function createMarketSymbolActions({
       const listing = await findListingPatiently(isin).catch(() => undefined);
       return listing ? [{ ticker, listing }] : [];
     });
-    const listings = found.flat();
-    await keepMarketSymbols(
-      Object.fromEntries(listings.map(({ ticker, listing }) => [ticker, listing.ticker])),
-      Object.fromEntries(
-        listings.flatMap(({ ticker, listing: { type } }) => (type ? [[ticker, type]] : [])),
-      ),
-    );
+    return foundSymbols(found.flat());
   }
 
-  async function keepMarketSymbols(
-    symbols: Readonly<Record<string, string>>,
-    kinds: Readonly<Record<string, string>> = {},
-  ): Promise<void> {
+  async function keepMarketSymbols({ symbols, kinds }: FoundSymbols): Promise<void> {
     if (Object.keys(symbols).length === 0) return;
     // What the user chose during the search holds.
     await savePortfolio(({ marketSymbols, marketKinds }) => ({
@@ -78,8 +127,11 @@ export function createMarketSymbolActions({
   }
 
   return {
+    searchMarketSymbols,
     keepMarketSymbols,
     findMarketSymbols: (securities) =>
-      find(securities).catch((error) => console.warn("[findMarketSymbols]", error)),
+      searchMarketSymbols(securities)
+        .then(keepMarketSymbols)
+        .catch((error) => console.warn("[findMarketSymbols]", error)),
   };
 }

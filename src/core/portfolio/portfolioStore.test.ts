@@ -570,7 +570,7 @@ describe("a security that the journal knows by its ISIN", () => {
     expect(stored("portfolio")).toMatchObject({ marketSymbols: { [ISIN]: "TTE.PA" } });
     expect(toDataServiceTicker(ISIN)).toBe("TTE.PA");
     expect(portfolioStore.getState().quotes[ISIN]?.prix).toBe(110);
-    expect(stored("transactions")).toMatchObject([{ ticker: ISIN }]);
+    expect(stored("transactions")).toMatchObject([{ ticker: ISIN }, { type: "FORM" }]);
   });
 
   test("gets its symbol after an import, which leaves the user's choice alone", async () => {

@@ -3,12 +3,18 @@ import { type AccountActions, createAccountActions } from "../accounts/accountAc
 import type { Envelope } from "../accounts/records";
 import { defaultAccountIdForEnvelope } from "../accounts/rules";
 import { createDemoActions, type DemoActions } from "../demo/demoMode";
+import { transactionStore } from "../journal/transactionStore";
 import { readMarketSymbolsFrom } from "../market/symbols";
 import type { PortfolioActionContext } from "./actionContext";
 import { createDocumentsLife } from "./documentsLife";
-import { createMarketSymbolActions, type MarketSymbolActions } from "./marketSymbols";
+import {
+  createMarketSymbolActions,
+  type MarketSymbolActions,
+  symbolsOfAllNames,
+} from "./marketSymbols";
 import { createPositionActions, type PositionActions } from "./positionActions";
 import { createQuoteActions, type QuoteActions } from "./quoteActions";
+import { readJournal } from "./readJournal";
 import { createResetAction, type ResetAction } from "./reset";
 import { createSectorActions, type SectorActions } from "./sectorActions";
 import { createSettingsActions, type SettingsActions } from "./settingsActions";
@@ -75,4 +81,8 @@ export function createPortfolioStore() {
 
 /** The central store: read it through selectors, change it through its actions only. */
 export const portfolioStore = createPortfolioStore();
-readMarketSymbolsFrom(() => portfolioStore.getState().marketSymbols);
+readMarketSymbolsFrom(() => {
+  const typed = portfolioStore.getState();
+  const journal = readJournal(transactionStore.getState(), typed);
+  return symbolsOfAllNames(journal, typed.positions, typed.marketSymbols);
+});

@@ -2,29 +2,29 @@ import { loadJournal } from "../accounts/accountActions";
 import type { Envelope } from "../accounts/records";
 import { refuse } from "../accounts/refusals";
 import { findAccount, positionAccountId, positionsOfAccount } from "../accounts/rules";
+import { dayKey } from "../format/calendar";
 import type { Refusal } from "../format/refusal";
-import { replayJournal, tickerInJournal } from "../journal/engine";
-import { securityKey } from "../journal/securityKey";
+import { tickerInJournal } from "../journal/engine";
 import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
 import { toDataServiceTicker } from "../market/symbols";
 import { changeTogether, type DocumentChange } from "../storage/changeTogether";
-import { securitiesOfJournal } from "../valuation/journalSecurities";
 import type { PortfolioActionContext } from "./actionContext";
 import {
   findLine,
   findLines,
+  hasShares,
   type LineName,
   type PositionChanges,
   withChanges,
   withIdAmong,
   withPurchase,
 } from "./lines";
+import { besideJournal, linesToldByJournal } from "./linesInJournal";
 import { canNameSymbol } from "./marketSymbols";
-import { migratePenceToGbp } from "./migrations";
 import { createFetchQuotesOf } from "./quoteActions";
 import type { Position } from "./records";
 import type { SectorActions } from "./sectorActions";
-import { mergeSnapshot, resolveSnapshot } from "./snapshotImport";
+import { mergeSnapshot, resolveSnapshot, type SnapshotLine } from "./snapshotImport";
 import { keepsFigures, withoutStoredAmounts } from "./storedAmounts";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
 
@@ -41,8 +41,13 @@ export interface PositionActions {
     onWritten?: () => void,
     along?: readonly DocumentChange[],
   ) => Promise<void>;
-  /** Takes in a snapshot of positions; resolves once their quotes and sectors were asked. */
-  bulkAddPositions: (lines: readonly Position[]) => Promise<void>;
+  /**
+   * Takes in a list of positions, and answers with how many: securities whose operations the journal
+   * tells stay as they are. Resolves once quotes and sectors were asked.
+   */
+  addSnapshot: (snapshot: readonly SnapshotLine[]) => Promise<number>;
+  /** The same for positions whose ISINs nobody has looked up yet. */
+  bulkAddPositions: (lines: readonly Position[]) => Promise<number>;
   updatePosition: (
     ticker: string,
     compte: Envelope,
@@ -93,7 +98,7 @@ export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): PositionActions {
-  const { get, whenLoaded, savePortfolio, changingPortfolio } = context;
+  const { get, whenLoaded, savePortfolio, changingPortfolio, changingDatedPortfolio } = context;
   const fetchQuotesOf = createFetchQuotesOf(context);
 
   /** An update that answers with null leaves the lines as they are. */
@@ -132,36 +137,50 @@ export function createPositionActions(
   function clearingAccount(accountId: string) {
     const cleared = { count: 0 };
     const change = changingPortfolio(({ positions }) => {
-      cleared.count = positionsOfAccount(positions, accountId).length;
+      cleared.count = positionsOfAccount(positions, accountId).filter(hasShares).length;
       const left = positions.filter((line) => positionAccountId(line) !== accountId);
-      return cleared.count > 0 ? { positions: left } : null;
+      return left.length < positions.length ? { positions: left } : null;
     });
     return { change, cleared };
   }
 
+  async function addSnapshot(snapshot: readonly SnapshotLine[]): Promise<number> {
+    if (snapshot.length === 0) return 0;
+    const journal = await loadJournal();
+    await whenLoaded();
+    const told = linesToldByJournal(
+      snapshot.map(({ line }) => line),
+      journal.values(),
+      get().marketSymbols,
+    );
+    const taken = snapshot.filter(({ line }) => !told.has(line));
+    await changeLines((stored) =>
+      mergeSnapshot(
+        stored,
+        taken.map(({ given, line }) => ({ given, line: besideJournal(line, journal) })),
+      ),
+    );
+    const tickers = taken.filter(({ line }) => line.type !== "SCPI").map(({ line }) => line.ticker);
+    await fetchQuotesOf(tickers, "addSnapshot");
+    await discoverTickerSectors(tickers);
+    return taken.length;
+  }
+
   return {
     addPosition: async (line, onWritten, along = []) => {
-      const securities = securitiesOfJournal(replayJournal(await loadJournal()));
-      const security = securities.get(securityKey(positionAccountId(line), line.ticker));
-      const adding = changingPortfolio(({ positions }) => ({
-        positions: withPurchase(positions, line, security?.lastCountedDate),
+      const journal = await loadJournal();
+      const dated = { ...line, asOf: line.asOf ?? dayKey(new Date()) };
+      const adding = changingDatedPortfolio(({ positions }) => ({
+        positions: withPurchase(positions, besideJournal(dated, journal)),
       }));
       await changeTogether([...along, adding]);
       onWritten?.();
       if (line.valorisationManuelle !== true) await fetchQuotesOf([line.ticker], "addPosition");
     },
 
-    bulkAddPositions: async (lines) => {
-      if (lines.length === 0) return;
-      await whenLoaded();
-      const snapshot = await resolveSnapshot(migratePenceToGbp(lines));
-      await changeLines((stored) => mergeSnapshot(stored, snapshot));
-      const tickers = snapshot
-        .filter(({ line }) => line.type !== "SCPI")
-        .map(({ line }) => line.ticker);
-      await fetchQuotesOf(tickers, "bulkAddPositions");
-      await discoverTickerSectors(tickers);
-    },
+    addSnapshot,
+
+    bulkAddPositions: async (lines) => addSnapshot(await resolveSnapshot(lines)),
 
     updatePosition: async (ticker, compte, changes, accountId) => {
       const line: Position = {
@@ -202,7 +221,7 @@ export function createPositionActions(
     removePosition: async (ticker, compte, accountId, along) => {
       const journal = await loadJournal();
       const account = positionAccountId({ compteId: accountId, compte });
-      const txCount = journal.filter(
+      const txCount = [...journal.values()].filter(
         (entry) => entry.accountId === account && "ticker" in entry && entry.ticker === ticker,
       ).length;
       if (txCount > 0) return { ...refuse("positionLinkedTx", { count: txCount }), txCount };
@@ -221,7 +240,7 @@ export function createPositionActions(
       const journal = await loadJournal();
       await whenLoaded();
       const account = positionAccountId({ compteId: accountId, compte });
-      const journalTicker = tickerInJournal(journal, account, ticker);
+      const journalTicker = tickerInJournal(journal.values(), account, ticker);
       if (journalTicker === undefined)
         lineToCorrect(get().positions, { ticker, compte, compteId: accountId });
       else if (!canNameSymbol(get(), journalTicker)) throw new Error(TICKER_IN_JOURNAL);
@@ -261,7 +280,7 @@ export function createPositionActions(
       const journal = { count: 0 };
       const clearingJournal = transactionStore.changing((data) => {
         const left = withoutAccountEntries(data, accountId);
-        journal.count = left ? data.transactions.size - left.transactions.size : 0;
+        journal.count = data.transactions.size - (left?.transactions ?? data.transactions).size;
         return left;
       });
       const clearingFigures = changingPortfolio((state) => {

@@ -1,11 +1,12 @@
 import { messageOf } from "../format/messageOf";
-import { derivePositionsFromJournal, entriesOf } from "../journal/engine";
+import { derivePositionsFromJournal } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import { getFundamentalsCached } from "../market/fundamentals";
 import { fetchFxRates, fetchQuotes } from "../market/marketData";
 import { storage } from "../storage/storage";
 import type { PortfolioActionContext } from "./actionContext";
 import { withAnswer } from "./quotesCache";
+import { readEntries } from "./readJournal";
 import type { SectorActions } from "./sectorActions";
 
 export interface QuoteActions {
@@ -49,8 +50,7 @@ export function createQuoteActions(
   /** Tickers that can have a quote: stored lines, then open holdings of the journal. */
   function heldTickers(): string[] {
     const quoted = get().positions.filter((line) => line.valorisationManuelle !== true);
-    const journal = transactionStore.getState().transactions;
-    const holdings = derivePositionsFromJournal(entriesOf(journal));
+    const holdings = derivePositionsFromJournal(readEntries(transactionStore.getState(), get()));
     return [...new Set([...quoted, ...holdings].map((held) => held.ticker))];
   }
 

@@ -1,4 +1,4 @@
-import type { Account, CashByEnvelope, Titulaire } from "../accounts/records";
+import type { Account, AddedContribution, CashByEnvelope, Titulaire } from "../accounts/records";
 import {
   assignDefaultOwner,
   buildDefaultAccounts,
@@ -15,7 +15,7 @@ import {
   migrateMetalIds,
   migratePenceToGbp,
 } from "./migrations";
-import type { PortfolioDocument, Position } from "./records";
+import type { LinePayment, PortfolioDocument, Position } from "./records";
 import { emptyPortfolio } from "./state";
 import { withMissingAmountDays, withMissingLineDays } from "./typedDays";
 
@@ -35,6 +35,9 @@ const isPosition = hasFields<Position>({
 });
 const isAccount = hasFields<Account>({ id: "text", type: "text", label: "text" });
 
+const isListOf = (isItem: (value: unknown) => boolean) => (value: unknown) =>
+  Array.isArray(value) && value.every(isItem);
+
 const usableLine = withoutWrongFields<Position>({
   nom: "text",
   stopLoss: (value) => value === null || Number.isFinite(value),
@@ -49,6 +52,11 @@ const usableLine = withoutWrongFields<Position>({
   isin: "text",
   id: "text",
   asOf: "text",
+  eurRate: "amount",
+  isPaidOnTop: "yes or no",
+  isListed: "yes or no",
+  versements: isListOf(hasFields<LinePayment>({ date: "text", montant: "amount" })),
+  coursManuelAsOf: "text",
   valorisationManuelle: "yes or no",
   coursManuel: "amount",
   coursManuelDate: "text",
@@ -65,6 +73,11 @@ const usableAccount = withoutWrongFields<Account>({
   archivedAt: "text",
   liquiditesAsOf: "text",
   apportsNetsAsOf: "text",
+  apportsAjoutes: isListOf(hasFields<AddedContribution>({ date: "text", montantEur: "amount" })),
+  typedBeforeArchive: hasFields<NonNullable<Account["typedBeforeArchive"]>>({
+    liquidites: "amount",
+    apportsNets: "amount",
+  }),
   tauxImpositionMoyenPct: "amount",
   versementsProgrammes: Array.isArray,
   echeancesVersement: Array.isArray,

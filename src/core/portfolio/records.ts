@@ -3,6 +3,16 @@ import type { Sector } from "../reference/sectors";
 
 export type InstrumentType = "ACTION" | "ETF" | "SCPI" | "OBLIGATION" | "METAL" | "CRYPTO";
 
+/** What came on top of a line's typed figures: they hold it, and keep their own day. */
+export interface LinePayment {
+  /** "YYYY-MM-DD" */
+  date: string;
+  /** In the line's currency. */
+  montant: number;
+  /** Units that were bought; none on a line that is followed as one sum. */
+  parts?: number;
+}
+
 /** One stored position line. Holdings rebuilt from the journal are not stored. */
 export interface Position {
   ticker: string;
@@ -22,8 +32,18 @@ export interface Position {
   compteId?: string;
   dateAchat?: string;
   createdAt?: string;
-  /** "YYYY-MM-DD": when quantity and cost were typed, or changed last. */
+  /**
+   * "YYYY-MM-DD": quantity and cost are what the user held on this day. A line of no shares only
+   * lends its words to what the journal holds.
+   */
   asOf?: string;
+  versements?: LinePayment[];
+  /** EUR value of one unit of `devise` when the shares were bought, or typed if that day isn't known. */
+  eurRate?: number;
+  /** Typed beside a journal: what had been paid in until then doesn't hold its cost. */
+  isPaidOnTop?: boolean;
+  /** The ticker comes from the market's search: a bare one is the American share. */
+  isListed?: boolean;
   notes?: string;
   isin?: string;
   id?: string;
@@ -31,6 +51,8 @@ export interface Position {
   valorisationManuelle?: boolean;
   coursManuel?: number;
   coursManuelDate?: string;
+  /** "YYYY-MM-DD": the day of a value that was typed apart from quantity and cost. */
+  coursManuelAsOf?: string;
   libelle?: string;
   metalUnit?: { presetId: string; count: number };
   isWarrant?: boolean;

@@ -3,10 +3,11 @@ import { runPool } from "../format/async";
 import { searchTickers } from "../market/marketData";
 import type { SearchResult } from "../market/records";
 import { isFundIdTicker } from "../market/searchRows";
-import { findSecurity } from "../reference/sameSecurity";
 import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
+import { findSecurity } from "../reference/securities";
 import { isIsin, isManualTicker, isQuotableTicker } from "../reference/tickerKinds";
 import { withChanges, withIdAmong } from "./lines";
+import { migratePenceToGbp } from "./migrations";
 import type { Position } from "./records";
 
 /** A line of an imported snapshot: as the file gives it, and with the symbol found for its ISIN. */
@@ -44,6 +45,7 @@ function listedAs(line: Position, isin: string, listing: SearchResult): Position
   const hasOwnName = line.nom !== "" && line.nom !== isin;
   return withChanges(line, {
     ticker: listing.ticker,
+    ...(!listing.ticker.includes(".") && { isListed: true }),
     isin: line.isin || isin,
     nom: hasOwnName ? line.nom : listing.nom || line.nom,
     ...(line.valorisationManuelle && {
@@ -73,8 +75,9 @@ async function resolveIsin(line: Position): Promise<Position> {
   }
 }
 
+/** Asks the market once for each security that is known by its ISIN alone. */
 export function resolveSnapshot(lines: readonly Position[]): Promise<SnapshotLine[]> {
-  return runPool(lines, SEARCHES_AT_ONCE, async (given) => ({
+  return runPool(migratePenceToGbp(lines), SEARCHES_AT_ONCE, async (given) => ({
     given,
     line: await resolveIsin(given),
   }));
@@ -110,6 +113,7 @@ function updated(stored: Position, { given, line }: SnapshotLine): Position {
   const hasSector = stored.secteur && stored.secteur !== UNCATEGORIZED_SECTOR_ID;
   return withChanges(stored, {
     ticker,
+    isListed: isFound ? line.isListed : stored.isListed,
     nom: line.nom,
     quantite: line.quantite,
     prixRevient: line.prixRevient,

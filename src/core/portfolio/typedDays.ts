@@ -1,5 +1,6 @@
 import { type Account, type AccountAmountDays, AMOUNT_DAYS } from "../accounts/records";
 import { positionKey } from "./lines";
+import { withValueOf } from "./payments";
 import type { Position } from "./records";
 
 interface TypedFigures {
@@ -26,8 +27,9 @@ export function withTypedDays<Change extends Partial<TypedFigures>>(
     dated.positions = change.positions.map((line) => {
       const former = formerLines.get(positionKey(line));
       if (line === former) return line;
+      const valued = former ? withValueDay(line, former, today) : line;
       const isNews = former && line.asOf === former.asOf && !isSameLine(line, former);
-      return line.asOf && !isNews ? line : { ...line, asOf: today };
+      return line.asOf && !isNews ? valued : { ...valued, asOf: today };
     });
   }
   if (change.accounts && change.accounts !== before.accounts) {
@@ -39,6 +41,13 @@ export function withTypedDays<Change extends Partial<TypedFigures>>(
   return dated;
 }
 
+function withValueDay(line: Position, former: Position, today: string): Position {
+  const { coursManuel, coursManuelDate, valorisationManuelle } = line;
+  const isSame = coursManuel === former.coursManuel && coursManuelDate === former.coursManuelDate;
+  if (isSame || !valorisationManuelle || coursManuel === undefined) return line;
+  return withValueOf(line, coursManuelDate?.slice(0, 10) ?? today);
+}
+
 /** An amount of zero that nobody typed has no day: it isn't known. */
 function withAmountDays(account: Account, former: Account | undefined, today: string): Account {
   if (account === former) return account;
@@ -48,7 +57,10 @@ function withAmountDays(account: Account, former: Account | undefined, today: st
     const hasOwnDay = account[day] !== undefined && account[day] !== former?.[day];
     if (isChanged && !hasOwnDay) days[day] = today;
   }
-  return Object.keys(days).length > 0 ? { ...account, ...days } : account;
+  if (Object.keys(days).length === 0) return account;
+  const { apportsAjoutes, ...others } = account;
+  const isStill = !days.apportsNetsAsOf && apportsAjoutes;
+  return { ...others, ...days, ...(isStill && { apportsAjoutes }) };
 }
 
 // What was stored before the days were was true when this version first read it.

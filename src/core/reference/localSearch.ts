@@ -11,6 +11,7 @@ export interface SearchResult {
   isin?: string;
   /** Only of what is held already: nothing more needs to be asked about it. */
   devise?: string;
+  isListed?: boolean;
 }
 
 /** The rows one of whose synonyms starts with what was typed. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isSameSecurity } from "./sameSecurity";
+import { isSameSecurity } from "./securities";
 
 test.each([
   ["an import's ticker and the user's", "TTE.PA EUR", "tte EUR", true],

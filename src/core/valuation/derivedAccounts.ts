@@ -6,13 +6,14 @@ import {
   positionAccountId,
   positionsOfAccount,
 } from "../accounts/rules";
+import { groupBy } from "../format/groupBy";
 import { computeAccountCash, computeNetContributions } from "../journal/engine";
-import { dayOfEntry } from "../journal/opening";
+import { dayOfEntry } from "../journal/reading/told";
 import type { Transaction } from "../journal/records";
 import type { FxRates } from "../market/records";
 import type { Position } from "../portfolio/records";
-import { linesKeptByHand } from "./handKeptShares";
 import type { MarketSymbols } from "./lineMatching";
+import { linesKeptByHand } from "./linesKeptByHand";
 import { costOfLines } from "./valuation";
 
 /**
@@ -28,12 +29,7 @@ export function deriveAccountsFromJournal(
   marketSymbols: MarketSymbols = {},
 ): Account[] {
   if (entries.length === 0) return accounts;
-  const entriesByAccount = new Map<string, Transaction[]>();
-  for (const entry of entries) {
-    const ofAccount = entriesByAccount.get(entry.accountId);
-    if (ofAccount) ofAccount.push(entry);
-    else entriesByAccount.set(entry.accountId, [entry]);
-  }
+  const entriesByAccount = groupBy(entries, ({ accountId }) => accountId);
   const keptLines = linesKeptByHand({ lines, journal: entries, accounts, marketSymbols });
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);

@@ -172,12 +172,6 @@ describe("which stored line a holding replaces", () => {
       positions: [],
     },
     {
-      name: "none when it was entered after the last sale",
-      lines: [line("AIR.PA", "pea-2", { createdAt: "2025-09-01T00:00:00.000Z" })],
-      journal: [buy("AIR.PA", "pea-2"), sell("AIR.PA", "pea-2")],
-      positions: ["AIR.PA pea-2 99"],
-    },
-    {
       name: "none when the journal only knows its dividends",
       lines: [line("AIR.PA", "pea-2")],
       journal: [dividend("AIR.PA", "pea-2")],

@@ -1,9 +1,10 @@
 import type { Account } from "../accounts/records";
 import { findAccount, isPeaTypeAccount } from "../accounts/rules";
-import { ownValue } from "../format/ownValue";
 import { type JournalPosition, replayJournal } from "../journal/engine";
 import type { Transaction } from "../journal/records";
+import { hasShares } from "../portfolio/lines";
 import type { InstrumentType, Position } from "../portfolio/records";
+import { symbolOf, tickersOf, valueOfSecurity } from "../reference/securities";
 import { type JournalSecurity, securitiesOfJournal } from "./journalSecurities";
 import { type MarketSymbols, matchStoredLines } from "./lineMatching";
 import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
@@ -16,6 +17,8 @@ export interface EffectivePosition extends Position {
   marketSymbol?: string;
   /** What the market says it is: "EQUITY", "ETF" or "MUTUALFUND". */
   marketKind?: string;
+  /** What else the security is called in its account. */
+  otherTickers?: readonly string[];
   firstBuyDate?: string;
   isClosed?: true;
   /** First in, first out; of a closed holding only. */
@@ -63,7 +66,7 @@ function withHolding(
   const isUnnamed = line.nom === line.ticker || line.nom === ticker || line.nom.length < 3;
   // Every change of the journal makes hundreds of these, and adding fields to a spread is slow.
   const position: EffectivePosition = Object.assign({}, line, {
-    nom: (isUnnamed && security?.instrumentName) || line.nom,
+    nom: (isUnnamed && security?.name) || line.nom,
     type: isFund ? "ETF" : line.type,
     compteId: holding.accountId,
     quantite: holding.quantity,
@@ -73,6 +76,9 @@ function withHolding(
   if (prixRevientEur !== undefined) position.prixRevientEurHistorique = prixRevientEur;
   if (firstBuyDate) position.firstBuyDate = firstBuyDate;
   if (!line.isin && security?.isin) position.isin = security.isin;
+  if (security?.isListed) position.isListed = true;
+  const otherTickers = tickersOf(security ?? holding).filter((name) => name !== line.ticker);
+  if (otherTickers.length > 0) position.otherTickers = otherTickers;
   if (holding.isClosed) {
     position.isClosed = true;
     position.realizedGainEur = holding.fifoState.realizedGainEur;
@@ -97,7 +103,7 @@ export function deriveEffectivePositions(
     const secteur = sectorOf(line);
     return line.secteur === secteur ? line : { ...line, secteur };
   };
-  if (entries.length === 0) return storedLines.map(withSector);
+  if (entries.length === 0) return storedLines.filter(hasShares).map(withSector);
 
   const replayed = replayJournal(entries);
   const securities = securitiesOfJournal(replayed);
@@ -113,10 +119,11 @@ export function deriveEffectivePositions(
     const security = securities.get(holding.key);
     const storedLine = matching.lineOf.get(holding);
     const line = storedLine ?? lineOfHolding(holding, accounts);
-    const marketKind = ownValue(marketKinds, holding.ticker);
+    const names = security ?? holding;
+    const marketKind = valueOfSecurity(marketKinds, names);
     const isFund = isFundInstrumentType(security?.instrumentType) || marketKind === "ETF";
     const position = withHolding(line, holding, security, isFund);
-    const symbol = ownValue(marketSymbols, holding.ticker);
+    const symbol = symbolOf(names, marketSymbols);
     if (symbol !== undefined) position.marketSymbol = symbol;
     if (marketKind !== undefined) position.marketKind = marketKind;
     const isStoredFund = storedLine && isFund;

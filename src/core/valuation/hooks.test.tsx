@@ -61,7 +61,7 @@ test("all screens share one list, made again only when its inputs change", () =>
 
   act(() => transactionStore.setState({ transactions: new Map([[purchase.id, purchase]]) }));
   const [first, second] = lists();
-  expect(first?.[0]?.quantite).toBe(4);
+  expect(first?.[0]?.quantite).toBe(14);
   expect(second).toBe(first);
 });
 

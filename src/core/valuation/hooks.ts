@@ -2,14 +2,13 @@ import { useMemo } from "react";
 import { useStore } from "zustand";
 import type { Account, Envelope } from "../accounts/records";
 import { formatCurrency, formatCurrencyCompact } from "../format/numbers";
-import { ownValue } from "../format/ownValue";
 import { entriesOf } from "../journal/engine";
-import type { Transaction } from "../journal/records";
-import { transactionStore } from "../journal/transactionStore";
 import type { FxRates, Quote } from "../market/records";
+import { type Journal, useJournal } from "../portfolio/journal";
 import { portfolioStore } from "../portfolio/portfolioStore";
 import type { Position } from "../portfolio/records";
 import { CURRENCY_SYMBOLS } from "../reference/currencies";
+import { valueOfSecurity } from "../reference/securities";
 import { useFiscalRates } from "../tax/useFiscalRates";
 import type { Liability, WealthItem } from "../wealth/records";
 import { useWealth } from "../wealth/useWealth";
@@ -29,8 +28,6 @@ import {
   type ValuedPosition,
   valuePosition,
 } from "./valuation";
-
-type Journal = ReadonlyMap<string, Transaction>;
 
 /** One of these serves the open positions of all screens, another the lists with closed ones. */
 function positionsSource(includeClosed: boolean) {
@@ -61,7 +58,7 @@ function positionsSource(includeClosed: boolean) {
         fxRates: FxRates | null,
       ) =>
         positions.map((position) =>
-          valuePosition(position, ownValue(quotes, position.ticker), fxRates),
+          valuePosition(position, valueOfSecurity(quotes, position), fxRates),
         ),
     ),
   };
@@ -87,7 +84,7 @@ export function useEnrichedPositions({ includeClosed = false } = {}): EffectiveP
   const tickerSectors = useStore(portfolioStore, (state) => state.tickerSectors);
   const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
   const marketKinds = useStore(portfolioStore, (state) => state.marketKinds);
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const { derive } = includeClosed ? allPositions : openPositions;
   return derive(lines, journal, accounts, tickerSectors, marketSymbols, marketKinds);
 }
@@ -129,7 +126,7 @@ export function usePortfolioSummary(positions: readonly ValuedPosition[]): Portf
 /** The accounts with the cash and contributions that their journal gives. */
 export function useDerivedAccounts(): Account[] {
   const accounts = useStore(portfolioStore, (state) => state.accounts);
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const lines = useStore(portfolioStore, (state) => state.positions);
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);

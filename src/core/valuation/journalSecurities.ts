@@ -9,24 +9,27 @@ export interface JournalSecurity {
   /** Nothing when no entry tells it. */
   devise?: string;
   isin?: string;
-  /** Date of the last entry that tells how many are held: a dividend doesn't, even one paid in shares. */
-  lastCountedDate?: string;
-  instrumentName?: string;
+  isListed?: boolean;
+  /** Whether its entries tell how many are held: dividends don't, even those paid in shares. */
+  isCounted: boolean;
+  name?: string;
   instrumentType?: string;
+  otherTickers?: string[];
 }
 
 function describe({ key, accountId, ticker, entries }: JournalPosition): JournalSecurity {
-  const security: JournalSecurity = { key, accountId, ticker };
+  const security: JournalSecurity = { key, accountId, ticker, isCounted: false };
   for (const entry of entries) {
-    const isCounted = changesShares(entry) && !isDividend(entry);
-    if (isCounted && entry.date > (security.lastCountedDate ?? "")) {
-      security.lastCountedDate = entry.date;
-    }
-    const { devise, isin } = securityOf(entry);
+    security.isCounted ||= changesShares(entry) && !isDividend(entry);
+    const { devise, isin, isListed } = securityOf(entry);
     if (devise) security.devise ??= devise;
     if (isin) security.isin ??= isin;
+    if (isListed) security.isListed = true;
+    if (entry.toldAs && !security.otherTickers?.includes(entry.toldAs)) {
+      security.otherTickers = [...(security.otherTickers ?? []), entry.toldAs];
+    }
     if (isCorrection(entry)) continue;
-    if (entry.instrumentName) security.instrumentName ??= entry.instrumentName;
+    if (entry.instrumentName) security.name ??= entry.instrumentName;
     if (entry.instrumentType) security.instrumentType ??= entry.instrumentType;
   }
   return security;

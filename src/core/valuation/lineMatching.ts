@@ -1,43 +1,44 @@
 import { type Account, DEFAULT_TITULAIRE_ID, PEA_DEFAULT_ACCOUNT_ID } from "../accounts/records";
 import { findAccount, isPeaTypeAccount, positionAccountId } from "../accounts/rules";
-import { ownValue } from "../format/ownValue";
+import { groupBy } from "../format/groupBy";
 import { normalizeTicker } from "../format/text";
 import type { JournalPosition } from "../journal/engine";
-import { securityKey } from "../journal/securityKey";
+import { hasShares } from "../portfolio/lines";
 import type { Position } from "../portfolio/records";
-import { isinOf, isSameSecurity, type NamedSecurity } from "../reference/sameSecurity";
+import {
+  groupSecurities,
+  isSameSecurity,
+  type MarketSymbols,
+  type SecurityName,
+} from "../reference/securities";
 import type { JournalSecurity } from "./journalSecurities";
+
+export type { MarketSymbols } from "../reference/securities";
 
 export interface LineMatching {
   /** The holdings to show: all but those that a stored line stands for. */
   holdings: JournalPosition[];
   /** The stored line that lends a holding its name, sector, notes… */
   lineOf: ReadonlyMap<JournalPosition, Position>;
-  /** The stored lines that the journal hasn't replaced. */
+  /** The stored lines whose shares the journal doesn't count. */
   keptLines: Position[];
-  /** By what keys the journal knows a line, if at all. */
-  keysOf: ReadonlyMap<Position, readonly string[]>;
 }
 
 type Securities = ReadonlyMap<string, JournalSecurity>;
 
-/** From a ticker of the journal to the symbol that the market knows it by. */
-export type MarketSymbols = Readonly<Record<string, string>>;
-
 interface MatchedLine {
   line: Position;
-  /** Keys of what the journal knows the line as. */
-  keys: readonly string[];
+  /** What the journal knows the line as. */
+  known: readonly JournalSecurity[];
   /** They are written alike. */
   isExact: boolean;
-  /** The journal counts its shares, and has done so since the line was entered. */
-  isOutdated: boolean;
+  /** The journal says how many are held. */
+  isCounted: boolean;
 }
 
 /**
- * Tells which holdings of the journal and which stored lines are one security of one
- * account. Tickers written alike go together first; what is left is compared without
- * suffix. Closed holdings change nothing in what is held.
+ * Tells which holdings of the journal and which stored lines are one security of one account.
+ * Closed holdings change nothing in what is held.
  */
 export function matchStoredLines(
   lines: readonly Position[],
@@ -47,98 +48,54 @@ export function matchStoredLines(
   marketSymbols: MarketSymbols = {},
 ): LineMatching {
   const matches = matchesOf(lines, securities, marketSymbols);
-  // The line that is written like the journal lends its words before one under the market's symbol.
+  // The line that is written like the journal lends its words before one under another name.
   const matchByKey = new Map(
     matches
       .toSorted((a, b) => Number(a.isExact) - Number(b.isExact))
-      .flatMap((match) => match.keys.map((key) => [key, match])),
+      .flatMap((match) => match.known.map(({ key }) => [key, match])),
   );
 
-  const isCounted = (key: string) => securities.get(key)?.lastCountedDate !== undefined;
+  const isCounted = (key: string) => securities.get(key)?.isCounted === true;
   const holdings = journalHoldings.filter(({ key }) => isCounted(key) || !matchByKey.has(key));
-  const openKeys = new Set(holdings.filter(({ isClosed }) => !isClosed).map(({ key }) => key));
   const lineOf = new Map<JournalPosition, Position>();
   const lentLines = new Set<Position>();
   for (const holding of holdings) {
     const match = matchByKey.get(holding.key);
-    if (!match || lentLines.has(match.line) || (holding.isClosed && !match.isOutdated)) continue;
+    if (!match || lentLines.has(match.line)) continue;
     lineOf.set(holding, match.line);
     if (!holding.isClosed) lentLines.add(match.line);
   }
 
-  const freeLines = matches.filter(({ keys }) => !keys.some((key) => openKeys.has(key)));
-  const movedLines = moveFromOldPea(
-    freeLines.map(({ line }) => line),
-    holdings,
-    accounts,
-    lineOf,
+  const freeLines = matches.flatMap((match) =>
+    match.isCounted || !hasShares(match.line) ? [] : [match.line],
   );
-  return {
-    holdings,
-    lineOf,
-    keptLines: freeLines
-      .filter(({ line, isOutdated }) => !isOutdated && !movedLines.has(line))
-      .map(({ line }) => line),
-    keysOf: new Map(matches.map(({ line, keys }) => [line, keys])),
-  };
+  const movedLines = moveFromOldPea(freeLines, holdings, accounts, lineOf);
+  return { holdings, lineOf, keptLines: freeLines.filter((line) => !movedLines.has(line)) };
 }
 
-/** What a security may be found by: its ticker without suffix, and its ISIN. */
-function namesOf(security: NamedSecurity): string[] {
-  return [normalizeTicker(security.ticker), isinOf(security) ?? ""].filter((name) => name !== "");
-}
+const nameOfLine = ({ ticker, isin, nom, devise, isListed }: Position): SecurityName => {
+  return { ticker, isin, name: nom, devise, isListed };
+};
 
 function matchesOf(
   lines: readonly Position[],
   securities: Securities,
   marketSymbols: MarketSymbols,
 ): MatchedLine[] {
-  const onMarket = ({ ticker, devise }: JournalSecurity): NamedSecurity | undefined => {
-    const symbol = ownValue(marketSymbols, ticker);
-    return symbol === undefined ? undefined : { ticker: symbol, devise };
-  };
-  const securitiesByName = new Map<string, Set<JournalSecurity>>();
-  for (const security of securities.values()) {
-    const listing = onMarket(security);
-    for (const name of [...namesOf(security), ...(listing ? namesOf(listing) : [])]) {
-      const key = securityKey(security.accountId, name);
-      const alike = securitiesByName.get(key);
-      if (alike) alike.add(security);
-      else securitiesByName.set(key, new Set([security]));
+  const byAccount = groupBy(securities.values(), ({ accountId }) => accountId);
+  const found = new Map<Position, MatchedLine>();
+  for (const [accountId, held] of groupBy(lines, positionAccountId)) {
+    const known = byAccount.get(accountId) ?? [];
+    const groups = groupSecurities([...known, ...held.map(nameOfLine)], marketSymbols);
+    for (const [index, line] of held.entries()) {
+      const group = groups[known.length + index];
+      const same = known.filter((_, place) => groups[place] === group);
+      const isExact = same.some(({ ticker }) => ticker === line.ticker);
+      const isCounted = same.some((security) => security.isCounted);
+      found.set(line, { line, known: same, isExact, isCounted });
     }
   }
-  const isSame = (security: JournalSecurity, line: Position) => {
-    const listing = onMarket(security);
-    return isSameSecurity(security, line) || (!!listing && isSameSecurity(listing, line));
-  };
-  const exactKeys = lines.map((line) => securityKey(positionAccountId(line), line.ticker));
-  const storedKeys = new Set(exactKeys);
-
-  return lines.map((line, index) => {
-    const exactKey = exactKeys[index];
-    const found = namesOf(line).flatMap((name) => [
-      ...(securitiesByName.get(securityKey(positionAccountId(line), name)) ?? []),
-    ]);
-    const alike = [...new Set(found)];
-    const exact = alike.find(({ key }) => key === exactKey);
-    const known = exact?.lastCountedDate
-      ? [exact]
-      : alike.filter(
-          (security) =>
-            security === exact ||
-            ownValue(marketSymbols, security.ticker) === line.ticker ||
-            (!storedKeys.has(security.key) && isSame(security, line)),
-        );
-    return {
-      line,
-      keys: known.map(({ key }) => key),
-      isExact: exact !== undefined,
-      // A line entered after the last sale is a new purchase, not an old copy of the journal.
-      isOutdated: known.some(
-        ({ lastCountedDate }) => lastCountedDate && (line.createdAt ?? "") <= lastCountedDate,
-      ),
-    };
-  });
+  return lines.flatMap((line) => found.get(line) ?? []);
 }
 
 /**
@@ -175,7 +132,7 @@ function moveFromOldPea(
   for (const holding of holdings) {
     if (holding.isClosed || !isOtherPea(holding.accountId)) continue;
     const candidates = (oldLines.get(normalizeTicker(holding.ticker)) ?? []).filter((line) =>
-      isSameSecurity(line, holding),
+      isSameSecurity(nameOfLine(line), holding),
     );
     const free = candidates.filter((line) => !movedLines.has(line));
     const line = free.find(({ ticker }) => ticker === holding.ticker) ?? free[0];

@@ -1,8 +1,7 @@
-import { ownValue } from "../format/ownValue";
 import { normalizeTicker } from "../format/text";
 import type { InstrumentType, Position } from "../portfolio/records";
-import { findSecurity } from "../reference/sameSecurity";
 import { builtinSectorOf, UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
+import { findSecurity, type SecurityTickers, valueOfSecurity } from "../reference/securities";
 
 export const FUND_SECTOR_ID = "etf_diversifie";
 
@@ -15,7 +14,9 @@ export function realSector(sectorId: string | undefined): string | undefined {
   return sectorId && sectorId !== UNCATEGORIZED_SECTOR_ID ? sectorId : undefined;
 }
 
-export type SectorOf = (line: Pick<Position, "ticker" | "devise" | "type" | "secteur">) => string;
+export type SectorOf = (
+  line: SecurityTickers & Pick<Position, "devise" | "type" | "secteur">,
+) => string;
 
 /**
  * The sector of a line: its own, else that of another line of the security, else the
@@ -31,10 +32,10 @@ export function sectorFinder(
     const root = normalizeTicker(line.ticker);
     linesByRoot.set(root, [...(linesByRoot.get(root) ?? []), line]);
   }
-  return ({ ticker, devise, type, secteur }) =>
+  return ({ ticker, otherTickers, devise, type, secteur }) =>
     realSector(secteur) ??
     findSecurity(linesByRoot.get(normalizeTicker(ticker)) ?? [], { ticker, devise })?.secteur ??
-    realSector(ownValue(tickerSectors, ticker)) ??
+    realSector(valueOfSecurity(tickerSectors, { ticker, otherTickers })) ??
     builtinSectorOf(ticker) ??
     SECTORS_BY_TYPE[type] ??
     UNCATEGORIZED_SECTOR_ID;

@@ -96,7 +96,7 @@ async function openPage({ local, vault }: Device) {
   await vi.waitFor(() => expect(portfolioStore.getState().backgroundRefreshing).toBe(false));
   return {
     portfolio: portfolioStore.getState(),
-    journal: [...transactionStore.getState().transactions.values()],
+    journal: (await import("../../core/portfolio/journal")).currentEntries(),
     wealthItems: wealthStore.getState().items,
     liabilities: liabilitiesStore.getState().liabilities,
     months: reconciliationStore.getState().months,

@@ -3,6 +3,7 @@ import type { Transaction } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import type { FxRates } from "../../core/market/records";
 import { readPortfolio } from "../../core/portfolio/readDocument";
+import { readEntries } from "../../core/portfolio/readJournal";
 import type { PortfolioDocument } from "../../core/portfolio/records";
 import type { DataKey } from "../../core/storage/keys";
 import {
@@ -16,7 +17,7 @@ import {
 
 export interface StoredHoldings {
   document: PortfolioDocument;
-  journal: Transaction[];
+  journal: readonly Transaction[];
   /** As the pages list them. */
   positions: EffectivePosition[];
   /** The open ones, with the cash and contributions that the pages show. */
@@ -30,7 +31,7 @@ export function holdingsIn(
 ): StoredHoldings {
   const { document } = readPortfolio(portfolio);
   const { positions: lines, accounts, tickerSectors, marketSymbols } = document;
-  const entries = [...transactionStore.read(transactions).transactions.values()];
+  const entries = readEntries(transactionStore.read(transactions), { ...document, fxRates });
   const derived = deriveAccountsFromJournal(accounts, entries, lines, fxRates, marketSymbols);
   return {
     document,

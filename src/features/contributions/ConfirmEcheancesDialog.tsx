@@ -3,11 +3,12 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
 import { positionsOfAccount } from "../../core/accounts/rules";
+import { latestDay } from "../../core/format/calendar";
 import { formatCurrency, formatQuantity } from "../../core/format/numbers";
 import { ownValue } from "../../core/format/ownValue";
 import { amountToText } from "../../core/format/parseAmount";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { findSecurity } from "../../core/reference/sameSecurity";
+import { findSecurity } from "../../core/reference/securities";
 import { usePositionsWithQuotes } from "../../core/valuation/hooks";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { AmountInput } from "../../ui/AmountInput";
@@ -21,6 +22,7 @@ import { formatLongDay } from "./formatLongDay";
 import {
   contributionModeOf,
   dayTypedAfterVersement,
+  isAllTypedAfter,
   type LineVersement,
   recordVersements,
 } from "./recordVersements";
@@ -106,10 +108,10 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
   );
   const [isIncluded, setIsIncluded] = useState(true);
   const toPay = shares.filter(({ isPaid }) => !isPaid);
-  const typedOn = toPay
-    .flatMap(({ line }) => (line && dayTypedAfterVersement(line, instalment.date)) ?? [])
-    .sort()
-    .at(-1);
+  const typedOn = latestDay(
+    toPay.map(({ line }) => line && dayTypedAfterVersement(line, instalment.date)),
+  );
+  const isPartly = toPay.some(({ line }) => line && !isAllTypedAfter(line, instalment.date));
   const isPartlyPaid = toPay.length < shares.length;
   const isLineMissing = toPay.some(({ line }) => !line);
   const total = shares.reduce((sum, { montant }) => sum + montant, 0);
@@ -139,6 +141,7 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
       if (!share.line) return t(`${TEXTS}.missing`);
       const form = {
         montant: amountToText(share.montant),
+        devise: account.currency,
         prixPart: priceOf(share),
         date: instalment.date,
         isIncluded: isIncluded && typedOn !== undefined,
@@ -198,7 +201,12 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
           ))}
         </ul>
         {typedOn && (
-          <IncludedChoice day={typedOn} isIncluded={isIncluded} onChange={setIsIncluded} />
+          <IncludedChoice
+            day={typedOn}
+            isPartly={isPartly}
+            isIncluded={isIncluded}
+            onChange={setIsIncluded}
+          />
         )}
         <div className="space-y-1 text-sm text-muted">
           {isPartlyPaid && <p data-testid="echeance-en-partie">{t(`${TEXTS}.partialHint`)}</p>}

@@ -8,7 +8,7 @@ import type {
 import { addMonths, currentMonth } from "../../core/format/calendar";
 import { newId } from "../../core/format/newId";
 import { amountToText } from "../../core/format/parseAmount";
-import { findSecurity } from "../../core/reference/sameSecurity";
+import { findSecurity } from "../../core/reference/securities";
 import { AmountInput } from "../../ui/AmountInput";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field, TextInput } from "../../ui/Field";

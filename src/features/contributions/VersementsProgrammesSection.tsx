@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next";
 import type { Account, ScheduledContribution } from "../../core/accounts/records";
 import { formatCurrency } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
-import { findSecurity } from "../../core/reference/sameSecurity";
+import { findSecurity } from "../../core/reference/securities";
 import { openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
 import { Badge } from "../../ui/Badge";

@@ -4,6 +4,7 @@ import { type Refusal, refuse } from "../../core/format/refusal";
 import { type BuyWithDepositInput, buildBuyWithDeposit } from "../../core/journal/manualEntries";
 import type { CashEntry, TradeEntry, TransactionType } from "../../core/journal/records";
 import type { PositionChanges } from "../../core/portfolio/lines";
+import { isOneSum } from "../../core/portfolio/payments";
 import type { Position } from "../../core/portfolio/records";
 
 /**
@@ -15,6 +16,8 @@ export type ContributionMode = "journal" | "valeurGlobale" | "parts";
 /** As typed. */
 export interface VersementForm {
   montant: string;
+  /** Of the amount, where it isn't the line's. */
+  devise?: string;
   /** Price of one unit; unused for a line followed as one sum. */
   prixPart: string;
   /** "YYYY-MM-DD" */
@@ -40,7 +43,7 @@ export function contributionMode(
   hasJournalEntries: boolean,
 ): ContributionMode {
   if (hasJournalEntries) return "journal";
-  return line.valorisationManuelle === true && line.quantite === 1 ? "valeurGlobale" : "parts";
+  return isOneSum(line) ? "valeurGlobale" : "parts";
 }
 
 /** A text as an amount above zero. */

@@ -8,7 +8,7 @@ import { monthsBetween } from "../../core/format/calendar";
 import { roundCents } from "../../core/format/numbers";
 import { parseAmount } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
-import { findSecurity } from "../../core/reference/sameSecurity";
+import { findSecurity } from "../../core/reference/securities";
 import { positiveAmount } from "./contribution";
 
 /** A programme's fields as typed. */

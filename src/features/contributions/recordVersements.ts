@@ -1,18 +1,25 @@
-import { withAccount, withAmounts, withField } from "../../core/accounts/changedAccounts";
+import { withAccount, withField } from "../../core/accounts/changedAccounts";
+import type { Account } from "../../core/accounts/records";
 import { findAccount, hasKnownContributions, positionAccountId } from "../../core/accounts/rules";
+import { latestDay } from "../../core/format/calendar";
 import { roundCents } from "../../core/format/numbers";
-import type { Refusal } from "../../core/format/refusal";
-import { accountHasTicker, entriesOf } from "../../core/journal/engine";
-import type { Transaction } from "../../core/journal/records";
-import { transactionStore } from "../../core/journal/transactionStore";
+import { amountToText } from "../../core/format/parseAmount";
+import { type Refusal, refuse } from "../../core/format/refusal";
+import { accountHasTicker } from "../../core/journal/engine";
+import type { JournalEntry } from "../../core/journal/records";
+import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
-import { dayTypedAfter, figuresKeptByHand } from "../../core/portfolio/keptByHand";
+import { currentEntries } from "../../core/portfolio/journal";
+import { figuresKeptByHand } from "../../core/portfolio/keptByHand";
 import { findLine, withChanges } from "../../core/portfolio/lines";
+import { daysOfLine, withAddedContribution, withLinePayment } from "../../core/portfolio/payments";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import type { PortfolioState } from "../../core/portfolio/state";
+import { rateOfLine } from "../../core/portfolio/typedFigures";
+import { eurRateOf } from "../../core/reference/currencies";
+import { isSameSecurity } from "../../core/reference/securities";
 import { changeTogether } from "../../core/storage/changeTogether";
-import { convertToEur } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 import {
   buildVersementTransactions,
@@ -29,27 +36,61 @@ export interface LineVersement {
   form: VersementForm;
 }
 
-type Portfolio = Pick<
-  PortfolioState,
-  "positions" | "accounts" | "liquidites" | "apportsNets" | "fxRates"
->;
+type Portfolio = Pick<PortfolioState, "positions" | "accounts" | "liquidites" | "apportsNets">;
+
+const NO_RATE = "versement.validation.noRate";
 
 export function contributionModeOf(line: Position): ContributionMode {
-  const journal = transactionStore.getState().transactions.values();
-  return contributionMode(line, accountHasTicker(journal, positionAccountId(line), line.ticker));
+  return contributionMode(line, accountHasTicker(currentEntries(), positionAccountId(line), line));
 }
 
-/** The day on which the user typed figures of the line's account that may hold a contribution already. */
-export function dayTypedAfterVersement(line: Position, date: string): string | undefined {
-  const { positions: lines, accounts } = portfolioStore.getState();
-  const journal = entriesOf(transactionStore.getState().transactions);
-  const figures =
-    contributionModeOf(line) === "journal"
-      ? figuresKeptByHand(positionAccountId(line), { journal, lines, accounts })
-      : line.asOf
-        ? [{ day: line.asOf }]
-        : [];
-  return dayTypedAfter({ day: date, security: line }, figures);
+/** The days on which the figures were typed that a contribution to the line changes. */
+function daysTyped(line: Position): string[] {
+  const portfolio = portfolioStore.getState();
+  const accountId = positionAccountId(line);
+  if (contributionModeOf(line) === "journal") {
+    return figuresKeptByHand(accountId, portfolio)
+      .filter(({ security }) => !security || isSameSecurity(security, { ...line, name: line.nom }))
+      .map(({ day }) => day);
+  }
+  const { cost, value } = daysOfLine(line);
+  return [cost, value, dayOfContributions(line, findAccount(portfolio.accounts, accountId))];
+}
+
+/** Nobody typed those of an account that counts the line's cost among them by itself. */
+function dayOfContributions({ isPaidOnTop }: Position, account: Account | undefined): string {
+  return (
+    (!isPaidOnTop && account && hasKnownContributions(account) && account.apportsNetsAsOf) || ""
+  );
+}
+
+/** The last day on which the user typed figures that may hold a contribution already. */
+export const dayTypedAfterVersement = (line: Position, date: string) =>
+  latestDay(daysTyped(line).filter((day) => date !== "" && day > date));
+
+/** Whether all that it would change was typed afterwards: then the totals stay. */
+export const isAllTypedAfter = (line: Position, date: string) =>
+  daysTyped(line).every((day) => day === "" || day > date);
+
+interface Paid extends LineVersement {
+  amountEur: number;
+  /** EUR value of one unit of the line's currency on that day. */
+  eurRate: number;
+}
+
+/** What was paid in another currency buys as much of the line's as it was worth on its day. */
+async function inCurrencyOfLine({ line, form }: LineVersement): Promise<Paid | Refusal> {
+  const { fxRates } = portfolioStore.getState();
+  const { devise = line.devise, date } = form;
+  const rateOf = async (currency: string) =>
+    (await fetchRateOfDay(currency, date)) ?? eurRateOf(currency, fxRates);
+  const [paidRate, eurRate] = await Promise.all([rateOf(devise), rateOf(line.devise)]);
+  const missing = paidRate === null ? devise : line.devise;
+  if (paidRate === null || eurRate === null) return refuse(NO_RATE, { devise: missing });
+  const amount = positiveAmount(form.montant) ?? 0;
+  const amountEur = roundCents(amount * paidRate);
+  const inLine = devise === line.devise ? {} : { montant: amountToText(amountEur / eurRate) };
+  return { line, form: { ...form, ...inLine }, amountEur, eurRate };
 }
 
 /** Records contributions, and the instalment that they answer: all of it or nothing. */
@@ -57,8 +98,8 @@ export async function recordVersements(
   versements: readonly LineVersement[],
   answered?: { accountId: string; instalment: DueInstalment },
 ): Promise<{ ok: true } | Refusal> {
-  const entries: Transaction[] = [];
-  const byHand: LineVersement[] = [];
+  const entries: JournalEntry[] = [];
+  const byHand: Paid[] = [];
   for (const versement of versements) {
     const { line, form } = versement;
     const isInJournal = contributionModeOf(line) === "journal";
@@ -66,11 +107,15 @@ export async function recordVersements(
       ? buildVersementTransactions(securityOf(line), form)
       : versementPositionUpdates(line, form);
     if (!checked.ok) return checked;
-    const typedAfter = dayTypedAfterVersement(line, form.date);
-    const onTop = typedAfter && !form.isIncluded ? { onTopOf: typedAfter } : {};
     if ("transactions" in checked) {
+      const typedAfter = dayTypedAfterVersement(line, form.date);
+      const onTop = typedAfter && !form.isIncluded ? { onTopOf: typedAfter } : {};
       entries.push(...checked.transactions.map((entry) => ({ ...entry, ...onTop })));
-    } else if (!form.isIncluded) byHand.push(versement);
+    } else {
+      const paid = await inCurrencyOfLine(versement);
+      if ("ok" in paid) return paid;
+      byHand.push(paid);
+    }
   }
   await changeTogether([
     ...(entries.length > 0 ? await enteringInJournal(entries) : []),
@@ -94,48 +139,45 @@ function securityOf(line: Position) {
 }
 
 /**
- * What was typed on one day, with a contribution of another: of today it says nothing. Else the
- * next instalment that waits for an answer would pass for a part of it.
+ * The portfolio after a contribution to a line that the journal doesn't follow. Each figure answers
+ * for itself: one that was typed later may hold it already, and the user has said whether it does.
  */
-const dayWith = (typedOn: string | undefined, { date }: VersementForm) =>
-  typedOn && typedOn > date ? typedOn : date;
-
-/** The portfolio after a contribution to a line that the journal doesn't follow. */
-function withVersement(portfolio: Portfolio, { line, form }: LineVersement): Portfolio {
+function withVersement(portfolio: Portfolio, { line, form, amountEur, eurRate }: Paid): Portfolio {
   const accountId = positionAccountId(line);
   const stored = findLine(portfolio.positions, { ...line, compteId: accountId });
   if (!stored) throw new Error(i18n.t("versementsProgrammes.confirm.missing"));
   const changed = versementPositionUpdates(stored, form);
   if (!changed.ok) throw new Error(changed.error);
-  const updates = { ...changed.updates, asOf: dayWith(stored.asOf, form) };
-  const positions = portfolio.positions.map((other) =>
-    other === stored ? withChanges(stored, updates) : other,
-  );
-  return { ...withContribution(portfolio, accountId, form, line.devise), positions };
+  const { date, isIncluded = false } = form;
+  const isOnTopOf = (day: string) => !isIncluded || day <= date;
+  const days = daysOfLine(stored);
+  const { quantite, prixRevient, ...value } = changed.updates;
+  const montant = positiveAmount(form.montant) ?? 0;
+  const units = quantite === undefined ? {} : { parts: quantite - stored.quantite };
+  const bought = withLinePayment(stored, { date, montant, ...units });
+  const paidFor = withChanges(bought, {
+    ...(isOnTopOf(days.cost) && {
+      ...(quantite !== undefined && { quantite }),
+      prixRevient,
+      eurRate: rateWith(stored, montant, eurRate),
+    }),
+    ...(isOnTopOf(days.value) && value),
+  });
+  const positions = portfolio.positions.map((other) => (other === stored ? paidFor : other));
+  const account = findAccount(portfolio.accounts, accountId);
+  const contributions =
+    !stored.isPaidOnTop && isOnTopOf(dayOfContributions(stored, account))
+      ? withAddedContribution(portfolio, accountId, { date, montantEur: amountEur })
+      : {};
+  return { ...portfolio, ...contributions, positions };
 }
 
-/**
- * Without a journal the user says himself what he has paid in: were a contribution missing
- * there, it would pass for a gain, and be taxed as one. Where he said nothing it stays unknown.
- */
-function withContribution(
-  portfolio: Portfolio,
-  accountId: string,
-  form: VersementForm,
-  currency: string,
-): Portfolio {
-  const account = findAccount(portfolio.accounts, accountId);
-  if (!account || !hasKnownContributions(account)) return portfolio;
-  const amount = positiveAmount(form.montant) ?? 0;
-  const amountEur = convertToEur(amount, currency, portfolio.fxRates);
-  const apportsNets = roundCents(account.apportsNets + amountEur);
-  const apportsNetsAsOf = dayWith(account.apportsNetsAsOf, form);
-  const changed = withAmounts(portfolio, accountId, { apportsNets });
-  const accounts = withAccount(changed.accounts, accountId, (paid) => ({
-    ...paid,
-    apportsNetsAsOf,
-  }));
-  return { ...portfolio, ...changed, accounts };
+/** The rate at which the line's whole cost was paid, as long as all of it is known. */
+function rateWith(line: Position, montant: number, eurRate: number): number | undefined {
+  const formerRate = rateOfLine(line);
+  if (line.devise === "EUR" || formerRate === undefined) return undefined;
+  const formerCost = line.quantite * line.prixRevient;
+  return (formerCost * formerRate + montant * eurRate) / (formerCost + montant);
 }
 
 function withAnswer(

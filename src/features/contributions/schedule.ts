@@ -11,7 +11,7 @@ import {
   monthKey,
   monthsBetween,
 } from "../../core/format/calendar";
-import type { NamedSecurity } from "../../core/reference/sameSecurity";
+import type { SecurityName } from "../../core/reference/securities";
 import { FREQUENCY_STEP_MONTHS } from "../../core/wealth/months";
 
 export { FREQUENCY_STEP_MONTHS };
@@ -136,7 +136,7 @@ export function recordInstalment(
 export function paidLinesOfInstalment(
   records: readonly ContributionInstalment[] = [],
   instalment: DueInstalment,
-): NamedSecurity[] {
+): SecurityName[] {
   const partial = records.find(
     (record) =>
       record.statut === "partielle" && instalmentKey(record) === instalmentKey(instalment),

@@ -1,4 +1,4 @@
-import type { Transaction, TransactionType } from "../../core/journal/records";
+import type { JournalEntry, TransactionType } from "../../core/journal/records";
 
 /** A cell as its file gives it: always text in a CSV file. The readers write dates as ISO texts. */
 export type Cell = string | number | boolean | null | undefined;
@@ -47,6 +47,8 @@ export interface SnapshotPosition {
   /** Unit cost in `devise`. */
   prixRevient: number;
   devise: string;
+  /** The file names the symbol's market. */
+  isListed?: boolean;
   bourse?: string;
   type?: "ACTION" | "ETF" | "SCPI" | "OBLIGATION";
   secteur?: string;
@@ -72,9 +74,11 @@ export interface ReadingNotes {
   amountsIn?: string;
   /** What an earlier import may have taken for the amount of this row. */
   formerAmounts?: number[];
+  /** What the row's id was hashed of, beside the account. */
+  hashedContent?: string;
 }
 
-export type ImportedTransaction = Transaction & ReadingNotes & { source: "broker_import" };
+export type ImportedTransaction = JournalEntry & ReadingNotes & { source: "broker_import" };
 
 /** Role of a column ("date", "amount" …) to the column's name in the file. */
 export type ColumnMapping = Record<string, string>;

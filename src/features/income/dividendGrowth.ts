@@ -36,6 +36,9 @@ class ShareCount implements CostBook {
   empty(): void {
     this.held = 0;
   }
+  quantity(): number {
+    return this.held;
+  }
 }
 
 /**

@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { accountHasTicker } from "../../core/journal/engine";
-import { transactionStore } from "../../core/journal/transactionStore";
+import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useFiscalRates } from "../../core/tax/useFiscalRates";
 import type { ValuedPosition } from "../../core/valuation/valuation";
@@ -111,10 +111,10 @@ function Holding({ line }: { line: ValuedPosition }) {
   const rates = useFiscalRates();
   const accountId = positionAccountId(line);
   const account = useStore(portfolioStore, ({ accounts }) => findAccount(accounts, accountId));
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const isInJournal = useMemo(
-    () => accountHasTicker(journal.values(), accountId, line.ticker),
-    [journal, accountId, line.ticker],
+    () => accountHasTicker(journal.values(), accountId, line),
+    [journal, accountId, line],
   );
   const tax = line.isClosed ? undefined : taxOfHolding(line, account, rates);
   return (

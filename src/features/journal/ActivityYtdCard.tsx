@@ -1,10 +1,9 @@
 import { ArrowLeftRight } from "lucide-react";
 import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import { withSign } from "../../core/format/numbers";
 import { computeRealizedGains } from "../../core/journal/realizedGains";
-import { transactionStore } from "../../core/journal/transactionStore";
+import { useJournal } from "../../core/portfolio/journal";
 import { useDisplayCurrency, useScopedAccounts } from "../../core/valuation/hooks";
 import { Card } from "../../ui/Card";
 import { KpiCard } from "../../ui/KpiCard";
@@ -27,7 +26,7 @@ export function ActivityYtdCard({
 }: ActivityYtdCardProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const accounts = useScopedAccounts();
   const gains = useMemo(() => {
     // A sale's day is kept as midnight UTC, wherever the user is.

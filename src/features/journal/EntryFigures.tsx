@@ -2,7 +2,6 @@ import { TriangleAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../core/format/numbers";
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
-import { isOpening } from "../../core/journal/opening";
 import type { Transaction } from "../../core/journal/records";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Badge } from "../../ui/Badge";
@@ -28,7 +27,7 @@ export function EntryType({ entry, texts = "transactions" }: EntryProps) {
   return (
     <span className="flex items-center gap-2 whitespace-nowrap @max-5xl:whitespace-normal">
       <Icon aria-hidden size={16} className={`shrink-0 @max-lg:hidden ${color}`} />
-      <span className="flex items-center gap-x-2 @max-5xl:flex-wrap">
+      <span className="flex flex-wrap items-center gap-x-2">
         {t(`${texts}.type.${entry.type}`)}
         {orderType && (
           <Badge
@@ -38,7 +37,7 @@ export function EntryType({ entry, texts = "transactions" }: EntryProps) {
             {orderType}
           </Badge>
         )}
-        {isOpening(entry) && (
+        {entry.opening && (
           <Badge variant="gray" title={entry.notes}>
             {t("transactions.opening")}
           </Badge>

@@ -3,8 +3,8 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
 import { entriesOf } from "../../core/journal/engine";
-import { transactionStore } from "../../core/journal/transactionStore";
 import { useFundamentals } from "../../core/market/fundamentals";
+import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openPositionDetail } from "../../core/requests/openers";
 import type { ValuedPosition } from "../../core/valuation/valuation";
@@ -32,7 +32,7 @@ interface OverviewDetailsProps extends PositionsProps {
 
 /** What stands below the figures of the overview and explains them. */
 export function OverviewDetails({ positions, accounts, totalAssetsEur }: OverviewDetailsProps) {
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const entries = useMemo(() => {
     const accountIds = new Set(accounts.map(({ id }) => id));
     return entriesOf(journal).filter(({ accountId }) => accountIds.has(accountId));

@@ -3,9 +3,9 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Envelope } from "../../core/accounts/records";
 import { messageOf } from "../../core/format/messageOf";
-import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchTickerInfo } from "../../core/market/marketData";
 import type { SearchResult } from "../../core/market/records";
+import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { getSectorInfo } from "../../core/reference/sectors";
 import { DialogFrame } from "../../ui/DialogFrame";
@@ -63,7 +63,7 @@ function AddPositionPanel(props: PanelProps) {
   const account = useStore(portfolioStore, ({ accounts }) =>
     accounts.find(({ id }) => id === compteId),
   );
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const isJournalFed = useMemo(() => hasEntries(journal, compteId), [journal, compteId]);
   const sectors = useSectors();
   const [form, setForm] = useState(() => emptyAddPositionForm(compte, defaultType));

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { parseAmount } from "../../core/format/parseAmount";
-import { transactionStore } from "../../core/journal/transactionStore";
+import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { convertToEur } from "../../core/valuation/valuation";
@@ -27,7 +27,7 @@ export function PaidInChoice(props: PaidInChoiceProps) {
   const { format } = useDisplayCurrency();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const cost = (parseAmount(quantity) ?? 0) * (parseAmount(unitCost) ?? 0);
   if (!accountId || !(cost > 0)) return null;
   const costEur = convertToEur(cost, currency, fxRates);

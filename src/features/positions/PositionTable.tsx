@@ -7,7 +7,7 @@ import { mergeClassNames } from "../../core/format/classNames";
 import { MISSING } from "../../core/format/locale";
 import { formatPercent, formatPrice, formatQuantity } from "../../core/format/numbers";
 import { isSecurityEntry } from "../../core/journal/families";
-import { transactionStore } from "../../core/journal/transactionStore";
+import { useJournal } from "../../core/portfolio/journal";
 import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
@@ -42,7 +42,7 @@ const UNDER_QUANTITY = "hidden @max-[36rem]:block";
 
 /** The lines whose security stands in the journal of their account. */
 function useHasHistory(): (line: ValuedPosition) => boolean {
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const keys = useMemo(() => {
     const found = new Set<string>();
     for (const entry of journal.values()) {

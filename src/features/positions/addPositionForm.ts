@@ -17,6 +17,7 @@ import {
 import { isMetalTicker, METAL_SECTOR_ID } from "../../core/reference/metals";
 import { type PeaEligibility, peaEligibility } from "../../core/reference/peaEligibility";
 import { UNCATEGORIZED_SECTOR_ID } from "../../core/reference/sectors";
+import { listedMark } from "../../core/reference/securities";
 import { i18n } from "../../i18n/i18n";
 
 /** Those of the journal: a line and its purchase name one exchange alike. */
@@ -37,6 +38,7 @@ export interface AddPositionForm {
   bourse: string;
   secteur: string;
   isin?: string | undefined;
+  isListed?: boolean | undefined;
   flags: InstrumentFlags;
   quantite: string;
   prixRevient: string;
@@ -108,7 +110,7 @@ export function tickerChange(typed: string, compte: Envelope): Partial<AddPositi
   const isTelling = compte === "CTO" && ticker.includes(".");
   const devise = isTelling ? tickerCurrencyFromSuffix(ticker) : undefined;
   // ISIN and flags were those of the security that the search had found.
-  return { ticker, isin: undefined, flags: {}, ...(devise && { devise }) };
+  return { ticker, isin: undefined, isListed: undefined, flags: {}, ...(devise && { devise }) };
 }
 
 /** Forgets the instrument; type and currency stay for the next one. */
@@ -121,6 +123,7 @@ export function withoutInstrument(form: AddPositionForm): AddPositionForm {
     nom: "",
     bourse: "",
     isin: undefined,
+    isListed: undefined,
     flags: {},
     metalUnit: undefined,
     secteur: defaultSector(form.type),
@@ -133,7 +136,8 @@ export function instrumentOfResult(
   { ticker, nom, type }: SearchResult,
   displayCurrency: string,
 ): Partial<AddPositionForm> | undefined {
-  const plain = { ticker, nom, bourse: "", isin: undefined, flags: {}, isResolved: true };
+  const unknown = { bourse: "", isin: undefined, isListed: undefined, flags: {} };
+  const plain = { ticker, nom, ...unknown, isResolved: true };
   if (isMetalTicker(ticker)) {
     return { ...plain, type: "METAL", devise: displayCurrency, secteur: METAL_SECTOR_ID };
   }
@@ -160,6 +164,7 @@ export function instrumentOfInfo(
     bourse: bourse && ADD_POSITION_EXCHANGES.includes(bourse) ? bourse : "",
     secteur: sector ?? UNCATEGORIZED_SECTOR_ID,
     isin: result.isin,
+    isListed: listedMark(result.ticker).isListed,
     flags: Object.fromEntries(flags.filter(([, flag]) => flag !== undefined)),
     isResolved: true,
   };
@@ -206,7 +211,8 @@ export function buildAddedPosition(
   { compte, compteId }: AddTarget,
 ): { ok: true; position: Position } | Refusal {
   const refuseLine = (reason: string, values = {}) => refuse(`addPosition.${reason}`, values);
-  const { mode, isResolved, type, devise, bourse, secteur, isin, flags, metalUnit } = form;
+  const { mode, isResolved, type, devise, bourse, secteur, flags, metalUnit } = form;
+  const { isin, isListed } = form;
   const ticker = form.ticker.trim().toUpperCase();
   const nom = form.nom.trim();
   const quantite = parseAmount(form.quantite) ?? 0;
@@ -243,6 +249,7 @@ export function buildAddedPosition(
       metalUnit &&
       count > 0 && { metalUnit: { presetId: metalUnit.presetId, count } }),
     ...(isin && { isin }),
+    ...(isListed && { isListed }),
     ...flags,
   };
   return { ok: true, position };

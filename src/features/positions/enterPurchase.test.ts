@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Account } from "../../core/accounts/records";
-import { computeAccountCash, entriesOf } from "../../core/journal/engine";
+import { computeAccountCash } from "../../core/journal/engine";
 import type { TradeEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { enteringInJournal, leavingJournal } from "../../core/portfolio/enteringInJournal";
+import { currentEntries } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
@@ -28,11 +29,9 @@ afterEach(() => {
 });
 
 const held = () =>
-  deriveEffectivePositions(
-    portfolioStore.getState().positions,
-    entriesOf(transactionStore.getState().transactions),
-    [],
-  ).map(({ quantite }) => quantite);
+  deriveEffectivePositions(portfolioStore.getState().positions, currentEntries(), []).map(
+    ({ quantite }) => quantite,
+  );
 
 /** Ten shares, bought now. */
 async function buyLine() {
@@ -61,14 +60,13 @@ test.each([
   expect(held()).toEqual([1]);
 });
 
-test("a line takes the name by which a broker's file has brought its security", async () => {
+test("a line is one with what a broker's file has brought under its ISIN", async () => {
   const isin = "FR0000120271";
   await transactionStore.getState().clearAll();
   portfolioStore.setState({ marketSymbols: { [isin]: "TTE.PA" } });
   await changeTogether(await enteringInJournal([buy(5, 250, { ticker: isin })]));
   await buyLine();
   expect(held()).toEqual([15]);
-  expect(portfolioStore.getState().positions).toMatchObject([{ ticker: isin }]);
 });
 
 describe("a purchase that was added by mistake takes its line and its deposit along", () => {
@@ -84,17 +82,13 @@ describe("a purchase that was added by mistake takes its line and its deposit al
     [
       "when it is deleted",
       async () => changeTogether(leavingJournal((await change({})).id)),
-      { shares: [], lines: [], cashEur: 100 },
+      { shares: [], cashEur: 100 },
     ],
-    [
-      "into its true account",
-      () => change({ accountId: "cto" }),
-      { shares: [10], lines: ["cto"], cashEur: 100 },
-    ],
+    ["into its true account", () => change({ accountId: "cto" }), { shares: [10], cashEur: 100 }],
     [
       "when it was of another share, and dearer",
       () => change({ ticker: "MC.PA", amountEur: -700 }),
-      { shares: [10], lines: [], cashEur: 100 },
+      { shares: [10], cashEur: 100 },
     ],
     [
       "when all was sold since, long ago",
@@ -102,7 +96,7 @@ describe("a purchase that was added by mistake takes its line and its deposit al
         await change(typed("2024-02-01"));
         await changeTogether(await enteringInJournal([sell(10, 600, typed("2024-06-01"))]));
       },
-      { shares: [], lines: ["pea-default"], cashEur: 700 },
+      { shares: [], cashEur: 700 },
     ],
   ])("%s", async (_name, correct, expected) => {
     const cto: Account = {
@@ -120,10 +114,9 @@ describe("a purchase that was added by mistake takes its line and its deposit al
     await buyLine();
     expect(held()).toEqual([10]);
     await correct();
-    const lines = portfolioStore.getState().positions.map(({ compteId }) => compteId);
-    const entries = entriesOf(transactionStore.getState().transactions);
+    const entries = currentEntries();
     const cashEur = computeAccountCash(entries, "pea-default");
-    expect({ shares: held(), lines, cashEur }).toEqual(expected);
+    expect({ shares: held(), cashEur }).toEqual(expected);
     expect(computeAccountCash(entries, "cto")).toBe(0);
   });
 });

@@ -1,29 +1,27 @@
-import { withAmounts } from "../../core/accounts/changedAccounts";
 import type { Account } from "../../core/accounts/records";
 import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
 import { roundCents } from "../../core/format/numbers";
-import { entriesOf } from "../../core/journal/engine";
-import { buildBuyWithDeposit, dateOfManualEntry } from "../../core/journal/manualEntries";
-import type { Transaction } from "../../core/journal/records";
-import { withTickerOfJournal } from "../../core/journal/tickerOfJournal";
+import { buildBuyWithDeposit } from "../../core/journal/manualEntries";
+import type { JournalEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
-import { belongsInJournal } from "../../core/portfolio/accountOpening";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
+import { withAddedContribution } from "../../core/portfolio/payments";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { PositionActions } from "../../core/portfolio/positionActions";
 import type { Position } from "../../core/portfolio/records";
+import { belongsInJournal } from "../../core/portfolio/typedFigures";
 import { eurRateOf } from "../../core/reference/currencies";
 import { openAlert } from "../../core/requests/dialogs";
 import type { DocumentChange } from "../../core/storage/changeTogether";
 import { costOfLines } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 
-type Journal = ReadonlyMap<string, Transaction>;
+type Told = ReadonlyMap<string, JournalEntry>;
 
-export function hasEntries(journal: Journal, accountId: string): boolean {
+export function hasEntries(journal: Told, accountId: string): boolean {
   return [...journal.values()].some((entry) => entry.accountId === accountId);
 }
 
@@ -33,7 +31,6 @@ function isForJournal(line: Position): boolean {
 }
 
 interface Purchase {
-  /** The line under the name by which the journal knows its security. */
   line: Position;
   changes: DocumentChange[];
 }
@@ -45,7 +42,7 @@ interface Purchase {
 async function enteringPurchase(line: Position): Promise<Purchase> {
   if (!isForJournal(line)) return { line, changes: [] };
   const { devise, compteId: accountId = "" } = line;
-  const { fxRates, marketSymbols } = portfolioStore.getState();
+  const { fxRates } = portfolioStore.getState();
   const date = dayKey(new Date());
   const fxRate = (await fetchRateOfDay(devise, date)) ?? eurRateOf(devise, fxRates);
   if (fxRate === null) throw new Error(i18n.t("addPosition.journalNoRate", { devise }));
@@ -55,18 +52,20 @@ async function enteringPurchase(line: Position): Promise<Purchase> {
     ticker: line.ticker,
     isin: line.isin,
     instrumentName: line.nom,
+    isListed: line.isListed,
     quantity: line.quantite,
     priceLocal: line.prixRevient,
     deviseInstrument: devise,
     fxRate,
   });
-  const journal = entriesOf(transactionStore.getState().transactions);
-  const { ticker } = withTickerOfJournal(buy, journal, marketSymbols);
   return {
-    line: { ...asOldAsItsPurchase(line), ticker },
+    // The journal counts the shares: the line brings its words.
+    line: { ...line, quantite: 0, prixRevient: 0 },
     changes: await enteringInJournal([deposit, buy]),
   };
 }
+
+type LineOfAccount = Pick<Position, "compte" | "compteId" | "asOf">;
 
 export type AddLine = PositionActions["addPosition"];
 
@@ -78,7 +77,7 @@ export function contributionsWith(
   costEur: number,
   accountId: string,
   accounts: readonly Account[],
-  journal: Journal,
+  journal: Told,
 ): { before: number; after: number } | undefined {
   const account = findAccount(accounts, accountId);
   if (!account?.apportsNetsAsOf || hasEntries(journal, accountId)) return undefined;
@@ -86,11 +85,14 @@ export function contributionsWith(
   return { before, after: roundCents(before + costEur) };
 }
 
-export function changingContributions(costEur: number, accountId: string): DocumentChange {
-  return portfolioStore.changing((state) => {
+/** The cost of a line comes on top of what the user typed, or goes out of it with the line. */
+export function changingContributions(costEur: number, line: LineOfAccount): DocumentChange {
+  const accountId = positionAccountId(line);
+  return portfolioStore.changingDated((state) => {
     const { transactions } = transactionStore.getState();
     const paidIn = contributionsWith(costEur, accountId, state.accounts, transactions);
-    return paidIn ? withAmounts(state, accountId, { apportsNets: paidIn.after }) : null;
+    const date = line.asOf ?? dayKey(new Date());
+    return paidIn ? withAddedContribution(state, accountId, { date, montantEur: costEur }) : null;
   });
 }
 
@@ -110,21 +112,12 @@ export async function addBoughtLine(
   });
   if (isPaidIn) {
     const costEur = costOfLines([line], portfolioStore.getState().fxRates);
-    purchase.changes.push(changingContributions(costEur, positionAccountId(line)));
+    purchase.changes.push(changingContributions(costEur, line));
   }
   await new Promise<void>((resolve, reject) => {
     addLine(purchase.line, resolve, purchase.changes).catch(reject);
   });
   if (unprepared) tellSkipped(unprepared.failure);
-}
-
-/**
- * West of Greenwich the instant is already of the next day in the evening: the line would seem
- * to be bought after the sale that the journal has of today, and come back.
- */
-function asOldAsItsPurchase(line: Position): Position {
-  const boughtAt = dateOfManualEntry(dayKey(new Date()));
-  return line.createdAt && line.createdAt > boughtAt ? { ...line, createdAt: boughtAt } : line;
 }
 
 /** Without a rate, for instance, the line is all that can be kept. */

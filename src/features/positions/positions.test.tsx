@@ -267,7 +267,7 @@ describe("adding a position", () => {
     render(<HeldLines />);
     const user = await openFor("PEA", /AIR.PA/);
     await user.click(add());
-    await waitFor(() => expect(journal()).toHaveLength(5));
+    await waitFor(() => expect(journal()).toHaveLength(3));
     const row = screen.getByRole("row", { name: /^Airbus/, hidden: true });
     expect(row).toHaveTextContent("22");
   });

@@ -6,7 +6,7 @@ import { useStore } from "zustand";
 import { type Account, ALL_TITULAIRES } from "../../core/accounts/records";
 import { titulaireDisplayName } from "../../core/accounts/rules";
 import type { GainMethod } from "../../core/journal/realizedGains";
-import { transactionStore } from "../../core/journal/transactionStore";
+import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../core/requests/dialogs";
 import { isTaxWrappedAccountType } from "../../core/tax/fiscalRates";
@@ -83,7 +83,7 @@ function OpenDialog(props: OpenDialogProps) {
   const accounts = useDerivedAccounts();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const securities = useStore(portfolioStore, (state) => state.positions);
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   useAcknowledgement(onClose);
 
   const entries = useMemo(() => [...journal.values()], [journal]);

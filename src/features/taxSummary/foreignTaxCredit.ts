@@ -1,5 +1,5 @@
 import { exchangeOfMarketCode, listingOf } from "../../core/reference/exchanges";
-import { isinOf, type NamedSecurity } from "../../core/reference/sameSecurity";
+import { isinOf, type SecurityName } from "../../core/reference/securities";
 
 /** What the tax treaties let France credit, by the country of the company. */
 export const TREATY_WITHHOLDING_RATES: ReadonlyMap<string, number> = new Map([
@@ -31,7 +31,7 @@ export function exchangeCodeOfTicker(ticker: string): string | undefined {
         .trim() || undefined;
 }
 
-function countryOf(security: NamedSecurity): string | undefined {
+function countryOf(security: SecurityName): string | undefined {
   const seat = isinOf(security)?.slice(0, 2);
   if (seat && !TAX_HAVENS.has(seat)) return seat;
   const code = exchangeCodeOfTicker(security.ticker);
@@ -39,7 +39,7 @@ function countryOf(security: NamedSecurity): string | undefined {
   return exchange?.shown.countryCode;
 }
 
-export function treatyRateFor(security: NamedSecurity): number {
+export function treatyRateFor(security: SecurityName): number {
   return TREATY_WITHHOLDING_RATES.get(countryOf(security) ?? "") ?? DEFAULT_TREATY_RATE;
 }
 
@@ -47,7 +47,7 @@ export function treatyRateFor(security: NamedSecurity): number {
 export function foreignTaxCredit(
   withheldEur: number,
   grossEur: number,
-  security: NamedSecurity,
+  security: SecurityName,
 ): number {
   // A reversed dividend takes back what was credited for it.
   if (withheldEur < 0 && grossEur < 0) return -foreignTaxCredit(-withheldEur, -grossEur, security);

@@ -1,6 +1,5 @@
 import { describe, expect, it, test } from "vitest";
 import type { Account, AccountType } from "../../core/accounts/records";
-import { handKeptIds } from "../../core/journal/manualEntries";
 import type { Transaction } from "../../core/journal/records";
 import { buy, cash, correct, dividend, sell, split } from "../../testing/entries";
 import { taxSummaryDetailCsv } from "./detailCsv";
@@ -222,7 +221,7 @@ it("asks for the insurer's form after a withdrawal that is taxed", () => {
     cash("CASH_WITHDRAWAL", -10, {
       accountId: "per",
       date: "2024-03-01",
-      id: handKeptIds()("CASH_WITHDRAWAL"),
+      opening: { day: "2024-03-01" },
     }),
     ...["av", "old", "young", "cto"].map((accountId) =>
       cash("CASH_WITHDRAWAL", -10, { accountId, date: "2024-06-01" }),
@@ -303,10 +302,11 @@ describe("the detailed file", () => {
 
   it("carries the warnings that the dialog shows", () => {
     const dollars = { deviseInstrument: "USD", ticker: "AAPL" };
+    const opening = { day: "2023-01-02", isRateOfDay: true };
     const doubtful = [
       buy(1, 10, { ...dollars, ...on("2023-01-01") }),
       buy(1, 10, { deviseInstrument: "USD", ticker: "MSFT", ...on("2023-01-01") }), // never sold
-      buy(9, 90, { ...dollars, ...on("2023-01-02"), fxRate: 0.9, opening: { isRateOfDay: true } }),
+      buy(9, 90, { ...dollars, ...on("2023-01-02"), fxRate: 0.9, opening }),
       split(undefined, undefined, { ticker: "AAPL", ...on("2023-06-01") }),
       sell(1, 20, { ...dollars, ...on("2024-01-01"), fxRate: 0.9 }),
       dividend(5, { deviseInstrument: "CHF", ticker: "NESN.SW", ...on("2024-04-01") }),

@@ -4,7 +4,6 @@ import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
-import { isOpening } from "../../core/journal/opening";
 import { sortTransactions } from "../../core/journal/order";
 import {
   computeRealizedGains,
@@ -15,7 +14,7 @@ import {
 } from "../../core/journal/realizedGains";
 import type { DividendEntry, TradeEntry, Transaction } from "../../core/journal/records";
 import { securityKey } from "../../core/journal/securityKey";
-import { findSecurity, isinOf, type NamedSecurity } from "../../core/reference/sameSecurity";
+import { findSecurity, isinOf, type SecurityName } from "../../core/reference/securities";
 import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { foreignTaxCredit } from "./foreignTaxCredit";
@@ -30,7 +29,7 @@ export interface TaxSummaryOptions {
   titulaires?: readonly Titulaire[];
   method?: GainMethod;
   /** The lines kept by hand: they may know an ISIN that the journal lacks. */
-  securities?: readonly NamedSecurity[];
+  securities?: readonly SecurityName[];
 }
 
 export interface TaxDividendLine {
@@ -170,16 +169,16 @@ export function taxSummary(
 }
 
 /** Not every entry of a security repeats its ISIN. */
-function isinFinder(entries: readonly Transaction[], securities: readonly NamedSecurity[]) {
-  const known = new Map<string, NamedSecurity>();
-  const learn = (security: NamedSecurity) => {
+function isinFinder(entries: readonly Transaction[], securities: readonly SecurityName[]) {
+  const known = new Map<string, SecurityName>();
+  const learn = (security: SecurityName) => {
     if (security.isin) known.set(`${security.ticker}|${security.isin}`, security);
   };
   for (const entry of entries) if (isSecurityEntry(entry)) learn(securityOf(entry));
   securities.forEach(learn);
   const list = [...known.values()];
   const found = new Map<string, string | undefined>();
-  return (entry: DividendEntry): NamedSecurity => {
+  return (entry: DividendEntry): SecurityName => {
     const security = securityOf(entry);
     if (isinOf(security)) return security;
     const key = `${security.ticker}|${security.devise}`;
@@ -202,9 +201,7 @@ function tradesOf(sales: readonly RealizedGain[], entries: readonly Transaction[
  * began with is the balance of many years, not a withdrawal of this one.
  */
 function taxedWithdrawals(entries: readonly Transaction[], accounts: readonly Account[]) {
-  const withdrawals = entries.filter(
-    (entry) => entry.type === "CASH_WITHDRAWAL" && !isOpening(entry),
-  );
+  const withdrawals = entries.filter((entry) => entry.type === "CASH_WITHDRAWAL" && !entry.opening);
   return accounts.filter(({ id, type, createdAt }) => {
     if (!isTaxWrappedAccountType(type)) return false;
     const isPlan = latentTaxFamily(type) === "pea";

@@ -1,4 +1,3 @@
-import { entriesOf } from "../../core/journal/engine";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { forgetNotedChangeLater } from "../../core/storage/browserDocuments";
 import { prepareJsonOfList } from "../../core/storage/jsonList";
@@ -15,6 +14,6 @@ export async function startLaterStores(): Promise<void> {
   const stores = [usageStore, externalAnalysisStore, reconciliationStore, projectionScenariosStore];
   await analysisStore.getState().init();
   await Promise.allSettled(stores.map((store) => store.getState().init()));
-  prepareJsonOfList(entriesOf(transactionStore.getState().transactions));
+  prepareJsonOfList([...transactionStore.getState().transactions.values()]);
   forgetNotedChangeLater();
 }

@@ -1,7 +1,12 @@
 import type { Account } from "../../../core/accounts/records";
-import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
+import {
+  accountDisplayLabel,
+  positionAccountId,
+  positionsOfAccount,
+} from "../../../core/accounts/rules";
 import { formatNumber } from "../../../core/format/numbers";
 import { transactionStore, withoutAccountEntries } from "../../../core/journal/transactionStore";
+import { hasShares } from "../../../core/portfolio/lines";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import {
   hasStoredAmounts,
@@ -65,6 +70,11 @@ export async function purgeJournal(account: Account): Promise<void> {
   try {
     await changeTogether([
       transactionStore.changing((data) => withoutAccountEntries(data, account.id)),
+      portfolioStore.changing(({ positions }) => ({
+        positions: positions.filter(
+          (line) => hasShares(line) || positionAccountId(line) !== account.id,
+        ),
+      })),
       ...(clearsAmounts ? [clearingAmounts(account)] : []),
     ]);
     await openAlert({
@@ -79,7 +89,7 @@ export async function purgeJournal(account: Account): Promise<void> {
 
 export async function purgeStoredLines(account: Account): Promise<void> {
   const { positions, clearAllPositionsForAccount } = portfolioStore.getState();
-  const count = positionsOfAccount(positions, account.id).length;
+  const count = positionsOfAccount(positions, account.id).filter(hasShares).length;
   if (count === 0) return;
   const label = accountDisplayLabel(account);
   const isConfirmed = await confirmPurge({
@@ -146,7 +156,8 @@ export async function deleteAccount(
   place: keyof typeof DELETE_TEXTS,
 ): Promise<boolean> {
   const texts = DELETE_TEXTS[place];
-  const storedCount = positionsOfAccount(portfolioStore.getState().positions, account.id).length;
+  const lines = positionsOfAccount(portfolioStore.getState().positions, account.id);
+  const storedCount = lines.filter(hasShares).length;
   const positionCount = Math.max(heldCount, storedCount);
   const journalCount = journalCountOf(account.id);
   const parts = [

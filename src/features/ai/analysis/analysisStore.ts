@@ -8,6 +8,7 @@ import { fetchQuotes } from "../../../core/market/marketData";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { assetClassOf } from "../../../core/reference/sectors";
+import { type SecurityTickers, tickersOf } from "../../../core/reference/securities";
 import { resolveExpertSettings } from "../../../core/settings/expert";
 import { isRecord } from "../../../core/settings/storedValues";
 import { changeTogether } from "../../../core/storage/changeTogether";
@@ -39,6 +40,7 @@ import { keepNewestProviders, latestAnalysisOf } from "./stored";
 import { filterThematicGems, type SuggestedInstrument } from "./thematicFinds";
 
 export type StockToAnalyze = AnalyzedSecurity &
+  SecurityTickers &
   Pick<Position, "compte" | "type"> & { secteur?: string | undefined };
 
 /** The error text that the user sees, or null when the run succeeded. */
@@ -92,8 +94,13 @@ interface AnalysisActions extends FavoriteActions {
   clearAnalyses: () => Promise<void>;
 }
 
-export function stockAnalysisKey({ compte, ticker }: Pick<Position, "compte" | "ticker">): string {
-  return `${compte}-${ticker}`;
+/** Where the analyses of a line are kept: under its ticker, or the one that it had before. */
+export function stockAnalysisKey(
+  line: SecurityTickers & Pick<Position, "compte">,
+  analyses: AnalysisMap<StockAnalysis>,
+): string {
+  const keys = tickersOf(line).map((ticker) => `${line.compte}-${ticker}`);
+  return keys.find((key) => Object.hasOwn(analyses, key)) ?? `${line.compte}-${line.ticker}`;
 }
 
 const UNREACHABLE =
@@ -175,7 +182,7 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
       const refusal = refuseWithoutKey(key);
       if (refusal) return { error: refusal };
       const { ticker, nom, cours, devise, type, secteur } = position;
-      const stockKey = stockAnalysisKey(position);
+      const stockKey = stockAnalysisKey(position, stockAnalyses.getState().map);
       set({ loadingTicker: stockKey, error: null });
       try {
         const news =

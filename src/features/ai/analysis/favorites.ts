@@ -3,29 +3,26 @@ import { MISSING } from "../../../core/format/locale";
 import {
   findSecurity,
   isSameSecurity,
-  type NamedSecurity,
-} from "../../../core/reference/sameSecurity";
+  type SecurityName,
+} from "../../../core/reference/securities";
 import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { analysisStore } from "./analysisStore";
 import type { Pepite } from "./records";
 import { securityOfFind } from "./thematicFinds";
 
-export function findPepite(
-  pepites: readonly Pepite[],
-  security: NamedSecurity,
-): Pepite | undefined {
+export function findPepite(pepites: readonly Pepite[], security: SecurityName): Pepite | undefined {
   const named = pepites.map((pepite) => ({ ...securityOfFind(pepite), pepite }));
   return findSecurity(named, security)?.pepite;
 }
 
-export function isPepiteFavorite(pepites: readonly Pepite[], security: NamedSecurity): boolean {
+export function isPepiteFavorite(pepites: readonly Pepite[], security: SecurityName): boolean {
   return findPepite(pepites, security)?.favorite === true;
 }
 
 /** The tickers of the favourites, as they and these positions write them. */
 export function favoriteTickerSet(
   pepites: readonly Pepite[],
-  positions: readonly NamedSecurity[],
+  positions: readonly SecurityName[],
 ): ReadonlySet<string> {
   const favorites = pepites.filter(({ favorite }) => favorite).map(securityOfFind);
   const held = positions.filter((line) => findSecurity(favorites, line));
@@ -35,7 +32,7 @@ export function favoriteTickerSet(
 /** Each once, in the order in which they were marked. */
 export function favoritesNotInPortfolio(
   pepites: readonly Pepite[],
-  positions: readonly NamedSecurity[],
+  positions: readonly SecurityName[],
 ): Pepite[] {
   const listed = [...positions];
   return pepites.filter((pepite) => {
@@ -53,7 +50,7 @@ type FavoriteLine = Pick<
 >;
 
 /** The favourites are one list for the whole application. */
-export function useIsFavorite(line: NamedSecurity): boolean {
+export function useIsFavorite(line: SecurityName): boolean {
   return useStore(analysisStore, ({ pepites }) => isPepiteFavorite(pepites, line));
 }
 

@@ -1,13 +1,13 @@
 import { ownValue } from "../../../core/format/ownValue";
 import type { QuotesAnswer } from "../../../core/market/records";
 import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
-import { findSecurity, type NamedSecurity } from "../../../core/reference/sameSecurity";
+import { findSecurity, type SecurityName } from "../../../core/reference/securities";
 import type { Pepite } from "./records";
 
 export type SuggestedInstrument = Partial<Pepite> & { ticker: string };
 
 /** Its price is a text, such as "58,20 EUR". A ticker without suffix is an American one to a model. */
-export function securityOfFind({ ticker, cours_estime = "" }: SuggestedInstrument): NamedSecurity {
+export function securityOfFind({ ticker, cours_estime = "" }: SuggestedInstrument): SecurityName {
   const currency = cours_estime.includes("€") ? "EUR" : /\b[A-Z]{3}\b/.exec(cours_estime)?.[0];
   return { ticker, devise: currency ?? tickerCurrencyFromSuffix(ticker) };
 }
@@ -25,7 +25,7 @@ export async function filterThematicGems(
   fetchQuotes: (tickers: string[]) => Promise<Pick<QuotesAnswer, "quotes">>,
 ): Promise<Filtered> {
   const knownSecurities = known.map(securityOfFind);
-  const taken: NamedSecurity[] = [];
+  const taken: SecurityName[] = [];
   const candidates: SuggestedInstrument[] = [];
   const dedupedTickers: string[] = [];
   for (const suggestion of suggestions) {

@@ -76,7 +76,8 @@ export function BatchAnalysisDialog({ open, onClose, positions }: BatchAnalysisD
   const { run, launch, stop } = useBatch(positions, sectorLabel);
 
   const all: BatchTargets = { positions: [...positions], sectors: sectorsOf(positions) };
-  const isAnalysed = (position: ValuedPosition) => Boolean(stocks[stockAnalysisKey(position)]);
+  const isAnalysed = (position: ValuedPosition) =>
+    Boolean(stocks[stockAnalysisKey(position, stocks)]);
   const missing: BatchTargets = {
     positions: all.positions.filter((position) => !isAnalysed(position)),
     sectors: all.sectors.filter((id) => !latestSectors[id]),

@@ -61,7 +61,7 @@ export async function detectStale(
   };
   await runPool(analysed.positions, PROBES_AT_ONCE, (position) =>
     probe(position.ticker, async () => {
-      const analysis = latestAnalysisOf(stocks, stockAnalysisKey(position));
+      const analysis = latestAnalysisOf(stocks, stockAnalysisKey(position, stocks));
       const news = await fetchStockNews(position.ticker, position.nom);
       return countNewerNews(news, analysis?.news ?? [], analysis?.date, now);
     }),

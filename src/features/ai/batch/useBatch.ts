@@ -46,12 +46,12 @@ export function useBatch(
 
   const stockItem = (position: ValuedPosition): BatchItem => ({
     kind: "deep",
-    key: stockAnalysisKey(position),
+    key: stockAnalysisKey(position, {}),
     label: position.nom,
     shortLabel: position.ticker,
     run: () => {
-      const { compte, type, secteur } = position;
-      const stock = { ...toRequest(position), compte, type, secteur };
+      const { otherTickers, compte, type, secteur } = position;
+      const stock = { ...toRequest(position), otherTickers, compte, type, secteur };
       return analysisStore.getState().runAnalyseStock(stock, apiKey);
     },
   });

@@ -1,7 +1,7 @@
 import type { Account, Envelope } from "../../../core/accounts/records";
 import { findAccount, isPeaTypeAccount, positionAccountId } from "../../../core/accounts/rules";
 import { normalizeTicker } from "../../../core/format/text";
-import { isinOf } from "../../../core/reference/sameSecurity";
+import { isinOf } from "../../../core/reference/securities";
 import { DEFAULT_CONCENTRATION_THRESHOLD } from "../../../core/settings/normalize";
 import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";

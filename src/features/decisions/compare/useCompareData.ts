@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
-import { transactionStore } from "../../../core/journal/transactionStore";
 import { useFundamentals } from "../../../core/market/fundamentals";
+import { useJournal } from "../../../core/portfolio/journal";
 import { syntheticPositionWithoutQuote } from "../../../core/valuation/researchPositions";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { analysisStore } from "../../ai/analysis/analysisStore";
@@ -48,7 +48,7 @@ function useCompareSources(positions: readonly ValuedPosition[]) {
 
 /** The journal is read once for all rows, and not again when the columns change. */
 function useCompareContext({ fundamentals }: CompareSources): CompareContext {
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const growth = useMemo(() => dividendGrowth(journal.values()), [journal]);
   return useMemo(() => ({ fundamentals, dividendGrowth: growth }), [fundamentals, growth]);
 }

@@ -5,7 +5,7 @@ import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatBarePrice } from "../../../core/format/numbers";
-import { transactionStore } from "../../../core/journal/transactionStore";
+import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { sectorLabel } from "../../../core/reference/sectors";
@@ -229,7 +229,7 @@ function DestinationChoice({ found, value, onChange }: DestinationChoiceProps) {
 }
 
 function JournalNoticeOf({ account }: { account: Account }) {
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const isJournalFed = useMemo(() => hasEntries(journal, account.id), [journal, account.id]);
   return isJournalFed ? <JournalNotice /> : null;
 }

@@ -3,6 +3,7 @@ import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import { newMetalId } from "../../../core/portfolio/migrations";
 import type { InstrumentType, Position } from "../../../core/portfolio/records";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
+import { listedMark } from "../../../core/reference/securities";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { i18n } from "../../../i18n/i18n";
 
@@ -109,7 +110,7 @@ export function buildDiscoveredPosition(
     devise: costCurrency(found, form.destination),
     compte: form.destination.envelope,
     createdAt: now.toISOString(),
-    ...(type === "METAL" && { id: newMetalId() }),
+    ...(type === "METAL" ? { id: newMetalId() } : listedMark(ticker)),
   };
   return { ok: true, position };
 }

@@ -1,9 +1,11 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { formatQuantity } from "../../../core/format/numbers";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { linesToldByJournal } from "../../../core/portfolio/linesInJournal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { findReplacedLine } from "../../../core/portfolio/snapshotImport";
@@ -30,6 +32,7 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
   const { t } = useTranslation();
   const { rows, notes } = proposal;
   const selected = rows.filter((row) => row.selected).length;
+  const found = useStoredLines(rows, run.active);
   return (
     <>
       <p>
@@ -56,6 +59,7 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
               key={row.id}
               row={row}
               accounts={run.active}
+              stored={found.get(row)}
               onChange={(change) => run.changeRow(row.id, change)}
             />
           ))}
@@ -66,23 +70,51 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
   );
 }
 
+/** What the account has of the security already. */
+interface StoredLine {
+  /** The journal tells its operations: it stays as it is. */
+  isTold: boolean;
+  /** The import takes its place. */
+  replaced: Position | undefined;
+}
+
+function useStoredLines(
+  rows: readonly AiImportRow[],
+  accounts: readonly Account[],
+): ReadonlyMap<AiImportRow, StoredLine> {
+  const positions = useStore(portfolioStore, (state) => state.positions);
+  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
+  const journal = useStore(transactionStore, (state) => state.transactions);
+  return useMemo(() => {
+    const lines = rows.flatMap((row) => {
+      const line = lineOf(row, { accounts, customSectors: [] });
+      return line ? [{ row, line }] : [];
+    });
+    const told = linesToldByJournal(
+      lines.map(({ line }) => line),
+      journal.values(),
+      marketSymbols,
+    );
+    return new Map(
+      lines.map(({ row, line }) => {
+        const isTold = told.has(line);
+        return [row, { isTold, replaced: isTold ? undefined : findReplacedLine(positions, line) }];
+      }),
+    );
+  }, [rows, accounts, positions, marketSymbols, journal]);
+}
+
 interface ReviewRowProps {
   row: AiImportRow;
   accounts: readonly Account[];
+  stored: StoredLine | undefined;
   onChange: (change: Partial<AiImportRow>) => void;
 }
 
-/** What the account holds of the security already: the import takes its place. */
-function useReplacedLine(row: AiImportRow, accounts: readonly Account[]): Position | undefined {
-  const stored = useStore(portfolioStore, (state) => state.positions);
-  const line = lineOf(row, { accounts, customSectors: [] });
-  return line && findReplacedLine(stored, line);
-}
-
 /** A line of the table; on a phone a card whose fields have their names. */
-function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
+function ImageImportReviewRow({ row, accounts, stored, onChange }: ReviewRowProps) {
   const { t } = useTranslation();
-  const replaced = useReplacedLine(row, accounts);
+  const replaced = stored?.replaced;
   const isKnownCurrency = AI_IMPORT_CURRENCIES.includes(row.devise);
   const field = (name: (typeof COLUMNS)[number], control: ReactNode, className?: string) => (
     <Field
@@ -163,6 +195,9 @@ function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
           <option value="ACTION">{t(`${TEXTS}.typeStock`)}</option>
           <option value="ETF">ETF</option>
         </Select>,
+      )}
+      {stored?.isTold && (
+        <p className="col-span-full text-sm text-muted">{t(`${TEXTS}.toldByJournal`)}</p>
       )}
       {replaced && (
         <p className="col-span-full text-sm text-warning">

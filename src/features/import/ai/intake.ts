@@ -86,7 +86,7 @@ export async function findBrokerFile(files: readonly File[]): Promise<BrokerFile
       const overview = await reader.open(file).catch(() => undefined);
       const importer = brokerImporters.find(({ id }) => id === overview?.importerId);
       if (!importer) continue;
-      const { summary } = await reader.parse("__detection_dry_run__");
+      const { summary } = await reader.parse();
       return { fileName: file.name, importer, transactionCount: summary.parsed };
     }
     return undefined;

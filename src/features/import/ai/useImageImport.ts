@@ -107,8 +107,7 @@ export function useImageImport() {
     const { customSectors, bulkAddPositions } = portfolioStore.getState();
     const lines = linesOf(proposal.rows, { accounts: active, customSectors });
     try {
-      await bulkAddPositions(lines);
-      setImportedCount(lines.length);
+      setImportedCount(await bulkAddPositions(lines));
     } catch (failure) {
       setError(messageOf(failure, "") || "Erreur d'import");
     }

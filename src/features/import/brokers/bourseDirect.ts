@@ -121,6 +121,8 @@ function readPositions(sheet: ImportSheet, accountId: string) {
         quantite,
         prixRevient,
         devise: "EUR",
+        // An American symbol has no suffix.
+        ...(isBare && listing?.suffix === "" && { isListed: true }),
         ...(listing?.group && { bourse: listing.group }),
         ...(isin && { isin }),
         type: isFund ? "SCPI" : isEtf ? "ETF" : "ACTION",
@@ -168,7 +170,6 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
     date,
     ticker: isin || titre,
     instrumentName: titre || isin,
-    brokerReference: key,
     deviseInstrument: "EUR",
     fxRate: 1,
     ...(isin && { isin }),
@@ -191,7 +192,7 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
     return { key, entry: { type: "DIVIDEND", ...security, amountLocal: net, amountEur: net } };
   }
   const cash = (type: "FEE" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL", amountEur: number) => {
-    return { key, entry: { type, date, amountEur, brokerReference: key } };
+    return { key, entry: { type, date, amountEur } };
   };
   if (kind === "ttf" || starts("taxe")) return cash("FEE", net); // a tax given back is a credit
   if (starts("virement", "versement", "reglement espece")) {

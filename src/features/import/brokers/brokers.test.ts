@@ -79,7 +79,7 @@ describe("Trade Republic", () => {
       ["SELL", "2026-03-08", "FR0000000003", 100, 100],
       ["CORRECTION", "2026-03-09", 0.3],
     ]);
-    expect(result.transactions[2]).toMatchObject({ ratio: { from: 3, to: 9 } });
+    expect(result.transactions[2]).toMatchObject({ type: "SPLIT", addedShares: 6 });
     expect(result.transactions[3]).toMatchObject({ withholdingTaxEur: 1.35 });
     expect(result.warnings.slice(1)).toMatchObject([{ row: 10 }]);
   });

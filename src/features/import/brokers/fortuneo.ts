@@ -67,7 +67,6 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
     deviseInstrument: devise,
     fxRate: 1,
     date,
-    brokerReference: key,
   };
   const net = parseFortuneoNumber(row.net);
   const netText = cellText(row.net) ?? "";
@@ -103,7 +102,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
     return refused(`Montant net invalide pour ${op} : « ${netText} »`);
   }
   const amountEur = type === "CASH_DEPOSIT" ? Math.abs(net) : -Math.abs(net);
-  return { key, entry: { type, date, amountEur, ...notedCurrency(devise), brokerReference: key } };
+  return { key, entry: { type, date, amountEur, ...notedCurrency(devise) } };
 }
 
 export const fortuneoImporter = createRowImporter({

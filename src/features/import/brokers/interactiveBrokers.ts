@@ -183,7 +183,6 @@ function addTrades(
         amountIs: "withCosts",
         costs: [commission],
         amountsIn: instrumentCurrency(currency),
-        brokerReference: `${symbol}-${date}`,
       }),
     });
   }
@@ -227,7 +226,6 @@ function addDividends(
       fxRate: 1,
       deviseInstrument: instrumentCurrency(currency),
       ...notedCurrency(instrumentCurrency(currency)),
-      brokerReference: `${date}-${symbol || isin}`,
     };
     const key = `${named || symbol || "div"}-${date}-${record.line}`;
     held.push({ record, symbol, isin, key, entry });

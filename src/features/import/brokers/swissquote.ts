@@ -120,7 +120,10 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   if (type === "unknownType" || type.startsWith("skipped")) {
     return passedOver(i18n.t(`${TEXTS}.${type}`, { type: typeText }));
   }
-  const key = cellText(row.order) ?? `sys-${rowIndex + 2}`;
+  const order = cellText(row.order);
+  const key = order ?? `sys-${rowIndex + 2}`;
+  // All that no order has made shares one number.
+  const referred = order && !/^0+$/.test(order) && { brokerReference: order };
   const [symbol, name, isinText] = [row.symbol, row.name, row.isin].map(cellText);
   const isin = isIsin(isinText) ? isinText : undefined;
   const deviseInstrument = currencyOf(row);
@@ -129,7 +132,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     date,
     ticker,
     instrumentName: name ?? ticker,
-    brokerReference: key,
+    ...referred,
     deviseInstrument,
     fxRate: 1,
     ...(isin && { isin }),
@@ -174,7 +177,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
       amountEur: leaves ? -Math.abs(net) : enters ? Math.abs(net) : net, // interest is charged too
       ...(type === "INTEREST" && net < 0 && { formerAmounts: [-net] }),
       ...notedCurrency(deviseInstrument),
-      brokerReference: key,
+      ...referred,
     },
   };
 }

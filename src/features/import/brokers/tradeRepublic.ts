@@ -2,14 +2,9 @@ import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter } from "../records";
 import { type Cells, cellText, columnKey } from "../toolbox/cells";
-import {
-  contentKey,
-  createCollector,
-  passedOver,
-  type RowOutcome,
-  refused,
-} from "../toolbox/collector";
+import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
+import { contentKey } from "../toolbox/ids";
 import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
 import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
 import { isinNotice } from "../toolbox/securities";

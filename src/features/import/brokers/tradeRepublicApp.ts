@@ -40,12 +40,11 @@ interface Operation {
   row: number;
   type: string;
   date: string;
+  reference: string | undefined;
   key: string;
   name: string | undefined;
   symbol: string | undefined;
   isCrypto: boolean;
-  /** A dividend's row only tells for how many it was paid. */
-  movesShares: boolean;
   shares: number;
   price: number | undefined;
   amount: number;
@@ -64,15 +63,16 @@ function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operati
   const [amount, tax] = [number("amount"), number("tax")];
   const costs = number("fee") + tax;
   const type = cellText(row.type)?.toUpperCase() ?? "";
+  const reference = cellText(row.transactionId);
   return {
     row: index,
     type,
     date,
-    key: cellText(row.transactionId) ?? `${date}-${index + 2}`,
+    reference,
+    key: reference ?? `${date}-${index + 2}`,
     name: cellText(row.name),
     symbol: cellText(row.symbol),
     isCrypto: /crypto/i.test(cellText(row.assetClass) ?? ""),
-    movesShares: !DIVIDENDS.includes(type),
     shares: number("shares"),
     price: readPointNumber(row.price),
     amount,
@@ -123,26 +123,19 @@ function sharesAlone(operation: Operation): DraftEntry {
   return { type: "CORRECTION", date, ...security, quantity: shares, amountEur: 0, reason: "other" };
 }
 
-/**
- * A split tells how many shares were added: with those held before, that is its ratio. Where the
- * file doesn't begin with the first purchase the shares are added as they are.
- */
-function split(operation: Operation, heldBefore: number): DraftEntry {
-  const to = heldBefore + operation.shares;
-  const ratio = to / heldBefore;
-  const isPlain = [ratio, 1 / ratio].some((one) => Math.abs(one * 2 - Math.round(one * 2)) < 1e-6);
-  if (!(heldBefore > 0 && to > 0 && isPlain)) return sharesAlone(operation);
-  const type = ratio > 1 ? "SPLIT" : "REVERSE_SPLIT";
-  const about = { date: operation.date, ...securityOf(operation) };
-  return { type, ...about, ratio: { from: heldBefore, to } };
+/** The file may begin later than the holding: only the journal knows how many there were before. */
+function split(operation: Operation): DraftEntry {
+  const { date, shares: addedShares } = operation;
+  const type = addedShares > 0 ? "SPLIT" : "REVERSE_SPLIT";
+  return { type, date, ...securityOf(operation), addedShares };
 }
 
-function entryOf(operation: Operation, heldBefore: number): DraftEntry | null | undefined {
+function entryOf(operation: Operation): DraftEntry | null | undefined {
   const { type, date, symbol, shares, cash, amount, tax, currency } = operation;
   const isOfShares = symbol !== undefined && shares !== 0;
   const money = { date, amountEur: cash, ...notedCurrency(currency) };
   if (type === "MIGRATION") return null; // the same shares once out and once in
-  if (type === "SPLIT" && isOfShares) return split(operation, heldBefore);
+  if (type === "SPLIT" && isOfShares) return split(operation);
   if (type === "FREE_RECEIPT" && isOfShares) return trade(operation, "BUY");
   if (["BUY", "SELL", "PRIVATE_MARKET_BUY"].includes(type) && isOfShares) {
     return trade(operation, type === "SELL" ? "SELL" : "BUY");
@@ -198,19 +191,17 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
     if ("row" in operation) operations.push(operation);
     else collector.add(index, operation);
   }
-  const held = new Map<string, number>();
-  const byTime = joinRedemptions(operations).toSorted((a, b) => a.date.localeCompare(b.date));
-  for (const operation of byTime) {
-    const { row, key, type, symbol = "", shares, movesShares } = operation;
-    const heldBefore = held.get(symbol) ?? 0;
-    if (movesShares) held.set(symbol, heldBefore + shares);
-    const entry = type === "REDEMPTION" ? sharesAlone(operation) : entryOf(operation, heldBefore);
+  for (const operation of joinRedemptions(operations)) {
+    const { row, key, reference, type, shares } = operation;
+    const told = type === "REDEMPTION" ? sharesAlone(operation) : entryOf(operation);
     const isUnitless = type === "PRIVATE_MARKET_BUY" && shares === 0;
     const warnings = isUnitless ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })] : [];
     // The generic importer read these rows once, and took the amount for what had moved.
     const formerAmounts = [operation.amount];
-    if (entry) collector.add(row, { key, entry: { ...entry, formerAmounts }, warnings });
-    else if (entry === undefined) {
+    if (told) {
+      const entry = { ...told, formerAmounts, ...(reference && { brokerReference: reference }) };
+      collector.add(row, { key, entry, warnings });
+    } else if (told === undefined) {
       collector.add(row, passedOver(i18n.t(`${TEXTS}.unknownType`, { type })));
     }
   }

@@ -151,14 +151,16 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
     return passedOver(i18n.t(`${TEXTS}.${type}`, { action }));
   }
   const total = number(row.total);
-  const key = cellText(row.id) ?? `row${rowIndex + 2}-${date}`;
+  const reference = cellText(row.id);
+  const key = reference ?? `row${rowIndex + 2}-${date}`;
+  const referred = reference && { brokerReference: reference };
   const currency = currencyOf(row);
   const isin = cellText(row.isin);
   const symbol = cellText(row.ticker);
   const name = cellText(row.name);
   const ticker = tickerOfSecurity({ symbol, isin, currency }) ?? name ?? "";
   const instrumentName = name ?? ticker;
-  const security = { date, ticker, instrumentName, brokerReference: key, ...(isin && { isin }) };
+  const security = { date, ticker, instrumentName, ...referred, ...(isin && { isin }) };
   const isOfSecurity = type === "BUY" || type === "SELL" || type === "DIVIDEND";
   if (isOfSecurity && !ticker) {
     const notes = cellText(row.notes) ?? "";
@@ -202,7 +204,7 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
   const isCash = type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL";
   const sign = type === "CASH_WITHDRAWAL" ? -1 : 1;
   const amountEur = isCash ? sign * Math.abs(total) : total; // interest may also be charged
-  const cash = { amountEur, ...notedCurrency(accountCurrency), brokerReference: key };
+  const cash = { amountEur, ...notedCurrency(accountCurrency), ...referred };
   return { key, entry: { type: type as "INTEREST", date, ...cash } };
 }
 

@@ -7,7 +7,7 @@ import { Select } from "../../../ui/Select";
 import type { ColumnRole } from "../generic/columnAliases";
 import type { FileOverview } from "../reader/importTasks";
 import { isMappingSufficient } from "./mappingMemory";
-import { importableCount, type OpenedFile } from "./useBrokerImport";
+import type { OpenedFile } from "./openFile";
 
 const TEXTS = "txDialogs.importBroker.mapping";
 const MAX_SAMPLE = 24;
@@ -40,16 +40,18 @@ function columnLabels({ columns, samples }: FileOverview): Map<string, string> {
 
 interface ColumnMappingEditorProps {
   opened: OpenedFile;
+  /** How many records the file gives with these columns. */
+  count: number;
   onChange: (role: string, column: string) => void;
 }
 
 /** Lets the user correct what the generic importer took each column for. */
-export function ColumnMappingEditor({ opened, onChange }: ColumnMappingEditorProps) {
+export function ColumnMappingEditor({ opened, count, onChange }: ColumnMappingEditorProps) {
   const { t } = useTranslation();
-  const { mapping, result, isMappingRecalled, overview } = opened;
+  const { mapping, isMappingRecalled, overview } = opened;
   const labels = useMemo(() => columnLabels(overview), [overview]);
   const isSufficient = isMappingSufficient(mapping);
-  const isReadable = isSufficient && importableCount(result) > 0;
+  const isReadable = isSufficient && count > 0;
   const status = isReadable ? "minimumOk" : isSufficient ? "minimumNoRows" : "minimumMissing";
 
   const fields = (roles: readonly ColumnRole[]) => (

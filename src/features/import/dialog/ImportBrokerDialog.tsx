@@ -3,9 +3,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
 import { isDemoActive } from "../../../core/demo/demoGuards";
-import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { DisabledReason } from "../../../ui/DisabledReason";
@@ -14,17 +12,15 @@ import { Spinner } from "../../../ui/Spinner";
 import { DemoLockedDialog } from "../DemoLockedDialog";
 import { ColumnMappingEditor } from "./ColumnMappingEditor";
 import { FileStep } from "./FileStep";
+import { ForecastNotices } from "./ForecastNotices";
 import { ImportPreview } from "./ImportPreview";
-import { KeptByHandNotice } from "./KeptByHandNotice";
-import { cashWithoutDeposits } from "./missingDeposits";
 import { SpinoffDesignationPanel } from "./SpinoffDesignationPanel";
 import { SymbolProposals } from "./SymbolProposals";
+import { needsSplitRatio } from "./splitRatios";
 import { DistributionCard, TargetAccountCard } from "./TargetCards";
-import { TypedOverlapNotice } from "./TypedOverlapNotice";
 import {
   type BrokerImport,
   type BrokerImportOptions,
-  type EnrichmentState,
   importableCount,
   useBrokerImport,
 } from "./useBrokerImport";
@@ -80,67 +76,47 @@ function Waiting({ text, detail }: { text: string; detail?: string }) {
 }
 
 function Preview({ run }: { run: BrokerImport }) {
-  const { opened, designations, designate } = run;
-  if (!opened) return null;
-  const { importer, result, overview, name } = opened;
+  const { t } = useTranslation();
+  const { opened, preview, market, designations, designate } = run;
+  if (!opened || !preview) return null;
+  const { importer, overview, name } = opened;
   return (
     <div className="space-y-4">
-      <ImportPreview result={result} fileName={name} importer={importer} />
+      <ImportPreview result={preview} fileName={name} importer={importer} />
       <SpinoffDesignationPanel
-        scissions={result.meta?.scissionsAReaffecter ?? []}
+        scissions={preview.meta?.scissionsAReaffecter ?? []}
         choix={designations}
         onChoisir={designate}
         onAnnuler={(id) => designate(id, null)}
       />
       {importer.id === "generic" && overview.columns.length > 0 && (
-        <ColumnMappingEditor opened={opened} onChange={run.changeMapping} />
+        <ColumnMappingEditor
+          opened={opened}
+          count={importableCount(preview)}
+          onChange={run.changeMapping}
+        />
       )}
-      <SplitNotice search={run.splitSearch} />
-      <SymbolProposals proposals={run.symbols.proposals} onChoose={run.symbols.choose} />
-      <NegativeCashNotice run={run} />
+      <SplitNotice run={run} />
+      <SymbolProposals proposals={market?.proposals ?? []} onChoose={run.chooseSymbol} />
       {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}
-      {run.typedOverlap?.kept.map((kept) => (
-        <KeptByHandNotice
-          key={kept.day}
-          kept={kept}
-          choice={run.keptChoice}
-          onChoose={run.setKeptChoice}
-        />
-      ))}
-      {run.typedOverlap && (
-        <TypedOverlapNotice
-          overlap={run.typedOverlap}
-          choice={run.typedChoice}
-          onChoose={run.setTypedChoice}
-        />
+      {market ? (
+        <ForecastNotices {...run} />
+      ) : (
+        <Notice withoutIcon>{t(`${TEXTS}.enrichment.securities`)}</Notice>
       )}
       {run.error && <Notice tone="error">{run.error}</Notice>}
     </div>
   );
 }
 
-function NegativeCashNotice({ run }: { run: BrokerImport }) {
-  const { opened, targetId, isDistributed, typedOverlap, keptChoice } = run;
+function SplitNotice({ run: { preview, market } }: { run: BrokerImport }) {
   const { t } = useTranslation();
-  const { format } = useDisplayCurrency();
-  const journal = useStore(transactionStore, (state) => state.transactions);
-  // The cash that the user had typed pays for the purchases.
-  const isPaidFor = Boolean(typedOverlap?.kept.length) && keptChoice !== "fileAlone";
-  if (!opened || isDistributed || isPaidFor) return null;
-  const cashEur = cashWithoutDeposits(opened.result.transactions, journal.values(), targetId);
-  if (cashEur === undefined) return null;
-  return (
-    <Notice tone="warning" title={t(`${TEXTS}.negativeCash.title`, { cash: format(cashEur) })}>
-      {t(`${TEXTS}.negativeCash.advice`)}
-    </Notice>
-  );
-}
-
-function SplitNotice({ search }: { search: EnrichmentState }) {
-  const { t } = useTranslation();
-  if (!search) return null;
-  if (search === "running") return <Notice withoutIcon>{t(`${TEXTS}.enrichment.running`)}</Notice>;
-  const { enrichedCount, attemptedCount, failedTickers } = search;
+  if (!market) {
+    const isOfSplits = preview?.transactions.some(needsSplitRatio);
+    return isOfSplits ? <Notice withoutIcon>{t(`${TEXTS}.enrichment.running`)}</Notice> : null;
+  }
+  const { enrichedCount, attemptedCount, failedTickers } = market.splits;
+  if (attemptedCount === 0) return null;
   if (enrichedCount === 0) {
     return (
       <Notice tone="warning">
@@ -166,10 +142,10 @@ function SplitNotice({ search }: { search: EnrichmentState }) {
 
 function PreviewActions({ run }: { run: BrokerImport }) {
   const { t } = useTranslation();
-  const { opened, isDistributed, targetStatus } = run;
-  if (!opened) return null;
+  const { preview, isDistributed, targetStatus } = run;
+  if (!preview) return null;
   const isBlocked = !isDistributed && targetStatus === "blocked";
-  const kind = opened.result.kind === "positions_snapshot" ? "Positions" : "Transactions";
+  const kind = preview.kind === "positions_snapshot" ? "Positions" : "Transactions";
   return (
     <>
       <Button variant="ghost" className="mr-auto" onClick={run.chooseAnother}>
@@ -185,17 +161,17 @@ function PreviewActions({ run }: { run: BrokerImport }) {
         onClick={run.commitImport}
       >
         <FileDown aria-hidden size={16} />
-        {t(`${TEXTS}.preview.import${kind}`, { count: importableCount(opened.result) })}
+        {t(`${TEXTS}.preview.import${kind}`, { count: run.importCount })}
       </Button>
     </>
   );
 }
 
-function Done({ run: { opened, committed } }: { run: BrokerImport }) {
+function Done({ run: { preview, committed } }: { run: BrokerImport }) {
   const { t } = useTranslation();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
-  if (!opened || !committed) return null;
-  const warnings = opened.result.warnings.filter(({ row }) => row !== 0).length;
+  if (!preview || !committed) return null;
+  const warnings = preview.warnings.filter(({ row }) => row !== 0).length;
   const kind = committed.kind === "positions_snapshot" ? "Positions" : "Transactions";
   const filled = accounts.filter(({ id }) => committed.accountIds.includes(id));
   return (

@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next";
 import { formatDate } from "../../../core/format/dates";
-import type { KeptChoice } from "../../../core/portfolio/enteringInJournal";
+import type { KeptChoice } from "../../../core/portfolio/importingRows";
 import type { RowsBesideKept } from "../../../core/portfolio/keptByHand";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";

@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
-import type { SymbolProposal } from "./useSymbolProposals";
+import type { SymbolProposal } from "./proposedSymbols";
 
 const TEXTS = "brokerImport.symbols";
 

@@ -1,8 +1,7 @@
 import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
-import { transactionStore } from "../../../core/journal/transactionStore";
+import { useJournal } from "../../../core/portfolio/journal";
 import { openNewAccount } from "../../../core/requests/openers";
 import { Badge } from "../../../ui/Badge";
 import { Button } from "../../../ui/Button";
@@ -111,7 +110,7 @@ function PeaNotice({ run: { accounts, eligibility, targetId } }: { run: BrokerIm
 /** An account belongs to one broker: two in one journal are rarely meant. */
 function OtherBrokerNotice({ run: { opened, targetId } }: { run: BrokerImport }) {
   const { t } = useTranslation();
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const known = useMemo(
     () => accountBrokerFromImports(journal.values(), targetId),
     [journal, targetId],

@@ -4,7 +4,7 @@ import { formatDate } from "../../../core/format/dates";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { cashEffectEur } from "../../../core/journal/engine";
 import { isSecurityEntry } from "../../../core/journal/families";
-import type { Transaction } from "../../../core/journal/records";
+import type { JournalEntry } from "../../../core/journal/records";
 import type { TypedChoice } from "../../../core/journal/typedDecision";
 import type { TypedOverlap } from "../../../core/journal/typedOverlap";
 import { Field } from "../../../ui/Field";
@@ -61,13 +61,13 @@ export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNo
   );
 }
 
-const amountOf = (entry: Transaction) => formatCurrency(Math.abs(cashEffectEur(entry)));
+const amountOf = (entry: JournalEntry) => formatCurrency(Math.abs(cashEffectEur(entry)));
 
-const dayOf = (entry: Transaction) => formatDate(entry.date.slice(0, 10));
-const quantityOf = (entry: Transaction) =>
+const dayOf = (entry: JournalEntry) => formatDate(entry.date.slice(0, 10));
+const quantityOf = (entry: JournalEntry) =>
   "quantity" in entry && entry.quantity ? formatQuantity(entry.quantity) : "";
 
-function sharesOf(entry: Transaction): string {
+function sharesOf(entry: JournalEntry): string {
   const security = isSecurityEntry(entry) ? (entry.instrumentName ?? entry.ticker) : "";
   return `${quantityOf(entry)} ${security}`.trim();
 }
@@ -76,7 +76,7 @@ function sharesOf(entry: Transaction): string {
 function EntryList({ found }: { found: TypedOverlap["alike"] }) {
   const { t } = useTranslation();
   if (found.length === 0) return null;
-  const typeOf = ({ type }: Transaction) => t(`transactions.type.${type}`);
+  const typeOf = ({ type }: JournalEntry) => t(`transactions.type.${type}`);
   return (
     <ul className="mt-1 max-h-60 divide-y divide-border overflow-y-auto text-sm">
       {found.map(({ typed, rows }) => (
@@ -98,7 +98,7 @@ function EntryList({ found }: { found: TypedOverlap["alike"] }) {
 }
 
 interface EntryLineProps {
-  entry: Transaction;
+  entry: JournalEntry;
   className?: string;
   children: ReactNode;
 }

@@ -1,15 +1,15 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
 import { lacksExchangeRate } from "../../../core/journal/lacksExchangeRate";
-import type { Transaction } from "../../../core/journal/records";
+import type { JournalEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../../core/market/rateOfDay";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy } from "../../../testing/entries";
+import { importResult } from "../../../testing/importResult";
 import { readImportFile } from "../files/readImportFile";
 import { runImport } from "../registry";
-import { commitImportForAccount } from "./commitImport";
 import { withRatesOfDay } from "./ratesOfDay";
 
 vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: vi.fn() }));
@@ -30,7 +30,7 @@ const PURCHASE = "05-03-2026 10:00:00;10000002;Buy;EXM;Corp;US0000000001;10;20;5
 const INTEREST = "01-01-2026 11:00:00;00000000;Interests;;;;1.0;4.20;0;0;-4.20;0;CHF";
 const LATER = "06-04-2026 11:00:00;00000000;Interests;;;;1.0;4.20;0;0;-4.20;0;CHF";
 
-const journal = () => [...transactionStore.getState().transactions.values()];
+const journal = (): JournalEntry[] => [...transactionStore.getState().transactions.values()];
 const figures = () =>
   journal()
     .map(({ type, ...entry }) => [type, (entry as { amountEur: number }).amountEur])
@@ -41,13 +41,7 @@ const importRows = (...rows: string[]) => importFile(HEADER, ...rows);
 async function importFile(...lines: string[]) {
   const file = await readImportFile(new File([lines.join("\n")], "a.csv"));
   const result = await withRatesOfDay(runImport(file, "cto-default"));
-  const choices = {
-    designations: new Map(),
-    scissions: [],
-    typed: "typed" as const,
-    kept: "included" as const,
-  };
-  await commitImportForAccount(result, "cto-default", choices);
+  await importResult(result, "cto-default");
   return result.warnings.filter(({ row }) => row === 0).map(({ reason }) => reason);
 }
 
@@ -87,7 +81,7 @@ it("puts right what was imported as euros, and a longer file at another rate dou
     deviseInstrument: "USD",
     fxRate: 1,
   });
-  const interest: Transaction = {
+  const interest: JournalEntry = {
     id: "swissquote:interest:cto-default:00000000",
     type: "INTEREST",
     date: "2026-01-01",

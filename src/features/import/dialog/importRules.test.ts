@@ -1,12 +1,15 @@
 import { beforeEach, describe, expect, it, test, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
 import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
-import type { Transaction } from "../../../core/journal/records";
+import type { JournalEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { fetchSplits } from "../../../core/market/marketData";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { Position } from "../../../core/portfolio/records";
+import { initialState } from "../../../core/portfolio/state";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy, cash } from "../../../testing/entries";
+import { position } from "../../../testing/positions";
 import { readImportFile } from "../files/readImportFile";
 import {
   filterFileBySourceAccount,
@@ -15,6 +18,7 @@ import {
 } from "../reader/sourceAccounts";
 import type { ImportedTransaction, ScissionRecord } from "../records";
 import { detectImporter, runImport } from "../registry";
+import { forecastImport, importForAccount } from "./accountImport";
 import { commitImportForAccount } from "./commitImport";
 import {
   initialDistribution,
@@ -23,8 +27,8 @@ import {
   validateDistributionRow,
 } from "./distribution";
 import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
-import { cashWithoutDeposits } from "./missingDeposits";
-import { findSpinoffTransaction, withStoredDesignations } from "./spinoffs";
+import { searchMarket } from "./searchMarket";
+import { withDesignations, withStoredDesignations } from "./spinoffs";
 import { enrichSplitRatios, keepSharesOfBonusIssues } from "./splitRatios";
 import { accountBrokerFromImports, suggestTargetAccount } from "./targetAccount";
 
@@ -151,7 +155,7 @@ describe("what the file leaves open", () => {
 
   it("leaves the shares of a bonus issue as they are, or as an earlier import knew them", () => {
     const [unknown, known] = ["saxo:bonus-shares:a:1", "saxo:bonus-shares:a:2"];
-    const stored = { type: "SPLIT", ratio: { from: 10, to: 11 } } as Transaction;
+    const stored = { type: "SPLIT", ratio: { from: 10, to: 11 } } as JournalEntry;
     const entries = [split(unknown, "X"), split(known, "X"), split("3", "X")];
     const kept = keepSharesOfBonusIssues(entries, new Map([[known, stored]]));
     expect(kept.map((entry) => "ratio" in entry && entry.ratio)).toEqual([
@@ -162,7 +166,7 @@ describe("what the file leaves open", () => {
   });
 
   it("keeps what an earlier import knew", () => {
-    const journal = new Map<string, Transaction>([
+    const journal = new Map<string, JournalEntry>([
       ["r", buy(1, 0, { id: "r", ticker: "NEW", isin: "FR0000000001" })],
     ]);
     const receipt = buy(1, 0, { id: "r", ticker: "OLD" }) as ImportedTransaction;
@@ -171,25 +175,50 @@ describe("what the file leaves open", () => {
     expect(kept).toMatchObject({ ticker: "NEW", isin: "FR0000000001" });
   });
 
-  it("finds a receipt by what it says, and by its reference among equal ones", () => {
-    const date = "2024-03-10T00:00:00.000Z";
-    const receipts = ["a", "b"].map((brokerReference) =>
-      buy(3, 0, { date, ticker: "P", brokerReference }),
+  it("puts a receipt under the security that the user names, and back again", () => {
+    const receipts = ["a", "b"].map((id) =>
+      buy(3, 0, { id, ticker: "P", isin: "FR0000000001" }),
     ) as ImportedTransaction[];
-    const record = { transactionId: "", tickerParent: "P", quantite: 3, date };
-    expect(findSpinoffTransaction(receipts, record)).toBeUndefined();
-    expect(findSpinoffTransaction(receipts, { ...record, referenceOst: "b" })).toBe(receipts[1]);
+    const designations = new Map([["b", { ticker: " new.pa " }]]);
+    const [first, second] = withDesignations(receipts, designations);
+    expect(first).toBe(receipts[0]);
+    expect(second).toMatchObject({ id: "b", ticker: "NEW.PA", quantity: 3 });
+    expect(second).not.toHaveProperty("isin");
+    expect(withDesignations(receipts, new Map())).toEqual(receipts);
   });
 });
 
-test("a file that tells its purchases alone would leave the account without cash", () => {
-  const purchase = buy(1, 100);
-  const deposit = cash("CASH_DEPOSIT", 500);
-  const { accountId } = purchase;
-  expect(cashWithoutDeposits([purchase], [], accountId)).toBe(-100);
-  expect(cashWithoutDeposits([purchase], [deposit], accountId)).toBeUndefined();
-  expect(cashWithoutDeposits([purchase], [deposit], "another")).toBe(-100);
-  expect(cashWithoutDeposits([purchase, deposit], [], accountId)).toBeUndefined();
+test("the preview foretells what the import does to an account", () => {
+  const cto = account("cto", "cto");
+  const inCto = { accountId: "cto" };
+  const imported = { ...inCto, source: "broker_import" as const };
+  const purchase = buy(1, 100, imported);
+  const deposit = cash("CASH_DEPOSIT", 500, imported);
+  const state = { ...initialState(), accounts: [cto] };
+  const forecast = (rows: JournalEntry[], told: JournalEntry[], positions: Position[] = []) =>
+    forecastImport(
+      {
+        accountId: "cto",
+        kind: "transactions",
+        broker: { brokerId: "tr", brokerDisplayName: "Trade Republic" },
+        entries: rows as ImportedTransaction[],
+        snapshot: positions.map((line) => ({ given: line, line })),
+      },
+      { typed: "typed", kept: "included" },
+      { transactions: new Map(told.map((entry) => [entry.id, entry])), deleted: new Map() },
+      state,
+    );
+  expect(forecast([purchase], [])).toMatchObject({ missingCashEur: -100, knownCount: 0 });
+  const known = forecast([purchase], [purchase]);
+  expect(known).toMatchObject({ missingCashEur: undefined, knownCount: 1 });
+  expect(forecast([purchase], [deposit]).missingCashEur).toBeUndefined();
+  expect(forecast([purchase, deposit], []).missingCashEur).toBeUndefined();
+  expect(forecast([purchase], [{ ...deposit, accountId: "pea" }]).missingCashEur).toBe(-100);
+
+  const [held, other] = ["TTE.PA", "AIR.PA"].map((ticker) =>
+    position({ ticker, nom: ticker, compte: "CTO", compteId: "cto" }),
+  ) as [Position, Position];
+  expect(forecast([], [purchase], [held, other]).toldByJournal).toEqual([held]);
 });
 
 test("a table that nobody understands is read once its columns are named", async () => {
@@ -202,26 +231,23 @@ test("a table that nobody understands is read once its columns are named", async
 });
 
 test("a failed write and a vanished account aren't told as a success", async () => {
-  const choices = {
-    designations: new Map(),
-    scissions: [],
-    typed: "typed" as const,
-    kept: "included" as const,
-  };
   const file = await csv(
     "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Note,Status",
     "2024-03-15,Buy,FR0000120271,TotalEnergies,10,25,,-1,,,Executed",
   );
   await portfolioStore.getState().init();
-  await expect(commitImportForAccount(runImport(file, "gone"), "gone", choices)).rejects.toThrow(
-    "introuvable",
-  );
+  const choices = { typed: "typed", kept: "included" } as const;
+  const [part] = (await searchMarket([{ result: runImport(file, "") }])).parts;
+  if (!part) throw new Error("no part");
+  const journal = transactionStore.getState();
+  const one = importForAccount(part, account("cto", "cto"), new Map(), journal);
+  await expect(commitImportForAccount(one, choices)).rejects.toThrow("introuvable");
   portfolioStore.setState({ accounts });
   await transactionStore.getState().replaceAll([]);
   vi.spyOn(localStorage, "setItem").mockImplementation(() => {
     throw new Error("full");
   });
   vi.spyOn(console, "error").mockImplementation(() => {});
-  await expect(commitImportForAccount(runImport(file, "cto"), "cto", choices)).rejects.toThrow();
+  await expect(commitImportForAccount(one, choices)).rejects.toThrow();
   expect(transactionStore.getState().transactions.size).toBe(0);
 });

@@ -1,5 +1,5 @@
 import { isSecurityEntry } from "../../../core/journal/families";
-import type { Transaction } from "../../../core/journal/records";
+import type { ToldEntry } from "../../../core/journal/records";
 import type { ImportedTransaction, ScissionRecord } from "../records";
 
 /** The security that the user really received. */
@@ -32,29 +32,21 @@ export function applySpinoffDesignation(
   });
 }
 
-/** Ids hold the account, which the preview doesn't know yet: the receipt is found by what it says. */
-export function findSpinoffTransaction(
+/** The receipts as the user has named them. */
+export const withDesignations = (
   transactions: readonly ImportedTransaction[],
-  { date, tickerParent, quantite, referenceOst }: ScissionRecord,
-): ImportedTransaction | undefined {
-  const candidates = transactions.filter(
-    (entry) =>
-      entry.date === date &&
-      "quantity" in entry &&
-      entry.ticker === tickerParent &&
-      entry.quantity === quantite,
+  designations: Designations,
+): ImportedTransaction[] =>
+  Array.from(designations).reduce(
+    (named, [id, choice]) => applySpinoffDesignation(named, id, choice),
+    [...transactions],
   );
-  if (candidates.length === 1) return candidates[0];
-  return referenceOst === undefined
-    ? undefined
-    : candidates.find((entry) => entry.brokerReference === referenceOst);
-}
 
 /** A receipt that the user designated at an earlier import stays under the security he named. */
 export function withStoredDesignations(
   transactions: readonly ImportedTransaction[],
   undesignated: readonly ScissionRecord[],
-  journal: ReadonlyMap<string, Transaction>,
+  journal: ReadonlyMap<string, ToldEntry>,
 ): ImportedTransaction[] {
   let kept = [...transactions];
   for (const { transactionId } of undesignated) {

@@ -1,5 +1,7 @@
-import type { Transaction } from "../../../core/journal/records";
+import { ownValue } from "../../../core/format/ownValue";
+import type { ToldEntry } from "../../../core/journal/records";
 import { fetchSplits } from "../../../core/market/marketData";
+import type { MarketSymbols } from "../../../core/reference/securities";
 import type { ImportedTransaction } from "../records";
 
 type SplitRatio = { from: number; to: number };
@@ -12,48 +14,71 @@ export interface SplitEnrichmentResult {
   failedTickers: string[];
 }
 
-const isSplit = (entry: Transaction): entry is ImportedSplit =>
+const isSplit = (entry: ToldEntry): entry is ImportedSplit =>
   entry.type === "SPLIT" || entry.type === "REVERSE_SPLIT";
 
-export function needsSplitRatio(entry: Transaction): entry is ImportedSplit {
+export function needsSplitRatio(entry: ToldEntry): entry is ImportedSplit {
   return isSplit(entry) && !entry.ratio && entry.ticker !== "";
 }
 
-async function findRatio(ticker: string, day: string): Promise<SplitRatio | undefined> {
+interface KnownSplit {
+  ratio: SplitRatio;
+  splitDay: string;
+}
+
+const FORTNIGHT_MS = 14 * 86_400_000;
+const isNear = (day: string, date: string) =>
+  Math.abs(Date.parse(day) - Date.parse(date)) <= FORTNIGHT_MS;
+
+async function findRatio(ticker: string, day: string): Promise<KnownSplit | undefined> {
   const answer = await fetchSplits(ticker, day).catch(() => undefined);
   const distance = (date: string) => Math.abs(Date.parse(date) - Date.parse(day));
   const [nearest] = [...(answer?.splits ?? [])].sort((a, b) => distance(a.date) - distance(b.date));
-  return nearest && { from: nearest.denominator, to: nearest.numerator };
+  if (!nearest) return undefined;
+  const ratio = { from: nearest.denominator, to: nearest.numerator };
+  return { ratio, splitDay: nearest.date.slice(0, 10) };
 }
 
-/** Brokers often book a split without its ratio; the market data know it. Never fails as a whole. */
+/**
+ * Brokers often book a split without its ratio; the market data know it, under the symbol of the
+ * security. Never fails as a whole.
+ */
 export async function enrichSplitRatios(
   transactions: readonly ImportedTransaction[],
+  symbols: MarketSymbols = {},
 ): Promise<SplitEnrichmentResult> {
-  const requests = new Map<string, Promise<SplitRatio | undefined>>();
+  const requests = new Map<string, Promise<KnownSplit | undefined>>();
   const keyOf = ({ ticker, date }: ImportedSplit) => `${ticker}|${date.slice(0, 10)}`;
   const candidates = transactions.filter(needsSplitRatio);
   for (const entry of candidates) {
     const key = keyOf(entry);
-    if (!requests.has(key)) requests.set(key, findRatio(entry.ticker, entry.date.slice(0, 10)));
+    const symbol = ownValue(symbols, entry.ticker) ?? entry.ticker;
+    if (!requests.has(key)) requests.set(key, findRatio(symbol, entry.date.slice(0, 10)));
   }
   const found = new Map(
     await Promise.all([...requests].map(async ([key, ratio]) => [key, await ratio] as const)),
   );
-  const ratioOf = (entry: ImportedSplit) => found.get(keyOf(entry));
-  const failed = candidates.filter((entry) => !ratioOf(entry));
+  const ratioOf = (entry: ImportedSplit) => {
+    const known = found.get(keyOf(entry));
+    // Who tells the shares that were added knows more than the market does of another split.
+    const isOther = entry.addedShares && known && !isNear(known.splitDay, entry.date);
+    return isOther ? undefined : known;
+  };
+  // Shares that were added are a ratio too, once it is known how many there were.
+  const failed = candidates.filter((entry) => !ratioOf(entry) && !entry.addedShares);
+  const enrichedCount = candidates.filter(ratioOf).length;
   return {
     transactions: transactions.map((entry) => {
-      const ratio = needsSplitRatio(entry) ? ratioOf(entry) : undefined;
-      return ratio ? ({ ...entry, ratio } as ImportedTransaction) : entry;
+      const known = needsSplitRatio(entry) ? ratioOf(entry) : undefined;
+      return known ? ({ ...entry, ...known } as ImportedTransaction) : entry;
     }),
-    enrichedCount: candidates.length - failed.length,
-    attemptedCount: candidates.length,
+    enrichedCount,
+    attemptedCount: enrichedCount + failed.length,
     failedTickers: [...new Set(failed.map(({ ticker }) => ticker))],
   };
 }
 
-const isBonusIssue = ({ id }: Transaction) => id.startsWith("saxo:bonus-shares:");
+const isBonusIssue = ({ id }: ToldEntry) => id.startsWith("saxo:bonus-shares:");
 
 /**
  * A split without ratio leaves no share in the journal. Bonus shares only add to those held: while
@@ -61,12 +86,12 @@ const isBonusIssue = ({ id }: Transaction) => id.startsWith("saxo:bonus-shares:"
  */
 export function keepSharesOfBonusIssues(
   transactions: readonly ImportedTransaction[],
-  journal: ReadonlyMap<string, Transaction>,
+  journal: ReadonlyMap<string, ToldEntry>,
 ): ImportedTransaction[] {
   return transactions.map((entry) => {
     if (!needsSplitRatio(entry) || !isBonusIssue(entry)) return entry;
     const stored = journal.get(entry.id);
-    const known = stored && isSplit(stored) ? stored.ratio : undefined;
-    return { ...entry, ratio: known ?? { from: 1, to: 1 } };
+    const { ratio = { from: 1, to: 1 }, splitDay } = stored && isSplit(stored) ? stored : entry;
+    return { ...entry, ratio, ...(splitDay && { splitDay }) };
   });
 }

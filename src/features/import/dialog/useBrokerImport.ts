@@ -1,100 +1,40 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
-import type { TypedChoice } from "../../../core/journal/typedDecision";
-import type { KeptChoice } from "../../../core/portfolio/enteringInJournal";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import type { CountingChoices } from "../../../core/portfolio/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";
-import { genericImporter } from "../generic/genericImporter";
-import { type FileOverview, type ImportTasks, PREVIEW_ACCOUNT } from "../reader/importTasks";
 import type { SourceAccount } from "../reader/sourceAccounts";
-import { type ImportReader, startImportReader } from "../reader/startImportReader";
-import type { BrokerImporter, ColumnMapping, ParseResult } from "../records";
-import { brokerImporters } from "../registry";
+import type { ParseResult } from "../records";
+import { importForAccount } from "./accountImport";
 import { type Committed, commitImportForAccount, quoteImported } from "./commitImport";
 import {
   type Distribution,
   initialDistribution,
   isDistributionComplete,
-  NOT_IMPORTED,
   validateDistributionRow,
 } from "./distribution";
-import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
-import { withRatesOfDay } from "./ratesOfDay";
-import { applySpinoffDesignation, type Designations, type SpinoffChoice } from "./spinoffs";
-import { enrichSplitRatios, needsSplitRatio, type SplitEnrichmentResult } from "./splitRatios";
+import { joinParts, readParts } from "./fileParts";
+import { rememberColumnMapping, withRole } from "./mappingMemory";
+import { type OpenedFile, openFile, readingFailure } from "./openFile";
+import { agreedSymbols } from "./proposedSymbols";
+import { type MarketAnswer, searchMarket } from "./searchMarket";
+import { type Designations, type SpinoffChoice, withDesignations } from "./spinoffs";
 import { suggestTargetAccount, targetAccountStatus } from "./targetAccount";
-import { useSymbolProposals } from "./useSymbolProposals";
-import { type ImportPart, useTypedOverlap } from "./useTypedOverlap";
-
-const TEXTS = "txDialogs.importBroker";
-
-/** A file that was read and understood, and what it would bring. */
-export interface OpenedFile {
-  name: string;
-  overview: FileOverview;
-  importer: BrokerImporter;
-  result: ParseResult;
-  /** Of the generic importer alone. */
-  mapping: ColumnMapping;
-  isMappingRecalled: boolean;
-}
+import { useForecasts } from "./useForecasts";
+import { useImportReader } from "./useImportReader";
 
 type ImportStep = "file" | "parsing" | "preview" | "importing" | "done";
-export type EnrichmentState = "running" | Omit<SplitEnrichmentResult, "transactions"> | undefined;
 
 export function importableCount({ kind, positions = [], transactions }: ParseResult): number {
   return kind === "positions_snapshot" ? positions.length : transactions.length;
 }
 
-type Tasks = Pick<ImportTasks, "open" | "parse">;
-
-async function openFile(reader: Tasks, chosen: File): Promise<OpenedFile> {
-  const overview = await reader.open(chosen);
-  if (overview.rowCount === 0) throw new Refusal("emptyFile");
-  // The user can name the columns of any table, all the more of one that nobody understands.
-  const isTable = overview.columns.length > 1;
-  const importer =
-    brokerImporters.find(({ id }) => id === overview.importerId) ??
-    (isTable ? genericImporter : undefined);
-  if (!importer) throw new Refusal("unrecognizedFormat");
-
-  const isGeneric = importer.id === "generic";
-  const isGuessed = overview.importerId !== undefined;
-  const recalled = isGeneric ? recallColumnMapping(overview.columns) : undefined;
-  const result = await withRatesOfDay(
-    await reader.parse(PREVIEW_ACCOUNT, {
-      columnMapping: recalled ?? (isGuessed ? undefined : {}),
-    }),
-  );
-  return {
-    name: chosen.name,
-    overview,
-    importer,
-    result,
-    mapping: recalled ?? (isGeneric ? result.meta?.columnMapping : undefined) ?? {},
-    isMappingRecalled: recalled !== undefined,
-  };
-}
-
-/** Told in its own words; any other failure comes from the reading of the file. */
-class Refusal extends Error {
-  constructor(name: "emptyFile" | "unrecognizedFormat") {
-    super(i18n.t(`${TEXTS}.error.${name}`));
-  }
-}
-
-function readingFailure(failure: unknown): string {
-  if (failure instanceof Refusal) return failure.message;
-  const message = messageOf(failure);
-  return message
-    ? i18n.t(`${TEXTS}.error.readFailed`, { message })
-    : i18n.t(`${TEXTS}.error.readUnknown`);
-}
-
-const NO_PARTS: readonly ImportPart[] = [];
+const FIRST_CHOICES: CountingChoices = { typed: "typed", kept: "included" };
 
 export interface BrokerImportOptions {
   defaultAccountId?: string | undefined;
@@ -113,48 +53,26 @@ export function useBrokerImport({
   onImported,
 }: BrokerImportOptions) {
   const accounts = useStore(portfolioStore, (state) => state.accounts);
+  const journal = useStore(transactionStore);
   const [step, setStep] = useState<ImportStep>("file");
   const [fileName, setFileName] = useState("");
   const [error, setError] = useState<string | null>(null);
   const [opened, setOpened] = useState<OpenedFile | null>(null);
-  const [splitSearch, setSplitSearch] = useState<EnrichmentState>();
+  /** Nothing while it is asked. */
+  const [market, setMarket] = useState<MarketAnswer | null>(null);
   const [targetId, setTargetId] = useState("");
   const [distribution, setDistribution] = useState<Distribution>(new Map());
   const [designations, setDesignations] = useState<Designations>(new Map());
-  const [typedChoice, setTypedChoice] = useState<TypedChoice>("typed");
-  const [keptChoice, setKeptChoice] = useState<KeptChoice>("included");
+  const [choices, setChoices] = useState(FIRST_CHOICES);
   const [committed, setCommitted] = useState<Finished | null>(null);
   const startRun = useLatestRun();
-  const reader = useReader();
+  const reader = useImportReader();
 
-  const parse: ImportTasks["parse"] = async (...args) =>
-    withRatesOfDay(await reader.current().parse(...args));
-
-  const sources = opened?.overview.sources ?? [];
-  const isDistributed = sources.length > 0;
-  const eligibility = useMemo(
-    () => summarizePeaEligibility(opened?.result.transactions ?? []),
-    [opened?.result],
-  );
-
-  const symbols = useSymbolProposals(opened?.result);
-
-  const changeResult = (change: (result: ParseResult) => ParseResult) =>
-    setOpened((current) => current && { ...current, result: change(current.result) });
-
-  async function searchSplits({ result }: OpenedFile, isLatest: () => boolean): Promise<void> {
-    if (!result.transactions.some(needsSplitRatio)) return;
-    setSplitSearch("running");
-    const { transactions, ...counts } = await enrichSplitRatios(result.transactions);
-    if (!isLatest()) return; // another file is open by now
-    const ratios = new Map(transactions.map((entry) => [entry.id, entry]));
-    changeResult((current) => ({
-      ...current,
-      transactions: current.transactions.map((entry) =>
-        needsSplitRatio(entry) ? (ratios.get(entry.id) ?? entry) : entry,
-      ),
-    }));
-    setSplitSearch(counts);
+  async function show(read: OpenedFile, isLatest: () => boolean): Promise<void> {
+    setOpened(read);
+    setStep("preview");
+    const answer = await searchMarket(read.parts);
+    if (isLatest()) setMarket(answer); // else another file is open by now
   }
 
   async function parseSelectedFile(chosen: File): Promise<void> {
@@ -162,19 +80,16 @@ export function useBrokerImport({
     setStep("parsing");
     setFileName(chosen.name);
     setError(null);
-    setSplitSearch(undefined);
+    setMarket(null);
     setDesignations(new Map());
-    setTypedChoice("typed");
-    setKeptChoice("included");
+    setChoices(FIRST_CHOICES);
     try {
       const read = await openFile(reader.start(), chosen);
       if (!isLatest()) return;
-      setOpened(read);
+      const found = summarizePeaEligibility(joinParts(read).transactions);
       setDistribution(initialDistribution(read.overview.sources, accounts));
-      const found = summarizePeaEligibility(read.result.transactions);
       setTargetId(suggestTargetAccount(accounts, found, defaultAccountId) ?? "");
-      setStep("preview");
-      void searchSplits(read, isLatest);
+      await show(read, isLatest);
     } catch (failure) {
       if (!isLatest()) return;
       setError(readingFailure(failure));
@@ -194,11 +109,13 @@ export function useBrokerImport({
     if (!opened) return;
     const isLatest = startRun();
     const mapping = withRole(opened.mapping, role, column);
-    setOpened({ ...opened, mapping, isMappingRecalled: false });
+    const remapped = { ...opened, mapping, isMappingRecalled: false };
+    setOpened(remapped);
+    setMarket(null);
     setError(null);
     try {
-      const result = await parse(PREVIEW_ACCOUNT, { columnMapping: mapping });
-      if (isLatest()) changeResult(() => result);
+      const parts = await readParts(reader.current(), opened.overview, mapping);
+      if (isLatest()) await show({ ...remapped, parts }, isLatest);
     } catch (failure) {
       if (isLatest()) setError(readingFailure(failure));
     }
@@ -211,71 +128,100 @@ export function useBrokerImport({
       else next.delete(transactionId);
       return next;
     });
-    if (!choice) return;
-    changeResult((result) => ({
-      ...result,
-      transactions: applySpinoffDesignation(result.transactions, transactionId, choice),
-    }));
   }
 
-  const accountOf = (id: string | undefined) => accounts.find((account) => account.id === id);
+  const chooseSymbol = (ticker: string, chosen: string | undefined) =>
+    setMarket((current) => {
+      const proposals = current?.proposals.map((proposal) =>
+        proposal.ticker === ticker ? { ...proposal, chosen } : proposal,
+      );
+      return current && proposals ? { ...current, proposals } : current;
+    });
+
+  const preview = useMemo(() => {
+    const result = opened && joinParts(opened);
+    return (
+      result && { ...result, transactions: withDesignations(result.transactions, designations) }
+    );
+  }, [opened, designations]);
+  const eligibility = useMemo(
+    () => summarizePeaEligibility(preview?.transactions ?? []),
+    [preview],
+  );
+
+  const sources = opened?.overview.sources ?? [];
+  const isDistributed = sources.length > 0;
+  const eligibilityBySource = useMemo(
+    () =>
+      new Map(
+        opened?.parts.map(({ sourceId, result }) => [
+          sourceId,
+          summarizePeaEligibility(result.transactions),
+        ]),
+      ),
+    [opened],
+  );
   const refusalOf = (source: SourceAccount) =>
     validateDistributionRow(
       source,
-      accountOf(distribution.get(source.id)),
-      opened?.overview.peaEligibilityBySource.get(source.id),
+      findAccount(accounts, distribution.get(source.id)),
+      eligibilityBySource.get(source.id),
     );
   const isDistributionValid =
     isDistributionComplete(distribution) && !sources.some((source) => refusalOf(source));
-  const targetStatus = targetAccountStatus(accountOf(targetId), eligibility);
+  const targetStatus = targetAccountStatus(findAccount(accounts, targetId), eligibility);
   const hasTarget = isDistributed ? isDistributionValid : targetId && targetStatus !== "blocked";
-  const columnMapping = opened?.importer.id === "generic" ? opened.mapping : undefined;
-  const overview = opened?.overview;
-  const parts = useMemo((): readonly ImportPart[] => {
-    if (!overview) return NO_PARTS;
-    const destinations: [sourceId: string | undefined, accountId: string][] =
-      overview.sources.length > 0 ? [...distribution] : [[undefined, targetId]];
-    return destinations
-      .filter(([, accountId]) => accountId && accountId !== NOT_IMPORTED)
-      .map(([sourceId, accountId]) => ({ accountId, request: { columnMapping, sourceId } }));
-  }, [overview, distribution, targetId, columnMapping]);
-  const typedOverlap = useTypedOverlap(step === "preview" ? parts : NO_PARTS, (part) =>
-    parse(part.accountId, part.request),
+
+  const symbols = useMemo(() => {
+    const [found, agreed] = [market?.found, agreedSymbols(market?.proposals ?? [])];
+    return {
+      symbols: { ...found?.symbols, ...agreed.symbols },
+      kinds: { ...found?.kinds, ...agreed.kinds },
+    };
+  }, [market]);
+  /** What each account gets; nothing while the market is asked. */
+  const imports = useMemo(
+    () =>
+      market?.parts.flatMap((part) => {
+        const id = part.sourceId === undefined ? targetId : distribution.get(part.sourceId);
+        const account = findAccount(accounts, id);
+        return account ? [importForAccount(part, account, designations, journal)] : [];
+      }),
+    [market, targetId, distribution, designations, accounts, journal],
   );
-  const isReady = hasTarget && typedOverlap !== undefined;
-  const canImport = Boolean(opened && importableCount(opened.result) > 0 && isReady);
+  const forecasts = useForecasts(imports, choices, symbols.symbols);
+
+  const takenCount = forecasts.reduce((sum, { takenCount: count }) => sum + count, 0);
+  const importCount = imports?.length ? takenCount : preview ? importableCount(preview) : 0;
+  const canImport = Boolean(hasTarget && imports && importCount > 0);
 
   async function commitImport(): Promise<void> {
-    if (!opened || !canImport) return;
-    const scissions = opened.result.meta?.scissionsAReaffecter ?? [];
-    const choices = { designations, scissions, typed: typedChoice, kept: keptChoice };
+    if (!opened || !preview || !imports || !canImport) return;
     const isLatest = startRun();
     setStep("importing");
     setError(null);
-    const { kind } = opened.result;
-    const total: Committed = { count: 0, preservedCount: 0, kind, knownByIsin: [] };
-    const importAll = async () => {
-      for (const { accountId, request } of parts) {
-        const result = await parse(accountId, request);
-        const part = await commitImportForAccount(result, accountId, choices);
+    const total: Committed = { count: 0, preservedCount: 0, kind: preview.kind, knownByIsin: [] };
+    try {
+      // The account may know the same securities by other names.
+      await portfolioStore.getState().keepMarketSymbols(symbols);
+      for (const one of imports) {
+        const part = await commitImportForAccount(one, choices);
         total.count += part.count;
         total.preservedCount += part.preservedCount;
-        total.kind = part.kind;
         total.knownByIsin.push(...part.knownByIsin);
       }
-    };
-    try {
-      await reader.keepFor(importAll());
     } catch (failure) {
       if (!isLatest()) return;
-      setError(messageOf(failure) || i18n.t(`${TEXTS}.error.importFailed`));
+      setError(messageOf(failure) || i18n.t("txDialogs.importBroker.error.importFailed"));
       setStep("preview");
       return;
     }
-    if (columnMapping) rememberColumnMapping(opened.overview.columns, opened.mapping);
-    void quoteImported(total, symbols.proposals);
+    if (opened.importer.id === "generic") {
+      rememberColumnMapping(opened.overview.columns, opened.mapping);
+    }
+    void quoteImported(total);
     if (!isLatest()) return; // a received file has taken the dialog's place
-    setCommitted({ ...total, accountIds: parts.map(({ accountId }) => accountId) });
+    setCommitted({ ...total, accountIds: imports.map(({ accountId }) => accountId) });
     setStep("done");
     onImported?.(total);
   }
@@ -285,8 +231,8 @@ export function useBrokerImport({
     fileName,
     error,
     opened,
-    splitSearch,
-    symbols,
+    preview,
+    market,
     accounts,
     committed,
     isDistributed,
@@ -297,15 +243,16 @@ export function useBrokerImport({
     targetId,
     targetStatus,
     setTargetId,
+    forecasts,
+    importCount,
     canImport,
     designations,
-    typedOverlap,
-    typedChoice,
-    setTypedChoice,
-    keptChoice,
-    setKeptChoice,
+    choices,
+    changeChoices: (change: Partial<CountingChoices>) =>
+      setChoices((current) => ({ ...current, ...change })),
     parseSelectedFile,
     changeMapping,
+    chooseSymbol,
     designate,
     commitImport,
     setDestination: (sourceId: string, accountId: string) =>
@@ -318,30 +265,3 @@ export function useBrokerImport({
 }
 
 export type BrokerImport = ReturnType<typeof useBrokerImport>;
-
-/** One reader at a time: a file chosen during a long reading ends it. */
-function useReader() {
-  const running = useRef<ImportReader>(null);
-  const lastImport = useRef<Promise<unknown>>(Promise.resolve());
-  /** An import that has begun is carried through, whatever takes the dialog's place. */
-  const close = useCallback(() => {
-    const ended = running.current;
-    running.current = null;
-    void lastImport.current.finally(() => ended?.close());
-  }, []);
-  useEffect(() => close, [close]);
-  const start = () => {
-    close();
-    const started = startImportReader();
-    running.current = started;
-    return started;
-  };
-  return {
-    start,
-    current: () => running.current ?? start(),
-    keepFor: <Result>(job: Promise<Result>) => {
-      lastImport.current = job.catch(() => {});
-      return job;
-    },
-  };
-}

@@ -3,14 +3,9 @@ import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ColumnMapping, ImportSheet } from "../records";
 import { cellText, filledRows, hasWord } from "../toolbox/cells";
-import {
-  contentKey,
-  createCollector,
-  passedOver,
-  type RowOutcome,
-  refused,
-} from "../toolbox/collector";
+import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
+import { contentKey } from "../toolbox/ids";
 import { readLocaleNumber, sumOfCosts, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/rowImporter";
 import { tickerOfSecurity } from "../toolbox/securities";

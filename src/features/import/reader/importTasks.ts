@@ -1,20 +1,11 @@
-import {
-  type PeaEligibilitySummary,
-  summarizePeaEligibility,
-} from "../../../core/journal/peaSummary";
 import { readImportFile } from "../files/readImportFile";
 import type { ImportedFile, ParseOptions, ParseResult } from "../records";
 import { detectImporter, runImport } from "../registry";
 import { cellText } from "../toolbox/cells";
-import {
-  filterFileBySourceAccount,
-  listSourceAccounts,
-  refuseRowsWithoutAccount,
-  type SourceAccount,
-} from "./sourceAccounts";
+import { listSourceAccounts, parseSourceAccount, type SourceAccount } from "./sourceAccounts";
 
-/** For a parse whose entries are only shown. */
-export const PREVIEW_ACCOUNT = "__placeholder__";
+/** Whose the entries are is decided after the file was read. */
+export const NO_ACCOUNT = "__placeholder__";
 
 /** What the screens show of a file before and beside its preview. */
 export interface FileOverview {
@@ -27,8 +18,6 @@ export interface FileOverview {
   rowCount: number;
   /** The accounts at the broker; empty unless the file covers several. */
   sources: SourceAccount[];
-  /** By the source's id. */
-  peaEligibilityBySource: ReadonlyMap<string, PeaEligibilitySummary>;
 }
 
 export interface ParseRequest extends ParseOptions {
@@ -47,41 +36,22 @@ function overviewOf(file: ImportedFile): FileOverview {
   const importerId = detectImporter(file)?.id;
   const accounts = importerId ? listSourceAccounts(file) : [];
   const sources = accounts.length > 1 ? accounts : [];
-  const peaEligibilityBySource = new Map(
-    sources.map(({ id }) => {
-      const { transactions } = parsePart(file, PREVIEW_ACCOUNT, { sourceId: id });
-      return [id, summarizePeaEligibility(transactions)];
-    }),
-  );
-  return { importerId, columns, samples, rowCount: rows.length, sources, peaEligibilityBySource };
-}
-
-function parsePart(
-  file: ImportedFile,
-  accountId: string,
-  { sourceId, ...options }: ParseRequest,
-): ParseResult {
-  const part = sourceId === undefined ? file : filterFileBySourceAccount(file, sourceId);
-  return refuseRowsWithoutAccount(part, runImport(part, accountId, options));
+  return { importerId, columns, samples, rowCount: rows.length, sources };
 }
 
 /** All that takes long with a large file. The file stays here: only results go to the page. */
 export function createImportTasks() {
   let opened: ImportedFile = { sheets: [], fileFormat: "csv" };
-  let isDistributed = false;
   return {
     /** Raises a text to show when the file can't be read. */
     async open(file: File): Promise<FileOverview> {
       opened = await readImportFile(file);
-      const overview = overviewOf(opened);
-      isDistributed = overview.sources.length > 0;
-      return overview;
+      return overviewOf(opened);
     },
 
-    async parse(accountId: string, request: ParseRequest = {}): Promise<ParseResult> {
-      return isDistributed
-        ? parsePart(opened, accountId, request)
-        : runImport(opened, accountId, request);
+    async parse({ sourceId, ...options }: ParseRequest = {}): Promise<ParseResult> {
+      const parse = (file: ImportedFile) => runImport(file, NO_ACCOUNT, options);
+      return sourceId === undefined ? parse(opened) : parseSourceAccount(opened, sourceId, parse);
     },
 
     /** What a workbook says, for a reader who finds the meaning himself. */

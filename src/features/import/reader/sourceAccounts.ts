@@ -1,5 +1,5 @@
 import { i18n } from "../../../i18n/i18n";
-import type { Cell, ImportedFile, ParseResult } from "../records";
+import type { Cell, ImportedFile, ImportMessage, ParseResult } from "../records";
 import { cellText } from "../toolbox/cells";
 import { typesAndDates } from "../toolbox/collector";
 
@@ -60,4 +60,21 @@ export function refuseRowsWithoutAccount(file: ImportedFile, result: ParseResult
     entryRows: result.entryRows.filter((_, index) => belongs[index]),
     errors: [...result.errors, ...refused.map((row) => ({ row, reason }))],
   };
+}
+
+/** Messages name the rows as the whole file counts them: the user looks them up there. */
+export function parseSourceAccount(
+  file: ImportedFile,
+  sourceId: string,
+  parse: (part: ImportedFile) => ParseResult,
+): ParseResult {
+  const part = filterFileBySourceAccount(file, sourceId);
+  const result = refuseRowsWithoutAccount(part, parse(part));
+  const places = new Map(file.sheets[0]?.rows.map((row, place) => [row, place]));
+  const placed = (messages: readonly ImportMessage[]) =>
+    messages.map((message) => {
+      const row = message.row > 0 ? part.sheets[0]?.rows[message.row] : undefined;
+      return row ? { ...message, row: places.get(row) ?? message.row } : message;
+    });
+  return { ...result, warnings: placed(result.warnings), errors: placed(result.errors) };
 }

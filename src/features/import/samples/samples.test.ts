@@ -2,11 +2,13 @@ import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { isEntry } from "../../../core/journal/readEntries";
 import { readImportFile } from "../files/readImportFile";
+import type { ImportedTransaction } from "../records";
 import { runImport } from "../registry";
+import { forAccount } from "../toolbox/ids";
 
 const bytesOf = (name: string) => readFileSync(new URL(name, import.meta.url));
-const importFile = async (bytes: Uint8Array, name: string) =>
-  runImport(await readImportFile(new File([bytes as BlobPart], name)), "a");
+const importFile = async (bytes: Uint8Array, name: string, accountId = "a") =>
+  runImport(await readImportFile(new File([bytes as BlobPart], name)), accountId);
 
 test.each([
   ["bank-statement.csv", "bankStatement", 0],
@@ -23,6 +25,10 @@ test.each([
   ["trading-212.csv", "t212", 5],
 ])("%s is recognised, and every line of it read", async (name, brokerId, parsed) => {
   const { summary, errors, ...result } = await importFile(bytesOf(name), name);
+  const { transactions } = await importFile(bytesOf(name), name, "b");
+  const idsOf = (entries: ImportedTransaction[]) => entries.map(({ id }) => id);
+  const moved = transactions.map((entry) => forAccount(entry, "a"));
+  expect(idsOf(moved)).toEqual(idsOf(result.transactions));
   expect([result.brokerId, summary.parsed]).toEqual([brokerId, parsed]);
   expect(errors).toHaveLength(parsed === 0 ? 1 : 0);
 });

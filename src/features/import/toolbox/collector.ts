@@ -1,4 +1,4 @@
-import type { Transaction } from "../../../core/journal/records";
+import type { JournalEntry } from "../../../core/journal/records";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type {
@@ -10,11 +10,12 @@ import type {
   ReadingNotes,
   SnapshotPosition,
 } from "../records";
+import { hashedKey, importTransactionId } from "./ids";
 
 type Fields<Entry> = Entry extends unknown ? Omit<Entry, "id" | "accountId" | "source"> : never;
 
 /** A journal entry as a row tells it; whose it is and its id are added here. */
-export type DraftEntry = Fields<Transaction> & ReadingNotes;
+export type DraftEntry = Fields<JournalEntry> & ReadingNotes;
 
 /** What one row of a file gives. A row that belongs to nothing gives nothing. */
 export interface RowOutcome {
@@ -32,20 +33,6 @@ export interface RowOutcome {
 
 export const refused = (error: string): RowOutcome => ({ error });
 export const passedOver = (warning: string): RowOutcome => ({ warnings: [warning] });
-
-export function importTransactionId(
-  importerId: string,
-  kind: string,
-  accountId: string,
-  key: string,
-): string {
-  return `${importerId}:${kind.toLowerCase()}:${accountId}:${key}`;
-}
-
-/** Numbers in the shortest form that reads back as the same number. */
-export function contentKey(...parts: (string | number | undefined)[]): string {
-  return parts.map((part) => part ?? "").join(":");
-}
 
 interface Target {
   importerId: string;
@@ -76,7 +63,9 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
   const errors: ImportMessage[] = [];
   const ranks = new Map<string, number>();
 
-  function addEntry(entry: DraftEntry, key: string, kind: string): ImportedTransaction {
+  function addEntry(entry: DraftEntry, givenKey: string, kind: string): ImportedTransaction {
+    const { hashedContent } = entry;
+    const key = hashedContent ? hashedKey(kind, accountId, hashedContent) : givenKey;
     const id = importTransactionId(importerId, kind, accountId, key);
     // Two equal rows are two operations; the first keeps its id, so that older imports are found.
     const rank = (ranks.get(id) ?? 0) + 1;

@@ -11,6 +11,7 @@ type Named = Pick<
   | "deviseInstrument"
   | "isin"
   | "instrumentName"
+  | "isListed"
   | "brokerReference"
 >;
 

@@ -43,8 +43,8 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
   const [failure, setFailure] = useState<{ error: string; analyses: unknown }>();
   const { apiKey } = useAiConfig();
   const confirmDemo = useDemoConfirm();
-  const stockKey = stockAnalysisKey(line);
   const analyses = useStore(analysisStore, (state) => state.analysesParTicker);
+  const stockKey = stockAnalysisKey(line, analyses);
   const isRunning = useStore(analysisStore, (state) => state.loadingTicker === stockKey);
   const { byProvider, shown, choose } = useProviderChoice(analyses, stockKey);
   const newSources = newSourcesSince(shown, shown?.news, news);
@@ -56,11 +56,11 @@ export function DeepAnalysisSection({ line, news, isFund }: DeepAnalysisSectionP
     if (!apiKey) return;
     if (!(await confirmDemo(t("demoGuard.op.deep", { name: line.nom })))) return;
     setFailure(undefined);
-    const { ticker, nom, coursActuelDevise: devise, compte, type, secteur } = line;
+    const { ticker, otherTickers, nom, coursActuelDevise: devise, compte, type, secteur } = line;
     const stock = { ticker, nom, cours: knownFigure(line, "coursActuel"), devise, compte, type };
     const outcome = await analysisStore
       .getState()
-      .runAnalyseStock({ ...stock, secteur }, apiKey, [...news.articles]);
+      .runAnalyseStock({ ...stock, otherTickers, secteur }, apiKey, [...news.articles]);
     // An answer that couldn't be saved is there all the same.
     const { analysesParTicker } = analysisStore.getState();
     if (outcome.error) {

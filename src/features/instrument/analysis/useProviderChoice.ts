@@ -29,10 +29,9 @@ export function useProviderChoice<Analysis extends { date: string }>(
 
 /** Says also what an AI has found: a fund where it was asked of a share, or the metal behind one. */
 export function useLatestAnalysis(
-  line: Pick<ValuedPosition, "compte" | "ticker">,
+  line: Pick<ValuedPosition, "compte" | "ticker" | "otherTickers">,
 ): StockAnalysis | undefined {
-  const key = stockAnalysisKey(line);
   return useStore(analysisStore, ({ analysesParTicker }) =>
-    latestAnalysisOf(analysesParTicker, key),
+    latestAnalysisOf(analysesParTicker, stockAnalysisKey(line, analysesParTicker)),
   );
 }

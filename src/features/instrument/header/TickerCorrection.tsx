@@ -26,7 +26,7 @@ interface TickerCorrectionProps {
 export function TickerCorrection({ line, onCorrecting, onClose }: TickerCorrectionProps) {
   const { t } = useTranslation();
   const isInJournal = useStore(transactionStore, ({ transactions }) =>
-    accountHasTicker(transactions.values(), positionAccountId(line), line.ticker),
+    accountHasTicker(transactions.values(), positionAccountId(line), line),
   );
   const [isValidating, setIsValidating] = useState(false);
   const [error, setError] = useState<string>();

@@ -2,20 +2,25 @@ import { CircleCheck } from "lucide-react";
 import { type ReactNode, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
-import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
-import { entriesOf } from "../../../core/journal/engine";
+import { isSecurityEntry } from "../../../core/journal/families";
 import { paymentOf } from "../../../core/journal/manualEntries";
-import { isOpening } from "../../../core/journal/opening";
-import type { Transaction, TransactionType } from "../../../core/journal/records";
-import { requireEntry, transactionStore } from "../../../core/journal/transactionStore";
+import type { JournalEntry, Transaction, TransactionType } from "../../../core/journal/records";
+import { requireEntry } from "../../../core/journal/transactionStore";
 import { enteringInJournal, leavingJournal } from "../../../core/portfolio/enteringInJournal";
+import { useFacts } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import {
+  type Oversell,
+  oversellAfterDeleting,
+  oversellAfterEntering,
+} from "../../../core/portfolio/unheldSales";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { changeTogether } from "../../../core/storage/changeTogether";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Field, TextArea, TextInput } from "../../../ui/Field";
@@ -27,15 +32,22 @@ import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
-import { buildManualTransaction } from "../form/buildManualTransaction";
-import { editedEntry, hasChanged, validateEdit } from "../form/editedEntry";
+import { deleteTypedShares, laterSaleText } from "../deletingShares";
+import { buildManualTransaction, entryOfForm } from "../form/buildManualTransaction";
+import { editedEntry, entryWithForm, hasChanged, validateEdit } from "../form/editedEntry";
 import { changeForm } from "../form/formRules";
 import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "../form/manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
 import { TRANSACTION_TYPE_DISPLAY, TX_FORM_TYPE_GROUPS } from "../transactionTypes";
 import { TEXTS, type TxFieldsProps } from "./fields";
-import { findOversell, type PickedSecurity, peaStatus, typedAfterEntry } from "./guards";
-import { CashFields, CorrectionFields, FxConversionFields, MergerFields } from "./OtherFields";
+import { type PickedSecurity, peaStatus, SHARE_FIELDS, typedAfterEntry } from "./guards";
+import {
+  CashFields,
+  CorrectionFields,
+  FxConversionFields,
+  MergerFields,
+  TypedFigureFields,
+} from "./OtherFields";
 import { SplitFields } from "./SplitFields";
 import type { SecurityChoice } from "./TickerPicker";
 import { DividendFields, TradeFields } from "./TradeFields";
@@ -72,14 +84,23 @@ function startForm(
   return { ...emptyManualTxForm(), accountId: proposed?.id ?? "" };
 }
 
+/** Noted on the entry: whether it comes on top of what was typed after its day. */
+function counted(
+  entry: JournalEntry,
+  typedAfter: string | undefined,
+  isIncluded: boolean,
+): JournalEntry {
+  if (!typedAfter) return entry;
+  const { onTopOf: _before, ...others } = entry;
+  return isIncluded ? others : { ...others, onTopOf: typedAfter };
+}
+
 function TransactionForm(props: AddTransactionDialogProps) {
   const { onClose, editingTransaction: editing, initialAccountId } = props;
   const { t } = useTranslation();
-  const allAccounts = useStore(portfolioStore, (state) => state.accounts);
-  const lines = useStore(portfolioStore, (state) => state.positions);
-  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
-  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const { format } = useDisplayCurrency();
+  const facts = useFacts();
+  const { accounts: allAccounts, fxRates, transactions: told } = facts;
   const accounts = allAccounts.filter((account) => !account.archivedAt);
 
   const [typedForm, setForm] = useState(() => startForm(editing, accounts, initialAccountId));
@@ -100,10 +121,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const change = (changes: Partial<ManualTxForm>) => {
     setTouched((fields) => new Set([...fields, ...Object.keys(changes)]));
     setForm((current) => changeForm(current, changes, fxRates));
-    // A confirmation was given for one sale, not for whatever it becomes.
-    if ("quantity" in changes || "accountId" in changes || "ticker" in changes) {
-      setIsOversellConfirmed(false);
-    }
+    // A confirmation was given for one change, not for whatever it becomes.
+    if (SHARE_FIELDS.some((field) => field in changes)) setIsOversellConfirmed(false);
     if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);
     if ("date" in changes) setIsFutureConfirmed(false);
   };
@@ -115,53 +134,44 @@ function TransactionForm(props: AddTransactionDialogProps) {
     editing !== undefined && !hasChanged(editing, form, fields);
   const isSameSecurity = isAnswered(["accountId", "ticker", "deviseInstrument"]);
   const pea = isSameSecurity || peaStatus(form, account, picked);
-  const isSameSale = isAnswered(["accountId", "ticker", "quantity", "date"]);
-  const holdings = useMemo(
-    () => ({ lines, journal: entriesOf(journal), accounts: allAccounts, marketSymbols }),
-    [lines, journal, allAccounts, marketSymbols],
-  );
   const typedAfter = useMemo(
-    () => (editing && isOpening(editing) ? undefined : typedAfterEntry(form, holdings)),
-    [form, holdings, editing],
-  );
-  const isPartOfTyped = typedAfter !== undefined && isIncluded;
-  const oversell = useMemo(
-    () => (isSameSale || isPartOfTyped ? null : findOversell(form, holdings, editing?.id)),
-    [form, holdings, editing?.id, isSameSale, isPartOfTyped],
+    () => (editing?.opening ? undefined : typedAfterEntry(form, facts)),
+    [form, facts, editing],
   );
   const isFuture = !isAnswered(["date"]) && isAfterTomorrow(form.date);
-  const errors = editing ? validateEdit(editing, form) : validateManualTx(form);
+  const errors = useMemo(
+    () => (editing ? validateEdit(editing, form) : validateManualTx(form)),
+    [editing, form],
+  );
   const shownErrors = Object.fromEntries(
     Object.entries(errors).filter(([field]) => touched.has(field)),
   ) as ManualTxErrors;
+  const oversell = useMemo(() => {
+    if (SHARE_FIELDS.some((field) => errors[field])) return null;
+    const entry = editing
+      ? entryWithForm(facts.transactions.get(editing.id) ?? editing, form, editing)
+      : entryOfForm(form, () => "new");
+    if (!isSecurityEntry(entry)) return null;
+    return oversellAfterEntering(facts, counted(entry, typedAfter, isIncluded), editing);
+  }, [form, errors, facts, editing, typedAfter, isIncluded]);
   const isBlocked =
     (pea !== true && !isPeaConfirmed) ||
     (oversell !== null && !isOversellConfirmed) ||
     (isFuture && !isFutureConfirmed);
 
-  const counted = (entry: Transaction): Transaction => {
-    if (!typedAfter) return entry;
-    const { onTopOf: _before, ...others } = entry;
-    return isIncluded ? others : { ...others, onTopOf: typedAfter };
-  };
   const { submit, busy } = useSubmitOnce(async () => {
     setError(null);
     setTouched(new Set(Object.keys(errors)));
     if (Object.keys(errors).length > 0 || isBlocked) return;
     try {
       if (editing) {
-        const edited = editedEntry(editing, form);
-        await changeTogether([
-          transactionStore.changing((data) => {
-            requireEntry(data, editing.id);
-            return null;
-          }),
-          ...(await enteringInJournal([counted(edited)])),
-        ]);
+        const stored = editing.opening ? editing : requireEntry({ transactions: told }, editing.id);
+        const edited = editedEntry(stored, form, editing);
+        await changeTogether(await enteringInJournal([counted(edited, typedAfter, isIncluded)]));
         props.onEdited?.(editing.id);
       } else {
         const entry = buildManualTransaction(form);
-        await changeTogether(await enteringInJournal([counted(entry)]));
+        await changeTogether(await enteringInJournal([counted(entry, typedAfter, isIncluded)]));
         props.onAdded?.(entry.id);
       }
       setIsSaved(true);
@@ -172,24 +182,36 @@ function TransactionForm(props: AddTransactionDialogProps) {
     }
   });
 
-  const remove = async (entry: Transaction) => {
-    const payment = paymentOf(journal, entry);
+  const confirmDeleting = (entry: Transaction) => {
+    const payment = paymentOf(told, entry);
+    const oversell = oversellAfterDeleting(facts, entry);
     const message = t(`${TEXTS}.delete.message`, {
       type: t(`transactions.type.${entry.type}`),
       date: entry.date.slice(0, 10),
     });
     const amount = payment && formatCurrency(payment.amountEur);
-    const isConfirmed = await openConfirm({
+    const consequences = [
+      ...(amount ? [t(`${TEXTS}.delete.withDeposit`, { amount })] : []),
+      ...(entry.source === "broker_import" ? [t(`${TEXTS}.delete.notImportedAgain`)] : []),
+      ...(oversell ? [laterSaleText(oversell)] : []),
+    ];
+    return openConfirm({
       title: t(`${TEXTS}.delete.title`),
-      message: amount ? `${message}\n\n${t(`${TEXTS}.delete.withDeposit`, { amount })}` : message,
+      message: [message, ...consequences].join("\n\n"),
       warning: t(`${TEXTS}.delete.warning`),
       tone: "danger",
       confirmLabel: t(`${TEXTS}.delete.confirmLabel`),
     });
-    if (!isConfirmed) return;
+  };
+  const remove = async (entry: Transaction) => {
     setError(null);
     try {
-      await changeTogether(leavingJournal(entry.id));
+      if (entry.opening?.lines && entry.type === "BUY") {
+        if (!(await deleteTypedShares(entry, format))) return;
+      } else {
+        if (!(await confirmDeleting(entry))) return;
+        await changeTogether(leavingJournal(entry.id));
+      }
       props.onRemoved?.(entry.id);
       onClose();
     } catch (failure) {
@@ -210,13 +232,18 @@ function TransactionForm(props: AddTransactionDialogProps) {
   if (accounts.length === 0 && !editing) return <NoAccountPanel onClose={onClose} />;
 
   const fields: TxFieldsProps = { form, errors: shownErrors, change };
-  const hasAdvanced = ["BUY", "SELL", "DIVIDEND", "DIVIDEND_DRIP"].includes(form.type);
+  const isTyped = editing?.opening !== undefined;
+  // The journal shows a sum of what was typed: it has neither a day nor a place of its own.
+  const sum = isTyped && editing.type !== "BUY" ? editing : undefined;
+  const hasAdvanced = !isTyped && ["BUY", "SELL", "DIVIDEND", "DIVIDEND_DRIP"].includes(form.type);
   return (
     <DialogFrame
       open
       onClose={onClose}
       title={t(`${TEXTS}.header.${editing ? "titleEdit" : "titleAdd"}`)}
-      description={editing?.source === "broker_import" && <KeptBrokerData />}
+      description={
+        (isTyped && editing.notes) || (editing?.source === "broker_import" && <KeptBrokerData />)
+      }
       onSubmit={submit}
       submitLabel={t(`${TEXTS}.footer.${editing ? "submitEdit" : "submitAdd"}`)}
       submitDisabled={accounts.length === 0 || isBlocked}
@@ -244,16 +271,26 @@ function TransactionForm(props: AddTransactionDialogProps) {
           onChange={(type) => change({ type })}
         />
         <div className="grid gap-4 sm:grid-cols-2">
-          <AccountSelect accounts={accounts} chosen={account} {...fields} />
+          <AccountSelect
+            accounts={accounts}
+            chosen={account}
+            isFixed={sum !== undefined}
+            {...fields}
+          />
           <Field label={t(`${TEXTS}.fields.operationDate`)} error={shownErrors.date} required>
             <TextInput
               type="date"
               value={form.date}
+              disabled={sum !== undefined}
               onChange={(event) => change({ date: event.target.value })}
             />
           </Field>
         </div>
-        <TypeFields {...fields} security={security} isAdvanced={isAdvanced} />
+        {sum ? (
+          <TypedFigureFields {...fields} figure={sum} />
+        ) : (
+          <TypeFields {...fields} security={security} isAdvanced={isAdvanced} />
+        )}
         {hasAdvanced && (
           <p className="text-sm text-muted">
             <button
@@ -267,7 +304,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {t(`${TEXTS}.advanced.hint`)}
           </p>
         )}
-        {(!hasAdvanced || isAdvanced) && (
+        {!isTyped && (!hasAdvanced || isAdvanced) && (
           <Field label={t(`${TEXTS}.fields.notes`)}>
             <TextArea
               rows={2}
@@ -296,22 +333,43 @@ function TransactionForm(props: AddTransactionDialogProps) {
           onConfirm={setIsPeaConfirmed}
         />
         {oversell && (
-          <TxGuardNotice
-            isRefused
-            title={t(`${TEXTS}.oversell.title`)}
-            confirmLabel={t(`${TEXTS}.oversell.override`)}
+          <OversellNotice
+            oversell={oversell}
+            isOwn={form.type === "SELL"}
             isConfirmed={isOversellConfirmed}
             onConfirm={setIsOversellConfirmed}
-          >
-            {t(`${TEXTS}.oversell.message`, {
-              sold: formatQuantity(oversell.sold),
-              held: formatQuantity(oversell.held),
-            })}
-          </TxGuardNotice>
+          />
         )}
         {error && <Notice tone="error">{error}</Notice>}
       </div>
     </DialogFrame>
+  );
+}
+
+interface OversellNoticeProps {
+  oversell: Oversell;
+  /** Else it is a later sale that lacks its shares. */
+  isOwn: boolean;
+  isConfirmed: boolean;
+  onConfirm: (isConfirmed: boolean) => void;
+}
+
+function OversellNotice({ oversell, isOwn, ...confirmation }: OversellNoticeProps) {
+  const { t } = useTranslation();
+  return (
+    <TxGuardNotice
+      isRefused
+      title={t(`${TEXTS}.oversell.${isOwn ? "title" : "laterTitle"}`)}
+      confirmLabel={t(`${TEXTS}.oversell.${isOwn ? "override" : "laterOverride"}`)}
+      {...confirmation}
+    >
+      {isOwn
+        ? t(`${TEXTS}.oversell.message`, {
+            sold: formatQuantity(oversell.sale.quantity),
+            held: formatQuantity(oversell.held),
+          })
+        : laterSaleText(oversell)}
+    </TxGuardNotice>
   );
 }
 
@@ -357,15 +415,18 @@ interface AccountSelectProps extends TxFieldsProps {
   accounts: Account[];
   /** Offered too when it is archived: an old entry keeps its account. */
   chosen: Account | undefined;
+  isFixed: boolean;
 }
 
-function AccountSelect({ accounts, chosen, form, errors, change }: AccountSelectProps) {
+function AccountSelect({ accounts, chosen, isFixed, ...fields }: AccountSelectProps) {
+  const { form, errors, change } = fields;
   const { t } = useTranslation();
   const offered = chosen && !accounts.includes(chosen) ? [...accounts, chosen] : accounts;
   return (
     <Field label={t(`${TEXTS}.fields.account`)} error={errors.accountId} required>
       <Select
         value={form.accountId}
+        disabled={isFixed}
         onChange={(event) => change({ accountId: event.target.value })}
       >
         {!chosen && (

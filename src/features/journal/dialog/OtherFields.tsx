@@ -1,5 +1,5 @@
 import { useTranslation } from "react-i18next";
-import type { CorrectionEntry } from "../../../core/journal/records";
+import type { CorrectionEntry, Transaction } from "../../../core/journal/records";
 import { Field } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
 import {
@@ -109,6 +109,16 @@ export function CorrectionFields({ security, ...fields }: SecurityFieldsProps) {
         </Select>
       </Field>
     </>
+  );
+}
+
+/** Of what the user typed of the account the journal shows a sum: that alone can be corrected. */
+export function TypedFigureFields({ figure, ...fields }: TxFieldsProps & { figure: Transaction }) {
+  if (figure.type !== "CORRECTION") return <CashFields {...fields} />;
+  return figure.opening?.lines ? (
+    <NumberField {...fields} field="quantity" labelKey="correction.signedQuantity" required />
+  ) : (
+    <NumberField {...fields} field="amountEur" labelKey="correction.signedAmount" required />
   );
 }
 

@@ -33,7 +33,7 @@ function useHeldRows({ accountId, type }: ManualTxForm): SearchResult[] {
       (a, b) =>
         Number(a.isClosed ?? false) - Number(b.isClosed ?? false) || compareText(a.nom, b.nom),
     )
-    .map(({ ticker, nom, isin, type, devise }) => ({
+    .map(({ ticker, nom, isin, type, devise, isListed }) => ({
       ticker,
       nom,
       type,
@@ -41,6 +41,7 @@ function useHeldRows({ accountId, type }: ManualTxForm): SearchResult[] {
       exchange: null,
       industry: null,
       ...(isin && { isin }),
+      ...(isListed && { isListed }),
     }));
 }
 

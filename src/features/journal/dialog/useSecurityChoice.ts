@@ -2,6 +2,7 @@ import { useState } from "react";
 import { fetchTickerInfo } from "../../../core/market/marketData";
 import type { SearchResult, TickerInfo } from "../../../core/market/records";
 import { TX_EXCHANGES } from "../../../core/reference/exchangeTable";
+import { listedMark } from "../../../core/reference/securities";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import type { ManualTxForm } from "../form/manualTxForm";
 import type { PickedSecurity } from "./guards";
@@ -17,10 +18,13 @@ export function useSecurityChoice(
   const startRun = useLatestRun();
   const [resolving, setResolving] = useState(false);
 
-  const pick = async ({ ticker, isin, nom, devise, type }: SearchResult) => {
+  const pick = async (security: SearchResult) => {
+    const { ticker, isin, nom, devise, type } = security;
     const isLatest = startRun();
+    const { isListed = false } = devise ? security : listedMark(ticker);
     change({
       ticker,
+      listedTicker: isListed ? ticker : "",
       ...(isin && { isin }),
       ...(nom && { instrumentName: nom }),
       ...(devise && {
@@ -50,7 +54,7 @@ export function useSecurityChoice(
     startRun();
     setResolving(false);
     setPicked({});
-    change({ ticker: "", isin: "", instrumentName: "", instrumentType: "" });
+    change({ ticker: "", isin: "", instrumentName: "", instrumentType: "", listedTicker: "" });
   };
   return { pick, clear, resolving };
 }

@@ -1,6 +1,6 @@
 import { parseAmount } from "../../../core/format/parseAmount";
 import { dateOfManualEntry, manualTransactionId } from "../../../core/journal/manualEntries";
-import type { Transaction, TransactionType } from "../../../core/journal/records";
+import type { JournalEntry, TransactionType } from "../../../core/journal/records";
 import type { ManualTxForm } from "./manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
 
@@ -25,7 +25,7 @@ function optionalNumber<Field extends string>(field: Field, typed: string) {
 export function buildManualTransaction(
   form: ManualTxForm,
   makeId: MakeId = manualTransactionId,
-): Transaction {
+): JournalEntry {
   refuseFaulty(validateManualTx(form));
   return entryOfForm(form, makeId);
 }
@@ -36,7 +36,7 @@ export function refuseFaulty(errors: ManualTxErrors): void {
 }
 
 /** What can't be read counts as 0: the caller has judged the fields that it uses. */
-export function entryOfForm(form: ManualTxForm, makeId: MakeId): Transaction {
+export function entryOfForm(form: ManualTxForm, makeId: MakeId): JournalEntry {
   const { type } = form;
   const base = {
     id: makeId(type),
@@ -50,6 +50,7 @@ export function entryOfForm(form: ManualTxForm, makeId: MakeId): Transaction {
     ...optionalText("isin", form.isin),
     ...optionalText("instrumentName", form.instrumentName),
     ...optionalText("instrumentType", form.instrumentType),
+    ...(form.listedTicker && { isListed: true }),
   };
   const amountEur = readNumber(form.amountEur);
   const currency = { deviseInstrument: form.deviseInstrument, fxRate: readNumber(form.fxRate) };
@@ -104,6 +105,7 @@ export function entryOfForm(form: ManualTxForm, makeId: MakeId): Transaction {
         ...base,
         type,
         ...optionalText("ticker", form.ticker),
+        ...(form.listedTicker && { isListed: true }),
         ...optionalNumber("quantity", form.quantity),
         amountEur,
         reason: form.reason,

@@ -1,4 +1,6 @@
-import type { RowFields, Transaction } from "../../../core/journal/records";
+import { formatDate } from "../../../core/format/dates";
+import type { JournalEntry, RowFields } from "../../../core/journal/records";
+import { i18n } from "../../../i18n/i18n";
 import { entryOfForm, refuseFaulty } from "./buildManualTransaction";
 import { type ManualTxForm, transactionToFormState } from "./manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
@@ -12,6 +14,7 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   isin: ["isin"],
   instrumentName: ["instrumentName"],
   instrumentType: ["instrumentType"],
+  isListed: ["listedTicker"],
   quantity: ["quantity"],
   priceLocal: ["priceLocal"],
   deviseInstrument: ["deviseInstrument"],
@@ -33,7 +36,7 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
 
 /** Whether the user has changed one of the fields of a stored entry. */
 export function hasChanged(
-  stored: Transaction,
+  stored: JournalEntry,
   form: ManualTxForm,
   fields: readonly (keyof ManualTxForm)[],
 ): boolean {
@@ -49,52 +52,58 @@ const PAIRS: (keyof ManualTxForm)[][] = [
 ];
 
 /** A reversed dividend or a correction of nothing but shares is no fault of the user's. */
-export function validateEdit(stored: Transaction, form: ManualTxForm): ManualTxErrors {
-  return validateManualTx(form, (field) =>
+export function validateEdit(stored: JournalEntry, form: ManualTxForm): ManualTxErrors {
+  const errors = validateManualTx(form, (field) =>
     hasChanged(stored, form, PAIRS.find((pair) => pair.includes(field)) ?? [field]),
   );
+  const typedOn = stored.opening?.day;
+  // Who typed on that day what he holds had bought it by then.
+  return typedOn && form.date > typedOn && hasChanged(stored, form, ["date"])
+    ? { ...errors, date: i18n.t("manualTx.validation.afterTyped", { day: formatDate(typedOn) }) }
+    : errors;
+}
+
+/** Raises when the user has changed something into what can't be. */
+export function editedEntry(
+  stored: JournalEntry,
+  form: ManualTxForm,
+  shown: JournalEntry = stored,
+): JournalEntry {
+  refuseFaulty(validateEdit(shown, form));
+  return entryWithForm(stored, form, shown);
 }
 
 /**
- * The stored entry with what the user has changed, and nothing else: its time of day,
- * its unrounded amounts and what the form doesn't show stay as the broker gave them.
+ * The stored entry with what the user has changed of what he was shown, and nothing else: its time of
+ * day, its unrounded amounts and what the form doesn't show stay as the broker gave them.
  */
-export function editedEntry(stored: Transaction, form: ManualTxForm): Transaction {
-  refuseFaulty(validateEdit(stored, form));
+export function entryWithForm(
+  stored: JournalEntry,
+  form: ManualTxForm,
+  shown: JournalEntry,
+): JournalEntry {
   const rebuilt = entryOfForm(form, () => stored.id) as unknown as Record<string, unknown>;
   const edited = { ...stored } as unknown as Record<string, unknown>;
   let isEdited = false;
   for (const [field, sources] of Object.entries(SOURCES)) {
-    if (!hasChanged(stored, form, sources)) continue;
+    if (!hasChanged(shown, form, sources)) continue;
     isEdited = true;
     if (rebuilt[field] === undefined) delete edited[field];
     else edited[field] = rebuilt[field];
   }
   // The day of execution comes first wherever days count: the corrected one must be it.
   if (edited.executionDate && edited.date !== stored.date) edited.executionDate = edited.date;
-  // This entry alone was about another security: the broker's other rows keep their ticker.
-  if (hasChanged(stored, form, ["ticker"])) delete edited.brokerTicker;
-  if (stored.opening) {
-    const { isRateOfDay, typed, ...days } = stored.opening;
-    edited.opening = {
-      ...days,
-      ...(isRateOfDay &&
-        !hasChanged(stored, form, ["date", "fxRate", "amountEur"]) && { isRateOfDay }),
-      // These are his figures now.
-      ...(typed && !hasChanged(stored, form, ["date", "quantity", "amountEur"]) && { typed }),
-    };
-  }
   if (!isEdited) return stored;
   const row = rowBefore(stored, edited);
-  return { ...edited, userEdited: true, ...(row && { asRead: row }) } as unknown as Transaction;
+  return { ...edited, userEdited: true, ...(row && { asRead: row }) } as unknown as JournalEntry;
 }
 
 const ROW_FIELDS = ["date", "accountId", "ticker", "isin", "quantity", "amountEur"] as const;
 
 /** What the file says in the fields that the user has changed, now or before. */
-function rowBefore(stored: Transaction, edited: Record<string, unknown>): RowFields | undefined {
+function rowBefore(stored: JournalEntry, edited: Record<string, unknown>): RowFields | undefined {
   if (stored.source !== "broker_import") return undefined;
-  const before = stored as Transaction & RowFields;
+  const before = stored as JournalEntry & RowFields;
   const changed = ROW_FIELDS.filter((field) => edited[field] !== before[field]);
   const row = Object.fromEntries(changed.map((field) => [field, before[field]]));
   return changed.length > 0 || stored.asRead ? { ...row, ...stored.asRead } : undefined;

@@ -175,13 +175,12 @@ describe("editing", () => {
   });
 
   test("shares that were kept by hand take the rate of their purchase once its day is known", () => {
-    const opening = { shares: "2024-03-14", isRateOfDay: true };
+    const opening = { day: "2024-03-14", isRateOfDay: true };
     const kept = buy(3, 276, { deviseInstrument: "USD", priceLocal: 100, fxRate: 0.92, opening });
     const shown = changeForm(transactionToFormState(kept), { date: "2021-05-28" }, FX_SNAPSHOT);
     const edited = editedEntry(kept, withRateOfDay(shown, 0.8));
     expect(edited).toMatchObject({ fxRate: 0.8, amountEur: -240 });
-    expect(edited.opening).toEqual({ shares: "2024-03-14" });
-    expect(edit(kept, { notes: "x" }).opening).toEqual(opening);
+    expect(() => edit(kept, { date: "2024-03-15" })).toThrow(/date=/);
   });
 
   test("a field that was emptied is gone", () => {

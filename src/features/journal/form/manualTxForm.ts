@@ -1,7 +1,7 @@
 import { dayKey } from "../../../core/format/calendar";
 import { amountToText } from "../../../core/format/parseAmount";
 import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
-import type { CorrectionEntry, Transaction, TransactionType } from "../../../core/journal/records";
+import type { CorrectionEntry, JournalEntry, TransactionType } from "../../../core/journal/records";
 
 /** What the user types for a journal entry: texts as they stand in the fields. */
 export interface ManualTxForm {
@@ -14,6 +14,8 @@ export interface ManualTxForm {
   isin: string;
   instrumentName: string;
   instrumentType: string;
+  /** The ticker where the market's search gave it without a suffix: it is the American share. */
+  listedTicker: string;
   quantity: string;
   priceLocal: string;
   deviseInstrument: string;
@@ -48,6 +50,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     isin: "",
     instrumentName: "",
     instrumentType: "",
+    listedTicker: "",
     quantity: "",
     priceLocal: "",
     deviseInstrument: "EUR",
@@ -71,20 +74,22 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
 }
 
 const text = (value: string | undefined) => value ?? "";
+const listedTicker = ({ isListed, ticker }: { isListed?: boolean; ticker?: string }) =>
+  isListed ? text(ticker) : "";
 const withoutSign = (amount: number) => amountToText(Math.abs(amount));
 
 /** The form that shows a stored entry. */
-export function transactionToFormState(entry: Transaction): ManualTxForm {
+export function transactionToFormState(entry: JournalEntry): ManualTxForm {
   const empty = { ...emptyManualTxForm(), proposedFxRate: "" };
   return { ...empty, ...sharedFields(entry), ...ownFields(entry) };
 }
 
-function sharedFields(entry: Transaction): Partial<ManualTxForm> {
+function sharedFields(entry: JournalEntry): Partial<ManualTxForm> {
   const { type, accountId, date, notes } = entry;
   return { type, accountId, date: date.slice(0, 10), notes: text(notes) };
 }
 
-function ownFields(entry: Transaction): Partial<ManualTxForm> {
+function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
   if (isCashMovement(entry)) {
     const isSigned = entry.type === "INTEREST";
     return { amountEur: isSigned ? amountToText(entry.amountEur) : withoutSign(entry.amountEur) };
@@ -97,6 +102,7 @@ function ownFields(entry: Transaction): Partial<ManualTxForm> {
   if (entry.type === "CORRECTION") {
     return {
       ticker: text(entry.ticker),
+      listedTicker: listedTicker(entry),
       quantity: amountToText(entry.quantity),
       amountEur: amountToText(entry.amountEur),
       reason: entry.reason,
@@ -107,6 +113,7 @@ function ownFields(entry: Transaction): Partial<ManualTxForm> {
     isin: text(entry.isin),
     instrumentName: text(entry.instrumentName),
     instrumentType: text(entry.instrumentType),
+    listedTicker: listedTicker(entry),
   };
   if (isTrade(entry)) {
     return {

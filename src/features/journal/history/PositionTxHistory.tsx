@@ -2,11 +2,10 @@ import { History } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link } from "react-router";
-import { useStore } from "zustand";
 import { formatDate } from "../../../core/format/dates";
 import { entriesOf } from "../../../core/journal/engine";
 import type { Transaction } from "../../../core/journal/records";
-import { transactionStore } from "../../../core/journal/transactionStore";
+import { useJournal } from "../../../core/portfolio/journal";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -42,7 +41,7 @@ export interface PositionTransactions {
 export function usePositionTransactions(
   position: HeldSecurity | null | undefined,
 ): PositionTransactions {
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const { ticker, devise, compte, compteId } = position ?? {};
   return useMemo(() => {
     const transactions =

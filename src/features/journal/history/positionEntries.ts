@@ -1,7 +1,7 @@
 import { positionAccountId } from "../../../core/accounts/rules";
 import { replayJournal } from "../../../core/journal/engine";
 import type { Transaction } from "../../../core/journal/records";
-import { isSameSecurity } from "../../../core/reference/sameSecurity";
+import { isSameSecurity } from "../../../core/reference/securities";
 import { securitiesOfJournal } from "../../../core/valuation/journalSecurities";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 

@@ -4,7 +4,8 @@ import { useTranslation } from "react-i18next";
 import { Link, useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import type { Transaction } from "../../../core/journal/records";
-import { compareNewestFirst, transactionStore } from "../../../core/journal/transactionStore";
+import { compareNewestFirst } from "../../../core/journal/transactionStore";
+import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { openBrokerImport } from "../../../core/requests/openers";
 import { useDerivedAccounts, useDisplayCurrency } from "../../../core/valuation/hooks";
@@ -31,7 +32,7 @@ import { TransactionTable } from "./TransactionTable";
 /** The whole journal of the household, whoever is being looked at. */
 export function TransactionsPage() {
   const { t } = useTranslation();
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   const [filters, setFilters] = useJournalFilters();
   const [sort, setSort] = useState<JournalSort>({ key: "date", dir: "desc" });

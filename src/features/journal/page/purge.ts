@@ -3,6 +3,7 @@ import { positionsOfAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatNumber } from "../../../core/format/numbers";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { hasShares } from "../../../core/portfolio/lines";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { keepsFigures, withoutStoredAmounts } from "../../../core/portfolio/storedAmounts";
 import { openAlert, openConfirm } from "../../../core/requests/dialogs";
@@ -61,9 +62,11 @@ export async function purgeWholeJournal(): Promise<void> {
   await reportFailure(() =>
     changeTogether([
       replacingDocument("transactions", null),
-      portfolioStore.changing((state) =>
-        archivedIds.length > 0 ? withoutStoredAmounts(state, archivedIds) : null,
-      ),
+      portfolioStore.changing((state) => ({
+        ...withoutStoredAmounts(state, archivedIds),
+        // They lent their words to the journal alone.
+        positions: state.positions.filter(hasShares),
+      })),
     ]),
   );
 }
@@ -76,7 +79,7 @@ export async function purgeOneAccount(accountId: string): Promise<void> {
   const entries = [...transactionStore.getState().transactions.values()];
   const count =
     entries.filter((entry) => entry.accountId === accountId).length +
-    positionsOfAccount(positions, accountId).length;
+    positionsOfAccount(positions, accountId).filter(hasShares).length;
   if (count === 0) return;
   const { label, liquidites, apportsNets } = account;
   const figures = { liquidites: formatNumber(liquidites), apportsNets: formatNumber(apportsNets) };

@@ -1,8 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
-import { useStore } from "zustand";
-import { transactionStore } from "../../../core/journal/transactionStore";
 import { fetchHistory, fetchHistoryBatch } from "../../../core/market/marketData";
 import type { PriceHistoryPoint } from "../../../core/market/records";
+import { useJournal } from "../../../core/portfolio/journal";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import { collectActiveAccountTrades } from "../activeAccountTrades";
 import type { Histories } from "../engine/histories";
@@ -78,7 +77,7 @@ async function fetchAll(
 
 /** Fetches what the choices need, and replays it. Older answers never replace newer ones. */
 export function useBacktest({ positions, accounts }: Projection, choices: BacktestChoices) {
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   const [fetched, setFetched] = useState<Partial<Record<BacktestChoices["subject"], Fetched>>>({});
   const [isLoading, setIsLoading] = useState(false);
   const startRun = useLatestRun();

@@ -2,8 +2,8 @@ import { useDeferredValue, useEffect, useMemo, useReducer, useState } from "reac
 import { useStore } from "zustand";
 import { ALL_TITULAIRES } from "../../../core/accounts/records";
 import { titulaireDisplayName } from "../../../core/accounts/rules";
-import { transactionStore } from "../../../core/journal/transactionStore";
 import { useFundamentals } from "../../../core/market/fundamentals";
+import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { openPositionsOfActiveAccounts } from "../../../core/valuation/derivedAccounts";
 import {
@@ -41,7 +41,7 @@ function useDividendsOf(positions: ReturnType<typeof useScopedPositions>) {
   const tickers = useMemo(() => [...new Set(positions.map(({ ticker }) => ticker))], [positions]);
   const { data } = useFundamentals(tickers);
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const journal = useJournal();
   return useMemo(() => {
     if (!fxRates) return { income: 0, growth: DEFAULT_DGR };
     const padi = computePadi(positions, data, fxRates);

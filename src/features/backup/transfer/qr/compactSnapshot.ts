@@ -5,9 +5,9 @@ import { dayKey } from "../../../../core/format/calendar";
 import { positionKey } from "../../../../core/portfolio/lines";
 import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../../core/portfolio/records";
+import { type MarketSymbols, symbolOf } from "../../../../core/reference/securities";
 import { storage } from "../../../../core/storage/storage";
 import type { EffectivePosition } from "../../../../core/valuation/effectivePositions";
-import type { MarketSymbols } from "../../../../core/valuation/lineMatching";
 import { APP_VERSION } from "../../../../platform/product";
 import type { AnyBackup, BackupFile } from "../../backupFile";
 import { holdingsIn } from "../../storedHoldings";
@@ -101,8 +101,8 @@ export function slimPosition(
   today: string,
   { withoutEuroCosts = false, withoutHandValues = false }: SnapshotOmissions = {},
 ): Position {
-  const { id: _, firstBuyDate, prixRevientEurHistorique: costEur, ...line } = position;
-  const { coursManuel, coursManuelDate, createdAt, ...carried } = line;
+  const { id: _id, firstBuyDate, prixRevientEurHistorique: costEur, ...line } = position;
+  const { otherTickers: _others, coursManuel, coursManuelDate, createdAt, ...carried } = line;
   const prixRevient = shortened(line.prixRevient);
   const isCostKnown = costEur !== undefined && shortened(costEur) !== prixRevient;
   const ofJournal = firstBuyDate && {
@@ -121,9 +121,11 @@ export function slimPosition(
 }
 
 /** Without them the other device finds no price for what the journal names by its ISIN. */
-function symbolsOf(positions: readonly Position[], marketSymbols: MarketSymbols) {
-  const tickers = new Set(positions.map(({ ticker }) => ticker));
-  const carried = Object.entries(marketSymbols).filter(([ticker]) => tickers.has(ticker));
+function symbolsOf(positions: readonly EffectivePosition[], marketSymbols: MarketSymbols) {
+  const carried = positions.flatMap((position) => {
+    const symbol = symbolOf(position, marketSymbols);
+    return symbol ? [[position.ticker, symbol]] : [];
+  });
   return carried.length > 0 ? { marketSymbols: Object.fromEntries(carried) } : {};
 }
 

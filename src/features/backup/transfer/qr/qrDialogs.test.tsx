@@ -47,7 +47,7 @@ function decryptWith(pin: string) {
 
 test("codes turn until they are paused, and a new PIN makes them useless", async () => {
   const positions = Array.from({ length: 40 }, (_, index) =>
-    position({ ticker: `T${index * 7919}`, quantite: index ** 3, prixRevient: index ** 5 }),
+    position({ ticker: `T${index * 7919}`, quantite: (index + 1) ** 3, prixRevient: index ** 5 }),
   );
   await storage.save("portfolio", { positions });
   render(<QrExportDialog onClose={() => {}} />);

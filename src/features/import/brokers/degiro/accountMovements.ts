@@ -10,13 +10,8 @@ import {
   hasColumns,
   singleSpaced,
 } from "../../toolbox/cells";
-import {
-  type Collector,
-  contentKey,
-  passedOver,
-  type RowOutcome,
-  refused,
-} from "../../toolbox/collector";
+import { type Collector, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
+import { contentKey } from "../../toolbox/ids";
 import { readCurrency, readLocaleNumber } from "../../toolbox/numbers";
 import { notedCurrency } from "../../toolbox/trades";
 import { readDegiroDate } from "./trades";

@@ -2,8 +2,9 @@ import { isIsin } from "../../../../core/reference/tickerKinds";
 import { i18n } from "../../../../i18n/i18n";
 import type { Cell, ImportSheet } from "../../records";
 import { type Cells, cellText, hasColumns } from "../../toolbox/cells";
-import { contentKey, type RowOutcome, refused } from "../../toolbox/collector";
+import { type RowOutcome, refused } from "../../toolbox/collector";
 import { readDay, readInstant } from "../../toolbox/dates";
+import { contentKey } from "../../toolbox/ids";
 import {
   fittingRate,
   isPence,
@@ -140,8 +141,9 @@ export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
   const currency = cellText(row.currency) ?? "EUR";
   const perUnit = isPence(currency) ? 100 : 1;
   const instrumentName = cellText(row.product);
+  const reference = cellText(row.reference);
   return {
-    key: cellText(row.reference) ?? contentKey(date, isin, signedQuantity, price),
+    key: reference ?? contentKey(date, isin, signedQuantity, price),
     entry: tradeEntry({
       type: signedQuantity > 0 ? "BUY" : "SELL",
       date,
@@ -156,6 +158,7 @@ export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
       costs,
       ...(value !== undefined && { formerAmounts: [value] }),
       ...(instrumentName && { instrumentName }),
+      ...(reference && { brokerReference: reference }),
     }),
   };
 }

@@ -7,13 +7,13 @@ export const saxoText = (key: string, values = {}) => i18n.t(`brokerImport.saxo.
 
 /** What the rows of one parse have in common. */
 export interface SaxoFile {
-  accountId: string;
   /** Without any, the file is a minimal export, whose amounts are worked out. */
   fileHasBookedAmounts: boolean;
 }
 
-export const securityOf = ({ ticker, isin, instrumentName }: SaxoRow) => ({
+export const securityOf = ({ ticker, isin, instrumentName, isListed }: SaxoRow) => ({
   ticker,
+  ...(isListed && { isListed }),
   ...(isin && { isin }),
   ...(instrumentName && { instrumentName }),
 });
@@ -23,17 +23,7 @@ export const valuedOn = ({ date, valueDate }: DatedRow) => ({
   ...(valueDate && { valueDate }),
 });
 
-/** 32-bit FNV-1a, as the ids of earlier imports were made. */
-function hashOf(text: string): string {
-  let state = 2_166_136_261;
-  for (let index = 0; index < text.length; index += 1) {
-    state = Math.imul(state ^ text.charCodeAt(index), 16_777_619);
-  }
-  return (state >>> 0).toString(16);
-}
-
 interface Booking {
-  accountId: string;
   /** The second part of the id. */
   kind: string;
   reference: string | undefined;
@@ -43,19 +33,14 @@ interface Booking {
   warning?: string | false | undefined;
 }
 
-function saxoTransactionId({ accountId, kind, reference, content }: Omit<Booking, "entry">) {
-  const key = reference ?? `hash-${hashOf([kind, accountId, ...content].join("|"))}`;
-  return { idKind: kind, key };
-}
-
-export function booked({ entry, warning, ...about }: Booking): RowOutcome {
-  const { reference } = about;
+export function booked({ kind, reference, content, entry, warning }: Booking): RowOutcome {
   return {
-    ...saxoTransactionId(about),
+    idKind: kind,
+    ...(reference && { key: reference }),
     entry: {
       ...entry,
       parserVersion: SAXO_PARSER_VERSION,
-      ...(reference && { brokerReference: reference }),
+      ...(reference ? { brokerReference: reference } : { hashedContent: content.join("|") }),
     },
     ...(warning && { warnings: [warning] }),
   };

@@ -12,20 +12,20 @@ export function classifySaxoRow(row: SaxoRow, file: SaxoFile): RowOutcome {
   const { date, type, event, amount } = row;
   if (!date) return refused(saxoText("errDateInvalid"));
   const dated = { ...row, date };
-  if (type === "Transfert d'espèces") return cashTransfer(dated, file);
+  if (type === "Transfert d'espèces") return cashTransfer(dated);
   if (type === "Opération") return trade(dated, file);
   if (amount === undefined) {
     return refused(
       `Format Saxo minimal détecté — le type « ${type} » nécessite la colonne « Montant comptabilisé ». Ré-exportez avec le format Saxo standard pour récupérer ces transactions (les Achats/Ventes sont déjà importés).`,
     );
   }
-  if (type === "Opération sur titres") return corporateAction(dated, amount, file);
-  if (type === "Montant de liquidités") return interest(dated, amount, file);
-  if (type === "Correction de l'opération") return correction(dated, amount, file);
+  if (type === "Opération sur titres") return corporateAction(dated, amount);
+  if (type === "Montant de liquidités") return interest(dated, amount);
+  if (type === "Correction de l'opération") return correction(dated, amount);
   return refused(saxoText("errTypeUnknown", { type, event }));
 }
 
-function cashTransfer(row: DatedRow, { accountId }: SaxoFile): RowOutcome {
+function cashTransfer(row: DatedRow): RowOutcome {
   const { date, event, amount } = row;
   const isDeposit = event.startsWith("Dépôt");
   if (!isDeposit && !event.startsWith("Retrait")) {
@@ -34,7 +34,6 @@ function cashTransfer(row: DatedRow, { accountId }: SaxoFile): RowOutcome {
   if (amount === undefined) return refused(saxoText("errMinimalFormat"));
   const amountEur = isDeposit ? Math.abs(amount) : -Math.abs(amount);
   return booked({
-    accountId,
     kind: isDeposit ? "cash-deposit" : "cash-withdrawal",
     reference: orderReference(row),
     content: [date, amount],
@@ -42,7 +41,7 @@ function cashTransfer(row: DatedRow, { accountId }: SaxoFile): RowOutcome {
   });
 }
 
-function trade(row: DatedRow, { accountId, fileHasBookedAmounts }: SaxoFile): RowOutcome {
+function trade(row: DatedRow, { fileHasBookedAmounts }: SaxoFile): RowOutcome {
   const { event, amount, fxRate, ticker } = row;
   const order = parseSaxoTradeEvent(event);
   if (!order) return refused(saxoText("errTradeUnparsable", { event }));
@@ -55,7 +54,6 @@ function trade(row: DatedRow, { accountId, fileHasBookedAmounts }: SaxoFile): Ro
   const value = Math.abs(amount ?? quantity * price * fxRate);
   const isPurchase = order.verb === "Acheter";
   return booked({
-    accountId,
     kind: isPurchase ? "buy" : "sell",
     reference: orderReference(row),
     content: [row.date, row.symbol, quantity, value],
@@ -136,7 +134,7 @@ const corporateActionOf = (event: string) =>
 export const isSpinoff = ({ type, event }: SaxoRow) =>
   type === "Opération sur titres" && corporateActionOf(event)?.kind === "corp-distribution";
 
-function corporateAction(row: DatedRow, amount: number, { accountId }: SaxoFile): RowOutcome {
+function corporateAction(row: DatedRow, amount: number): RowOutcome {
   const { date, event, symbol, fxRate } = row;
   const action = corporateActionOf(event);
   if (!action) return refused(saxoText("errCorpActionUnknown", { event }));
@@ -156,7 +154,6 @@ function corporateAction(row: DatedRow, amount: number, { accountId }: SaxoFile)
     entry = { type, date, ...securityOf(row), ...cash, ...(ratio && { ratio }) };
   }
   return booked({
-    accountId,
     kind,
     reference: orderReference(row),
     content: isDividend ? [date, symbol, amount] : [date, symbol],
@@ -165,14 +162,13 @@ function corporateAction(row: DatedRow, amount: number, { accountId }: SaxoFile)
   });
 }
 
-function interest(row: DatedRow, amount: number, { accountId }: SaxoFile): RowOutcome {
+function interest(row: DatedRow, amount: number): RowOutcome {
   const { date, event } = row;
   const isCancelled = /^annuler/i.test(event);
   if (!isCancelled && !/^intérêts/i.test(event)) {
     return refused(saxoText("errCashMovementUnknown", { event }));
   }
   return booked({
-    accountId,
     kind: isCancelled ? "correction-cancel-interest" : "interest",
     reference: orderReference(row),
     content: [date, amount],
@@ -182,7 +178,7 @@ function interest(row: DatedRow, amount: number, { accountId }: SaxoFile): RowOu
   });
 }
 
-function correction(row: DatedRow, amount: number, { accountId }: SaxoFile): RowOutcome {
+function correction(row: DatedRow, amount: number): RowOutcome {
   const { date, event, symbol, ticker } = row;
   const reason = event.startsWith("Cancel")
     ? "cancel"
@@ -191,7 +187,6 @@ function correction(row: DatedRow, amount: number, { accountId }: SaxoFile): Row
       : "other";
   const order = parseSaxoTradeEvent(event);
   return booked({
-    accountId,
     kind: `correction-${reason}`,
     reference: orderReference(row),
     content: [date, symbol, amount],

@@ -12,7 +12,7 @@ const NO_AMOUNT = 1e-6;
 export function createDetailedClassifier(index: SaxoJoinIndex, file: SaxoFile) {
   const consumedActions = new Set<string>();
   return function classifyDetailedSaxoRow(row: SaxoRow): RowOutcome {
-    const receipt = saxoSpinoffReceipt(row, file, index, consumedActions);
+    const receipt = saxoSpinoffReceipt(row, index, consumedActions);
     if (receipt) return receipt;
     const operation = index.operations.get(row.operationId ?? "");
     const orderId = operation?.orderId ?? row.orderId;
@@ -28,7 +28,6 @@ export function createDetailedClassifier(index: SaxoJoinIndex, file: SaxoFile) {
  */
 function saxoSpinoffReceipt(
   row: SaxoRow,
-  { accountId }: SaxoFile,
   index: SaxoJoinIndex,
   consumedActions: Set<string>,
 ): RowOutcome | undefined {
@@ -40,7 +39,6 @@ function saxoSpinoffReceipt(
   if (isOpen && quantity > 0 && !hasAmount) {
     consumedActions.add(reference);
     return booked({
-      accountId,
       kind: "bonus-buy",
       reference,
       content: [date, symbol, quantity],
@@ -60,7 +58,6 @@ function saxoSpinoffReceipt(
   if (!hasAmount) return undefined;
   const { ticker } = row;
   return booked({
-    accountId,
     kind: "corp-distribution-cash",
     reference,
     content: [date, symbol, amount],

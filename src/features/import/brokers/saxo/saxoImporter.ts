@@ -84,7 +84,6 @@ export const saxoImporter: BrokerImporter = {
     const read = createRowReader(transactions, SAXO_COLUMNS);
     const rows = transactions.rows.map((row) => readSaxoRow(read(row)));
     const file = {
-      accountId,
       fileHasBookedAmounts: rows.some(({ amount }) => amount !== undefined),
     };
     const classify = details

@@ -51,6 +51,8 @@ export function readSaxoRow(cells: Cells<keyof typeof SAXO_COLUMNS>) {
     ticker: isNamedByIsin ? isin : ticker,
     isKnownMarket,
     isNamedByIsin,
+    /** Of an American market, whose symbols have no suffix. */
+    isListed: isKnownMarket && !ticker.includes("."),
     isin,
     instrumentName: cellText(cells.instrument),
     operationId: cellText(cells.operationId),

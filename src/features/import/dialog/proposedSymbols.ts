@@ -1,18 +1,24 @@
-import { useEffect, useState } from "react";
 import { runPool } from "../../../core/format/async";
+import { withoutAccents } from "../../../core/format/text";
 import { isSecurityEntry } from "../../../core/journal/families";
 import { searchTickers } from "../../../core/market/marketData";
 import type { SearchResult } from "../../../core/market/records";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { type FoundSymbols, foundSymbols } from "../../../core/portfolio/marketSymbols";
 import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
-import { wordsOfName } from "../../../core/reference/sameSecurity";
-import { useLatestRun } from "../../../ui/useLatestRun";
+import type { MarketSymbols } from "../../../core/reference/securities";
 import type { ParseResult } from "../records";
+
+/** For names that brokers and markets write in their own ways; short words tell little. */
+const wordsOfName = (name: string) =>
+  withoutAccents(name)
+    .toLowerCase()
+    .split(/[^a-z0-9]+/)
+    .filter((word) => word.length > 2);
 
 const SEARCHES_AT_ONCE = 6;
 const MAX_OPTIONS = 5;
 
-interface NamedSecurity {
+interface SecurityName {
   /** Of the journal: a text made of the name. */
   ticker: string;
   name: string;
@@ -20,16 +26,16 @@ interface NamedSecurity {
 }
 
 /** A security that the file knows by its name alone, and what the market has under that name. */
-export interface SymbolProposal extends NamedSecurity {
+export interface SymbolProposal extends SecurityName {
   options: SearchResult[];
   /** The symbol that will be asked for; nothing where none of them is the security. */
   chosen: string | undefined;
 }
 
 /** Fortuneo's files give neither symbol nor ISIN. */
-export function securitiesWithoutSymbol({ brokerId, transactions }: ParseResult): NamedSecurity[] {
+export function securitiesWithoutSymbol({ brokerId, transactions }: ParseResult): SecurityName[] {
   if (brokerId !== "fortuneo") return [];
-  const found = new Map<string, NamedSecurity>();
+  const found = new Map<string, SecurityName>();
   for (const entry of transactions) {
     if (!isSecurityEntry(entry)) continue;
     const { ticker, instrumentName: name = ticker } = entry;
@@ -49,7 +55,7 @@ async function searchUnder(name: string): Promise<SearchResult[]> {
 }
 
 /** A listing in the currency of the purchases comes first: the share is quoted in many places. */
-export async function propose(security: NamedSecurity): Promise<SymbolProposal[]> {
+export async function propose(security: SecurityName): Promise<SymbolProposal> {
   const results = await searchUnder(security.name.trim()).catch(() => []);
   const isOfCurrency = ({ ticker }: SearchResult) =>
     (tickerCurrencyFromSuffix(ticker) ?? "USD") === security.currency;
@@ -59,50 +65,25 @@ export async function propose(security: NamedSecurity): Promise<SymbolProposal[]
   const [word = ""] = wordsOfName(security.name);
   const isNamedAlike = ({ nom }: SearchResult) => wordsOfName(nom).includes(word);
   const chosen = options.find((option) => isOfCurrency(option) && isNamedAlike(option))?.ticker;
-  return [{ ...security, options, chosen }];
+  return { ...security, options, chosen };
 }
 
-export function useSymbolProposals(result: ParseResult | undefined) {
-  const [proposals, setProposals] = useState<readonly SymbolProposal[]>([]);
-  const startRun = useLatestRun();
-  useEffect(() => {
-    const isLatest = startRun();
-    setProposals([]);
-    const { marketSymbols } = portfolioStore.getState();
-    const unknown = result
-      ? securitiesWithoutSymbol(result).filter(
-          ({ ticker }) => !Object.hasOwn(marketSymbols, ticker),
-        )
-      : [];
-    if (unknown.length === 0) return;
-    void runPool(unknown, SEARCHES_AT_ONCE, propose).then((found) => {
-      if (isLatest()) setProposals(found.flat());
-    });
-  }, [result, startRun]);
-
-  return {
-    proposals,
-    choose: (ticker: string, chosen: string | undefined) =>
-      setProposals((current) =>
-        current.map((proposal) =>
-          proposal.ticker === ticker ? { ...proposal, chosen } : proposal,
-        ),
-      ),
-  };
+/** What the market has under the names of securities that nobody has given a symbol yet. */
+export function proposeSymbols(
+  results: readonly ParseResult[],
+  known: MarketSymbols,
+): Promise<SymbolProposal[]> {
+  const unknown = results
+    .flatMap(securitiesWithoutSymbol)
+    .filter(({ ticker }) => !Object.hasOwn(known, ticker));
+  return runPool(unknown, SEARCHES_AT_ONCE, propose);
 }
 
-/** Notes what the user has agreed to; the journal's entries keep their names. */
-export async function keepProposedSymbols(proposals: readonly SymbolProposal[]): Promise<void> {
-  const agreed = proposals.flatMap(({ ticker, chosen, options }) => {
-    const listing = options.find((option) => option.ticker === chosen);
-    return listing ? [{ ticker, listing }] : [];
-  });
-  await portfolioStore
-    .getState()
-    .keepMarketSymbols(
-      Object.fromEntries(agreed.map(({ ticker, listing }) => [ticker, listing.ticker])),
-      Object.fromEntries(
-        agreed.flatMap(({ ticker, listing: { type } }) => (type ? [[ticker, type]] : [])),
-      ),
-    );
-}
+/** What the user has agreed to; the journal's entries keep their names. */
+export const agreedSymbols = (proposals: readonly SymbolProposal[]): FoundSymbols =>
+  foundSymbols(
+    proposals.flatMap(({ ticker, chosen, options }) => {
+      const listing = options.find((option) => option.ticker === chosen);
+      return listing ? [{ ticker, listing }] : [];
+    }),
+  );

@@ -1,35 +1,38 @@
 import { expect, test } from "vitest";
-import { buy, cash, merge, sell, split } from "../../testing/entries";
-import { roundCents } from "../format/numbers";
-import { computeAccountCash, computeNetContributions, positionFromJournal } from "./engine";
-import { handKeptIds } from "./manualEntries";
-import { moneyEntries, withRevisedOpenings } from "./opening";
-import type { Transaction } from "./records";
+import { buy, cash, merge, sell, split } from "../../../testing/entries";
+import { readTold } from "../../../testing/journals";
+import { roundCents } from "../../format/numbers";
+import { computeAccountCash, computeNetContributions, positionFromJournal } from "../engine";
+import type { ToldEntry } from "../records";
+import type { TypedAccount } from "./typedFigures";
 
 const ACCOUNT = "pea-default";
 const TYPED_ON = "2025-06-10";
-const journalOf = (entries: Transaction[]) => new Map(entries.map((entry) => [entry.id, entry]));
 const on = (day: string) => ({ date: `${day}T09:30:00.000Z`, source: "broker_import" as const });
 
 /** 10 shares that cost 500 €, 200 € of cash, and 650 € paid in. */
-const OPENING = [
-  ...moneyEntries({ cashEur: 200, contributionsEur: 650 }, 500, {
-    accountId: ACCOUNT,
-    day: TYPED_ON,
-    opening: { cash: TYPED_ON, contributions: TYPED_ON },
-  }),
-  buy(10, 500, {
-    id: handKeptIds()("BUY"),
-    date: `${TYPED_ON}T00:00:00.000Z`,
-    opening: { shares: TYPED_ON },
-  }),
-];
+const TYPED: TypedAccount = {
+  shares: [
+    {
+      line: "TTE.PA",
+      ticker: "TTE.PA",
+      day: TYPED_ON,
+      quantity: 10,
+      costEur: 500,
+      added: [],
+      devise: "EUR",
+      fxRate: 1,
+      isRateKnown: true,
+      isApart: false,
+      isPaidOnTop: false,
+    },
+  ],
+  cash: { eur: 200, day: TYPED_ON },
+  contributions: { eur: 650, day: TYPED_ON },
+};
 
-function after(told: Transaction[]) {
-  const before = journalOf(OPENING);
-  const journal = [
-    ...withRevisedOpenings(before, new Map([...before, ...journalOf(told)])).values(),
-  ];
+function after(told: ToldEntry[], typed = TYPED) {
+  const journal = readTold(told, typed);
   const { quantity = 0, prixRevientEur = 0 } =
     positionFromJournal(journal, ACCOUNT, "TTE.PA") ?? {};
   return {
@@ -42,7 +45,7 @@ function after(told: Transaction[]) {
 
 const AS_TYPED = { shares: [10, 50], cashEur: 200, contributionsEur: 650 };
 
-test.each<[string, Transaction[], Partial<ReturnType<typeof after>>]>([
+test.each<[string, ToldEntry[], Partial<ReturnType<typeof after>>]>([
   [
     "a purchase and a sale of the time before change nothing on that day",
     [buy(4, 160, on("2025-03-03")), sell(2, 120, on("2025-04-01"))],
@@ -62,15 +65,30 @@ test.each<[string, Transaction[], Partial<ReturnType<typeof after>>]>([
     { shares: [10, 44.9], cashEur: 199, contributionsEur: 648, opened: 0 },
   ],
   [
-    "a broker knows of more shares than were typed",
-    [buy(30, 900, on("2025-03-03"))],
+    "a broker that tells all until that day knows of more shares than were typed",
+    [buy(30, 900, on("2025-05-12"))],
     { shares: [30, 30], cashEur: 200, contributionsEur: 650 },
+  ],
+  [
+    "one whose file ends long before doesn't know of those sold since",
+    [buy(30, 900, on("2025-03-03"))],
+    { shares: [10, 30], cashEur: 200, contributionsEur: 650 },
   ],
   [
     "the user's own older purchase leaves it at those that he typed since",
     [buy(30, 900, { date: "2025-03-03T23:59:39.000Z" })],
     { shares: [10, 30], cashEur: 200, contributionsEur: 650 },
   ],
-])("kept by hand: %s", (_name, told, expected) => {
+])("typed figures: %s", (_name, told, expected) => {
   expect(after(told)).toMatchObject(expected);
+});
+
+test("shares that are typed beside a journal come on top of its cash and contributions", () => {
+  const told = [cash("CASH_DEPOSIT", 1500, on("2025-01-02")), buy(4, 300, { ticker: "AIR.PA" })];
+  const shares = TYPED.shares.map((line) => ({ ...line, isPaidOnTop: true }));
+  expect(after(told, { shares })).toMatchObject({
+    shares: [10, 50],
+    cashEur: 1200,
+    contributionsEur: 2000,
+  });
 });

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { searchTickers } from "../../../core/market/marketData";
-import { propose } from "./useSymbolProposals";
+import { propose } from "./proposedSymbols";
 
 vi.mock("../../../core/market/marketData", () => ({ searchTickers: vi.fn() }));
 
@@ -19,6 +19,6 @@ test.each([
     const results = [listing("LRLCY", "L'Oréal ADR"), listing("OR.PA", "L'Oréal S.A.")];
     return { results: isFound ? results : [], query, rewrites: [] };
   });
-  const [proposal] = await propose({ ticker: "X", name, currency: "EUR" });
-  expect(proposal?.chosen).toBe(expected);
+  const proposal = await propose({ ticker: "X", name, currency: "EUR" });
+  expect(proposal.chosen).toBe(expected);
 });

@@ -1,0 +1,114 @@
+import { i18n } from "../../../i18n/i18n";
+import { earliestDay, latestDay } from "../../format/calendar";
+import type { Shares } from "../costBooks";
+import { isTrade, type SecurityEntry } from "../families";
+import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "../order";
+import { isEmptying, sharesAfter, sharesBefore } from "../sharesBefore";
+import { dayOfEntry, isToldByBroker, partOfTyped } from "./told";
+import type { TypedShares } from "./typedFigures";
+
+/*
+ * What the user typed was true on its day. What is told of the time before was part of it: the
+ * opening is what is left, and stands before it. 10 shares typed on 1 June, a purchase of 4 in
+ * March is told later: 6 were there before. What came afterwards lies on top.
+ */
+
+const dayAfter = (day: string) =>
+  new Date(Date.parse(day) + 24 * 3_600_000).toISOString().slice(0, 10);
+
+/**
+ * When the shares of an opening were there: before all that is told of them, but after a merger
+ * that they have outlived.
+ */
+function firstDayOfShares(
+  told: readonly SecurityEntry[],
+  day: string,
+  boughtOn: string | undefined,
+): string {
+  const emptied = latestDay(partOfTyped(told, day).filter(isEmptying).map(dayOfEntry)) ?? "";
+  const days = [boughtOn ?? day, day, ...told.map(dayOfEntry)];
+  return earliestDay(days.filter((other) => other > emptied)) ?? dayAfter(emptied);
+}
+
+const heldAfter = (entries: readonly SecurityEntry[]): Shares =>
+  sharesAfter(withoutCancelledPairs([...entries]).toSorted(compareEntries));
+
+const sum = (lines: readonly TypedShares[], amountOf: (line: TypedShares) => number) =>
+  lines.reduce((total, line) => total + amountOf(line), 0);
+
+/** Where nobody knows the rate of their purchase, that of the nearest other one is closer than today's. */
+function atToldRate(line: TypedShares, told: readonly SecurityEntry[]): TypedShares {
+  if (line.isRateKnown) return line;
+  const distance = (entry: SecurityEntry) =>
+    Math.abs(Date.parse(dayOfEntry(entry)) - Date.parse(line.boughtOn ?? line.day));
+  const [nearest] = told
+    .filter(isTrade)
+    .filter(({ deviseInstrument, fxRate }) => deviseInstrument === line.devise && fxRate !== 1)
+    .sort((a, b) => distance(a) - distance(b));
+  if (!nearest) return line;
+  const { fxRate } = nearest;
+  return { ...line, fxRate, costEur: (line.costEur * fxRate) / line.fxRate };
+}
+
+/** The shares of one security that were there before what is told of it. */
+export function openingShares(
+  lines: readonly TypedShares[],
+  told: readonly SecurityEntry[],
+  { accountId, ticker, isReached }: { accountId: string; ticker: string; isReached: boolean },
+): SecurityEntry[] {
+  const typed = lines.map((line) => atToldRate(line, told));
+  const [line] = typed;
+  if (!line) return [];
+  const held = {
+    quantity: sum(typed, ({ quantity }) => quantity),
+    costEur: sum(typed, ({ costEur }) => costEur),
+  };
+  const day = latestDay(typed.map((one) => one.day)) ?? line.day;
+  const partOfHeld = partOfTyped(told, day);
+  const missing = sharesBefore(held, partOfHeld);
+  if (missing.quantity === 0) return [];
+
+  const { isin, name, devise, fxRate, boughtOn } = line;
+  const security = {
+    accountId,
+    source: "manual" as const,
+    ticker,
+    notes: i18n.t("manualTx.handKeptNote"),
+    ...(line.ticker !== ticker && { toldAs: line.ticker }),
+    ...(isin && { isin }),
+    ...(name && { instrumentName: name }),
+  };
+  const keys = typed.map((one) => one.line);
+  const opening = { day, lines: keys };
+  const entries: SecurityEntry[] = [];
+  if (missing.quantity > 0) {
+    entries.push({
+      ...security,
+      id: `typed:buy:${accountId}:${keys[0]}`,
+      type: "BUY",
+      date: `${firstDayOfShares(told, day, boughtOn)}T00:00:00.000Z`,
+      quantity: missing.quantity,
+      priceLocal: missing.costEur / missing.quantity / fxRate,
+      deviseInstrument: devise,
+      fxRate,
+      amountEur: -missing.costEur,
+      opening: { ...opening, ...(devise !== "EUR" && !boughtOn && { isRateOfDay: true }) },
+    });
+  }
+  const excess = heldAfter([...entries, ...partOfHeld]).quantity - held.quantity;
+  // A broker that tells all until that day knows better; else some were sold since.
+  const isOutdone = isReached && partOfHeld.some(isToldByBroker);
+  if (excess > SHARE_TOLERANCE && !isOutdone) {
+    entries.push({
+      ...security,
+      id: `typed:correction:${accountId}:${keys[0]}`,
+      type: "CORRECTION",
+      date: `${day}T23:59:59.000Z`,
+      quantity: -excess,
+      amountEur: 0,
+      reason: "other",
+      opening,
+    });
+  }
+  return entries;
+}

@@ -1,0 +1,158 @@
+import { latestDay } from "../../format/calendar";
+import { groupBy } from "../../format/groupBy";
+import type { MarketSymbols } from "../../reference/securities";
+import { isIsin } from "../../reference/tickerKinds";
+import { changesShares, isSecurityEntry, type SecurityEntry } from "../families";
+import type { JournalEntry, ToldEntry, Transaction } from "../records";
+import { openingMoney } from "./openingMoney";
+import { openingShares } from "./openingShares";
+import { withoutRepeatedActions } from "./repeatedActions";
+import { withoutRepeats } from "./repeats";
+import { type Security, securitiesOf, type ToldSecurity } from "./securityNames";
+import { daysTold, isToldByBroker, reaches } from "./told";
+import { amountWithoutTold, sharesWithoutTold, type TypedAccount } from "./typedFigures";
+
+/*
+ * The one way from what was said to what it means. Who said it first doesn't matter, nor in which
+ * pieces: the same facts give the same journal.
+ */
+
+const renamed = new WeakMap<ToldEntry, Transaction>();
+
+/** The very entry where it is called so already, and the same answer for the same question. */
+function underTicker(entry: ToldSecurity, ticker: string): Transaction {
+  const told: JournalEntry = entry;
+  if (entry.ticker === ticker) return told;
+  const known = renamed.get(entry);
+  if (known && "ticker" in known && known.ticker === ticker) return known;
+  const isin = entry.isin ?? (isIsin(entry.ticker) ? entry.ticker : undefined);
+  const read = { ...told, ticker, toldAs: entry.ticker, ...(isin && { isin }) } as JournalEntry;
+  renamed.set(entry, read);
+  return read;
+}
+
+/** By what was told: what it means, or nothing for what another entry tells too. */
+type Meanings = ReadonlyMap<ToldEntry, Transaction | undefined>;
+
+interface ReadSecurity {
+  security: Security;
+  isReached: boolean;
+  opening: readonly Transaction[];
+  /** Of the entries that don't stay as they are. */
+  meanings: Meanings;
+  /** Whether the journal says how many are held. */
+  isCounted: boolean;
+}
+
+function readSecurity(security: Security, accountId: string, isReached: boolean): ReadSecurity {
+  const { ticker, told, typed } = security;
+  const counted = withoutRepeatedActions(withoutRepeats(told));
+  const meanings = new Map<ToldEntry, Transaction | undefined>();
+  if (counted !== told) for (const entry of told) meanings.set(entry, undefined);
+  const ofShares: SecurityEntry[] = [];
+  for (const entry of counted) {
+    const meaning = underTicker(entry, ticker);
+    if ((meaning as JournalEntry) === entry) meanings.delete(entry);
+    else meanings.set(entry, meaning);
+    if (isSecurityEntry(meaning) && changesShares(meaning)) ofShares.push(meaning);
+  }
+  const isCounted = ofShares.length > 0 || typed.some(({ isApart }) => !isApart);
+  const place = { accountId, ticker, isReached };
+  const opening = isCounted ? openingShares(typed, ofShares, place) : [];
+  return { security, isReached, opening, meanings, isCounted };
+}
+
+interface ReadAccount {
+  told: readonly ToldEntry[];
+  typed: TypedAccount;
+  marketSymbols: MarketSymbols;
+  securities: ReadonlyMap<string, ReadSecurity>;
+  /** What the figures typed of it mean, and then what was told. */
+  read: readonly Transaction[];
+}
+
+function isSameList(one: readonly unknown[], other: readonly unknown[]): boolean {
+  return one.length === other.length && one.every((item, index) => item === other[index]);
+}
+
+/** What neither a new entry nor a new figure concerns has the same outcome as the last time. */
+function readSecurities(
+  accountId: string,
+  told: readonly ToldEntry[],
+  { shares }: TypedAccount,
+  marketSymbols: MarketSymbols,
+  last: ReadAccount | undefined,
+): ReadSecurity[] {
+  const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
+  const isTold = daysTold(told);
+  return securitiesOf(entries, shares, marketSymbols).map((found) => {
+    const isOfBroker = found.told.some(isToldByBroker);
+    const typed = found.typed.map((line) => (isOfBroker ? sharesWithoutTold(line, isTold) : line));
+    const security = { ...found, typed };
+    const day = latestDay(security.typed.map((line) => line.day));
+    const isReached = day !== undefined && reaches(told, day);
+    const known = last?.securities.get(security.ticker);
+    const isKnown =
+      known?.isReached === isReached &&
+      isSameList(known.security.typed, security.typed) &&
+      isSameList(known.security.told, security.told);
+    return isKnown ? known : readSecurity(security, accountId, isReached);
+  });
+}
+
+const costOf = (lines: Security["typed"]) => lines.reduce((sum, { costEur }) => sum + costEur, 0);
+
+function readAccount(
+  accountId: string,
+  told: readonly ToldEntry[],
+  typed: TypedAccount,
+  marketSymbols: MarketSymbols,
+  last: ReadAccount | undefined,
+): ReadAccount {
+  const isSame = last?.typed === typed && last.marketSymbols === marketSymbols;
+  if (isSame && isSameList(last.told, told)) return last;
+  const securities = readSecurities(accountId, told, typed, marketSymbols, last);
+  const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
+  const meant = told.flatMap((entry) =>
+    meanings.has(entry) ? (meanings.get(entry) ?? []) : (entry as JournalEntry),
+  );
+  const shares = securities.flatMap(({ opening }) => opening);
+  const apart = securities.flatMap(({ security, isCounted }) => (isCounted ? [] : security.typed));
+  const isOnTop = ({ security }: ReadSecurity) =>
+    security.typed.length > 0 && security.typed.every(({ isPaidOnTop }) => isPaidOnTop);
+  const onTop = securities.filter(isOnTop).flatMap(({ opening }) => opening);
+  const money = openingMoney({
+    accountId,
+    told: meant,
+    shares,
+    cash: typed.cash,
+    contributions: amountWithoutTold(typed.contributions, daysTold(told)),
+    apartEur: costOf(apart.filter(({ isPaidOnTop }) => !isPaidOnTop)),
+    onTop,
+  });
+  const byTicker = new Map(securities.map((one) => [one.security.ticker, one]));
+  const read = [...money, ...shares, ...meant];
+  return { told, typed, marketSymbols, securities: byTicker, read };
+}
+
+/**
+ * Reads the journal of all accounts. It remembers the last answer, so that one more entry costs
+ * what it concerns and not all that was ever told.
+ */
+export function createJournalReader() {
+  let accounts = new Map<string, ReadAccount>();
+  return (
+    journal: Iterable<ToldEntry>,
+    typedOf: (accountId: string) => TypedAccount,
+    marketSymbols: MarketSymbols,
+  ): Transaction[] => {
+    const toldBy = groupBy(journal, ({ accountId }) => accountId);
+    accounts = new Map(
+      Array.from(toldBy, ([id, told]) => [
+        id,
+        readAccount(id, told, typedOf(id), marketSymbols, accounts.get(id)),
+      ]),
+    );
+    return [...accounts.values()].flatMap(({ read }) => read);
+  };
+}

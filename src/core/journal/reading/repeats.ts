@@ -1,0 +1,36 @@
+import { cashEffectEur } from "../engine";
+import { mayBeOneRow } from "../rowOrigin";
+import type { ToldSecurity } from "./securityNames";
+import { dayOfEntry } from "./told";
+
+/** Of entries that earlier versions have brought. */
+const RANK = /#dup(\d+)$/;
+
+/**
+ * Two files may name a security in ways of their own, so that the same row was taken twice. Once
+ * they are known to be one security the row counts once; two equal rows of one file are two.
+ */
+export function withoutRepeats(entries: readonly ToldSecurity[]): readonly ToldSecurity[] {
+  const [first] = entries;
+  if (!first || entries.every((entry) => isNamedAlike(entry, first))) return entries;
+  const known = new Map<string, ToldSecurity[]>();
+  const kept = entries.filter((entry) => {
+    if (entry.source !== "broker_import" || entry.userEdited) return true;
+    const quantity = "quantity" in entry ? entry.quantity : undefined;
+    const cents = Math.round(cashEffectEur(entry) * 100);
+    const rank = entry.rank ?? RANK.exec(entry.id)?.[1] ?? 1;
+    const key = [entry.type, dayOfEntry(entry), quantity, cents, rank].join("|");
+    const alike = known.get(key) ?? [];
+    const isRepeat = alike.some((other) => isTold(other, entry));
+    if (!isRepeat) known.set(key, [...alike, entry]);
+    return !isRepeat;
+  });
+  return kept.length === entries.length ? entries : kept;
+}
+
+const isNamedAlike = (one: ToldSecurity, other: ToldSecurity) =>
+  one.ticker === other.ticker && one.isin === other.isin;
+
+/** Under one name two rows were told apart when they were taken in. */
+const isTold = (known: ToldSecurity, entry: ToldSecurity) =>
+  mayBeOneRow(known, entry) && !isNamedAlike(known, entry);

@@ -1,0 +1,44 @@
+import { earliestDay, latestDay } from "../../format/calendar";
+import type { JournalEntry } from "../records";
+
+/** "YYYY-MM-DD": when the operation changed what the account holds. */
+export const dayOfEntry = ({ executionDate, date }: JournalEntry) =>
+  (executionDate || date).slice(0, 10);
+
+/**
+ * Whether an entry comes on top of what was typed on a day, though it is no later. So does what
+ * the user enters of that very day; a broker's file tells all of a day, most of it before.
+ */
+function isOnTop(entry: JournalEntry, day: string): boolean {
+  const isEnteredLater = entry.source === "manual" && dayOfEntry(entry) >= day;
+  return isEnteredLater || (entry.onTopOf ?? "") >= day;
+}
+
+/** What is told of the time until something was typed: it was part of that. */
+export function partOfTyped<Entry extends JournalEntry>(
+  entries: readonly Entry[],
+  day: string,
+): Entry[] {
+  return entries.filter((entry) => dayOfEntry(entry) <= day && !isOnTop(entry, day));
+}
+
+/** What the user enters himself says nothing against a figure of his. */
+export const isToldByBroker = ({ source }: JournalEntry) => source !== "manual";
+
+/** Which days the broker tells whole: those from his first row to his last. */
+export function daysTold(entries: readonly JournalEntry[]): (day: string) => boolean {
+  const days = entries.filter(isToldByBroker).map(dayOfEntry);
+  const [first, last] = [earliestDay(days), latestDay(days)];
+  return (day) => first !== undefined && last !== undefined && first <= day && day <= last;
+}
+
+const LONGEST_PAUSE_MS = 45 * 86_400_000;
+
+/**
+ * Whether the broker tells all of the time from his first row until that day. Months without an
+ * operation are no gap in a file, but its end is.
+ */
+export function reaches(entries: readonly JournalEntry[], day: string): boolean {
+  const last = latestDay(entries.filter(isToldByBroker).map(dayOfEntry));
+  return last !== undefined && Date.parse(day) - Date.parse(last) < LONGEST_PAUSE_MS;
+}

@@ -1,0 +1,85 @@
+import type { SecurityName } from "../../reference/securities";
+
+/** "YYYY-MM-DD" and what came on that day. */
+export interface AddedShares {
+  day: string;
+  quantity: number;
+  costEur: number;
+}
+
+export interface AddedAmount {
+  day: string;
+  eur: number;
+}
+
+/** Shares that the user typed, or imported as a list: he held them on that day. */
+export interface TypedShares extends SecurityName {
+  /** Names the line of the portfolio on which they are kept. */
+  line: string;
+  /** "YYYY-MM-DD" */
+  day: string;
+  quantity: number;
+  costEur: number;
+  /** What of it came on top after that day. */
+  added: readonly AddedShares[];
+  devise: string;
+  /** EUR value of one unit of `devise` in that cost. */
+  fxRate: number;
+  /** Else it is today's, for want of that of their purchase. */
+  isRateKnown: boolean;
+  /** When he bought them, if he has said so. */
+  boughtOn?: string | undefined;
+  /** What he values himself: it counts beside the journal, unless that tells of the security. */
+  isApart: boolean;
+  /** Typed beside a journal: what was paid in until then doesn't hold its cost. */
+  isPaidOnTop: boolean;
+}
+
+export interface TypedAmount {
+  eur: number;
+  day: string;
+  /** What of it came on top after that day. */
+  added?: readonly AddedAmount[];
+}
+
+/** What the user typed of an account. */
+export interface TypedAccount {
+  shares: readonly TypedShares[];
+  cash?: TypedAmount | undefined;
+  contributions?: TypedAmount | undefined;
+}
+
+/*
+ * What came on top of a typed figure has a day of its own. A broker who tells all of that day tells
+ * it too: then the figure counts without it.
+ */
+
+type IsTold = (day: string) => boolean;
+
+const reduced = new WeakMap<TypedShares, TypedShares>();
+
+/** The same answer for the same line and days. */
+export function sharesWithoutTold(line: TypedShares, isTold: IsTold): TypedShares {
+  const added = line.added.filter(({ day }) => !isTold(day));
+  if (added.length === line.added.length) return line;
+  const known = reduced.get(line);
+  if (known?.added.length === added.length) return known;
+  const told = line.added.filter((one) => !added.includes(one));
+  const without = {
+    ...line,
+    added,
+    quantity: line.quantity - told.reduce((sum, { quantity }) => sum + quantity, 0),
+    costEur: line.costEur - told.reduce((sum, { costEur }) => sum + costEur, 0),
+  };
+  reduced.set(line, without);
+  return without;
+}
+
+export function amountWithoutTold(
+  amount: TypedAmount | undefined,
+  isTold: IsTold,
+): TypedAmount | undefined {
+  const told = amount?.added?.filter(({ day }) => isTold(day)) ?? [];
+  if (!amount || told.length === 0) return amount;
+  return { ...amount, eur: amount.eur - told.reduce((sum, { eur }) => sum + eur, 0) };
+}

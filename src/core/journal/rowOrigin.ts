@@ -1,0 +1,49 @@
+import type { ToldEntry } from "./records";
+
+/** Some brokers number what no order made with zeros, and some importers with the row's line. */
+const MADE_UP = /^(hash-|sys-|0*$)|\d{4}-\d{2}-\d{2}/;
+const RANK = /#(dup)?\d+$/;
+
+interface Origin {
+  /** The importer that has read the row. */
+  importer: string;
+  /** The broker's own, of the order or the operation. */
+  reference: string | undefined;
+}
+
+/** An id says which importer has read the row, and by what he knows it: "tr:buy:cto:REF". */
+export function originOf({ id }: Pick<ToldEntry, "id">): Origin {
+  const [importer = "", , , ...key] = id.replace(RANK, "").split(":");
+  const reference = key.join(":");
+  return { importer, reference: MADE_UP.test(reference) ? undefined : reference };
+}
+
+/** A table whose columns the user has named may come from any broker. */
+export function isOfOneBroker(one: Origin, other: Origin): boolean {
+  return [one.importer, other.importer].includes("generic") || one.importer === other.importer;
+}
+
+/** An order may be filled in several parts. */
+export function isOfOneOrder(known: ToldEntry, entry: ToldEntry): boolean {
+  const [one, other] = [originOf(known), originOf(entry)];
+  return (
+    one.reference !== undefined && one.reference === other.reference && isOfOneBroker(one, other)
+  );
+}
+
+/** Two references of one broker are two operations, however alike they are. */
+export function mayBeOneRow(known: ToldEntry, entry: ToldEntry): boolean {
+  const [one, other] = [originOf(known), originOf(entry)];
+  const areOrders = one.reference !== undefined && other.reference !== undefined;
+  const isOneImporter = one.importer === other.importer;
+  return (
+    isOfOneBroker(one, other) && !(areOrders && isOneImporter && one.reference !== other.reference)
+  );
+}
+
+/** The broker's own file, with his reference, says more than another reading of the same row. */
+export function saysLess(entry: ToldEntry, known: ToldEntry): boolean {
+  const [one, other] = [originOf(entry), originOf(known)];
+  if (one.importer !== other.importer) return one.importer === "generic";
+  return one.reference === undefined && other.reference !== undefined;
+}

@@ -1,0 +1,96 @@
+import { readRecords } from "../settings/storedRecords";
+import { isRecord } from "../settings/storedValues";
+import { dedupeImportedTransactions } from "./dedupeImports";
+import { isEntry, usableEntry } from "./readEntries";
+import type { JournalEntry, ToldEntry } from "./records";
+
+export interface JournalData {
+  /** As they were said, by id, in the order in which they came. */
+  transactions: ReadonlyMap<string, ToldEntry>;
+  /** Rows of brokers' files that the user has deleted: the next file must not bring them back. */
+  deleted: ReadonlyMap<string, ToldEntry>;
+  /** Stored entries that this version can't read. */
+  unreadable: readonly unknown[];
+  olderForm: OlderForm;
+}
+
+/**
+ * What is left of the form of earlier versions: see `portfolio/olderJournal`. They took what was
+ * typed by hand over into the journal; one in another window may still do so.
+ */
+export type OlderForm = "none" | "openings" | "all";
+
+export const emptyJournal = (): JournalData => ({
+  transactions: new Map(),
+  deleted: new Map(),
+  unreadable: [],
+  olderForm: "none",
+});
+
+export const byId = (entries: Iterable<ToldEntry>) =>
+  new Map([...entries].map((entry) => [entry.id, entry]));
+
+/*
+ * The document is a list of entries. What else belongs to it stands among them as records of kinds
+ * of their own: versions that don't know them keep them, and count nothing.
+ */
+
+const FORM = { id: "form", type: "FORM", version: 2 };
+const DELETED = "DELETED";
+
+/** An entry that an earlier version made of what was typed by hand. */
+export const isOlderOpening = ({ id }: JournalEntry) => id.includes(":hand-kept-");
+
+function olderFormOf(entries: readonly ToldEntry[], isFormTold: boolean): OlderForm {
+  if (entries.length > 0 && !isFormTold) return "all";
+  return entries.some(isOlderOpening) ? "openings" : "none";
+}
+
+const isForm = (record: unknown) => isRecord(record) && record.type === FORM.type;
+const deletedRecord = (entry: ToldEntry) => ({ id: `deleted:${entry.id}`, type: DELETED, entry });
+
+function deletedEntry(record: unknown): ToldEntry[] {
+  const isDeleted = isRecord(record) && record.type === DELETED && isEntry(record.entry);
+  return isDeleted ? [usableEntry(record.entry as ToldEntry)] : [];
+}
+
+export function readStoredJournal(stored: unknown) {
+  const list = Array.isArray(stored) ? stored : [];
+  const isOther = (record: unknown) => isForm(record) || deletedEntry(record).length > 0;
+  const { records, unreadable } = readRecords(
+    list.filter((record) => !isOther(record)),
+    isEntry,
+    "transactionStore",
+  );
+  const { kept, removedIds } = dedupeImportedTransactions(records.map(usableEntry));
+  if (removedIds.length > 0) {
+    console.info(`[transactionStore.init] ${removedIds.length} doublon(s) d'import retiré(s).`);
+  }
+  const data: JournalData = {
+    transactions: byId(kept),
+    deleted: byId(list.flatMap(deletedEntry)),
+    unreadable,
+    olderForm: olderFormOf(kept, list.some(isForm)),
+  };
+  return { data, rewrite: removedIds.length > 0 };
+}
+
+const deletedRecords = new WeakMap<ToldEntry, object>();
+
+/** The same record for the same entry: only what is new is put into words. */
+function recordOfDeleted(entry: ToldEntry): object {
+  const record = deletedRecords.get(entry) ?? deletedRecord(entry);
+  deletedRecords.set(entry, record);
+  return record;
+}
+
+export function storedJournal(data: JournalData): unknown[] {
+  const { transactions, deleted, unreadable, olderForm } = data;
+  const isFormTold = transactions.size > 0 && olderForm !== "all";
+  return [
+    ...transactions.values(),
+    ...Array.from(deleted.values(), recordOfDeleted),
+    ...unreadable,
+    ...(isFormTold ? [FORM] : []),
+  ];
+}

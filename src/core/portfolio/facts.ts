@@ -1,0 +1,39 @@
+import { createJournalReader } from "../journal/reading/readJournal";
+import type { JournalEntry, ToldEntry, Transaction } from "../journal/records";
+import { byId } from "../journal/storedJournal";
+import type { Typed } from "./readJournal";
+import { correctedFigure, type Figures, withoutFigures } from "./typedCorrections";
+import { typedFigures } from "./typedFigures";
+
+/** All that was said: what was told, and what the user typed. */
+export interface Facts extends Typed, Figures {
+  transactions: ReadonlyMap<string, ToldEntry>;
+}
+
+/** With an entry put in, or in the place of the one that was shown until now. */
+export function factsWith(facts: Facts, entry: JournalEntry, before?: Transaction): Facts {
+  const figure = before?.opening && correctedFigure(before, entry);
+  const told = figure ? figure.told : [entry];
+  return {
+    ...facts,
+    ...figure?.change(facts),
+    transactions: byId([...facts.transactions.values(), ...told]),
+  };
+}
+
+export function factsWithout(facts: Facts, entry: Transaction): Facts {
+  if (entry.opening) return { ...facts, ...withoutFigures(facts, entry) };
+  const transactions = new Map(facts.transactions);
+  transactions.delete(entry.id);
+  return { ...facts, transactions };
+}
+
+/** What isn't stored yet must not push the real journal out of the reader's memory. */
+const readIf = createJournalReader();
+
+/** The journal of an account, were this all that was said. */
+export function entriesIf(facts: Facts, accountId: string): Transaction[] {
+  const { transactions, positions, accounts, fxRates, marketSymbols } = facts;
+  const told = [...transactions.values()].filter((entry) => entry.accountId === accountId);
+  return readIf(told, typedFigures(positions, accounts, fxRates), marketSymbols);
+}

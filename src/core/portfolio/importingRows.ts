@@ -1,0 +1,114 @@
+import type { ImportedRow } from "../journal/earlierReadings";
+import { computeAccountCash } from "../journal/engine";
+import { matchEarlierRows, mergeImportedTransactions } from "../journal/importMerge";
+import { dayOfEntry } from "../journal/reading/told";
+import type { ToldEntry } from "../journal/records";
+import type { JournalData } from "../journal/storedJournal";
+import { transactionStore } from "../journal/transactionStore";
+import type { TypedChoice } from "../journal/typedDecision";
+import { findTypedOverlap, type TypedOverlap } from "../journal/typedOverlap";
+import type { DocumentChange } from "../storage/changeTogether";
+import { changingRates } from "./enteringInJournal";
+import { entriesIf } from "./facts";
+import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
+import { portfolioStore } from "./portfolioStore";
+import type { Typed } from "./readJournal";
+import { type Figures, withoutTypedFigures } from "./typedCorrections";
+
+/**
+ * What was kept by hand holds the file's rows up to the day on which it was typed; or those of
+ * that very day come on top; or the file tells the whole story, and nothing else counts.
+ */
+export type KeptChoice = "included" | "sameDayOnTop" | "fileAlone";
+
+/** How the user wants a file counted beside what he had typed. */
+export interface CountingChoices {
+  typed: TypedChoice;
+  kept: KeptChoice;
+}
+
+export interface ImportOutcome {
+  /** The whole journal, with the rows in it. */
+  transactions: ReadonlyMap<string, ToldEntry>;
+  /** How many of the rows are news. */
+  addedCount: number;
+  /** How many entries stay as the user made them. */
+  preservedCount: number;
+  /** What he had typed too, entry by entry. */
+  overlap: TypedOverlap;
+  /** How the news lie to the figures that he had typed. */
+  besideKept: RowsBesideKept | undefined;
+}
+
+type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
+
+/** What the journal becomes with the rows of a broker's file for one account. */
+export function withImportedRows(
+  rows: readonly ImportedRow[],
+  accountId: string,
+  { typed, kept }: CountingChoices,
+  { transactions, deleted }: ToldJournal,
+  portfolio: Typed,
+): ImportOutcome {
+  const { marketSymbols } = portfolio;
+  const figures = figuresKeptByHand(accountId, portfolio);
+  const typedOn = new Set(figures.map(({ day }) => day));
+  const told = rows.map((row) => {
+    const onTopOf = dayOfEntry(row);
+    return kept === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
+  });
+  const overlap = findTypedOverlap(transactions, told, marketSymbols);
+  const decision = { ...overlap, choice: typed };
+  const { merged, preservedIds, addedCount } = mergeImportedTransactions(transactions, told, {
+    marketSymbols,
+    decision,
+    deleted,
+  });
+  const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
+    told.filter((row) => !earlier.has(row));
+  return {
+    transactions: merged,
+    addedCount,
+    preservedCount: preservedIds.length,
+    overlap,
+    besideKept:
+      figures.length > 0
+        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures)
+        : undefined,
+  };
+}
+
+/** What the account would hold in cash after the import. */
+export function cashAfterImport(
+  { transactions }: ImportOutcome,
+  accountId: string,
+  { kept }: CountingChoices,
+  portfolio: Typed & Figures,
+): number {
+  const typed =
+    kept === "fileAlone"
+      ? { ...portfolio, ...withoutTypedFigures(portfolio, [accountId]) }
+      : portfolio;
+  return computeAccountCash(entriesIf({ ...typed, transactions }, accountId), accountId);
+}
+
+/** Brings the rows of a broker's file into the journal of an account. */
+export async function importingIntoJournal(
+  rows: readonly ImportedRow[],
+  accountId: string,
+  choices: CountingChoices,
+  onImported: (outcome: ImportOutcome) => void = () => {},
+): Promise<DocumentChange[]> {
+  return [
+    ...(await changingRates(rows)),
+    transactionStore.changing((journal) => {
+      const portfolio = portfolioStore.getState();
+      const outcome = withImportedRows(rows, accountId, choices, journal, portfolio);
+      onImported(outcome);
+      return { transactions: outcome.transactions };
+    }),
+    ...(choices.kept === "fileAlone"
+      ? [portfolioStore.changingDated((state) => withoutTypedFigures(state, [accountId]))]
+      : []),
+  ];
+}

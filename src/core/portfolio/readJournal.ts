@@ -1,0 +1,43 @@
+import { entriesOf } from "../journal/engine";
+import { createJournalReader } from "../journal/reading/readJournal";
+import type { ToldEntry, Transaction } from "../journal/records";
+import type { JournalData, OlderForm } from "../journal/storedJournal";
+import { keepLatest } from "../valuation/latest";
+import { fromOlderJournal } from "./olderJournal";
+import type { PortfolioState } from "./state";
+import { typedFigures } from "./typedFigures";
+
+/** The journal as all figures take it, by the ids of its entries. */
+export type Journal = ReadonlyMap<string, Transaction>;
+
+export type Told = Pick<JournalData, "transactions" | "olderForm">;
+export type Typed = Pick<PortfolioState, "positions" | "accounts" | "fxRates" | "marketSymbols">;
+
+const read = createJournalReader();
+const readLatest = keepLatest(
+  (
+    transactions: ReadonlyMap<string, ToldEntry>,
+    olderForm: OlderForm,
+    positions: Typed["positions"],
+    accounts: Typed["accounts"],
+    fxRates: Typed["fxRates"],
+    marketSymbols: Typed["marketSymbols"],
+  ): Journal => {
+    const facts = { transactions, positions, accounts, marketSymbols };
+    const { transactions: told, ...typed } = fromOlderJournal(facts, olderForm);
+    const typedOf = typedFigures(typed.positions, typed.accounts, fxRates);
+    const journal = new Map<string, Transaction>();
+    for (const entry of read(told.values(), typedOf, typed.marketSymbols)) {
+      journal.set(entry.id, entry);
+    }
+    return journal;
+  },
+);
+
+/** What was told and typed, read together. All who ask about the same get the same answer. */
+export function readJournal({ transactions, olderForm }: Told, typed: Typed): Journal {
+  const { positions, accounts, fxRates, marketSymbols } = typed;
+  return readLatest(transactions, olderForm, positions, accounts, fxRates, marketSymbols);
+}
+
+export const readEntries = (told: Told, typed: Typed) => entriesOf(readJournal(told, typed));

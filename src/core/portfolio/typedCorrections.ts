@@ -1,0 +1,198 @@
+import { withAccount, withAmounts } from "../accounts/changedAccounts";
+import type { AccountAmountDays } from "../accounts/records";
+import {
+  envelopeOfAccountType,
+  findAccount,
+  hasKnownContributions,
+  positionAccountId,
+} from "../accounts/rules";
+import { dayKey } from "../format/calendar";
+import { roundCents } from "../format/numbers";
+import { buildBuy, buildBuyWithDeposit } from "../journal/manualEntries";
+import { dayOfEntry } from "../journal/reading/told";
+import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
+import { type PositionChanges, positionKey, withChanges } from "./lines";
+import type { Position } from "./records";
+import type { PortfolioState } from "./state";
+import { belongsInJournal } from "./typedFigures";
+
+/*
+ * The journal shows what the user typed as entries. He corrects and deletes them there as he does
+ * with others, and thereby the figures that they come from.
+ */
+
+export type Figures = Pick<PortfolioState, "positions" | "accounts" | "liquidites" | "apportsNets">;
+
+const isLineOf = (figure: JournalEntry) => (line: Position) =>
+  positionAccountId(line) === figure.accountId &&
+  figure.opening?.lines?.includes(positionKey(line)) === true;
+
+/** It goes on lending its words to what the journal holds. */
+const withoutShares = (line: Position): Position => ({ ...line, quantite: 0, prixRevient: 0 });
+
+const quantityOf = (entry: JournalEntry) => ("quantity" in entry ? (entry.quantity ?? 0) : 0);
+const amountOf = (entry: JournalEntry) => ("amountEur" in entry ? (entry.amountEur ?? 0) : 0);
+
+/** Another security brings its own words: those of the former one would mislead. */
+function otherSecurity(after: TradeEntry): PositionChanges {
+  const { ticker, instrumentName, instrumentType, isListed } = after;
+  return {
+    ticker,
+    nom: instrumentName || ticker,
+    ...(instrumentType && { type: instrumentType === "Etf" ? "ETF" : "ACTION" }),
+    isListed,
+    secteur: undefined,
+    bourse: undefined,
+  };
+}
+
+/** The line with what the user has changed of its entry: that may show a part of its shares alone. */
+function correctedLine(
+  lines: readonly Position[],
+  line: Position,
+  before: Transaction,
+  after: JournalEntry,
+): Position {
+  const typed = lines.reduce((sum, { quantite }) => sum + quantite, 0);
+  const quantite = Math.max(0, typed + quantityOf(after) - quantityOf(before));
+  if (before.type !== "BUY" || after.type !== "BUY") return withChanges(line, { quantite });
+  const costOf = (one: Position) => one.quantite * one.prixRevient * (one.eurRate ?? before.fxRate);
+  const formerCostEur = lines.reduce((sum, one) => sum + costOf(one), 0);
+  const costEur = formerCostEur - after.amountEur + before.amountEur;
+  const boughtOn = dayOfEntry(after);
+  const { ticker, isin, deviseInstrument, fxRate } = after;
+  return withChanges(line, {
+    quantite,
+    prixRevient: quantite > 0 ? costEur / quantite / fxRate : 0,
+    devise: deviseInstrument,
+    eurRate: fxRate,
+    ...(boughtOn !== dayOfEntry(before) && { dateAchat: boughtOn }),
+    ...(ticker !== before.ticker && otherSecurity(after)),
+    ...(isin !== before.isin && { isin }),
+  });
+}
+
+/** What was paid in, or the cash, moves by as much as the user has changed its entry. */
+function withCorrectedAmount(
+  state: Figures,
+  before: JournalEntry,
+  after: JournalEntry,
+): Partial<Figures> {
+  const { accountId, type, opening } = before;
+  const changeEur = amountOf(after) - amountOf(before);
+  const account = findAccount(state.accounts, accountId);
+  if (!account || !opening) return {};
+  const isCash = type === "CORRECTION";
+  const amounts = isCash
+    ? { liquidites: account.liquidites + changeEur }
+    : // Where he had typed none, they were what the account had cost.
+      {
+        apportsNets: hasKnownContributions(account)
+          ? account.apportsNets + changeEur
+          : amountOf(after),
+      };
+  const changed = withAmounts(state, accountId, amounts);
+  const days: AccountAmountDays = isCash
+    ? { liquiditesAsOf: account.liquiditesAsOf ?? opening.day }
+    : { apportsNetsAsOf: account.apportsNetsAsOf ?? opening.day };
+  const accounts = withAccount(changed.accounts, accountId, (one) => ({ ...one, ...days }));
+  return { ...changed, accounts };
+}
+
+/** What the user's correction of a figure changes among what he typed, and what it tells the journal. */
+export function correctedFigure(before: Transaction, after: JournalEntry) {
+  const isMoved = before.type === "BUY" && after.accountId !== before.accountId;
+  return {
+    told: isMoved && after.type === "BUY" ? boughtElsewhere(after) : [],
+    change: (state: Figures) =>
+      isMoved
+        ? withMovedLines(state, before, after.accountId)
+        : withCorrectedFigures(state, before, after),
+  };
+}
+
+/** Typed shares that belong into another account come on top of whatever that holds. */
+function boughtElsewhere(after: TradeEntry): JournalEntry[] {
+  const purchase = { ...after, date: dayOfEntry(after), paidEur: -after.amountEur };
+  const entries =
+    after.amountEur < 0 ? Object.values(buildBuyWithDeposit(purchase)) : [buildBuy(purchase)];
+  const onTopOf = dayKey(new Date());
+  return entries.map((entry) => ({ ...entry, onTopOf }));
+}
+
+function withCorrectedFigures(
+  state: Figures,
+  before: Transaction,
+  after: JournalEntry,
+): Partial<Figures> | null {
+  if (!before.opening?.lines) return withCorrectedAmount(state, before, after);
+  const lines = state.positions.filter(isLineOf(before));
+  const [first] = lines;
+  if (!first) return null;
+  // One of several lines takes all of the shares: the others go on lending their words.
+  const corrected = correctedLine(lines, first, before, after);
+  const positions = state.positions.map((line) => {
+    if (line === first) return corrected;
+    return lines.includes(line) ? withoutShares(line) : line;
+  });
+  return { positions };
+}
+
+/** The line goes along for its words, and so does what was paid for the shares. */
+function withMovedLines(state: Figures, figure: Transaction, accountId: string) {
+  const account = findAccount(state.accounts, accountId);
+  const isLine = isLineOf(figure);
+  const place = { compte: envelopeOfAccountType(account?.type ?? ""), compteId: accountId };
+  const costEur = state.positions.some((line) => isLine(line) && !line.isPaidOnTop)
+    ? -amountOf(figure)
+    : 0;
+  return {
+    positions: state.positions.map((line) =>
+      isLine(line) ? { ...withoutShares(line), ...place } : line,
+    ),
+    ...withLessPaidIn(state, figure.accountId, costEur),
+  };
+}
+
+/** Takes the cost of shares out of what the user typed of an account's contributions, if he did. */
+export function withLessPaidIn(
+  state: Omit<Figures, "positions">,
+  accountId: string,
+  costEur: number,
+): Partial<Figures> {
+  const account = findAccount(state.accounts, accountId);
+  if (!account || !hasKnownContributions(account)) return {};
+  return withAmounts(state, accountId, { apportsNets: roundCents(account.apportsNets - costEur) });
+}
+
+/** Shares go with their line; an amount of the account becomes less by what its entry tells. */
+export function withoutFigures(state: Figures, figure: Transaction): Partial<Figures> {
+  const isLine = isLineOf(figure);
+  return figure.opening?.lines
+    ? { positions: state.positions.filter((line) => !isLine(line)) }
+    : withCorrectedAmount(state, figure, { ...figure, amountEur: 0 } as JournalEntry);
+}
+
+function withoutAmounts(state: Figures, accountIds: readonly string[]): Partial<Figures> {
+  return accountIds.reduce<Pick<Figures, "accounts" | "liquidites" | "apportsNets">>(
+    (current, id) => {
+      const changed = withAmounts(current, id, { liquidites: 0, apportsNets: 0 });
+      const accounts = withAccount(changed.accounts, id, (account) => {
+        const { liquiditesAsOf: _, apportsNetsAsOf: __, ...others } = account;
+        return others;
+      });
+      return { ...changed, accounts };
+    },
+    state,
+  );
+}
+
+/** Nothing of what was typed of these accounts counts any more: a file tells their whole story. */
+export function withoutTypedFigures(state: Figures, accountIds: readonly string[]) {
+  const isTold = (line: Position) =>
+    belongsInJournal(line) && accountIds.includes(positionAccountId(line));
+  return {
+    ...withoutAmounts(state, accountIds),
+    positions: state.positions.map((line) => (isTold(line) ? withoutShares(line) : line)),
+  };
+}

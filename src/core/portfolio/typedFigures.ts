@@ -1,0 +1,116 @@
+import type { Account, TypedAmounts } from "../accounts/records";
+import { hasKnownContributions, positionAccountId } from "../accounts/rules";
+import { latestDay } from "../format/calendar";
+import type { TypedAccount, TypedShares } from "../journal/reading/typedFigures";
+import type { FxRates } from "../market/records";
+import { eurRateOf } from "../reference/currencies";
+import { positionKey } from "./lines";
+import type { Position } from "./records";
+
+/** Metal in coins and bars, and what the user values himself, stay outside of the journal. */
+export function belongsInJournal({ type, valorisationManuelle }: Position): boolean {
+  return type !== "METAL" && type !== "SCPI" && valorisationManuelle !== true;
+}
+
+/** For what earlier versions stored without a day: everything that is told came afterwards. */
+const LONG_AGO = "1970-01-01";
+
+const dayOfLine = ({ asOf, createdAt }: Position) => asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
+
+/** EUR value of one unit of the line's currency when it was bought, as far as anybody knows. */
+export function rateOfLine({
+  eurRate,
+  prixRevientEurHistorique,
+  prixRevient,
+  devise,
+}: Position): number | undefined {
+  if (eurRate || devise === "EUR") return eurRate ?? 1;
+  return prixRevientEurHistorique && prixRevient > 0
+    ? prixRevientEurHistorique / prixRevient
+    : undefined;
+}
+
+const known = new WeakMap<Position, TypedShares>();
+
+/** The same answer for the same line: what doesn't change isn't read again. */
+function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
+  const rate = rateOfLine(line);
+  const fxRate = rate ?? eurRateOf(line.devise, fxRates) ?? 1;
+  const last = known.get(line);
+  if (last?.fxRate === fxRate) return last;
+  const { ticker, isin, nom, devise, quantite, prixRevient, dateAchat, isListed } = line;
+  const day = dayOfLine(line);
+  const later = (line.versements ?? []).filter(({ date }) => date > day);
+  const shares: TypedShares = {
+    line: positionKey(line),
+    ticker,
+    isin,
+    name: nom,
+    devise,
+    isListed,
+    day,
+    quantity: quantite,
+    costEur: quantite * prixRevient * fxRate,
+    added: later.map(({ date, montant, parts = 0 }) => ({
+      day: date,
+      quantity: parts,
+      costEur: montant * fxRate,
+    })),
+    fxRate,
+    isRateKnown: rate !== undefined,
+    boughtOn: dateAchat && dateAchat.slice(0, 10) < day ? dateAchat.slice(0, 10) : undefined,
+    isApart: !belongsInJournal(line),
+    isPaidOnTop: line.isPaidOnTop === true,
+  };
+  known.set(line, shares);
+  return shares;
+}
+
+function amountsOf(account: Account): TypedAmounts | undefined {
+  return account.archivedAt ? account.typedBeforeArchive : account;
+}
+
+function typedAccount(account: Account | undefined, shares: readonly TypedShares[]): TypedAccount {
+  const amounts = account && amountsOf(account);
+  if (!amounts) return { shares };
+  const { liquidites, apportsNets, apportsAjoutes = [], liquiditesAsOf, apportsNetsAsOf } = amounts;
+  const lastTyped = latestDay(shares.map(({ day }) => day));
+  const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? lastTyped ?? LONG_AGO;
+  const paidInDay = apportsNetsAsOf ?? cashDay;
+  const later = apportsAjoutes.filter(({ date }) => date > paidInDay);
+  const isCashTyped = liquidites !== 0 || liquiditesAsOf !== undefined;
+  return {
+    shares,
+    cash: isCashTyped ? { eur: liquidites, day: cashDay } : undefined,
+    contributions: hasKnownContributions(amounts)
+      ? {
+          eur: apportsNets,
+          day: paidInDay,
+          added: later.map(({ date, montantEur }) => ({ day: date, eur: montantEur })),
+        }
+      : undefined,
+  };
+}
+
+/** What the user typed, account by account. */
+export function typedFigures(
+  lines: readonly Position[],
+  accounts: readonly Account[],
+  fxRates: FxRates | null,
+): (accountId: string) => TypedAccount {
+  const sharesBy = new Map<string, TypedShares[]>();
+  for (const line of lines) {
+    if (!(line.quantite > 0)) continue;
+    const accountId = positionAccountId(line);
+    sharesBy.set(accountId, [...(sharesBy.get(accountId) ?? []), sharesOfLine(line, fxRates)]);
+  }
+  const found = new Map<string, TypedAccount>();
+  return (accountId) => {
+    const last = found.get(accountId);
+    if (last) return last;
+    const account = accounts.find(({ id }) => id === accountId);
+    const typed = typedAccount(account, sharesBy.get(accountId) ?? []);
+    found.set(accountId, typed);
+    return typed;
+  };
+}

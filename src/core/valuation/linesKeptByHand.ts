@@ -1,0 +1,20 @@
+import type { Account } from "../accounts/records";
+import { replayJournal } from "../journal/engine";
+import type { Transaction } from "../journal/records";
+import type { Position } from "../portfolio/records";
+import { securitiesOfJournal } from "./journalSecurities";
+import { type MarketSymbols, matchStoredLines } from "./lineMatching";
+
+export interface Holdings {
+  lines: readonly Position[];
+  journal: readonly Transaction[];
+  accounts: readonly Account[];
+  marketSymbols?: MarketSymbols;
+}
+
+/** The stored lines whose shares the journal doesn't count. */
+export function linesKeptByHand({ lines, journal, accounts, marketSymbols }: Holdings): Position[] {
+  const replayed = replayJournal(journal);
+  const securities = securitiesOfJournal(replayed);
+  return matchStoredLines(lines, replayed, securities, accounts, marketSymbols).keptLines;
+}

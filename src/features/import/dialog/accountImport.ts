@@ -1,0 +1,105 @@
+import type { Account } from "../../../core/accounts/records";
+import { envelopeOfAccountType } from "../../../core/accounts/rules";
+import type { JournalData } from "../../../core/journal/storedJournal";
+import {
+  type CountingChoices,
+  cashAfterImport,
+  type ImportOutcome,
+  withImportedRows,
+} from "../../../core/portfolio/importingRows";
+import { linesToldByJournal } from "../../../core/portfolio/linesInJournal";
+import type { Typed } from "../../../core/portfolio/readJournal";
+import type { Position } from "../../../core/portfolio/records";
+import type { SnapshotLine } from "../../../core/portfolio/snapshotImport";
+import type { Figures } from "../../../core/portfolio/typedCorrections";
+import type { ImportedTransaction, ParseResult } from "../records";
+import { forAccount } from "../toolbox/ids";
+import type { SearchedPart } from "./searchMarket";
+import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
+import { keepSharesOfBonusIssues } from "./splitRatios";
+
+/** What an account gets of a file: the preview shows it, and the import writes it. */
+export interface AccountImport {
+  accountId: string;
+  kind: ParseResult["kind"];
+  broker: Pick<ParseResult, "brokerId" | "brokerDisplayName">;
+  entries: readonly ImportedTransaction[];
+  snapshot: readonly SnapshotLine[];
+}
+
+type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
+
+/** With what earlier imports have found out of the same rows. */
+function entriesFor(
+  account: Account,
+  { transactions, meta }: ParseResult,
+  designations: Designations,
+  journal: ToldJournal["transactions"],
+): ImportedTransaction[] {
+  const entries = withDesignations(transactions, designations).map((entry) =>
+    forAccount(entry, account.id),
+  );
+  const ids = new Map(transactions.map(({ id }, index) => [id, entries[index]?.id ?? ""]));
+  const undesignated = (meta?.scissionsAReaffecter ?? [])
+    .filter(({ transactionId }) => !designations.has(transactionId))
+    .map((record) => ({ ...record, transactionId: ids.get(record.transactionId) ?? "" }));
+  return keepSharesOfBonusIssues(withStoredDesignations(entries, undesignated, journal), journal);
+}
+
+export function importForAccount(
+  { result, snapshot }: SearchedPart,
+  account: Account,
+  designations: Designations,
+  { transactions: journal }: ToldJournal,
+): AccountImport {
+  const { kind, brokerId, brokerDisplayName } = result;
+  const own = (line: Position): Position => ({
+    ...line,
+    compte: envelopeOfAccountType(account.type),
+    compteId: account.id,
+  });
+  return {
+    accountId: account.id,
+    kind,
+    broker: { brokerId, brokerDisplayName },
+    entries: entriesFor(account, result, designations, journal),
+    snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
+  };
+}
+
+/** What the user is to know before he imports. */
+export interface ImportForecast extends Pick<ImportOutcome, "overlap" | "besideKept"> {
+  accountId: string;
+  /** How many rows or positions the account takes. */
+  takenCount: number;
+  /** Rows that an earlier import has brought. */
+  knownCount: number;
+  /** What the cash would fall to, where nothing in the file pays for its purchases. */
+  missingCashEur: number | undefined;
+  /** Positions that stay as they are: the journal counts their securities. */
+  toldByJournal: readonly Position[];
+}
+
+export function forecastImport(
+  { accountId, entries, snapshot }: AccountImport,
+  choices: CountingChoices,
+  journal: ToldJournal,
+  portfolio: Typed & Figures,
+): ImportForecast {
+  const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
+  const { overlap, besideKept, addedCount } = outcome;
+  const typedCount = choices.typed === "both" ? 0 : overlap.twice.length;
+  const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
+  const cashEur = isPaidFor ? 0 : cashAfterImport(outcome, accountId, choices, portfolio);
+  const lines = snapshot.map(({ line }) => line);
+  const told = linesToldByJournal(lines, journal.transactions.values(), portfolio.marketSymbols);
+  return {
+    accountId,
+    takenCount: entries.length + lines.length - told.size,
+    overlap,
+    besideKept,
+    knownCount: entries.length - addedCount - typedCount,
+    missingCashEur: cashEur < -0.005 ? cashEur : undefined,
+    toldByJournal: lines.filter((line) => told.has(line)),
+  };
+}

@@ -1,0 +1,68 @@
+import type { FileOverview, ImportTasks } from "../reader/importTasks";
+import type { ColumnMapping, ImportMessage, ParseResult } from "../records";
+import { typesAndDates } from "../toolbox/collector";
+import type { OpenedFile } from "./openFile";
+import { withRatesOfDay } from "./ratesOfDay";
+
+/** What a file tells of one account at the broker. */
+export interface FilePart {
+  /** Nothing where the file covers one account alone. */
+  sourceId?: string | undefined;
+  result: ParseResult;
+}
+
+/** Reads each row of the file once, whatever accounts it will go to. */
+export async function readParts(
+  reader: Pick<ImportTasks, "parse">,
+  { sources }: FileOverview,
+  columnMapping: ColumnMapping | undefined,
+): Promise<FilePart[]> {
+  const parts: FilePart[] = [];
+  for (const sourceId of sources.length > 0 ? sources.map(({ id }) => id) : [undefined]) {
+    const result = await withRatesOfDay(await reader.parse({ columnMapping, sourceId }));
+    parts.push({ sourceId, result });
+  }
+  return parts;
+}
+
+/** A message about the whole file, or about a row of no account, stands in every part. */
+function withoutRepeats(messages: readonly ImportMessage[]): ImportMessage[] {
+  const keyOf = ({ row, reason }: ImportMessage) => `${row} ${reason}`;
+  return [...new Map(messages.map((message) => [keyOf(message), message])).values()];
+}
+
+/** The whole file, as its preview shows it. */
+export function joinParts({
+  parts,
+  overview,
+}: Pick<OpenedFile, "parts" | "overview">): ParseResult {
+  const { rowCount } = overview;
+  const results = parts.map(({ result }) => result);
+  const [first] = results;
+  if (!first) throw new Error("A file has one part at least");
+  if (results.length === 1) return first;
+  const transactions = results.flatMap((result) => result.transactions);
+  // One event in two accounts is one question.
+  const receipts = new Map(
+    results
+      .flatMap(({ meta }) => meta?.scissionsAReaffecter ?? [])
+      .map((record) => [record.transactionId, record]),
+  );
+  return {
+    ...first,
+    transactions,
+    entryRows: results.flatMap(({ entryRows }) => entryRows),
+    warnings: withoutRepeats(results.flatMap(({ warnings }) => warnings)),
+    errors: withoutRepeats(results.flatMap(({ errors }) => errors)),
+    summary: {
+      totalRows: rowCount,
+      parsed: transactions.length,
+      skipped: rowCount - transactions.length,
+      ...typesAndDates(transactions),
+      accountIdCandidates: [
+        ...new Set(results.flatMap(({ summary }) => summary.accountIdCandidates)),
+      ],
+    },
+    meta: { ...first.meta, scissionsAReaffecter: [...receipts.values()] },
+  };
+}

@@ -1,0 +1,58 @@
+import { messageOf } from "../../../core/format/messageOf";
+import { i18n } from "../../../i18n/i18n";
+import { genericImporter } from "../generic/genericImporter";
+import type { FileOverview, ImportTasks } from "../reader/importTasks";
+import type { BrokerImporter, ColumnMapping } from "../records";
+import { brokerImporters } from "../registry";
+import { type FilePart, readParts } from "./fileParts";
+import { recallColumnMapping } from "./mappingMemory";
+
+const TEXTS = "txDialogs.importBroker.error";
+
+/** A file that was read and understood. */
+export interface OpenedFile {
+  name: string;
+  overview: FileOverview;
+  importer: BrokerImporter;
+  parts: readonly FilePart[];
+  /** Of the generic importer alone. */
+  mapping: ColumnMapping;
+  isMappingRecalled: boolean;
+}
+
+/** Told in its own words; any other failure comes from the reading of the file. */
+class Refusal extends Error {
+  constructor(name: "emptyFile" | "unrecognizedFormat") {
+    super(i18n.t(`${TEXTS}.${name}`));
+  }
+}
+
+export function readingFailure(failure: unknown): string {
+  if (failure instanceof Refusal) return failure.message;
+  const message = messageOf(failure);
+  return message ? i18n.t(`${TEXTS}.readFailed`, { message }) : i18n.t(`${TEXTS}.readUnknown`);
+}
+
+export async function openFile(reader: ImportTasks, chosen: File): Promise<OpenedFile> {
+  const overview = await reader.open(chosen);
+  if (overview.rowCount === 0) throw new Refusal("emptyFile");
+  // The user can name the columns of any table, all the more of one that nobody understands.
+  const isTable = overview.columns.length > 1;
+  const importer =
+    brokerImporters.find(({ id }) => id === overview.importerId) ??
+    (isTable ? genericImporter : undefined);
+  if (!importer) throw new Refusal("unrecognizedFormat");
+
+  const isGeneric = importer.id === "generic";
+  const isGuessed = overview.importerId !== undefined;
+  const recalled = isGeneric ? recallColumnMapping(overview.columns) : undefined;
+  const parts = await readParts(reader, overview, recalled ?? (isGuessed ? undefined : {}));
+  return {
+    name: chosen.name,
+    overview,
+    importer,
+    parts,
+    mapping: recalled ?? (isGeneric ? parts[0]?.result.meta?.columnMapping : undefined) ?? {},
+    isMappingRecalled: recalled !== undefined,
+  };
+}

@@ -1,0 +1,70 @@
+import { withTimeout } from "../../../core/format/async";
+import { isSecurityEntry } from "../../../core/journal/families";
+import type { FoundSymbols, ImportedSecurity } from "../../../core/portfolio/marketSymbols";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { Position } from "../../../core/portfolio/records";
+import { resolveSnapshot, type SnapshotLine } from "../../../core/portfolio/snapshotImport";
+import { isIsin } from "../../../core/reference/tickerKinds";
+import type { ImportedTransaction, ParseResult, SnapshotPosition } from "../records";
+import type { FilePart } from "./fileParts";
+import { proposeSymbols, type SymbolProposal } from "./proposedSymbols";
+import { enrichSplitRatios, type SplitEnrichmentResult } from "./splitRatios";
+
+/** With the ratios of its splits, and the symbols of its positions. */
+export interface SearchedPart extends FilePart {
+  snapshot: readonly SnapshotLine[];
+}
+
+/** What the market knows of the securities of a file. */
+export interface MarketAnswer {
+  parts: readonly SearchedPart[];
+  splits: Omit<SplitEnrichmentResult, "transactions">;
+  /** Of securities that the file knows by their ISIN. */
+  found: FoundSymbols;
+  /** For those that it knows by their name alone: the user agrees to them, or not. */
+  proposals: readonly SymbolProposal[];
+}
+
+/** Without them the import does as well: the journal understands the names once they are known. */
+const PATIENCE_MS = 10_000;
+
+/** Securities without a symbol of the market have no quote. */
+export function securitiesByIsin(transactions: readonly ImportedTransaction[]): ImportedSecurity[] {
+  const tickers = transactions.flatMap((entry) => (isSecurityEntry(entry) ? entry.ticker : []));
+  return [...new Set(tickers)].filter(isIsin).map((ticker) => ({ ticker }));
+}
+
+/** Whose the positions are is decided later. */
+function asLine(position: SnapshotPosition): Position {
+  const type = position.type ?? "ACTION";
+  const createdAt = new Date().toISOString();
+  return { ...position, type, stopLoss: null, createdAt, compte: "CTO" };
+}
+
+export async function searchMarket(parts: readonly FilePart[]): Promise<MarketAnswer> {
+  const { searchMarketSymbols, marketSymbols } = portfolioStore.getState();
+  const results = parts.map(({ result }) => result);
+  const entries = results.flatMap(({ transactions }) => transactions);
+  const patiently = <Answer>(search: Promise<Answer>, otherwise: Answer) =>
+    withTimeout(search, PATIENCE_MS).catch(() => otherwise);
+  const resolve = ({ positions = [] }: ParseResult) => {
+    const lines = positions.map(asLine);
+    const unresolved = lines.map((line) => ({ given: line, line }));
+    return patiently(resolveSnapshot(lines), unresolved);
+  };
+  const [found, proposals, snapshots] = await Promise.all([
+    patiently(searchMarketSymbols(securitiesByIsin(entries)), { symbols: {}, kinds: {} }),
+    patiently(proposeSymbols(results, marketSymbols), []),
+    Promise.all(results.map(resolve)),
+  ]);
+  const { transactions, ...splits } = await enrichSplitRatios(entries, {
+    ...found.symbols,
+    ...marketSymbols,
+  });
+  const left = [...transactions];
+  const searched = parts.map(({ sourceId, result }, index) => {
+    const own = left.splice(0, result.transactions.length);
+    return { sourceId, result: { ...result, transactions: own }, snapshot: snapshots[index] ?? [] };
+  });
+  return { parts: searched, splits, found, proposals };
+}

@@ -1,0 +1,40 @@
+import type { ImportedTransaction } from "../records";
+
+/** Numbers in the shortest form that reads back as the same number. */
+export function contentKey(...parts: (string | number | undefined)[]): string {
+  return parts.map((part) => part ?? "").join(":");
+}
+
+export function importTransactionId(
+  importerId: string,
+  kind: string,
+  accountId: string,
+  key: string,
+): string {
+  return `${importerId}:${kind.toLowerCase()}:${accountId}:${key}`;
+}
+
+/** 32-bit FNV-1a, as the ids of earlier imports were made. */
+function hashOf(text: string): string {
+  let state = 2_166_136_261;
+  for (let index = 0; index < text.length; index += 1) {
+    state = Math.imul(state ^ text.charCodeAt(index), 16_777_619);
+  }
+  return (state >>> 0).toString(16);
+}
+
+/** A key of what the row says, for an importer that hashes it: the account is part of it. */
+export const hashedKey = (kind: string, accountId: string, content: string) =>
+  `hash-${hashOf([kind, accountId, content].join("|"))}`;
+
+/** The entry as the same row gives it for another account. */
+export function forAccount(entry: ImportedTransaction, accountId: string): ImportedTransaction {
+  const { hashedContent, ...told } = entry;
+  const [importerId = "", kind = ""] = entry.id.split(":");
+  const start = `${importerId}:${kind}:`;
+  const oldKey = entry.id.slice(`${start}${entry.accountId}:`.length);
+  const rank = /#dup\d+$/.exec(oldKey)?.[0] ?? "";
+  const key =
+    hashedContent === undefined ? oldKey : hashedKey(kind, accountId, hashedContent) + rank;
+  return { ...told, id: `${start}${accountId}:${key}`, accountId };
+}

@@ -1,0 +1,226 @@
+import { afterEach, describe, test, vi } from "vitest";
+import { brokerFile } from "../testing/brokerFiles";
+import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
+import {
+  bareSymbol,
+  enter,
+  enterRatio,
+  expectShown,
+  readFile,
+  remove,
+  startWithEmptyAccount,
+  type TickerOf,
+  typedEntry,
+  typeFigures,
+} from "../testing/tellApplication";
+import {
+  BROKERS,
+  type Broker,
+  buy,
+  dayAt,
+  knownTo,
+  LAST_DAY,
+  makeHistory,
+  type Operation,
+  pick,
+  type Random,
+  randomOf,
+  type Security,
+  type Split,
+  securitiesOf,
+  shuffled,
+  truthOf,
+} from "../testing/trueHistory";
+
+/*
+ * Securities with difficult names are bought and sold at several brokers. What happened reaches the
+ * application in pieces, as it does with people: files that overlap, in any order, entries and
+ * figures that were typed before, mistakes that are put right. Each time it must end with the
+ * shares, the cash, the contributions and the gains that are true.
+ *
+ * Only what somebody can know is asked for. So figures are typed on a day without operations, files
+ * have whole days and reach the present without a gap, nobody deletes a row that a later file tells
+ * again, and what is corrected was typed and not told by a file yet.
+ */
+
+vi.mock(import("../core/market/marketData"), async (importOriginal) => {
+  const { knownMarket } = await import("../testing/knownMarket");
+  return { ...(await importOriginal()), ...knownMarket };
+});
+afterEach(() => vi.useRealTimers());
+
+interface Telling {
+  brokers: 1 | 2;
+  /** So many operations are typed, and told by a file later. */
+  typedOperations?: number;
+  /** What the account held on a day between, before anything else is told. */
+  hasTypedFigures?: boolean;
+  /** An entry with a wrong amount is corrected, and one of nothing is deleted. */
+  hasMistakes?: boolean;
+}
+
+const TELLINGS: Record<string, Telling> = {
+  "by the files of a broker": { brokers: 1 },
+  "by the files of two brokers": { brokers: 2 },
+  "by entries and files": { brokers: 2, typedOperations: 8 },
+  "by figures and files": { brokers: 1, hasTypedFigures: true },
+  "by all of them, with mistakes": {
+    brokers: 2,
+    typedOperations: 4,
+    hasTypedFigures: true,
+    hasMistakes: true,
+  },
+};
+
+interface Step {
+  name: string;
+  tell: () => Promise<void>;
+}
+
+type Days = readonly [from: string, to: string];
+
+/** One file, one for each month, or two that overlap. */
+function periodsFrom(random: Random, from: string): Days[] {
+  const months = Array.from({ length: 13 }, (_, index) =>
+    new Date(Date.UTC(2025, index, 1)).toISOString().slice(0, 7),
+  );
+  const monthly = months
+    .filter((month) => month >= from.slice(0, 7))
+    .map((month): Days => [`${month}-01` > from ? `${month}-01` : from, `${month}-31`]);
+  const [early, late] = [dayAt(70 + random(30)), dayAt(110 + random(30))];
+  const halves: Days[] = [
+    [from, late],
+    [from > early ? from : early, LAST_DAY],
+  ];
+  return pick(random, [[[from, LAST_DAY]], monthly, halves]);
+}
+
+function filesOf(
+  random: Random,
+  history: readonly Operation[],
+  brokers: readonly Broker[],
+  from: string,
+): Step[] {
+  const withoutIsin = random(2) === 0;
+  return brokers.flatMap((broker) => {
+    const own = knownTo(broker, history);
+    const isToldTwice = broker === "tradeRepublic" && random(3) === 0;
+    const files = [
+      ...periodsFrom(random, from).map((days) => ({ form: broker, days })),
+      ...(isToldTwice
+        ? [{ form: "tradeRepublicStatement" as const, days: [from, LAST_DAY] as const }]
+        : []),
+    ];
+    return files.flatMap(({ form, days: [first, last] }) => {
+      const rows = own.filter(({ day }) => day >= first && day <= last);
+      const text = brokerFile(form, rows, { withoutIsin });
+      return text ? [{ name: `${form} ${first}…${last}`, tell: () => readFile(text) }] : [];
+    });
+  });
+}
+
+function entriesOf(operations: readonly Operation[], tickerOf: TickerOf): Step[] {
+  return operations.map((operation) => {
+    const tell = () => enter(typedEntry(operation, tickerOf));
+    return { name: `typed: ${operation.type} of ${operation.day}`, tell };
+  });
+}
+
+/** Typed with a wrong amount at first. */
+function mistyped(operation: Operation, tickerOf: TickerOf): Step {
+  const wrong = { ...operation, amountEur: operation.amountEur * 10 };
+  const tell = async () => {
+    await enter(typedEntry(wrong, tickerOf));
+    await enter({ ...typedEntry(operation, tickerOf), userEdited: true });
+  };
+  return { name: `typed wrong, and corrected: ${operation.type} of ${operation.day}`, tell };
+}
+
+/** The steps with a purchase somewhere between that never was, and its deletion later. */
+function withInvention(random: Random, steps: readonly Step[], security: Security): Step[] {
+  const day = dayAt(1 + random(200));
+  const invention = typedEntry(buy(day, security, [97, 13.37]));
+  const place = random(steps.length + 1);
+  const end = place + random(steps.length - place + 1);
+  return [
+    ...steps.slice(0, place),
+    { name: `typed: a purchase of ${day} that never was`, tell: () => enter(invention) },
+    ...steps.slice(place, end),
+    { name: "its deletion", tell: () => remove(invention) },
+    ...steps.slice(end),
+  ];
+}
+
+/** "AI" alone could be either of two. */
+function tickersOfUser(random: Random, history: readonly Operation[]): TickerOf {
+  const traded = securitiesOf(history);
+  const isShort = random(3) === 0;
+  return (security) => {
+    const alike = traded.filter((one) => bareSymbol(one) === bareSymbol(security));
+    return isShort && alike.length === 1 ? bareSymbol(security) : security.symbol;
+  };
+}
+
+const isSplit = (operation: Operation): operation is Split => operation.type === "SPLIT";
+/** Neither the brokers nor the market tell its ratio. */
+const isOfUnknownSize = (split: Split) =>
+  !split.held.tradeRepublic && !(split.held.saxo && isKnownSplit(split));
+
+async function tellHistory(seed: number, telling: Telling): Promise<void> {
+  const { hasTypedFigures = false, typedOperations = 0, hasMistakes = false } = telling;
+  const random = randomOf(seed);
+  const brokers = shuffled(random, BROKERS).slice(0, telling.brokers);
+  // Of shares that were all sold before the figures were typed nobody could tell the cost.
+  const history = makeHistory(random, brokers, { sellsOut: !hasTypedFigures });
+  const splits = history.filter(isSplit);
+  const isTwiceTold = ({ held }: Split) => held.tradeRepublic && held.saxo;
+  setKnownSplits(splits.filter((split) => isTwiceTold(split) || random(4) > 0));
+  const tickerOf = tickersOfUser(random, history);
+
+  const days = history.map(({ day }) => day);
+  const lastTyped = hasTypedFigures ? 6 + random(days.length - 12) : -1;
+  const typedOn = days[lastTyped] ?? "";
+  const from = (hasTypedFigures && random(2) === 0 && days[random(lastTyped)]) || dayAt(0);
+  const steps: Step[] = [];
+  if (hasTypedFigures) {
+    const truth = truthOf(history.filter(({ day }) => day <= typedOn));
+    const nextDay = new Date(Date.parse(typedOn) + 86_400_000).toISOString().slice(0, 10);
+    const tell = () => typeFigures(truth, nextDay, tickerOf);
+    steps.push({ name: `typed: the figures of ${nextDay}`, tell });
+  }
+  const typed = history.filter(({ day }) => day > typedOn).slice(0, typedOperations);
+  const [first, ...others] = typed;
+  if (first && hasMistakes) steps.push(mistyped(first, tickerOf), ...entriesOf(others, tickerOf));
+  else steps.push(...entriesOf(typed, tickerOf));
+
+  const files = shuffled(random, filesOf(random, history, brokers, from));
+  const bought = pick(random, securitiesOf(history));
+  steps.push(...(hasMistakes ? withInvention(random, files, bought) : files));
+  const incomplete = splits.filter(
+    (split) => isOfUnknownSize(split) && split.day >= from && !typed.includes(split),
+  );
+  for (const split of incomplete) {
+    steps.push({ name: `typed: the ratio of ${split.day}`, tell: () => enterRatio(split) });
+  }
+  if (random(3) === 0) steps.push(pick(random, files));
+
+  await startWithEmptyAccount();
+  for (const { tell } of steps) await tell();
+  const { shares, gains, ...money } = truthOf(history);
+  const names = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
+  const sales = history.filter(({ id, day }) => gains.has(id) && day >= from);
+  expectShown(
+    {
+      ...money,
+      shares: [...shares.values()].map(({ quantity, costEur }) => [quantity, costEur]),
+      gains: sales.map(({ id }) => gains.get(id) ?? 0),
+    },
+    [...steps.map(({ name }) => name), `true: ${names.join(", ")}`, ""].join("\n"),
+  );
+}
+
+const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);
+
+describe.each(Object.entries(TELLINGS))("a true history is told %s", (_name, telling) => {
+  test.each(SEEDS)("seed %i", (seed) => tellHistory(seed, telling));
+});

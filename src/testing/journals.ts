@@ -1,0 +1,13 @@
+import { createJournalReader } from "../core/journal/reading/readJournal";
+import type { TypedAccount } from "../core/journal/reading/typedFigures";
+import type { ToldEntry, Transaction } from "../core/journal/records";
+import type { MarketSymbols } from "../core/reference/securities";
+
+/** What entries mean where nothing was typed beside them, or this. */
+export function readTold(
+  told: Iterable<ToldEntry>,
+  typed: TypedAccount = { shares: [] },
+  marketSymbols: MarketSymbols = {},
+): Transaction[] {
+  return createJournalReader()(told, () => typed, marketSymbols);
+}

@@ -1,0 +1,51 @@
+import type { SearchAnswer, SplitsAnswer } from "../core/market/records";
+import { EUR_PER_USD } from "./brokerFiles";
+import { SECURITIES, type Security, type Split } from "./trueHistory";
+
+/**
+ * What the market data know of the securities of true histories:
+ *
+ *     vi.mock(import("../core/market/marketData"), async (importOriginal) => {
+ *       const { knownMarket } = await import("../testing/knownMarket");
+ *       return { ...(await importOriginal()), ...knownMarket };
+ *     });
+ */
+export const RATES = { EUR: 1, USD: EUR_PER_USD, timestamp: "" };
+
+let knownSplits: readonly Split[] = [];
+
+export function setKnownSplits(splits: readonly Split[]): void {
+  knownSplits = splits;
+}
+
+export const isKnownSplit = (split: Split) => knownSplits.includes(split);
+
+const isListedAs = ({ symbol, elsewhere }: Security, ticker: string) =>
+  symbol === ticker || elsewhere?.symbol === ticker;
+
+export const knownMarket = {
+  fetchFxRates: async () => RATES,
+  fetchHistory: async (ticker: string) => {
+    return { ticker, history: [{ date: "2020-01-01", prix: EUR_PER_USD }], lastUpdate: "" };
+  },
+  fetchQuotes: async () => ({ quotes: {}, fxRates: RATES, timestamp: "" }),
+  fetchSplits: async (ticker: string): Promise<SplitsAnswer> => {
+    const splits = knownSplits
+      .filter(({ security }) => isListedAs(security, ticker))
+      .map(({ day: date, from: denominator, to: numerator }) => {
+        const direction = numerator > denominator ? ("forward" as const) : ("reverse" as const);
+        return { date, numerator, denominator, direction };
+      });
+    return { ticker, splits };
+  },
+  searchTickers: async (query: string): Promise<SearchAnswer> => {
+    const found = Object.values(SECURITIES).find(({ isin }) => isin === query);
+    if (!found) throw new Error("The search can't be reached");
+    const { symbol: ticker, name: nom } = found;
+    return {
+      query,
+      results: [{ ticker, nom, exchange: "", type: "", industry: null }],
+      rewrites: [{ reason: "isin_to_yahoo", from: query, to: ticker }],
+    };
+  },
+};

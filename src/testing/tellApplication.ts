@@ -1,0 +1,185 @@
+import { expect, vi } from "vitest";
+import type { Account } from "../core/accounts/records";
+import { isSplit } from "../core/journal/families";
+import { computeRealizedGains } from "../core/journal/realizedGains";
+import type { JournalEntry } from "../core/journal/records";
+import { transactionStore } from "../core/journal/transactionStore";
+import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
+import { currentEntries } from "../core/portfolio/journal";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import { changeTogether } from "../core/storage/changeTogether";
+import { deriveAccountsFromJournal } from "../core/valuation/derivedAccounts";
+import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { readImportFile } from "../features/import/files/readImportFile";
+import type { ParseResult } from "../features/import/records";
+import { runImport } from "../features/import/registry";
+import { installLocalStorage } from "./browserStorage";
+import { importResult } from "./importResult";
+import { RATES } from "./knownMarket";
+import { position } from "./positions";
+import {
+  isPayment,
+  LAST_DAY,
+  type Operation,
+  SECURITIES,
+  type Security,
+  type Split,
+  type Truth,
+} from "./trueHistory";
+
+/*
+ * Tells the application what happened in one account, through the doors that its screens use, and
+ * asks what it then shows.
+ */
+
+const ACCOUNT = "cto";
+const { getState } = portfolioStore;
+
+/** The test gives the real time back when it has ended. */
+export async function startWithEmptyAccount(): Promise<void> {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  vi.spyOn(console, "info").mockReturnValue();
+  installLocalStorage();
+  await transactionStore.getState().clearAll();
+  const account: Account = {
+    id: ACCOUNT,
+    type: "cto",
+    label: ACCOUNT,
+    currency: "EUR",
+    liquidites: 0,
+    apportsNets: 0,
+    createdAt: "2020-01-01T00:00:00.000Z",
+  };
+  portfolioStore.setState({
+    hydrated: true,
+    positions: [],
+    accounts: [account],
+    marketSymbols: {},
+    fxRates: RATES,
+  });
+}
+
+const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
+
+/** Fortuneo's files know names alone: the preview proposes symbols, and the user confirms them. */
+function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<string, string> {
+  const symbols = transactions.flatMap((entry) => {
+    if (brokerId !== "fortuneo" || !("instrumentName" in entry) || !entry.ticker) return [];
+    const listed = Object.values(SECURITIES).find(
+      ({ name, currency }) => name.toUpperCase() === entry.instrumentName && currency === "EUR",
+    );
+    return listed ? [[entry.ticker, listed.symbol]] : [];
+  });
+  return Object.fromEntries(symbols);
+}
+
+export async function readFile(text: string): Promise<void> {
+  setDay(LAST_DAY);
+  const result = runImport(await readImportFile(new File([text], "export.csv")), ACCOUNT);
+  await importResult(result, ACCOUNT, { symbols: confirmedSymbols(result) });
+}
+
+/** What the user calls a security. */
+export type TickerOf = (security: Security) => string;
+/** As people say it: "TTE", paid in euros. */
+export const bareSymbol: TickerOf = ({ symbol }) => symbol.split(".")[0] ?? "";
+const listedSymbol: TickerOf = ({ symbol }) => symbol;
+
+export function typedEntry(operation: Operation, tickerOf = listedSymbol): JournalEntry {
+  const { id, day, type, amountEur } = operation;
+  const base = {
+    id: `manual:${type.toLowerCase()}:${id}`,
+    date: `${day}T23:59:39.000Z`,
+    accountId: ACCOUNT,
+    source: "manual" as const,
+  };
+  if (isPayment(operation)) return { ...base, type: operation.type, amountEur };
+  const { security } = operation;
+  const named = { ...base, ticker: tickerOf(security), instrumentName: security.name };
+  if (operation.type === "SPLIT") {
+    const { from, to } = operation;
+    return { ...named, type: to > from ? "SPLIT" : "REVERSE_SPLIT", ratio: { from, to } };
+  }
+  const fxRate = RATES[security.currency];
+  const paid = { ...named, deviseInstrument: security.currency, fxRate, amountEur };
+  if (operation.type === "DIVIDEND") {
+    return { ...paid, type: operation.type, amountLocal: amountEur / fxRate };
+  }
+  const { quantity, priceEur, feeEur } = operation;
+  return { ...paid, type: operation.type, quantity, priceLocal: priceEur / fxRate, feeEur };
+}
+
+/** Also in the place of an entry that has its id. */
+export async function enter(entry: JournalEntry): Promise<void> {
+  setDay(entry.date.slice(0, 10));
+  await changeTogether(await enteringInJournal([entry]));
+}
+
+export async function remove({ id }: JournalEntry): Promise<void> {
+  await changeTogether(leavingJournal(id));
+}
+
+/** The user completes the split that the journal shows, or enters it. */
+export async function enterRatio(split: Split): Promise<void> {
+  const { day, from, to } = split;
+  const told = [...transactionStore.getState().transactions.values()];
+  const known = told.filter(isSplit).find((entry) => entry.date.startsWith(day));
+  const completed = known && { ...known, ratio: { from, to }, userEdited: true };
+  await enter(completed ?? typedEntry(split));
+}
+
+/** Types what the account holds on a day. */
+export async function typeFigures(truth: Truth, day: string, tickerOf: TickerOf): Promise<void> {
+  setDay(day);
+  for (const [security, { quantity, costEur }] of truth.shares) {
+    const { name: nom, currency: devise } = security;
+    const prixRevient = costEur / quantity / RATES[devise];
+    const line = { ticker: tickerOf(security), nom, devise, quantite: quantity, prixRevient };
+    await getState().addPosition(position({ ...line, compte: "CTO", compteId: ACCOUNT }));
+  }
+  await getState().setAccountLiquidites(ACCOUNT, truth.cashEur);
+  await getState().setAccountApportsNets(ACCOUNT, truth.contributionsEur);
+}
+
+export interface Figures {
+  /** Whatever they are called: two securities that are taken for one show as one. */
+  shares: readonly (readonly [quantity: number, costEur: number])[];
+  cashEur: number;
+  contributionsEur: number;
+  gains: readonly number[];
+}
+
+export function shown(): Figures {
+  const { positions, accounts, fxRates, marketSymbols } = getState();
+  const entries = currentEntries();
+  const [account] = deriveAccountsFromJournal(accounts, entries, positions, fxRates, marketSymbols);
+  const lines = deriveEffectivePositions(positions, entries, accounts, {}, false, marketSymbols);
+  return {
+    shares: lines.map(({ quantite, prixRevient, prixRevientEurHistorique, devise }) => {
+      const inEur = prixRevientEurHistorique ?? prixRevient * (devise === "USD" ? RATES.USD : 1);
+      return [quantite, quantite * inEur];
+    }),
+    cashEur: account?.liquidites ?? 0,
+    contributionsEur: account?.apportsNets ?? 0,
+    gains: computeRealizedGains(entries, { accountId: ACCOUNT }).map(({ gainEur }) => gainEur),
+  };
+}
+
+/** In one order, and each figure as it is or as a pattern. */
+function comparable({ shares, gains, ...money }: Figures, amount: (value: number) => unknown) {
+  return {
+    shares: shares
+      .toSorted(([, costEur], [, otherEur]) => costEur - otherEur)
+      .map((held) => held.map(amount)),
+    cashEur: amount(money.cashEur),
+    contributionsEur: amount(money.contributionsEur),
+    gains: gains.toSorted((gainEur, otherEur) => gainEur - otherEur).map(amount),
+  };
+}
+
+/** Within some cents: two ways of adding up differ by less. The story tells a failure. */
+export function expectShown(figures: Figures, story: string): void {
+  const near = (value: number) => expect.closeTo(value, 1);
+  const asItIs = (value: number) => value;
+  expect(comparable(shown(), asItIs), story).toEqual(comparable(figures, near));
+}

@@ -1,6 +1,6 @@
 import { type Account, type AccountAmountDays, AMOUNT_DAYS } from "../accounts/records";
 import { positionKey } from "./lines";
-import { withValueOf } from "./payments";
+import { daysOfLine, withValueOf } from "./payments";
 import type { Position } from "./records";
 
 interface TypedFigures {
@@ -27,9 +27,7 @@ export function withTypedDays<Change extends Partial<TypedFigures>>(
     dated.positions = change.positions.map((line) => {
       const former = formerLines.get(positionKey(line));
       if (line === former) return line;
-      const valued = former ? withValueDay(line, former, today) : line;
-      const isNews = former && line.asOf === former.asOf && !isSameLine(line, former);
-      return line.asOf && !isNews ? valued : { ...valued, asOf: today };
+      return former ? withLineDays(line, former, today) : { ...line, asOf: line.asOf ?? today };
     });
   }
   if (change.accounts && change.accounts !== before.accounts) {
@@ -41,11 +39,15 @@ export function withTypedDays<Change extends Partial<TypedFigures>>(
   return dated;
 }
 
-function withValueDay(line: Position, former: Position, today: string): Position {
-  const { coursManuel, coursManuelDate, valorisationManuelle } = line;
-  const isSame = coursManuel === former.coursManuel && coursManuelDate === former.coursManuelDate;
-  if (isSame || !valorisationManuelle || coursManuel === undefined) return line;
-  return withValueOf(line, coursManuelDate?.slice(0, 10) ?? today);
+/** The value of a line that is valued by hand has a day of its own: a new cost says nothing of it. */
+function withLineDays(line: Position, former: Position, today: string): Position {
+  const { asOf, coursManuel, coursManuelDate, valorisationManuelle } = line;
+  const isNews = !asOf || (asOf === former.asOf && !isSameLine(line, former));
+  const dated = isNews ? { ...line, asOf: today } : line;
+  if (!valorisationManuelle || coursManuel === undefined) return dated;
+  const isValued = coursManuel !== former.coursManuel || coursManuelDate !== former.coursManuelDate;
+  if (isValued) return withValueOf(dated, coursManuelDate?.slice(0, 10) ?? today);
+  return isNews ? { ...dated, coursManuelAsOf: daysOfLine(former).value } : dated;
 }
 
 /** An amount of zero that nobody typed has no day: it isn't known. */

@@ -23,6 +23,7 @@ import {
   contributionModeOf,
   dayTypedAfterVersement,
   isAllTypedAfter,
+  isLineTypedAfter,
   type LineVersement,
   recordVersements,
 } from "./recordVersements";
@@ -118,8 +119,13 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
   const money = (amount: number) => formatCurrency(amount, account.currency);
   const priceOf = ({ ticker }: ShareToPay) => ownValue(prices, ticker) ?? "";
 
+  /** Its figures, typed later, hold it already. */
+  const isHeldBy = ({ line }: ShareToPay) =>
+    isIncluded && line !== undefined && isLineTypedAfter(line, instalment.date);
+
   const findFault = (): string | undefined => {
     for (const share of toPay) {
+      if (isHeldBy(share)) continue;
       if (share.mode === "journal" && share.line?.devise !== "EUR") return "currencyNotSupported";
       const needsPrice = share.mode !== "valeurGlobale";
       const isPriced = unitsForAmount(amountToText(share.montant), priceOf(share)) !== undefined;
@@ -161,7 +167,9 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
 
   const busy = confirming.busy || skipping.busy;
   const error = isLineMissing ? t(`${TEXTS}.missing`) : (confirming.error ?? skipping.error);
-  const hasPrices = toPay.some(({ line, mode }) => line && mode !== "valeurGlobale");
+  const hasPrices = toPay.some(
+    (share) => share.line && share.mode !== "valeurGlobale" && !isHeldBy(share),
+  );
   return (
     <DialogFrame
       open
@@ -194,6 +202,7 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
               </p>
               <ShareDetail
                 share={share}
+                isIncluded={isHeldBy(share)}
                 price={priceOf(share)}
                 onPrice={(price) => setPrices({ ...prices, [share.ticker]: price })}
               />
@@ -223,11 +232,13 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
 
 interface ShareDetailProps {
   share: ShareToPay;
+  /** The value of the line holds it already. */
+  isIncluded: boolean;
   price: string;
   onPrice: (price: string) => void;
 }
 
-function ShareDetail({ share, price, onPrice }: ShareDetailProps) {
+function ShareDetail({ share, isIncluded, price, onPrice }: ShareDetailProps) {
   const { t } = useTranslation();
   const { ticker, montant, line, mode, isPaid } = share;
   if (isPaid) {
@@ -238,8 +249,9 @@ function ShareDetail({ share, price, onPrice }: ShareDetailProps) {
     );
   }
   if (!line) return null;
-  if (mode === "valeurGlobale") {
-    return <p className="mt-1 text-sm text-muted">{t(`${TEXTS}.globalValue`)}</p>;
+  if (isIncluded || mode === "valeurGlobale") {
+    const outcome = isIncluded ? "manualTx.keptByHand.included" : `${TEXTS}.globalValue`;
+    return <p className="mt-1 text-sm text-muted">{t(outcome)}</p>;
   }
   const parts = unitsForAmount(amountToText(montant), price);
   return (

@@ -35,6 +35,8 @@ export interface ProgrammeVersementDialogProps {
   programme?: ScheduledContribution | undefined;
   /** The line that a new programme pays wholly. */
   tickerInitial?: string | undefined;
+  /** Leads from a contract that holds nothing yet to its first line. */
+  onAddSupport?: (() => void) | undefined;
 }
 
 /** Describes a regular contribution to a contract. */
@@ -77,7 +79,7 @@ interface OpenDialogProps extends ProgrammeVersementDialogProps {
 }
 
 function OpenProgrammeDialog(props: OpenDialogProps) {
-  const { onClose, account, programme, tickerInitial, supports } = props;
+  const { onClose, account, programme, tickerInitial, onAddSupport, supports } = props;
   const { t } = useTranslation();
   const [form, setForm] = useState(() => startForm(programme, supports, tickerInitial));
   const change = (changes: Partial<ProgrammeForm>) =>
@@ -107,14 +109,18 @@ function OpenProgrammeDialog(props: OpenDialogProps) {
   }, onClose);
 
   const hasSupports = supports.length > 0;
+  const addSupport = () => {
+    onClose();
+    onAddSupport?.();
+  };
   return (
     <DialogFrame
       open
       onClose={onClose}
       title={t(`${TEXTS}.${programme ? "titleEdit" : "titleNew"}`)}
       description={`${account.label}. ${t(`${TEXTS}.desc`)}`}
-      onSubmit={hasSupports ? submit : undefined}
-      submitLabel={t("dialogs.common.save")}
+      onSubmit={hasSupports ? submit : onAddSupport && addSupport}
+      submitLabel={t(hasSupports ? "dialogs.common.save" : "manualSupport.title")}
       cancelLabel={t("dialogs.common.cancel")}
       busy={busy}
       data-testid="programme-versement-dialog"

@@ -25,7 +25,13 @@ import {
 const TEXTS = "versementsProgrammes";
 
 /** The regular contributions to a contract. An archived contract only shows them. */
-export function VersementsProgrammesSection({ account }: { account: Account }) {
+export function VersementsProgrammesSection({
+  account,
+  onAddSupport,
+}: {
+  account: Account;
+  onAddSupport: () => void;
+}) {
   const { t } = useTranslation();
   const supports = useAccountSupports(account.id);
   const [edited, setEdited] = useState<ScheduledContribution | "new" | null>(null);
@@ -64,6 +70,7 @@ export function VersementsProgrammesSection({ account }: { account: Account }) {
         open={edited !== null}
         onClose={() => setEdited(null)}
         account={account}
+        onAddSupport={onAddSupport}
         programme={edited === "new" || edited === null ? undefined : edited}
       />
     </Card>

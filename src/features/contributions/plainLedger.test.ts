@@ -4,6 +4,7 @@ import { amountToText } from "../../core/format/parseAmount";
 import { parseManualValuation } from "../../core/portfolio/manualHoldings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { withLessPaidIn } from "../../core/portfolio/typedCorrections";
+import { EUR_PER_USD } from "../../testing/brokerFiles";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { position } from "../../testing/positions";
 import { pick, type Random, randomOf, shuffled } from "../../testing/trueHistory";
@@ -182,4 +183,16 @@ test.each(Array.from({ length: 40 }, (_, index) => index + 1))("ledger %i", asyn
     units: roundCents(truth.units),
     contributions: roundCents(truth.contributions),
   });
+});
+
+test("euros that are paid into a line in dollars buy what they were worth on their day", async () => {
+  await start();
+  const line = position({ ticker: "AAPL", id: "dollars", devise: "USD", compteId: ACCOUNT });
+  portfolioStore.setState({ positions: [{ ...line, asOf: dayAt(1) }] });
+  const form = { montant: "100", devise: "EUR", prixPart: "250", date: dayAt(20) };
+  setDay(dayAt(30));
+  expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
+  expect(lineOf("dollars").quantite).toBeCloseTo(10 + 100 / EUR_PER_USD / 250, 4);
+  const { apportsNets } = getState().accounts[0] ?? {};
+  expect(apportsNets).toBe(START.euros + START.units * UNIT_PRICE + 100);
 });

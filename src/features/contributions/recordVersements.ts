@@ -11,8 +11,13 @@ import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
 import { currentEntries } from "../../core/portfolio/journal";
 import { figuresKeptByHand } from "../../core/portfolio/keptByHand";
-import { findLine, withChanges } from "../../core/portfolio/lines";
-import { daysOfLine, withAddedContribution, withLinePayment } from "../../core/portfolio/payments";
+import { findLine, type PositionChanges, withChanges } from "../../core/portfolio/lines";
+import {
+  daysOfLine,
+  isOneSum,
+  withAddedContribution,
+  withLinePayment,
+} from "../../core/portfolio/payments";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import type { PortfolioState } from "../../core/portfolio/state";
@@ -27,6 +32,7 @@ import {
   contributionMode,
   positiveAmount,
   type VersementForm,
+  validateVersement,
   versementPositionUpdates,
 } from "./contribution";
 import { type DueInstalment, recordInstalment } from "./schedule";
@@ -68,6 +74,18 @@ function dayOfContributions({ isPaidOnTop }: Position, account: Account | undefi
 export const dayTypedAfterVersement = (line: Position, date: string) =>
   latestDay(daysTyped(line).filter((day) => date !== "" && day > date));
 
+/** Whether the value of a line that the journal doesn't follow was typed afterwards. */
+export const isLineTypedAfter = (line: Position, date: string) =>
+  contributionModeOf(line) !== "journal" && daysOfLine(line).value > date;
+
+/** What a contribution makes of a line; nothing where its units were typed since, and hold it. */
+function updatesOf(line: Position, form: VersementForm) {
+  const isHeld = form.isIncluded === true && !isOneSum(line) && (line.asOf ?? "") > form.date;
+  if (!isHeld) return versementPositionUpdates(line, form);
+  const valid = validateVersement(form, "valeurGlobale");
+  return valid.ok ? { ok: true as const, updates: {} as PositionChanges } : valid;
+}
+
 /** Whether all that it would change was typed afterwards: then the totals stay. */
 export const isAllTypedAfter = (line: Position, date: string) =>
   daysTyped(line).every((day) => day === "" || day > date);
@@ -105,7 +123,7 @@ export async function recordVersements(
     const isInJournal = contributionModeOf(line) === "journal";
     const checked = isInJournal
       ? buildVersementTransactions(securityOf(line), form)
-      : versementPositionUpdates(line, form);
+      : updatesOf(line, form);
     if (!checked.ok) return checked;
     if ("transactions" in checked) {
       const typedAfter = dayTypedAfterVersement(line, form.date);
@@ -146,7 +164,7 @@ function withVersement(portfolio: Portfolio, { line, form, amountEur, eurRate }:
   const accountId = positionAccountId(line);
   const stored = findLine(portfolio.positions, { ...line, compteId: accountId });
   if (!stored) throw new Error(i18n.t("versementsProgrammes.confirm.missing"));
-  const changed = versementPositionUpdates(stored, form);
+  const changed = updatesOf(stored, form);
   if (!changed.ok) throw new Error(changed.error);
   const { date, isIncluded = false } = form;
   const isOnTopOf = (day: string) => !isIncluded || day <= date;
@@ -158,7 +176,7 @@ function withVersement(portfolio: Portfolio, { line, form, amountEur, eurRate }:
   const paidFor = withChanges(bought, {
     ...(isOnTopOf(days.cost) && {
       ...(quantite !== undefined && { quantite }),
-      prixRevient,
+      ...(prixRevient !== undefined && { prixRevient }),
       eurRate: rateWith(stored, montant, eurRate),
     }),
     ...(isOnTopOf(days.value) && value),

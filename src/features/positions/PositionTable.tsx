@@ -250,9 +250,11 @@ function SectorIcon({ label }: { label: string }) {
 
 function Identity({ line }: { line: ValuedPosition }) {
   if (isManualTicker(line.ticker)) return null;
+  // The name stands above already.
+  const name = shownTicker(line);
   return (
     <span className="truncate font-mono">
-      {shownTicker(line)}
+      {name === line.nom ? line.ticker : name}
       {line.bourse && ` · ${line.bourse}`}
     </span>
   );

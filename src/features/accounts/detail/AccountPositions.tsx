@@ -43,7 +43,7 @@ export const AccountPositions = memo(function AccountPositions({
       return (
         <>
           {section("fondsGeres")}
-          <VersementsProgrammesSection account={account} />
+          <VersementsProgrammesSection account={account} onAddSupport={() => onAdd("manual")} />
           {section("actions")}
           {section("etfs")}
         </>

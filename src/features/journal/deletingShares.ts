@@ -21,7 +21,7 @@ export function laterSaleText({ sale, held }: Oversell): string {
     name: sale.instrumentName || sale.ticker,
     day: formatDate(sale.date.slice(0, 10)),
     sold: formatQuantity(sale.quantity),
-    held: formatQuantity(held),
+    missing: formatQuantity(sale.quantity - held),
   });
 }
 

@@ -17,6 +17,7 @@ type DeletedLine = Pick<
   ValuedPosition,
   | "id"
   | "ticker"
+  | "otherTickers"
   | "nom"
   | "libelle"
   | "devise"
@@ -46,7 +47,7 @@ export function useDeletePosition(): (line: DeletedLine) => Promise<void> {
       message: i18n.t("accountErrors.positionLinkedTx", { count }),
       confirmLabel: i18n.t("deletePosition.showEntries"),
     });
-    const { ticker } = line;
+    const ticker = entries.find(isTrade)?.ticker ?? line.ticker;
     const query = new URLSearchParams({ accountId: positionAccountId(line), ticker });
     if (isFollowed) await navigate(`/transactions?${query}`);
   };

@@ -193,12 +193,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
     const consequences = [
       ...(amount ? [t(`${TEXTS}.delete.withDeposit`, { amount })] : []),
       ...(entry.source === "broker_import" ? [t(`${TEXTS}.delete.notImportedAgain`)] : []),
-      ...(oversell ? [laterSaleText(oversell)] : []),
     ];
     return openConfirm({
       title: t(`${TEXTS}.delete.title`),
       message: [message, ...consequences].join("\n\n"),
-      warning: t(`${TEXTS}.delete.warning`),
+      warning: [...(oversell ? [laterSaleText(oversell)] : []), t(`${TEXTS}.delete.warning`)].join(
+        "\n",
+      ),
       tone: "danger",
       confirmLabel: t(`${TEXTS}.delete.confirmLabel`),
     });

@@ -25,7 +25,7 @@ import {
 } from "../../../ui/Table";
 import { useIsNarrowScreen } from "../../../ui/useIsNarrowScreen";
 import { EntryAmount, EntryQuantity, EntryType } from "../EntryFigures";
-import { hasMissingTxData, txPriceLabel, txSignedQuantity } from "../entryCells";
+import { hasMissingTxData, txPriceLabel, txSignedQuantity, txTicker } from "../entryCells";
 import { type JournalSort, nextSort, type SortKey, sortEntries } from "../sortEntries";
 import { entriesOfPosition, type HeldSecurity } from "./positionEntries";
 
@@ -42,20 +42,11 @@ export function usePositionTransactions(
   position: HeldSecurity | null | undefined,
 ): PositionTransactions {
   const journal = useJournal();
-  const { ticker, devise, compte, compteId } = position ?? {};
   return useMemo(() => {
-    const transactions =
-      ticker && devise && compte
-        ? entriesOfPosition(entriesOf(journal), {
-            ticker,
-            devise,
-            compte,
-            ...(compteId && { compteId }),
-          })
-        : [];
+    const transactions = position ? entriesOfPosition(entriesOf(journal), position) : [];
     const missingDataCount = transactions.filter(hasMissingTxData).length;
     return { transactions, count: transactions.length, missingDataCount };
-  }, [journal, ticker, devise, compte, compteId]);
+  }, [journal, position]);
 }
 
 export interface PositionTxHistoryProps {
@@ -70,12 +61,14 @@ export function PositionTxHistory(props: PositionTxHistoryProps) {
   const { t } = useTranslation();
   const { transactions, count, missingDataCount } = usePositionTransactions(position);
   const isNarrow = useIsNarrowScreen();
-  if (count === 0) return null;
+  const [entry] = transactions;
+  if (!entry) return null;
+  const tickerInJournal = txTicker(entry) ?? position.ticker;
   const Entries = isNarrow ? HistoryList : HistoryTable;
   const table = <Entries entries={transactions} onOpen={onEditTransaction} />;
   const journalLink = (
     <Link
-      to={`/transactions?ticker=${encodeURIComponent(position.ticker)}`}
+      to={`/transactions?ticker=${encodeURIComponent(tickerInJournal)}`}
       title={t(`${TEXTS}.viewAllTitle`)}
       className="inline-flex min-h-10 shrink-0 items-center font-medium text-brand hover:underline"
     >

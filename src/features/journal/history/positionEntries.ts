@@ -5,7 +5,10 @@ import { isSameSecurity } from "../../../core/reference/securities";
 import { securitiesOfJournal } from "../../../core/valuation/journalSecurities";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 
-export type HeldSecurity = Pick<ValuedPosition, "ticker" | "devise" | "compte" | "compteId">;
+export type HeldSecurity = Pick<
+  ValuedPosition,
+  "ticker" | "otherTickers" | "devise" | "compte" | "compteId"
+>;
 
 /** The journal's entries on one holding, in its account: an import may write the ticker differently. */
 export function entriesOfPosition(

@@ -37,6 +37,8 @@ export function filterEntries(
   const matches = (entry: Transaction) =>
     [
       txTicker(entry),
+      // As its file has it, where the journal knows a better ticker.
+      "toldAs" in entry ? entry.toldAs : "",
       // The page shows it where the broker has an ISIN.
       ownValue(marketSymbols, txTicker(entry) ?? ""),
       entry.notes,

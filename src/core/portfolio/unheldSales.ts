@@ -1,3 +1,4 @@
+import { isSecurityEntry } from "../journal/families";
 import { computeRealizedGains, type RealizedGain } from "../journal/realizedGains";
 import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
 import { entriesIf, type Facts, factsWith, factsWithout } from "./facts";
@@ -55,6 +56,8 @@ export function oversellAfterEntering(
   entry: JournalEntry,
   before?: Transaction,
 ): Oversell | null {
+  if (!isSecurityEntry(entry) || entry.type === "DIVIDEND") return null;
+  if (entry.type === "BUY" && !before) return null; // more shares leave no sale without
   const after = factsWith(facts, entry, before);
   const accountIds = [entry.accountId, ...(before ? [before.accountId] : [])];
   const unheld = findUnheldSale(facts, after, accountIds);

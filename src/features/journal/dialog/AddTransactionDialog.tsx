@@ -6,7 +6,6 @@ import type { Account } from "../../../core/accounts/records";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
-import { isSecurityEntry } from "../../../core/journal/families";
 import { paymentOf } from "../../../core/journal/manualEntries";
 import type { JournalEntry, Transaction, TransactionType } from "../../../core/journal/records";
 import { requireEntry } from "../../../core/journal/transactionStore";
@@ -151,7 +150,6 @@ function TransactionForm(props: AddTransactionDialogProps) {
     const entry = editing
       ? entryWithForm(facts.transactions.get(editing.id) ?? editing, form, editing)
       : entryOfForm(form, () => "new");
-    if (!isSecurityEntry(entry)) return null;
     return oversellAfterEntering(facts, counted(entry, typedAfter, isIncluded), editing);
   }, [form, errors, facts, editing, typedAfter, isIncluded]);
   const isBlocked =

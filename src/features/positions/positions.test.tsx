@@ -149,7 +149,11 @@ describe("the table", () => {
     expect(positionDetailStore.getState().shown).toBeNull();
   });
 
-  test("a line that was added by mistake takes its cost out of the contributions", async () => {
+  test.each([
+    ["of an account without a journal", []],
+    ["beside a journal", [cash("INTEREST", 1, { accountId: "cto-default" })]],
+  ])("a line %s takes its cost out of the contributions", async (_name, journal) => {
+    await transactionStore.getState().bulkAdd(journal);
     const account: Account = {
       id: "cto-default",
       type: "cto",

@@ -1,0 +1,138 @@
+import { beforeEach, expect, test } from "vitest";
+import { installLocalStorage } from "../../testing/browserStorage";
+import { cash } from "../../testing/entries";
+import { position } from "../../testing/positions";
+import type { Account } from "../accounts/records";
+import type { JournalEntry, Transaction } from "../journal/records";
+import { transactionStore } from "../journal/transactionStore";
+import { changeTogether } from "../storage/changeTogether";
+import { deriveAccountsFromJournal } from "../valuation/derivedAccounts";
+import { deriveEffectivePositions } from "../valuation/effectivePositions";
+import { enteringInJournal, leavingJournal } from "./enteringInJournal";
+import { currentEntries } from "./journal";
+import { portfolioStore } from "./portfolioStore";
+
+const TYPED_ON = "2025-01-10";
+const account = (id: string, amounts: Partial<Account>): Account => ({
+  id,
+  type: "cto",
+  label: id,
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
+  createdAt: "2020-01-01T00:00:00.000Z",
+  liquiditesAsOf: TYPED_ON,
+  apportsNetsAsOf: TYPED_ON,
+  ...amounts,
+});
+
+/** Ten shares at 50 € with 100 € of cash in one account, three of the same in another. */
+beforeEach(async () => {
+  installLocalStorage();
+  await transactionStore.getState().clearAll();
+  const line = position({ compte: "CTO", compteId: "a", asOf: TYPED_ON, notes: "fidèle" });
+  portfolioStore.setState({
+    hydrated: true,
+    fxRates: null,
+    positions: [line, { ...line, compteId: "b", quantite: 3, notes: "" }],
+    accounts: [
+      account("a", { liquidites: 100, apportsNets: 600 }),
+      account("b", { apportsNets: 150 }),
+    ],
+  });
+  const interest = (accountId: string) =>
+    cash("INTEREST", 1, { accountId, date: "2025-06-01T10:00:00.000Z" });
+  await changeTogether(await enteringInJournal([interest("a"), interest("b")]));
+});
+
+const shown = (accountId: string, type: Transaction["type"]) => {
+  const entry = currentEntries().find(
+    (one) => one.opening && one.accountId === accountId && one.type === type,
+  );
+  if (!entry) throw new Error(`no ${type}`);
+  return entry;
+};
+const change = async (entry: Transaction, changes: Partial<JournalEntry>) =>
+  changeTogether(await enteringInJournal([{ ...entry, ...changes } as JournalEntry]));
+
+/** Of both accounts: shares, cash and contributions. */
+function figures() {
+  const { positions, accounts } = portfolioStore.getState();
+  const entries = currentEntries();
+  const held = deriveEffectivePositions(positions, entries, accounts);
+  const derived = deriveAccountsFromJournal(accounts, entries, positions, null);
+  return derived.map(({ id, liquidites, apportsNets }) => [
+    ...held.filter(({ compteId }) => compteId === id).map(({ quantite }) => quantite),
+    liquidites,
+    apportsNets,
+  ]);
+}
+
+test.each<[string, () => Promise<unknown>, [number[], number[]]]>([
+  [
+    "nothing",
+    async () => {},
+    [
+      [10, 101, 600],
+      [3, 1, 150],
+    ],
+  ],
+  [
+    "fewer shares leave the cash as it was typed",
+    () => change(shown("a", "BUY"), { quantity: 4, amountEur: -200 }),
+    [
+      [4, 101, 600],
+      [3, 1, 150],
+    ],
+  ],
+  [
+    "shares of another account come on top of those there, and what was paid for them too",
+    () => change(shown("a", "BUY"), { accountId: "b" }),
+    [
+      [101, 100],
+      [13, 1, 650],
+    ],
+  ],
+  [
+    "a corrected deposit",
+    () => change(shown("a", "CASH_DEPOSIT"), { amountEur: 550 }),
+    [
+      [10, 101, 550],
+      [3, 1, 150],
+    ],
+  ],
+  [
+    "deleted shares leave cash and contributions",
+    () => changeTogether(leavingJournal(shown("a", "BUY").id)),
+    [
+      [101, 600],
+      [3, 1, 150],
+    ],
+  ],
+  [
+    "a deleted deposit was none",
+    () => changeTogether(leavingJournal(shown("a", "CASH_DEPOSIT").id)),
+    [
+      [10, 101, 0],
+      [3, 1, 150],
+    ],
+  ],
+])("%s", async (_name, correct, expected) => {
+  await correct();
+  expect(figures()).toEqual(expected);
+});
+
+test("several lines of one security are corrected as the one entry that they show", async () => {
+  const [line] = portfolioStore.getState().positions;
+  if (!line) throw new Error("no line");
+  portfolioStore.setState({
+    positions: [
+      { ...line, quantite: 2 },
+      { ...line, id: "line-2" },
+    ],
+  });
+  const entry = shown("a", "BUY");
+  expect(entry).toMatchObject({ quantity: 12, amountEur: -600 });
+  await change(entry, { quantity: 5, amountEur: -250 });
+  expect(shown("a", "BUY")).toMatchObject({ quantity: 5, amountEur: -250 });
+});

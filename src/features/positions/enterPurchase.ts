@@ -86,7 +86,7 @@ export function contributionsWith(
 }
 
 /** The cost of a line comes on top of what the user typed, or goes out of it with the line. */
-export function changingContributions(costEur: number, line: LineOfAccount): DocumentChange {
+function changingContributions(costEur: number, line: LineOfAccount): DocumentChange {
   const accountId = positionAccountId(line);
   return portfolioStore.changingDated((state) => {
     const { transactions } = transactionStore.getState();

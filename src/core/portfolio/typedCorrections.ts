@@ -33,7 +33,7 @@ const withoutShares = (line: Position): Position => ({ ...line, quantite: 0, pri
 const quantityOf = (entry: JournalEntry) => ("quantity" in entry ? (entry.quantity ?? 0) : 0);
 const amountOf = (entry: JournalEntry) => ("amountEur" in entry ? (entry.amountEur ?? 0) : 0);
 
-/** Another security brings its own words: those of the former one would mislead. */
+/** Another security brings its own words and price: those of the former one would mislead. */
 function otherSecurity(after: TradeEntry): PositionChanges {
   const { ticker, instrumentName, instrumentType, isListed } = after;
   return {
@@ -43,6 +43,10 @@ function otherSecurity(after: TradeEntry): PositionChanges {
     isListed,
     secteur: undefined,
     bourse: undefined,
+    stopLoss: null,
+    valorisationManuelle: undefined,
+    coursManuel: undefined,
+    coursManuelDate: undefined,
   };
 }
 
@@ -143,13 +147,16 @@ function withMovedLines(state: Figures, figure: Transaction, accountId: string) 
   const account = findAccount(state.accounts, accountId);
   const isLine = isLineOf(figure);
   const place = { compte: envelopeOfAccountType(account?.type ?? ""), compteId: accountId };
+  const known = new Set(state.positions.map(positionKey));
   const costEur = state.positions.some((line) => isLine(line) && !line.isPaidOnTop)
     ? -amountOf(figure)
     : 0;
   return {
-    positions: state.positions.map((line) =>
-      isLine(line) ? { ...withoutShares(line), ...place } : line,
-    ),
+    positions: state.positions.flatMap((line) => {
+      if (!isLine(line)) return [line];
+      const moved = { ...withoutShares(line), ...place };
+      return !line.id && known.has(positionKey(moved)) ? [] : [moved];
+    }),
     ...withLessPaidIn(state, figure.accountId, costEur),
   };
 }

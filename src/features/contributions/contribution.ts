@@ -115,13 +115,14 @@ export interface ContributedSecurity {
   ticker: string;
   nom: string;
   isin?: string | undefined;
+  isListed?: boolean | undefined;
   devise: string;
   accountId: string;
 }
 
 /** The money that came in, and one second later what it bought. */
 export function buildVersementTransactions(
-  { ticker, nom, isin, devise, accountId }: ContributedSecurity,
+  { ticker, nom, isin, isListed, devise, accountId }: ContributedSecurity,
   form: VersementForm,
   makeId?: (type: TransactionType) => string,
 ): { ok: true; transactions: [CashEntry, TradeEntry] } | Refusal {
@@ -134,6 +135,7 @@ export function buildVersementTransactions(
     date: form.date,
     ticker,
     isin,
+    isListed,
     instrumentName: nom,
     quantity: roundUnits6(parts),
     priceLocal: prixPart,

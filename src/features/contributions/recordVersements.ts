@@ -152,8 +152,9 @@ export async function recordVersements(
 }
 
 function securityOf(line: Position) {
-  const { ticker, isin, devise, libelle, nom } = line;
-  return { ticker, nom: libelle || nom, isin, devise, accountId: positionAccountId(line) };
+  const { ticker, isin, isListed, devise, libelle, nom } = line;
+  const accountId = positionAccountId(line);
+  return { ticker, nom: libelle || nom, isin, isListed, devise, accountId };
 }
 
 /**

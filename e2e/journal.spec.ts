@@ -105,7 +105,9 @@ test("a purchase is entered in seconds, stays after a reload and can be correcte
   await expect(row).toContainText("433,80");
 });
 
-test("shares kept by hand can be sold in the journal, and the others stay", async ({ page }) => {
+test("shares kept by hand can be sold in the journal, and then not be too few", async ({
+  page,
+}) => {
   await store(page, { portfolio: peaPortfolio });
   await open(page, "/transactions?accountId=pea-default");
   await page.getByRole("button", { name: "Ajouter", exact: true }).click();
@@ -119,6 +121,15 @@ test("shares kept by hand can be sold in the journal, and the others stay", asyn
   await expect(dialog).toHaveCount(0);
   await open(page, "/comptes/pea-default");
   await expect(page.getByRole("row", { name: /TotalEnergies/ })).toContainText("25");
+
+  await open(page, "/transactions?accountId=pea-default");
+  await page
+    .getByRole("row", { name: /Achat.*TTE\.PA/ })
+    .getByRole("button")
+    .click();
+  await dialog.getByLabel("Quantité").fill("2");
+  await expect(dialog.getByText(/il vous en manquerait 3 ce jour-là/)).toBeVisible();
+  await expect(dialog.getByRole("button", { name: "Enregistrer" })).toBeDisabled();
 });
 
 test("a fund that no market knows can be sold: the account's own securities come first", async ({

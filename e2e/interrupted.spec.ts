@@ -1,11 +1,11 @@
-import type { CDPSession, Page } from "@playwright/test";
-import { expect, peaPortfolio, store, test } from "./kit";
+import type { BrowserContext, CDPSession, Page } from "@playwright/test";
+import { expect, open, peaPortfolio, store, test } from "./kit";
 
 const ENTRY_COUNT = 10_000;
 
-/** A journal that fills more than half of what a browser keeps for a site. */
-function journal(year: number) {
-  return Array.from({ length: ENTRY_COUNT }, (_, index) => ({
+/** Unless it is shorter, a journal that fills more than half of what a browser keeps for a site. */
+function journal(year: number, length = ENTRY_COUNT) {
+  return Array.from({ length }, (_, index) => ({
     id: `manual:buy:${year}-${index}`,
     type: "BUY",
     date: `${year}-03-${String((index % 28) + 1).padStart(2, "0")}T10:00:00.000Z`,
@@ -204,3 +204,77 @@ test("two windows that save at the same moment keep both entries", async ({ cont
     windows[0]?.evaluate(() => JSON.parse(localStorage.getItem("kvn:transactions") ?? "[]").length);
   await expect.poll(count).toBe(ENTRY_COUNT + 2);
 });
+
+/** As in a crash or without power: nothing more reaches the disk. */
+async function killBrowser(context: BrowserContext): Promise<void> {
+  const session = await context.browser()?.newBrowserCDPSession();
+  const { processInfo = [] } = (await session?.send("SystemInfo.getProcessInfo")) ?? {};
+  const id = processInfo.find(({ type }) => type === "browser")?.id;
+  if (!id) throw new Error("no browser");
+  const closed = context.waitForEvent("close");
+  process.kill(-id, "SIGKILL"); // with all processes that it has started
+  await closed;
+}
+
+for (const entryCount of [100, ENTRY_COUNT]) {
+  test(`entries that were said to be saved are there after the browser died, beside ${entryCount} others`, async ({
+    playwright,
+  }, testInfo) => {
+    test.setTimeout(240_000);
+    const start = async () => {
+      const context = await playwright.chromium.launchPersistentContext(
+        testInfo.outputPath("profile"),
+      );
+      const [page = await context.newPage()] = context.pages();
+      return { context, page };
+    };
+    const first = await start();
+    await store(first.page, {
+      ...documentsOf(2000),
+      transactions: journal(2000, entryCount),
+      settings,
+    });
+    await open(first.page, "/aide");
+    await first.context.close(); // in peace: what was there before is on the disk
+
+    let expected = entryCount;
+    for (const secondsLater of [0, 3]) {
+      const { context, page } = await start();
+      for (const _ of ["one", "another"]) {
+        await (await typeDeposit(page)).click();
+        await expect(page.getByText(ADDED)).toBeVisible();
+        await page.reload();
+        expected += 1;
+      }
+      await page.waitForTimeout(1_000 * secondsLater);
+      await killBrowser(context);
+      const next = await start();
+      expect((await startAgain(next.page)).entries).toBe(expected);
+      await next.context.close();
+    }
+  });
+}
+
+const REFUSALS: Record<string, () => void> = {
+  "is missing": () => Object.defineProperty(window, "indexedDB", { value: undefined }),
+  refuses: () => {
+    indexedDB.open = () => {
+      throw new DOMException("refused", "SecurityError");
+    };
+  },
+  "never answers": () => {
+    indexedDB.open = () => ({}) as IDBOpenDBRequest;
+  },
+};
+
+for (const [refusal, refuse] of Object.entries(REFUSALS)) {
+  test(`where the browser's database ${refusal}, an entry is saved all the same`, async ({
+    page,
+  }) => {
+    await page.addInitScript(refuse);
+    await store(page, { ...documentsOf(2000), transactions: journal(2000, 10), settings });
+    await (await typeDeposit(page)).click();
+    await expect(page.getByText(ADDED)).toBeVisible();
+    expect((await startAgain(page)).entries).toBe(11);
+  });
+}

@@ -180,7 +180,10 @@ test("a saved backup brings everything back into an empty browser", async ({ pag
     /^kvn-portfolio-ai-\d{4}-\d\d-\d\d_\d\dh\d\d\.kvnbackup$/,
   );
 
-  await page.evaluate(() => localStorage.clear());
+  await page.evaluate(() => {
+    localStorage.clear();
+    indexedDB.deleteDatabase("kvn");
+  });
   await page.reload();
   await enableVault(page, "1234"); // what is restored is sealed like everything else
   await page.getByLabel("Importer un fichier", { exact: true }).setInputFiles(await file.path());

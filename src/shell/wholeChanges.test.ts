@@ -31,8 +31,8 @@ import { reconciliationStore } from "../features/reconciliation/reconciliationSt
 import { installLocalStorage, tellForeignChange } from "../testing/browserStorage";
 import { installDesktop } from "../testing/desktop";
 import { buy, cash, sell } from "../testing/entries";
+import { clearNote, rememberNote } from "../testing/note";
 import { position } from "../testing/positions";
-import { clearSideStore, rememberSideStore } from "../testing/sideStore";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
 const account = (id: string, type: string) => ({
@@ -232,7 +232,7 @@ vi.mock(import("node:fs/promises"), async (importOriginal) => {
   return { ...files, open: watched(open), rename: watched(rename), rm: watched(rm) } as never;
 });
 
-vi.mock("../core/storage/sideStore", () => import("../testing/sideStore"));
+vi.mock("../core/storage/note", () => import("../testing/note"));
 
 const { meta, vault } = await createVault("1234");
 
@@ -242,7 +242,7 @@ const BROWSER: Place = {
     local.onWrite = () => onWrite();
   },
   remember: () => {
-    const stores = [local.remember(), rememberSideStore()];
+    const stores = [local.remember(), rememberNote()];
     return () => stores.forEach((startAgain) => void startAgain());
   },
   // There is always room for what was there before.
@@ -322,7 +322,7 @@ describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused
     });
     onWrite = () => {};
     local.clear();
-    clearSideStore();
+    clearNote();
     open();
     await storage.change(
       VAULT_DATA_KEYS,

@@ -1,20 +1,22 @@
 import { relay } from "../../platform/relayClient";
 import { isDesktopShell } from "../../platform/shells";
 import { isAtRestEncrypted } from "./atRest";
-import { exclusively, isChangeBegun, readDocument, writeDocuments } from "./browserDocuments";
+import { exclusively, follow, readDocument, settle, writeDocuments } from "./browserDocuments";
 import type { StorageKey } from "./keys";
+import type { StoredTexts } from "./note";
 import { localStorageKey } from "./saves";
-import type { StoredTexts } from "./sideStore";
 
 const ATTEMPTS = 3;
 const RETRY_AFTER_MS = 300;
 
 interface Backend {
-  /** Finishes what a page has begun and not ended. Before a document is read, outside of `exclusively`. */
+  /** Brings the documents up to date. Before one is read, outside of `exclusively`. */
   settle: () => Promise<void>;
   read: (key: StorageKey) => Promise<string | null>;
   /** Writes all of them or, when it raises, none. Within `exclusively`. */
   write: (texts: StoredTexts) => Promise<void>;
+  /** Leaves no document on its way, where it would lie in its earlier form until it arrives. */
+  follow: () => Promise<void>;
   /** Runs a job while no other window writes. */
   exclusively: <Result>(job: () => Promise<Result>) => Promise<Result>;
 }
@@ -32,6 +34,7 @@ export async function withStorageRetries<T>(request: () => Promise<T>): Promise<
 
 const relayBackend: Backend = {
   settle: async () => {}, // the relay does so itself
+  follow: async () => {},
   exclusively: (job) => job(), // its shell has one window
   read: async (key) => {
     const stored = await withStorageRetries(() => relay.get<unknown>(`/storage/${key}`));
@@ -63,12 +66,11 @@ function jsonOf(text: string | null): string {
 }
 
 const browserBackend: Backend = {
-  settle: async () => {
-    if (isChangeBegun()) await exclusively(async () => {});
-  },
+  settle,
+  follow,
   read: async (key) => {
     try {
-      return readDocument(key);
+      return await readDocument(key);
     } catch (error) {
       console.warn("[storage.load]", key, error);
       return null;

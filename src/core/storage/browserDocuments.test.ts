@@ -1,19 +1,20 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
-import { clearSideStore, rememberSideStore } from "../../testing/sideStore";
-import { createDocumentStore } from "./documentStore";
+import { clearNote, note, noteEarlierChange, rememberNote } from "../../testing/note";
+import { createVault } from "../crypto/vaultKeys";
 import type { StorageKey } from "./keys";
 import { type NewDocuments, storage } from "./storage";
 
-vi.mock("./sideStore", () => import("../../testing/sideStore"));
+// One for all windows, each of which has modules of its own.
+const noteOfAll = vi.hoisted(() => import("../../testing/note"));
+vi.mock("./note", () => noteOfAll);
 
 let local = installLocalStorage();
 
 beforeEach(() => {
   local = installLocalStorage();
-  clearSideStore();
+  clearNote();
   vi.useFakeTimers();
-  offerLocks();
   for (const level of ["info", "warn", "error"] as const) {
     vi.spyOn(console, level).mockReturnValue();
   }
@@ -25,25 +26,6 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** For the one window that there is. */
-function offerLocks(): void {
-  const request = (_name: string, _options: object, run: () => unknown) => run();
-  vi.stubGlobal("navigator", { locks: { request } });
-}
-
-/** Gives back the moments at which the page could have died during the job: each starts again from there. */
-async function deathsDuring(job: () => Promise<unknown>): Promise<(() => void)[]> {
-  const deaths: (() => void)[] = [];
-  local.onWrite = () => {
-    const stores = [local.remember(), rememberSideStore()];
-    deaths.push(() => stores.forEach((startAgain) => void startAgain()));
-  };
-  await job();
-  local.onWrite();
-  local.onWrite = () => {};
-  return deaths;
-}
-
 const KEYS: StorageKey[] = ["transactions", "portfolio"];
 const stored = () => Promise.all(KEYS.map(storage.load));
 const save = (documents: Partial<Record<StorageKey, unknown>>) =>
@@ -53,166 +35,259 @@ const save = (documents: Partial<Record<StorageKey, unknown>>) =>
     () => {},
   );
 
-/** The journal of many years, in which one entry more is little. */
-const journal = (mark: string) =>
-  Array.from({ length: 1_000 }, (_, index) => `${mark.repeat(40)} ${index}`);
-const old = journal("achat d'actions");
-/** As long as the old one, to the letter. */
-const other = journal("vente d'actions");
+const SAVES: Parameters<typeof save>[0][] = [
+  { transactions: ["old"], portfolio: { lines: 0 } },
+  { transactions: ["old", "new"] },
+  { transactions: ["first"], portfolio: { lines: 1, name: "longer than before" } },
+  { portfolio: { lines: 2 } },
+  { transactions: null },
+  { transactions: ["again"], portfolio: null },
+];
 
-test("whenever the page dies, a long document has its last save or the one before", async () => {
-  const saves: Parameters<typeof save>[0][] = [
-    { transactions: old, portfolio: { lines: 0 } },
-    { transactions: [...old, "new"] },
-    { transactions: [...old, "new", "newer"] },
-    { transactions: other },
-    { transactions: ["first", ...other.slice(1)] },
-    { transactions: ["first", ...other.slice(1), "new"], portfolio: { lines: 1 } },
-    { portfolio: { lines: 2 } },
-    { transactions: [...other, "new"] },
-    { transactions: null },
+/** Gives back the moments at which the page could have died during the job: each starts again from there. */
+async function deathsDuring(job: () => Promise<unknown>): Promise<(() => void)[]> {
+  const deaths: (() => void)[] = [];
+  local.onWrite = () => {
+    const stores = [local.remember(), rememberNote()];
+    deaths.push(() => stores.forEach((startAgain) => void startAgain()));
+  };
+  await job();
+  await vi.runAllTimersAsync(); // local storage follows
+  local.onWrite();
+  local.onWrite = () => {};
+  return deaths;
+}
+
+test("whenever the page dies, once or twice, all documents have their last save or the one before", async () => {
+  for (const documents of SAVES) {
+    const before = await stored();
+    const deaths = await deathsDuring(() => save(documents));
+    const after = await stored();
+    expect(after).toEqual(
+      KEYS.map((key, at) => documents[key] ?? (key in documents ? null : before[at])),
+    );
+    for (const startAgain of deaths) {
+      startAgain();
+      for (const startOnceMore of await deathsDuring(stored)) {
+        startOnceMore();
+        expect([before, after]).toContainEqual(await stored());
+      }
+    }
+    deaths.at(-1)?.();
+  }
+});
+
+test("when the browser dies, whose local storage reached the disk long ago, nothing is lost", async () => {
+  const onDisk = [local.remember()];
+  for (const documents of SAVES) {
+    await save(documents);
+    onDisk.push(local.remember());
+    const after = await stored();
+    for (const startAgain of onDisk) {
+      startAgain();
+      vi.resetModules();
+      const page = await import("./storage");
+      expect(await Promise.all(KEYS.map(page.storage.load))).toEqual(after);
+      expect(KEYS.map((key) => local.document(key))).toEqual(after);
+    }
+  }
+});
+
+test("a device that has become too full for them since reads them from the note", async () => {
+  await save({ transactions: ["old"] });
+  await vi.runAllTimersAsync();
+  const onDisk = local.remember();
+  await save({ transactions: ["old", "new"], portfolio: { lines: 1 } });
+  onDisk();
+  local.room = local.used;
+  expect(await stored()).toEqual([["old", "new"], { lines: 1 }]);
+  await expect(save({ transactions: ["old", "new", "newer"] })).rejects.toThrow("Quota");
+  expect(await stored()).toEqual([["old", "new"], { lines: 1 }]);
+  local.room = Number.POSITIVE_INFINITY;
+  await vi.runAllTimersAsync();
+  expect(local.document("transactions")).toEqual(["old", "new"]);
+});
+
+test("without room for it, a save isn't made, and a smaller one still is", async () => {
+  const entries = Array.from({ length: 50 }, (_, at) => `achat ${at}`);
+  await save({ transactions: entries, portfolio: { lines: 1 } });
+  for (const free of [0, 20, 60]) {
+    await vi.runAllTimersAsync();
+    local.room = local.used + free;
+    const before = await stored();
+    const larger = { transactions: [...entries, "x".repeat(100)], portfolio: {} };
+    await expect(save(larger)).rejects.toThrow("Quota");
+    expect(await stored()).toEqual(before);
+    entries.pop();
+    await save({ transactions: entries });
+    expect(await stored()).toEqual([entries, { lines: 1 }]);
+  }
+});
+
+test("a browser that refuses the note saves as well as local storage does", async () => {
+  await save({ transactions: ["old"] });
+  await vi.runAllTimersAsync();
+  const onDisk = local.remember();
+  await save({ transactions: ["old", "lost"] });
+  await vi.runAllTimersAsync();
+  onDisk();
+  const refusal = async () => undefined;
+  const refused = (["readHead", "readText", "write", "readEarlierChange"] as const).map((name) =>
+    vi.spyOn(note, name).mockImplementation(refusal),
+  );
+  local.setItem("kvn:saves", '{"count":1,"last":{"transactions":1},"begun":"change-1"}');
+  expect(await stored()).toEqual([["old"], null]);
+  await save({ transactions: ["old", "new"] });
+  expect(await stored()).toEqual([["old", "new"], null]);
+  for (const spy of refused) spy.mockRestore();
+  expect(await stored()).toEqual([["old", "new"], null]);
+});
+
+test("the note holds what local storage holds, in the same form", async () => {
+  const { vault } = await createVault("1234");
+  const steps = [
+    () => save({ transactions: ["secret"], portfolio: { lines: 1 } }),
+    () => storage.rewrite("transactions", { sealWith: vault }),
+    () => storage.clear("transactions"),
   ];
-  for (const isSettled of [false, true]) {
-    local.clear();
-    clearSideStore();
-    for (const documents of saves) {
-      const before = await stored();
-      let after: unknown;
-      const deaths = await deathsDuring(async () => {
-        await save(documents);
-        after = await stored();
-        if (isSettled) await vi.runAllTimersAsync();
-      });
-      expect(after).toEqual(
-        KEYS.map((key, at) => documents[key] ?? (key in documents ? null : before[at])),
-      );
-      for (const startAgain of deaths) {
-        startAgain();
-        const found = await stored();
-        expect([before, after]).toContainEqual(found);
-        await vi.runAllTimersAsync();
-        expect(await stored()).toEqual(found);
-      }
-      deaths.at(-1)?.();
-    }
-  }
-});
-
-test("a page may die again while it finishes what another has begun", async () => {
-  await save({ transactions: old, portfolio: { lines: 0 } });
-  await save({ transactions: [...old, "new"] });
-  const before = await stored();
-  const after = [other, { lines: 1 }];
-  for (const startAgain of await deathsDuring(() =>
-    save({ transactions: other, portfolio: { lines: 1 } }),
-  )) {
-    startAgain();
-    for (const startOnceMore of await deathsDuring(stored)) {
-      startOnceMore();
-      expect([before, after]).toContainEqual(await stored());
-    }
-  }
-});
-
-test("a window that finishes the change of another one goes on from there", async () => {
-  await save({ transactions: ["first"], portfolio: { lines: 0 } });
-  const before = local.remember();
-  const theirs = () => save({ transactions: ["first", "theirs"], portfolio: { lines: 1 } });
-  for (const otherDies of await deathsDuring(theirs)) {
-    before();
-    const journal = createDocumentStore({
-      key: "transactions",
-      name: "journal",
-      empty: () => ({ entries: [] as unknown[] }),
-      read: (entries) => ({ data: { entries: entries as unknown[] } }),
-      write: ({ entries }) => entries,
-      actions: ({ change }) => ({
-        add: (entry: string) => change(({ entries }) => ({ entries: [...entries, entry] })),
-      }),
-    });
-    await journal.getState().init();
-    otherDies();
-    await journal.getState().add("ours");
-    expect([
-      [["first", "ours"], { lines: 0 }],
-      [["first", "theirs", "ours"], { lines: 1 }],
-    ]).toContainEqual(await stored());
-  }
-});
-
-test("one entry more is written without the journal, which takes it in afterwards", async () => {
-  await save({ transactions: old });
-  const item = local.getItem("kvn:transactions");
-  await save({ transactions: [...old, "new"] });
-  expect(local.getItem("kvn:transactions")).toBe(item);
-  await vi.runAllTimersAsync();
-  expect(local.document("transactions")).toEqual([...old, "new"]);
-  expect(local.getItem("kvn:edits")).toBeNull();
-});
-
-test("a browser without locks, in which two windows may write at once, writes the journal", async () => {
-  vi.stubGlobal("navigator", {});
-  await save({ transactions: old });
-  await save({ transactions: [...old, "new"] });
-  expect(local.document("transactions")).toEqual([...old, "new"]);
-});
-
-test("without room for it, the entry isn't said to be saved", async () => {
-  await save({ transactions: old });
-  local.isFull = true;
-  await expect(save({ transactions: [...old, "new"] })).rejects.toThrow("Quota");
-  expect((await stored())[0]).toEqual(old);
-});
-
-test("a window of an earlier version, which doesn't know of such entries, leaves them alone", async () => {
-  await save({ transactions: old });
-  await save({ transactions: [...old, "new"] });
-  const { count, last } = JSON.parse(local.getItem("kvn:saves") ?? "");
-  local.putDocument("history", { quotes: {} });
-  const saves = { count: count + 1, last: { ...last, history: count + 1 } };
-  local.setItem("kvn:saves", JSON.stringify(saves));
-  expect((await stored())[0]).toEqual([...old, "new"]);
-});
-
-test("a window waits for what another one has taken in", async () => {
-  await save({ transactions: old });
-  await save({ transactions: [...old, "new"] });
-  const seeAsBefore = local.remember();
-  await vi.runAllTimersAsync();
-  const arrive = local.remember();
-  seeAsBefore();
-  const saving = save({ transactions: [...old, "new", "newer"] });
-  await vi.advanceTimersByTimeAsync(100);
-  arrive();
-  await vi.advanceTimersByTimeAsync(100);
-  await saving;
-  expect((await stored())[0]).toEqual([...old, "new", "newer"]);
-});
-
-test("a full device lets go of any entry, old or new", async () => {
-  await save({ transactions: old });
-  for (const free of [0, 20, 60, 200, 1000]) {
-    for (const added of [[], Array.from({ length: 700 }, (_, at) => `new ${at} "quoted"`)]) {
-      await save({ transactions: old, portfolio: {} });
-      await vi.runAllTimersAsync();
-      await save({ transactions: [...old, ...added] });
-      local.room = local.used + free;
-      for (const left of [[...old.slice(1), ...added], old.slice(2)]) {
-        await save({ transactions: left });
-        expect((await stored())[0]).toEqual(left);
-      }
-      await save({ transactions: ["one"], portfolio: null });
-      local.room = Number.POSITIVE_INFINITY;
-    }
+  for (const step of steps) {
+    await step();
+    await vi.runAllTimersAsync();
+    const items = KEYS.map((key) => local.getItem(`kvn:${key}`));
+    expect(await Promise.all(KEYS.map(note.readText))).toEqual(items);
   }
 });
 
 test("a damaged count of saves is begun anew", async () => {
-  local.setItem("kvn:saves", '{"last":{}}');
   await save({ portfolio: {} });
-  expect(JSON.parse(local.getItem("kvn:saves") ?? "")).toEqual({
-    count: expect.any(Number),
-    last: { portfolio: expect.any(Number) },
-    spare: expect.any(String),
+  local.setItem("kvn:saves", '{"last":{}}');
+  await save({ portfolio: { lines: 1 } });
+  expect(await stored()).toEqual([null, { lines: 1 }]);
+});
+
+/** A window with modules and memory of its own, on the same browser. */
+async function openWindow() {
+  vi.resetModules();
+  const { createDocumentStore } = await import("./documentStore");
+  const journal = createDocumentStore({
+    key: "transactions",
+    name: "journal",
+    empty: () => ({ entries: [] as unknown[] }),
+    read: (entries) => ({ data: { entries: (entries ?? []) as unknown[] } }),
+    write: ({ entries }) => entries,
+    actions: ({ change }) => ({
+      add: (entry: string) => change(({ entries }) => ({ entries: [...entries, entry] })),
+    }),
+  });
+  await journal.getState().init();
+  return journal.getState();
+}
+
+describe("several windows", () => {
+  test("one that finishes the change of another one goes on from there", async () => {
+    await save({ transactions: ["first"], portfolio: { lines: 0 } });
+    const before = [local.remember(), rememberNote()];
+    const theirs = () => save({ transactions: ["first", "theirs"], portfolio: { lines: 1 } });
+    for (const otherDies of await deathsDuring(theirs)) {
+      for (const goBack of before) goBack();
+      const ours = await openWindow();
+      otherDies();
+      await ours.add("ours");
+      expect([
+        [["first", "ours"], { lines: 0 }],
+        [["first", "theirs", "ours"], { lines: 1 }],
+      ]).toContainEqual(await stored());
+    }
+  });
+
+  test("one that sees late what others have saved builds on it", async () => {
+    const [late, other] = [await openWindow(), await openWindow()];
+    await late.add("first");
+    const seen = local.remember();
+    await other.add("second");
+    seen();
+    await late.add("third");
+    expect((await stored())[0]).toEqual(["first", "second", "third"]);
+  });
+
+  test.each(["before", "after"])("one that slept %s its note was written", async (moment) => {
+    const [sleeping, other] = [await openWindow(), await openWindow()];
+    const { write } = note;
+    let wakeUp = () => {};
+    const slept = new Promise<void>((resolve) => {
+      wakeUp = resolve;
+    });
+    vi.spyOn(note, "write").mockImplementationOnce(async (...args) => {
+      if (moment === "before") await slept;
+      const isWritten = await write(...args);
+      await slept;
+      return isWritten;
+    });
+    const saving = sleeping.add("slept");
+    await vi.waitFor(() => expect(note.write).toHaveBeenCalled());
+    await other.add("awake");
+    wakeUp();
+    await saving;
+    await other.add("later");
+    const entries = (await stored())[0] as string[];
+    expect(entries.toSorted()).toEqual(["awake", "later", "slept"]);
+  });
+});
+
+describe("a window of the version before", () => {
+  /** What it leaves in local storage when it saves the journal. */
+  const saveOf = (count: number) => JSON.stringify({ count, last: { transactions: count } });
+
+  test("is not behind the note that it doesn't write", async () => {
+    await save({ transactions: ["ours"] });
+    const { count } = JSON.parse(local.getItem("kvn:saves") ?? "");
+    local.putDocument("transactions", ["ours", "theirs"]);
+    local.setItem("kvn:saves", saveOf(count + 1));
+    expect((await stored())[0]).toEqual(["ours", "theirs"]);
+    await save({ portfolio: {} });
+    local.clear(); // as after the browser's death: the note has it as well by now
+    expect((await stored())[0]).toEqual(["ours", "theirs"]);
+  });
+
+  test("has left an entry beside its journal, once", async () => {
+    local.putDocument("transactions", ["old"]);
+    local.setItem("kvn:saves", saveOf(7));
+    const edit = { length: 7, start: 6, removed: 0, inserted: ',"new"' };
+    local.setItem("kvn:edits", JSON.stringify({ transactions: edit }));
+    local.room = local.used;
+    const onDisk = local.remember();
+    expect((await stored())[0]).toEqual(["old", "new"]);
+    await save({ transactions: ["new"] });
+    onDisk();
+    expect((await stored())[0]).toEqual(["new"]);
+  });
+
+  test("is still open: its entry is there when this one adds its own", async () => {
+    const ours = await openWindow();
+    await ours.add("ours");
+    await vi.runAllTimersAsync();
+    const { count } = JSON.parse(local.getItem("kvn:saves") ?? "");
+    const edit = { length: 8, start: 7, removed: 0, inserted: ',"theirs"' };
+    local.setItem("kvn:edits", JSON.stringify({ transactions: edit }));
+    local.setItem("kvn:saves", saveOf(count + 1));
+    await ours.add("later");
+    expect((await stored())[0]).toEqual(["ours", "theirs", "later"]);
+  });
+
+  test("has died in the middle of a change of several documents", async () => {
+    const change = (lines: number) =>
+      new Map([
+        ["transactions", `[${lines}]`],
+        ["portfolio", `{"lines":${lines}}`],
+      ]);
+    noteEarlierChange({ id: "change-1", texts: change(2) });
+    local.setItem("kvn:saves", '{"count":7,"last":{},"begun":"change-1"}');
+    local.putDocument("transactions", [2]);
+    local.putDocument("portfolio", { lines: 1 });
+    const begun = local.remember();
+    expect(await stored()).toEqual([[2], { lines: 2 }]);
+    await save({ portfolio: { lines: 3 } });
+    begun();
+    expect(await stored()).toEqual([[2], { lines: 3 }]);
   });
 });

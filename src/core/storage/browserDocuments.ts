@@ -1,56 +1,56 @@
 import { messageOf } from "../format/messageOf";
-import { newId } from "../format/newId";
+import { forgetEarlierSaves, hasEarlierSaves, readEarlierSaves } from "./earlierSaves";
 import type { StorageKey } from "./keys";
+import { type NoteHead, note, type StoredTexts } from "./note";
 import {
-  countSave,
-  type Edits,
   localStorageKey,
-  noteCount,
-  noteOwnSave,
-  putEdits,
+  ownSaves,
   putSaves,
-  readEdits,
   readSaves,
+  SAVES_ITEM,
+  type SaveNumbers,
 } from "./saves";
-import { type StoredTexts, sideStore } from "./sideStore";
-import { editBetween, withEdit } from "./textEdit";
 
 /*
- * The documents in local storage, shared with other windows and written by a page that may die
- * at any moment. Its writes reach the disk in their order, each for itself. So a change of
- * several documents is noted as a whole in the other store first; local storage then says from
- * the first write to the last that it has begun, and whoever finds it begun makes it again.
+ * The documents lie in local storage. A browser takes long to write a large one there and longer
+ * to write it to the disk, and a page may die between two documents. So a save is noted whole in
+ * IndexedDB, which reaches the disk at once, and follows in local storage when nobody waits. Both
+ * tell the number of each document's last save, and one rule covers all accidents: a document in
+ * local storage that is behind its note is read from the note, and brought up to date.
  *
- * A browser takes more than a tenth of a second to write a journal of many years. So what a save
- * changes in a long document is kept beside it, and goes into it when no other save has followed.
+ * A window that knows nothing of the note, or a browser without it, writes local storage alone.
+ * Its saves are numbered as well: then the note is behind, and follows.
  */
 
 const LOCK = "kvn:documents";
 /** A window that was put to sleep with the lock must not stop the others for good. */
 const LOCK_LIMIT_MS = 20_000;
-/** By then what another window wrote has arrived, or its browser was closed before that. */
-const ARRIVAL_LIMIT_MS = 15_000;
-/** How long a finished change stays noted: the browser writes local storage to the disk later. */
-const NOTE_LIFE_MS = 60_000;
-/** In characters. Shorter documents are written in no time. */
-const LONG_DOCUMENT = 500_000;
-const LONGEST_EDIT = 20_000;
-const EDIT_LIFE_MS = 2_000;
+const ROOM_TEST = "kvn:room";
+const FOLLOWS_AFTER_MS = 1_000;
+/** By then a window that lives has done so itself. */
+const OTHERS_FOLLOW_AFTER_MS = 3_000;
+/** How many saves the note may be ahead when it can't be asked. */
+const UNKNOWN_SAVES = 1_000_000;
+
+/** Another window has saved since this one took the lock, and slept. */
+class SavedMeanwhile extends Error {}
+
+/** As the running job knows it; nothing while the browser doesn't offer the note. */
+let head: NoteHead | undefined;
 
 let lastJob: Promise<unknown> = Promise.resolve();
 /**
- * Runs a job while no other window writes, on documents that hold all that others wrote. A
- * browser without locks offers this to the one window alone.
+ * Runs a job while no other window writes, on documents that are up to date. It is run again
+ * when another window has saved meanwhile after all.
  */
 export async function exclusively<Result>(job: () => Promise<Result>): Promise<Result> {
-  const run = async () => {
-    await takeUpOtherWindows();
-    const { count } = readSaves();
+  const run = async (): Promise<Result> => {
     try {
-      await finishBegunChange();
+      await bringUpToDate();
       return await job();
-    } finally {
-      if (readSaves().count !== count) await tellOtherWindows();
+    } catch (error) {
+      if (error instanceof SavedMeanwhile) return run();
+      throw error;
     }
   };
   const turn = lastJob.then(() => withLock(run));
@@ -61,209 +61,200 @@ export async function exclusively<Result>(job: () => Promise<Result>): Promise<R
 async function withLock<Result>(run: () => Promise<Result>): Promise<Result> {
   const locks = globalThis.navigator?.locks;
   if (!locks) return run();
-  const signal = AbortSignal.timeout(LOCK_LIMIT_MS);
   let running: Promise<Result> | undefined;
-  try {
-    return await locks.request(LOCK, { signal }, () => {
-      running = run();
-      return running;
-    });
-  } catch (error) {
-    if (running) throw error;
-    console.warn("[storage] verrou refusé, écriture sans lui :", messageOf(error));
-    return run();
-  }
+  const start = () => {
+    running = run();
+    return running;
+  };
+  const signal = AbortSignal.timeout(LOCK_LIMIT_MS);
+  // One that has begun goes on, even if the lock was taken from it while it slept.
+  return locks
+    .request(LOCK, { signal }, start)
+    .catch(() => running ?? locks.request(LOCK, { steal: true }, start));
 }
 
-async function takeUpOtherWindows(): Promise<void> {
-  if (!sideStore.isAvailable()) return;
-  const told = await sideStore.read("lastSave").catch(() => undefined);
-  if (!told) return;
-  noteCount(told.count);
-  const age = Math.abs(Date.now() - told.at);
-  const waitsUntil = performance.now() + ARRIVAL_LIMIT_MS - age;
-  while (readSaves().count < told.count && performance.now() < waitsUntil) {
-    await new Promise((resolve) => setTimeout(resolve, 5));
-  }
+let start: Promise<void> | undefined;
+/** Before a document is read outside of `exclusively`: a page begins with all of them up to date. */
+export async function settle(): Promise<void> {
+  start ??= note.readHead().then(async (found) => {
+    if (found && findBehind(found).length > 0) await follow();
+  });
+  await start;
+  if (hasEarlierSaves()) await follow();
 }
 
-async function tellOtherWindows(): Promise<void> {
-  if (!sideStore.isAvailable()) return;
-  const { count } = readSaves();
-  await sideStore
-    .write("lastSave", { count, at: Date.now() })
-    .catch((error) => console.warn("[storage] autres fenêtres :", messageOf(error)));
-}
-
-export function isChangeBegun(): boolean {
-  return readSaves().begun !== undefined;
-}
-
-/** A page died between two documents: what it meant to write is written now. */
-async function finishBegunChange(): Promise<void> {
-  const { begun } = readSaves();
-  if (begun === undefined) return;
-  const noted = await sideStore.read("change");
-  if (noted?.id !== begun) return countSave([]);
-  const keys = [...noted.texts.keys()].join();
-  console.info("[storage] changement interrompu, repris :", keys);
-  forgetNotedChangeLater();
-  try {
-    // Under the same note: this page may die as well.
-    putNoted(noted.texts, noted.earlier, begun);
-  } catch (error) {
-    // It had no room, and the page died while it took back what it had written.
-    console.warn("[storage] changement abandonné :", keys, messageOf(error));
-  }
+/** Lets local storage have what was noted, by this window or by one that has died since. */
+export async function follow(): Promise<void> {
+  await exclusively(async () => putOwn()).catch((error) =>
+    console.warn("[storage]", messageOf(error)),
+  );
 }
 
 /** The stored form of a document as it was saved last. */
-export function readDocument(key: StorageKey): string | null {
-  const edits = readEdits();
-  if (edits[key]) takeInEditsLater();
-  return withItsEdit(key, edits);
+export async function readDocument(key: StorageKey): Promise<string | null> {
+  const noted = (await note.readHead())?.last ?? {};
+  const isBehind = isNewer(noted, readSaves().last, key);
+  const text = isBehind ? await note.readText(key) : undefined;
+  return text === undefined ? localStorage.getItem(localStorageKey(key)) : text;
 }
 
-function withItsEdit(key: StorageKey, edits: Edits): string | null {
-  const text = localStorage.getItem(localStorageKey(key));
-  const edit = edits[key];
-  return text === null || !edit ? text : withEdit(text, edit);
+const isNewer = (numbers: SaveNumbers, than: SaveNumbers, key: StorageKey) =>
+  (numbers[key] ?? 0) > (than[key] ?? 0);
+
+function newerIn(numbers: SaveNumbers, than: SaveNumbers): StorageKey[] {
+  return (Object.keys(numbers) as StorageKey[]).filter((key) => isNewer(numbers, than, key));
 }
 
-/** What the items lack of a change that is small beside its documents; else nothing. */
-function smallEdits(texts: StoredTexts): Edits | undefined {
-  // Only where each window sees what the others have written: an edit fits one text alone.
-  if (!globalThis.navigator?.locks || !sideStore.isAvailable()) return;
-  if (!Array.from(texts.values()).some((text) => text && text.length >= LONG_DOCUMENT)) return;
-  const edits: Edits = {};
-  let length = 0;
-  for (const [key, text] of texts) {
-    const item = localStorage.getItem(localStorageKey(key));
-    if (text === null || item === null) return;
-    const edit = editBetween(item, text);
-    length += edit.inserted.length;
-    if (length > LONGEST_EDIT) return;
-    edits[key] = edit;
-  }
-  return edits;
+/** Documents in local storage that are behind the note. This window's own saves follow by themselves. */
+function findBehind({ last }: NoteHead): StorageKey[] {
+  const isFollowing = (key: StorageKey) => ownTexts.has(key) && last[key] === ownSaves[key];
+  return newerIn(last, readSaves().last).filter((key) => !isFollowing(key));
 }
 
-let takingIn: ReturnType<typeof setTimeout> | undefined;
-
-function takeInEditsLater(): void {
-  clearTimeout(takingIn);
-  takingIn = setTimeout(() => {
-    exclusively(takeInEdits).catch((error) =>
-      console.warn("[storage.save] modifications gardées à part :", messageOf(error)),
+async function bringUpToDate(): Promise<void> {
+  head = await note.readHead();
+  if (hasEarlierSaves()) {
+    // Not over what this version has saved since.
+    const left = new Map(
+      [...(await readEarlierSaves())].filter(
+        ([key]) => !isNewer(head?.last ?? {}, readSaves().last, key),
+      ),
     );
-  }, EDIT_LIFE_MS);
+    const numbers = numbersFor(left);
+    if (!(await writeNote(left, numbers))) {
+      putItems(left);
+      putSaves(numbers);
+    }
+    forgetEarlierSaves();
+  }
+  if (!head) return;
+  const { last } = readSaves();
+  const newer = newerIn(last, head.last);
+  if (newer.length > 0) await writeNote(readItems(newer), last);
+
+  const texts = new Map<StorageKey, string | null>();
+  for (const key of findBehind(head)) {
+    const text = await note.readText(key);
+    if (text !== undefined) texts.set(key, text);
+  }
+  putNoted(texts, head.last);
+  // This window hears of them as if the others had written them here themselves.
+  for (const key of texts.keys()) {
+    const event = Object.assign(new Event("storage"), { key: localStorageKey(key) });
+    globalThis.window?.dispatchEvent(event);
+  }
 }
 
-async function takeInEdits(): Promise<void> {
-  const edits = readEdits();
-  const keys = Object.keys(edits) as StorageKey[];
-  if (keys.length === 0) return;
-  for (const key of keys) put(key, withItsEdit(key, edits));
-  // A page that dies before this leaves edits that their documents have: they change nothing then.
-  putEdits(without(keys));
-  countSave([]); // the next edit must be made for the new items, whichever window makes it
+function putNoted(texts: StoredTexts, noted: SaveNumbers): void {
+  const behind = newerIn(noted, readSaves().last).filter((key) => texts.has(key));
+  if (behind.length === 0) return;
+  try {
+    putItems(new Map(behind.map((key) => [key, texts.get(key) ?? null])));
+    putSaves(numbersOf(behind, noted));
+  } catch (error) {
+    // Something has taken the room that was there: until there is some, the note is read.
+    console.warn("[storage] documents gardés dans la note :", messageOf(error));
+  }
 }
 
-const without = (keys: readonly StorageKey[]): Edits =>
-  Object.fromEntries(keys.map((key) => [key, undefined]));
+/** What this window has noted, on its way to local storage. */
+let ownTexts: StoredTexts = new Map();
+
+function putOwn(): void {
+  putNoted(ownTexts, ownSaves);
+  ownTexts = new Map();
+}
+
+globalThis.window?.addEventListener("pagehide", putOwn);
+globalThis.window?.addEventListener("storage", ({ key }) => {
+  // Another window has noted a save, and may die before it follows.
+  if (key === SAVES_ITEM) setTimeout(follow, OTHERS_FOLLOW_AFTER_MS);
+});
 
 /** Writes all of them or, when it raises, none. Called within `exclusively`. */
 export async function writeDocuments(texts: StoredTexts): Promise<void> {
-  const keys = [...texts.keys()];
-  const edits = smallEdits(texts);
-  if (!edits || !putIfRoom(edits)) {
-    const earlierEdits = readEdits();
-    if (keys.length > 1 || keys.some((key) => earlierEdits[key])) {
-      const earlier = new Map(keys.map((key) => [key, withItsEdit(key, earlierEdits)]));
-      putNoted(texts, earlier, await noteChange(texts, earlier));
-      return noteOwnSave(keys);
+  try {
+    if (head) requireRoom(texts);
+    const numbers = numbersFor(texts);
+    const isNoted = await writeNote(texts, numbers);
+    if (isNoted) {
+      ownTexts = new Map([...ownTexts, ...texts]);
+      setTimeout(follow, FOLLOWS_AFTER_MS);
+    } else {
+      putItems(texts);
+      ownTexts = new Map([...ownTexts].filter(([key]) => !texts.has(key))); // older than these
     }
-    try {
-      for (const [key, text] of texts) put(key, text);
-    } catch (error) {
-      console.error("[storage.save]", keys.join(), error);
-      throw error;
+    Object.assign(ownSaves, numbers);
+    tellSave(isNoted ? [{}, numbers] : [numbers]);
+  } catch (error) {
+    if (!(error instanceof SavedMeanwhile)) {
+      console.error("[storage.save]", [...texts.keys()].join(), error);
     }
-  }
-  try {
-    countSave(keys);
-  } catch (error) {
-    console.warn("[storage.save]", messageOf(error)); // other windows still hear of it
-  }
-  noteOwnSave(keys);
-}
-
-/** On a full device the whole document may still find room: it can have become smaller. */
-function putIfRoom(edits: Edits): boolean {
-  try {
-    putEdits(edits);
-  } catch {
-    return false;
-  }
-  takeInEditsLater();
-  return true;
-}
-
-/** All in one step: no other window's write comes between two documents. */
-function putNoted(texts: StoredTexts, earlier: StoredTexts, begun: string | undefined): void {
-  const { begun: _, ...saves } = readSaves();
-  const keys = [...texts.keys()];
-  if (begun) putSaves({ ...saves, begun });
-  try {
-    putEdits(without(keys));
-    putAll(texts, earlier);
-    countSave(keys);
-  } catch (error) {
-    console.error("[storage.save]", keys.join(), error);
-    putAll(earlier, readItems(keys));
-    putSaves(saves);
     throw error;
   }
 }
 
-/** Nothing when the browser doesn't offer its other store: the change then is as safe as its page. */
-async function noteChange(texts: StoredTexts, earlier: StoredTexts): Promise<string | undefined> {
-  if (!sideStore.isAvailable()) return undefined;
-  const id = newId("change");
+function tellSave(numbers: Parameters<typeof putSaves>): void {
   try {
-    await sideStore.write("change", { id, texts, earlier });
+    putSaves(...numbers);
   } catch (error) {
-    console.warn("[storage] changement non noté :", messageOf(error));
-    return undefined;
+    console.warn("[storage.save]", messageOf(error)); // other windows hear of it later
   }
-  forgetNotedChangeLater();
-  return id;
 }
 
-export function forgetNotedChangeLater(): void {
-  if (sideStore.isAvailable()) setTimeout(() => void forgetNotedChange(), NOTE_LIFE_MS);
+/** A new save's number, for each of its documents. */
+function numbersFor(texts: StoredTexts): SaveNumbers {
+  const highest = Math.max(readSaves().count, ...Object.values(head?.last ?? {}));
+  const save = highest + (head ? 1 : UNKNOWN_SAVES);
+  return Object.fromEntries([...texts.keys()].map((key) => [key, save]));
 }
 
-/** What a finished change has noted is a second copy of the documents, in the form they had then. */
-export async function forgetNotedChange(): Promise<void> {
-  if (!sideStore.isAvailable()) return;
-  await exclusively(() => sideStore.remove("change")).catch((error) =>
-    console.warn("[storage] note :", messageOf(error)),
-  );
+/** False when the browser refuses. Raises when another window has written it meanwhile. */
+async function writeNote(texts: StoredTexts, numbers: SaveNumbers): Promise<boolean> {
+  if (!head) return false;
+  const last = { ...head.last, ...numbersOf([...texts.keys()], numbers) };
+  const next = { writes: head.writes + 1, last };
+  const isWritten = await note.write(texts, next);
+  if (isWritten === false) throw new SavedMeanwhile();
+  if (isWritten) head = next;
+  return isWritten === true;
 }
 
-function readItems(keys: readonly StorageKey[]): Map<StorageKey, string | null> {
+const numbersOf = (keys: readonly StorageKey[], numbers: SaveNumbers): SaveNumbers =>
+  Object.fromEntries(keys.map((key) => [key, numbers[key] ?? 0]));
+
+function readItems(keys: readonly StorageKey[]): StoredTexts {
   return new Map(keys.map((key) => [key, localStorage.getItem(localStorageKey(key))]));
 }
 
-function put(key: StorageKey, text: string | null): void {
-  if (text === null) localStorage.removeItem(localStorageKey(key));
-  else localStorage.setItem(localStorageKey(key), text);
+/** All of them or, when it raises, none. */
+function putItems(texts: StoredTexts): void {
+  const earlier = readItems([...texts.keys()]);
+  try {
+    putInOrder(texts);
+  } catch (error) {
+    putInOrder(earlier);
+    throw error;
+  }
 }
 
 /** What becomes smaller goes first: a full device then has room for the rest. */
-function putAll(texts: StoredTexts, earlier: StoredTexts): void {
-  const growth = ([key, text]: [StorageKey, string | null]) =>
-    (text?.length ?? 0) - (earlier.get(key)?.length ?? 0);
-  for (const [key, text] of [...texts].sort((a, b) => growth(a) - growth(b))) put(key, text);
+function putInOrder(texts: StoredTexts): void {
+  for (const [key, text] of [...texts].sort((a, b) => growthOf(a) - growthOf(b))) {
+    if (text === null) localStorage.removeItem(localStorageKey(key));
+    else localStorage.setItem(localStorageKey(key), text);
+  }
+}
+
+/** Raises when local storage is too full for them: nothing may be noted that can't follow. */
+function requireRoom(texts: StoredTexts): void {
+  const growth = [...texts].reduce((sum, entry) => sum + growthOf(entry), 0);
+  if (growth <= 0) return;
+  localStorage.setItem(ROOM_TEST, " ".repeat(growth));
+  localStorage.removeItem(ROOM_TEST);
+}
+
+function growthOf([key, text]: [StorageKey, string | null]): number {
+  const item = localStorage.getItem(localStorageKey(key));
+  return (text?.length ?? 0) - (item?.length ?? 0);
 }

@@ -87,9 +87,8 @@ export function createDocumentLife<Data extends object>(
     return memory.wasRead() && !isOutdated && !wasSavedElsewhere(key, knownSave);
   }
 
-  function takeOver(change: Partial<Data>, isWhole: boolean, save = lastSaveOf(key)): void {
+  function takeOver(change: Partial<Data>, isWhole: boolean): void {
     generation += 1;
-    knownSave = save;
     if (isWhole) isOutdated = false;
     memory.take(change);
     if ("unreadable" in change) noteUnusable(key, change.unreadable);
@@ -104,7 +103,8 @@ export function createDocumentLife<Data extends object>(
         const save = lastSaveOf(key);
         const { data, rewrite } = options.read(await storage.load(key));
         if (generation !== startedAt) continue;
-        takeOver(data, true, save);
+        knownSave = save;
+        takeOver(data, true);
         isRepaired = rewrite === true;
       }
     } catch (error) {

@@ -2,7 +2,6 @@ import type { UnlockedVault } from "../crypto/vaultKeys";
 import { messageOf } from "../format/messageOf";
 import { decryptAtRest, encryptAtRest, isAtRestEncrypted } from "./atRest";
 import { backend } from "./backends";
-import { forgetNotedChange } from "./browserDocuments";
 import {
   damageStore,
   noteOpened,
@@ -16,7 +15,7 @@ import {
 import { JsonText } from "./jsonList";
 import type { StorageKey } from "./keys";
 import { hasItsForm } from "./register";
-import { tellsOfSave } from "./saves";
+import { localStorageKey } from "./saves";
 import { getUnlockedVault, isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
 
 /** New documents by key; null removes one. */
@@ -185,6 +184,18 @@ export const storage = {
     await writeInTurn([key], () => write(texts, vault));
   },
 
+  /** Saves the document unless the one that is stored by then is in the way: then it says false. */
+  saveUnless: (
+    isInTheWay: (stored: unknown) => boolean,
+    key: StorageKey,
+    value: unknown,
+  ): Promise<boolean> =>
+    writeInTurn([key], async () => {
+      if (isInTheWay(await open(key, await backend().read(key)))) return false;
+      await write(new Map([[key, JSON.stringify(value)]]), sealingVault(key));
+      return true;
+    }),
+
   /**
    * Changes several documents together, or none. Once all earlier writes to them have ended,
    * `prepare` builds the new documents from the memory of that moment; `written` takes them
@@ -233,16 +244,13 @@ export const storage = {
       await backend().write(new Map([[key, isReadable ? json : null]]));
     }),
 
-  /**
-   * The same for whatever lies beside the documents: the copies of damaged ones, and what was
-   * noted of the last change of several documents, which is forgotten.
-   */
+  /** The same for the copies of damaged documents. Then nothing is left in its earlier form. */
   rewriteCopies: async ({ sealWith }: { sealWith: UnlockedVault | null }): Promise<void> => {
     await rewriteCopies((text) => {
       if (isAtRestEncrypted(text) === (sealWith !== null)) return text;
       return sealWith ? encryptAtRest(sealWith, text) : openSealed(text);
     });
-    await forgetNotedChange();
+    await backend().follow();
   },
 
   /**
@@ -287,7 +295,7 @@ export const storage = {
   onForeignChange: (key: StorageKey, listener: () => void): (() => void) => {
     if (typeof window === "undefined") return () => {};
     const listen = (event: StorageEvent) => {
-      if (!tellsOfSave(event, key)) return;
+      if (event.key !== localStorageKey(key)) return;
       if (shouldSealKey(key) && !isVaultUnlocked()) waitingForOpening.add(listener);
       else listener();
     };

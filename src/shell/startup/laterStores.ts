@@ -1,5 +1,4 @@
 import { transactionStore } from "../../core/journal/transactionStore";
-import { forgetNotedChangeLater } from "../../core/storage/browserDocuments";
 import { prepareJsonOfList } from "../../core/storage/jsonList";
 import { analysisStore } from "../../features/ai/analysis/analysisStore";
 import { externalAnalysisStore } from "../../features/ai/analysis/externalAnalysisStore";
@@ -15,5 +14,4 @@ export async function startLaterStores(): Promise<void> {
   await analysisStore.getState().init();
   await Promise.allSettled(stores.map((store) => store.getState().init()));
   prepareJsonOfList([...transactionStore.getState().transactions.values()]);
-  forgetNotedChangeLater();
 }

@@ -1,0 +1,119 @@
+import { messageOf } from "../format/messageOf";
+import type { StorageKey } from "./keys";
+import type { SaveNumbers } from "./saves";
+
+/** Stored forms by document: the JSON text, or the sealed text. Null removes the document. */
+export type StoredTexts = ReadonlyMap<StorageKey, string | null>;
+
+/** What the note says of itself. The texts lie beside it, each under its document's key. */
+export interface NoteHead {
+  /** How often it was written: whoever knows another count builds on an older one. */
+  writes: number;
+  /** The last save of each document that it holds. */
+  last: SaveNumbers;
+}
+
+const DATABASE = "kvn";
+const ENTRIES = "entries";
+const HEAD = "note";
+/** A change of several documents that the version before this one had noted. */
+const EARLIER_CHANGE = "change";
+
+let opening: Promise<IDBDatabase> | null = null;
+
+function openDatabase(): Promise<IDBDatabase> {
+  opening ??= new Promise<IDBDatabase>((resolve, reject) => {
+    const request = indexedDB.open(DATABASE, 1);
+    request.onupgradeneeded = () => request.result.createObjectStore(ENTRIES);
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  }).then((database) => {
+    // Closed by the browser, or in the way of its removal: the next request opens it again.
+    const forget = () => {
+      opening = null;
+      database.close();
+    };
+    database.onclose = forget;
+    database.onversionchange = forget;
+    return database;
+  });
+  opening.catch(() => {
+    opening = null;
+  });
+  return opening;
+}
+
+type Ask<Result> = (entries: IDBObjectStore) => { readonly result: Result };
+
+/** What was written has reached the disk then, and not merely the browser. */
+async function transact<Result>(mode: IDBTransactionMode, ask: Ask<Result>): Promise<Result> {
+  const database = await openDatabase();
+  return new Promise((resolve, reject) => {
+    const transaction = database.transaction(ENTRIES, mode, { durability: "strict" });
+    const asked = ask(transaction.objectStore(ENTRIES));
+    transaction.oncomplete = () => resolve(asked.result);
+    transaction.onabort = () => reject(transaction.error);
+  });
+}
+
+const LIMIT_MS = 4_000;
+let isSilent = false;
+
+const after = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Some browsers never answer: nobody waits for them again, unless they do after all. */
+async function answerOf<Result>(asked: Promise<Result>): Promise<Result> {
+  const hear = () => {
+    isSilent = false;
+    return true;
+  };
+  // After a sleep the limit is over at once, while the answer is about to come: it gets a second more.
+  const limit = after(LIMIT_MS).then(() => after(1_000));
+  if (await Promise.race([asked.then(hear, hear), limit])) return asked;
+  isSilent = true;
+  throw new Error("IndexedDB ne répond pas");
+}
+
+/** Undefined when the browser doesn't offer its database, refuses or doesn't answer. */
+async function request<Result>(
+  mode: IDBTransactionMode,
+  ask: Ask<Result>,
+): Promise<Result | undefined> {
+  if (typeof indexedDB === "undefined" || isSilent) return undefined;
+  try {
+    return await answerOf(transact(mode, ask));
+  } catch (error) {
+    console.warn("[storage] note :", messageOf(error));
+    return undefined;
+  }
+}
+
+/** The last save of each document, in IndexedDB. */
+export const note = {
+  readHead: async (): Promise<NoteHead | undefined> => {
+    const found = await request("readonly", (entries) => entries.getAll(HEAD));
+    return found && (found[0] ?? { writes: 0, last: {} });
+  },
+
+  /** Undefined also for what it doesn't hold. */
+  readText: (key: StorageKey): Promise<string | null | undefined> =>
+    request("readonly", (entries) => entries.get(key)),
+
+  /** All of them or none. False when it was written since the head before this one. */
+  write: (texts: StoredTexts, head: NoteHead): Promise<boolean | undefined> =>
+    request("readwrite", (entries) => {
+      const answer = { result: false };
+      const found: IDBRequest<NoteHead | undefined> = entries.get(HEAD);
+      found.onsuccess = () => {
+        if ((found.result?.writes ?? 0) !== head.writes - 1) return;
+        for (const [key, text] of texts) entries.put(text, key);
+        entries.put(head, HEAD);
+        entries.delete(EARLIER_CHANGE); // else a second copy of what the user has stays there
+        answer.result = true;
+      };
+      return answer;
+    }),
+
+  readEarlierChange: (): Promise<{ id: string; texts: StoredTexts } | undefined> =>
+    request("readonly", (entries) => entries.get(EARLIER_CHANGE)),
+};

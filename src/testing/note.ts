@@ -1,0 +1,45 @@
+import type { StorageKey } from "../core/storage/keys";
+import type { NoteHead, StoredTexts } from "../core/storage/note";
+
+/**
+ * IndexedDB, which this platform lacks, with what the application notes in it:
+ *
+ *     vi.mock("../core/storage/note", () => import("../testing/note"));
+ */
+interface Noted {
+  head: NoteHead;
+  texts: StoredTexts;
+  earlierChange?: unknown;
+}
+
+const EMPTY: Noted = { head: { writes: 0, last: {} }, texts: new Map() };
+let noted = EMPTY;
+
+export const note = {
+  isAvailable: () => true,
+  readHead: async () => noted.head,
+  readText: async (key: StorageKey) => noted.texts.get(key),
+  write: async (texts: StoredTexts, head: NoteHead) => {
+    if (head.writes !== noted.head.writes + 1) return false;
+    noted = { head, texts: new Map([...noted.texts, ...texts]) };
+    return true;
+  },
+  readEarlierChange: async () => noted.earlierChange,
+};
+
+export function clearNote(): void {
+  noted = EMPTY;
+}
+
+/** Gives back what is noted now when the answer is called. */
+export function rememberNote(): () => void {
+  const remembered = noted;
+  return () => {
+    noted = remembered;
+  };
+}
+
+/** As the version before this one did. */
+export function noteEarlierChange(earlierChange: unknown): void {
+  noted = { ...noted, earlierChange };
+}

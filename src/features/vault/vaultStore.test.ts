@@ -237,6 +237,29 @@ test("a vault made elsewhere is never replaced by a new one", async () => {
   await expect(stale.getState().enableVault("abcd")).rejects.toThrow("existe déjà");
 });
 
+test("two windows that switch it on at the same moment leave one header and one key", async () => {
+  let lastJob: Promise<unknown> = Promise.resolve();
+  const request = (_name: string, _options: object, run: () => Promise<unknown>) => {
+    lastJob = lastJob.then(run, run);
+    return lastJob;
+  };
+  vi.stubGlobal("navigator", { locks: { request } });
+  const enabling: (() => Promise<string>)[] = [];
+  for (const code of ["1234", "abcd"]) {
+    vi.resetModules(); // each window holds a key of its own
+    const store = (await import("./vaultStore")).createVaultStore();
+    await store.getState().init();
+    enabling.push(() => store.getState().enableVault(code));
+  }
+  const outcomes = await Promise.allSettled(enabling.map((enable) => enable()));
+  const codes = outcomes.flatMap((made) => (made.status === "fulfilled" ? [made.value] : []));
+  expect(codes).toHaveLength(1);
+  const next = await restart();
+  await next.getState().unlock(codes[0] ?? "", "recovery");
+  expect(await storedDocuments()).toEqual(DOCUMENTS);
+  expect(sealedKeys()).toEqual(KEYS);
+});
+
 describe("another window", () => {
   /** What the browser tells this window when another one has written. */
   async function hearOf(key: StorageKey) {

@@ -18,32 +18,34 @@ import {
 export async function switchVaultOn(code: string): Promise<string> {
   await assertNothingSealedElsewhere();
   // The key of a failed attempt stays held: some documents may still be sealed with it.
-  const dekRaw = getUnlockedVault()?.dekRaw;
-  const { meta, recoveryCode, vault } = await createVault(code, dekRaw);
+  const held = getUnlockedVault();
+  const { meta, recoveryCode, vault } = await createVault(code, held?.dekRaw);
+  const isElsewhere = (stored: unknown) => !held && isVaultMeta(stored);
+  let isFirst = true;
   try {
-    await storage.save("vault", meta);
+    isFirst = await storage.saveUnless(isElsewhere, "vault", meta);
+    if (!isFirst) throw vaultExists();
     setVaultMeta(meta);
     setUnlockedVault(vault);
     await sealDocuments(vault);
   } catch (error) {
-    await returnToClear().catch((failure) => {
-      console.error(
-        "[enableVault] retour en clair incomplet, le code choisi ouvre tout :",
-        failure,
-      );
-    });
+    // The other window's header opens what it has sealed meanwhile.
+    if (isFirst) await returnToClear().catch(tellIncompleteReturn);
     throw error;
   }
   return recoveryCode;
 }
 
+const vaultExists = () =>
+  new Error("Un coffre existe déjà sur cet appareil. Rechargez la page pour le déverrouiller.");
+
+function tellIncompleteReturn(failure: unknown): void {
+  console.error("[enableVault] retour en clair incomplet, le code choisi ouvre tout :", failure);
+}
+
 /** Raises when a document can't be read now, or a vault that isn't open here holds some. */
 async function assertNothingSealedElsewhere(): Promise<void> {
-  if (!getUnlockedVault() && isVaultMeta(await storage.load("vault"))) {
-    throw new Error(
-      "Un coffre existe déjà sur cet appareil. Rechargez la page pour le déverrouiller.",
-    );
-  }
+  if (!getUnlockedVault() && isVaultMeta(await storage.load("vault"))) throw vaultExists();
   for (const key of VAULT_DATA_KEYS) await storage.load(key);
 }
 

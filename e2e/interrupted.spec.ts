@@ -110,7 +110,8 @@ async function startAgain(page: Page) {
   const read = () =>
     page.evaluate(() => {
       const stored = (key: string) => JSON.parse(localStorage.getItem(`kvn:${key}`) ?? "null");
-      const ids: string[] = stored("transactions").map(({ id }: { id: string }) => id);
+      const entries: { id: string; date?: string }[] = stored("transactions");
+      const ids = entries.filter(({ date }) => date).map(({ id }) => id);
       return {
         isDemo: stored("portfolio").isDemoMode === true || stored("pre_demo_backup") !== null,
         entries: new Set(ids).size,
@@ -174,7 +175,7 @@ test("an entry that was said to be saved is there after the page died at once, i
   context,
 }) => {
   const dying = await context.newPage();
-  await store(dying, { ...documentsOf(2000), settings });
+  await store(dying, { ...documentsOf(2001), settings });
   const other = await context.newPage();
   await other.goto("/#/transactions");
   const session = await context.newCDPSession(dying);
@@ -201,7 +202,12 @@ test("two windows that save at the same moment keep both entries", async ({ cont
   }
   for (const page of windows) await expect(page.getByText(ADDED)).toBeVisible();
   const count = () =>
-    windows[0]?.evaluate(() => JSON.parse(localStorage.getItem("kvn:transactions") ?? "[]").length);
+    windows[0]?.evaluate(() => {
+      const entries: { date?: string }[] = JSON.parse(
+        localStorage.getItem("kvn:transactions") ?? "[]",
+      );
+      return entries.filter(({ date }) => date).length;
+    });
   await expect.poll(count).toBe(ENTRY_COUNT + 2);
 });
 

@@ -1,5 +1,5 @@
 import type { IncomingHttpHeaders } from "node:http";
-import { isRecord } from "../src/core/settings/storedValues";
+import { isRecord } from "../src/core/storage/storedValues";
 
 export { isRecord };
 

@@ -9,13 +9,13 @@ import { readPortfolio, storedPortfolio } from "../portfolio/readDocument";
 import type { Position, UnreadableRecords } from "../portfolio/records";
 import type { Sector } from "../reference/sectors";
 import { openAlert } from "../requests/dialogs";
-import { isRecord } from "../settings/storedValues";
 import { changeTogether, type DocumentChange } from "../storage/changeTogether";
 import { replacingDocument } from "../storage/keepers";
 import type { DataKey } from "../storage/keys";
 import { DOCUMENTS, VAULT_DATA_KEYS } from "../storage/register";
 import { lastSaveOf } from "../storage/saves";
 import { storage } from "../storage/storage";
+import { isRecord } from "../storage/storedValues";
 import type { Liability, WealthItem } from "../wealth/records";
 import { resetBeforeDemoSwitch } from "./demoAnswers";
 import {

@@ -1,5 +1,5 @@
-import { hasFields, withoutWrongFields } from "../settings/storedRecords";
-import { isRecord } from "../settings/storedValues";
+import { hasFields, withoutWrongFields } from "../storage/storedRecords";
+import { isRecord } from "../storage/storedValues";
 import type {
   CashEntry,
   CorrectionEntry,

@@ -1,5 +1,5 @@
-import { readRecords } from "../settings/storedRecords";
-import { isRecord } from "../settings/storedValues";
+import { readRecords } from "../storage/storedRecords";
+import { isRecord } from "../storage/storedValues";
 import { dedupeImportedTransactions } from "./dedupeImports";
 import { isEntry, usableEntry } from "./readEntries";
 import type { JournalEntry, ToldEntry } from "./records";

@@ -1,7 +1,7 @@
 import { compareText } from "../format/text";
-import { isRecord } from "../settings/storedValues";
 import { createDocumentStore } from "../storage/documentStore";
 import { jsonOfList } from "../storage/jsonList";
+import { isRecord } from "../storage/storedValues";
 import { mergeImportedTransactions } from "./importMerge";
 import { compareInstants } from "./order";
 import type { JournalEntry, ToldEntry } from "./records";

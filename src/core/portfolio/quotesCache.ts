@@ -1,7 +1,7 @@
 import type { FxRates, Quote, QuotesAnswer } from "../market/records";
 import { FX_SNAPSHOT } from "../reference/currencies";
-import { hasFields } from "../settings/storedRecords";
-import { isRecord } from "../settings/storedValues";
+import { hasFields } from "../storage/storedRecords";
+import { isRecord } from "../storage/storedValues";
 import type { QuotesCache } from "./state";
 
 const MINUTE_MS = 60_000;

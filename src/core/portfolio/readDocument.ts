@@ -6,8 +6,8 @@ import {
 } from "../accounts/rules";
 import { dayKey } from "../format/calendar";
 import type { Sector } from "../reference/sectors";
-import { hasFields, readRecords, withoutWrongFields } from "../settings/storedRecords";
-import { isRecord } from "../settings/storedValues";
+import { hasFields, readRecords, withoutWrongFields } from "../storage/storedRecords";
+import { isRecord } from "../storage/storedValues";
 import {
   dropAutreSectorOverrides,
   migrateCompteId,

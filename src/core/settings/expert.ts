@@ -1,5 +1,5 @@
+import { clamp, isRecord, readStoredNumber } from "../storage/storedValues";
 import type { ExpertSettings, GlobalWeights, StoredExpertSettings } from "./records";
-import { clamp, isRecord, readStoredNumber } from "./storedValues";
 
 export const DEFAULT_FACTUAL_COEFFICIENTS: ExpertSettings["factualCoefficients"] = {
   ma: 4,

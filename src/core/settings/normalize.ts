@@ -1,7 +1,7 @@
 import { normalizeLanguage } from "../../i18n/language";
+import { clamp, isRecord, readStoredNumber } from "../storage/storedValues";
 import { CLAUDE_MODELS, GEMINI_MODELS, KNOWN_PROVIDER_IDS, RETIRED_MODELS } from "./aiModels";
 import { ACCENT_COLORS, type Settings, type TargetAllocation, THEME_MODES } from "./records";
-import { clamp, isRecord, readStoredNumber } from "./storedValues";
 
 /** In minutes. */
 export const VAULT_AUTO_LOCK_CHOICES = [1, 5, 15, 30];

@@ -1,7 +1,7 @@
 import { detectBrowserFormatLocale, detectBrowserLanguage } from "../../i18n/language";
+import { isRecord } from "../storage/storedValues";
 import { normalizeSettings } from "./normalize";
 import type { Settings } from "./records";
-import { isRecord } from "./storedValues";
 
 /** Market widgets that earlier versions collapsed by themselves. */
 const FORMERLY_COLLAPSED = ["risk", "cbcalendar"];

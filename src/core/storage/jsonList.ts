@@ -1,4 +1,4 @@
-import { isRecord } from "../settings/storedValues";
+import { isRecord } from "./storedValues";
 
 /** A stored form that is a text already. */
 export class JsonText {

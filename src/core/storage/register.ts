@@ -1,5 +1,5 @@
-import { isRecord } from "../settings/storedValues";
 import type { DataKey, StorageKey } from "./keys";
+import { isRecord } from "./storedValues";
 
 interface DocumentRecord {
   /** Anything else under its name was damaged. None where this version reads nothing of it. */

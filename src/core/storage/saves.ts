@@ -1,5 +1,5 @@
-import { isRecord } from "../settings/storedValues";
 import type { StorageKey } from "./keys";
+import { isRecord } from "./storedValues";
 
 const PREFIX = "kvn:";
 export const SAVES_ITEM = "kvn:saves";

@@ -1,6 +1,6 @@
 import { newId } from "../format/newId";
-import { hasFields, readRecords } from "../settings/storedRecords";
 import { createDocumentStore } from "../storage/documentStore";
+import { hasFields, readRecords } from "../storage/storedRecords";
 import { LIABILITY_TYPES } from "./categories";
 import { newestFirst, withPatch } from "./recordLists";
 import type { Liability } from "./records";

@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import { isRecord } from "../../core/settings/storedValues";
+import { isRecord } from "../../core/storage/storedValues";
 
 export interface NewsArticle {
   titre: string;

@@ -1,5 +1,5 @@
 import { messageOf } from "../../core/format/messageOf";
-import { isRecord } from "../../core/settings/storedValues";
+import { isRecord } from "../../core/storage/storedValues";
 import { i18n } from "../../i18n/i18n";
 import { isOutOfMemoryError, normalizeOllamaUrl } from "./addresses";
 

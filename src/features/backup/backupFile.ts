@@ -1,8 +1,8 @@
 import { isDemoActive } from "../../core/demo/demoGuards";
-import { isRecord } from "../../core/settings/storedValues";
 import type { DataKey } from "../../core/storage/keys";
 import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
+import { isRecord } from "../../core/storage/storedValues";
 import { APP_VERSION } from "../../platform/product";
 
 export type BackupScope = "portfolio" | "portfolio-plus-ai" | "full";

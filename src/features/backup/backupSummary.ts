@@ -1,12 +1,12 @@
 import { loadKeptAside } from "../../core/demo/keptAside";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
-import { isRecord } from "../../core/settings/storedValues";
 import { countUnusable, damageStore } from "../../core/storage/damage";
 import { countUnusableIn } from "../../core/storage/keepers";
 import type { DataKey } from "../../core/storage/keys";
 import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
+import { isRecord } from "../../core/storage/storedValues";
 // Only a loaded store can say which of its records it reads.
 import "../../core/journal/transactionStore";
 import "../../core/wealth/liabilitiesStore";

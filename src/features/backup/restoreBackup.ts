@@ -1,9 +1,9 @@
 import { isDemoActive } from "../../core/demo/demoGuards";
 import { withRefreshDue } from "../../core/portfolio/quotesCache";
-import { isRecord } from "../../core/settings/storedValues";
 import type { DataKey } from "../../core/storage/keys";
 import { hasItsForm } from "../../core/storage/register";
 import { storage, type WritePass } from "../../core/storage/storage";
+import { isRecord } from "../../core/storage/storedValues";
 import { i18n } from "../../i18n/i18n";
 import { type AnyBackup, type BackupFile, type BackupFileV2, scopeKeys } from "./backupFile";
 

@@ -1,5 +1,5 @@
 import { compareText } from "../../core/format/text";
-import { isRecord } from "../../core/settings/storedValues";
+import { isRecord } from "../../core/storage/storedValues";
 import { gainOfLine, knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 
 export const SORT_KEYS = [

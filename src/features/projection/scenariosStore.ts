@@ -1,6 +1,6 @@
 import { newId } from "../../core/format/newId";
-import { hasFields, readRecords } from "../../core/settings/storedRecords";
 import { createDocumentStore } from "../../core/storage/documentStore";
+import { hasFields, readRecords } from "../../core/storage/storedRecords";
 import { newestFirst } from "../../core/wealth/recordLists";
 
 export type ContributionPeriod = "mensuel" | "trimestriel" | "semestriel" | "annuel";

@@ -1,9 +1,9 @@
 import { currentMonth } from "../../core/format/calendar";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { hasFields, readRecords } from "../../core/settings/storedRecords";
-import { isRecord } from "../../core/settings/storedValues";
 import { changeTogether } from "../../core/storage/changeTogether";
 import { createDocumentStore, type DocumentStore } from "../../core/storage/documentStore";
+import { hasFields, readRecords } from "../../core/storage/storedRecords";
+import { isRecord } from "../../core/storage/storedValues";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { round2 } from "./balances";

@@ -9,7 +9,7 @@ import {
   resolveExpertSettings,
 } from "../../core/settings/expert";
 import type { ExpertSettings } from "../../core/settings/records";
-import { clamp } from "../../core/settings/storedValues";
+import { clamp } from "../../core/storage/storedValues";
 import { fiscalRatesOf } from "../../core/tax/fiscalRates";
 import { rateTexts } from "../../core/tax/useFiscalRates";
 import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";

@@ -10,9 +10,9 @@ import type { Position } from "../../../core/portfolio/records";
 import { assetClassOf } from "../../../core/reference/sectors";
 import { type SecurityTickers, tickersOf } from "../../../core/reference/securities";
 import { resolveExpertSettings } from "../../../core/settings/expert";
-import { isRecord } from "../../../core/settings/storedValues";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { replacingDocument } from "../../../core/storage/keepers";
+import { isRecord } from "../../../core/storage/storedValues";
 import { i18n } from "../../../i18n/i18n";
 import {
   type AnalyzedSecurity,

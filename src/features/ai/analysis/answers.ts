@@ -1,4 +1,4 @@
-import { isRecord } from "../../../core/settings/storedValues";
+import { isRecord } from "../../../core/storage/storedValues";
 import { i18n } from "../../../i18n/i18n";
 import { normalizeConfidence, normalizeVerdict } from "../../scoring/verdicts";
 import type { NewsArticle } from "../news";

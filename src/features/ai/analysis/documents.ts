@@ -1,6 +1,6 @@
-import { hasFields, readRecords, withoutWrongFields } from "../../../core/settings/storedRecords";
 import { createDocumentStore } from "../../../core/storage/documentStore";
 import type { DataKey } from "../../../core/storage/keys";
+import { hasFields, readRecords, withoutWrongFields } from "../../../core/storage/storedRecords";
 import type { AnalysisMap, Pepite, SectorAnalysis, StockAnalysis } from "./records";
 import {
   migrateSectorAnalyses,

@@ -1,5 +1,5 @@
-import { isRecord } from "../../../core/settings/storedValues";
 import { createDocumentStore } from "../../../core/storage/documentStore";
+import { isRecord } from "../../../core/storage/storedValues";
 
 const THEMATIC_KEY = "__thematic__";
 const DEFAULT_METHODOLOGY = "equilibre";

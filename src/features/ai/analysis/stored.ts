@@ -1,5 +1,5 @@
 import { ownValue } from "../../../core/format/ownValue";
-import { isRecord } from "../../../core/settings/storedValues";
+import { isRecord } from "../../../core/storage/storedValues";
 import { isKnownProvider } from "../providers";
 import type { AnalysisMap, ByProvider, SectorAnalysis, StockAnalysis } from "./records";
 

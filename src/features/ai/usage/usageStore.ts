@@ -1,6 +1,6 @@
-import { hasFields, readRecords } from "../../../core/settings/storedRecords";
-import { isRecord } from "../../../core/settings/storedValues";
 import { createDocumentStore } from "../../../core/storage/documentStore";
+import { hasFields, readRecords } from "../../../core/storage/storedRecords";
+import { isRecord } from "../../../core/storage/storedValues";
 import { estimateUsageCostUsd, type UsageRecord } from "./usage";
 
 const MAX_RECORDS = 1000;

@@ -6,7 +6,7 @@ import { formatPercent } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { isManualTicker } from "../../../core/reference/tickerKinds";
 import { CONCENTRATION_MAX, CONCENTRATION_MIN } from "../../../core/settings/normalize";
-import { clamp } from "../../../core/settings/storedValues";
+import { clamp } from "../../../core/storage/storedValues";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Card, CardContent, CardTitle } from "../../../ui/Card";

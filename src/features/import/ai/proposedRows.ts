@@ -8,7 +8,7 @@ import {
   type Sector,
   UNCATEGORIZED_SECTOR_ID,
 } from "../../../core/reference/sectors";
-import { isRecord } from "../../../core/settings/storedValues";
+import { isRecord } from "../../../core/storage/storedValues";
 import type { AiImportAnswer } from "../../ai/client";
 
 export const AI_IMPORT_CURRENCIES = CURRENCY_CODES;

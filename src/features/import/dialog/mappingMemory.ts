@@ -1,4 +1,4 @@
-import { isRecord } from "../../../core/settings/storedValues";
+import { isRecord } from "../../../core/storage/storedValues";
 import type { ColumnMapping } from "../records";
 import { normalizeHeader } from "../toolbox/cells";
 

@@ -1,6 +1,6 @@
 import { bytesToBase64 } from "../../../../core/crypto/base64";
 import { randomBytes } from "../../../../core/crypto/platformCrypto";
-import { isRecord } from "../../../../core/settings/storedValues";
+import { isRecord } from "../../../../core/storage/storedValues";
 import { isPrivateHost, TRANSFER_PATH } from "../../../../platform/localNetwork";
 import { LanTransferError, type LanTransferErrorCode } from "./lanTransferError";
 

@@ -1,7 +1,7 @@
 import { currentMonth } from "../../../../core/format/calendar";
 import { roundCents } from "../../../../core/format/numbers";
-import { hasFields } from "../../../../core/settings/storedRecords";
-import { isRecord } from "../../../../core/settings/storedValues";
+import { hasFields } from "../../../../core/storage/storedRecords";
+import { isRecord } from "../../../../core/storage/storedValues";
 import { reconcileAnchorMonth } from "../../../../core/wealth/months";
 import type { WealthItem } from "../../../../core/wealth/records";
 import { i18n } from "../../../../i18n/i18n";

@@ -1,5 +1,5 @@
 import type { Position } from "../../../../core/portfolio/records";
-import { isRecord } from "../../../../core/settings/storedValues";
+import { isRecord } from "../../../../core/storage/storedValues";
 import type { BackupFile } from "../../backupFile";
 import { exportSnapshot, type SnapshotOmissions } from "./compactSnapshot";
 import { encryptAndChunk, QRPayloadTooLargeError } from "./qrPayload";

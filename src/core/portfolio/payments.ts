@@ -1,7 +1,7 @@
-import { withAccount, withAmounts } from "../accounts/changedAccounts";
 import { findAccount, hasKnownContributions } from "../accounts/rules";
 import { latestDay } from "../format/calendar";
 import { roundCents } from "../format/numbers";
+import { withAccount, withAmounts } from "./accounts/changedAccounts";
 import type { LinePayment, Position } from "./records";
 import type { PortfolioState } from "./state";
 

@@ -1,10 +1,10 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { type AccountActions, createAccountActions } from "../accounts/accountActions";
 import type { Envelope } from "../accounts/records";
 import { defaultAccountIdForEnvelope } from "../accounts/rules";
 import { createDemoActions, type DemoActions } from "../demo/demoMode";
 import { transactionStore } from "../journal/transactionStore";
 import { readMarketSymbolsFrom } from "../market/symbols";
+import { type AccountActions, createAccountActions } from "./accounts/accountActions";
 import type { PortfolioActionContext } from "./actionContext";
 import { createDocumentsLife } from "./documentsLife";
 import {

@@ -1,6 +1,4 @@
-import { loadJournal } from "../accounts/accountActions";
 import type { Envelope } from "../accounts/records";
-import { refuse } from "../accounts/refusals";
 import { findAccount, positionAccountId, positionsOfAccount } from "../accounts/rules";
 import { dayKey } from "../format/calendar";
 import type { Refusal } from "../format/refusal";
@@ -8,6 +6,8 @@ import { tickerInJournal } from "../journal/engine";
 import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
 import { toDataServiceTicker } from "../market/symbols";
 import { changeTogether, type DocumentChange } from "../storage/changeTogether";
+import { loadJournal } from "./accounts/accountActions";
+import { refuse } from "./accounts/refusals";
 import type { PortfolioActionContext } from "./actionContext";
 import {
   findLine,

@@ -1,8 +1,8 @@
-import { documentsUnreachable } from "../accounts/refusals";
 import { normalizeSettings } from "../settings/normalize";
 import { settingsAtStart } from "../settings/startup";
 import { markVersionLaunched } from "../settings/whatsNew";
 import { createDocumentLife, type DocumentLife } from "../storage/documentLife";
+import { documentsUnreachable } from "./accounts/refusals";
 import type { PortfolioState, StoreAccess } from "./state";
 
 /** The user's settings, API keys included: the portfolio store only holds them in memory. */

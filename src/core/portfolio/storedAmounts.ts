@@ -1,5 +1,5 @@
-import { withAmounts } from "../accounts/changedAccounts";
 import type { Account } from "../accounts/records";
+import { withAmounts } from "./accounts/changedAccounts";
 import type { PortfolioState } from "./state";
 
 /** Cash and contributions that the account keeps without a journal behind them. */

@@ -1,4 +1,3 @@
-import { withAccount, withAmounts } from "../accounts/changedAccounts";
 import type { AccountAmountDays } from "../accounts/records";
 import {
   envelopeOfAccountType,
@@ -11,6 +10,7 @@ import { roundCents } from "../format/numbers";
 import { buildBuy, buildBuyWithDeposit } from "../journal/manualEntries";
 import { dayOfEntry } from "../journal/reading/told";
 import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
+import { withAccount, withAmounts } from "./accounts/changedAccounts";
 import { type PositionChanges, positionKey, withChanges } from "./lines";
 import type { Position } from "./records";
 import type { PortfolioState } from "./state";

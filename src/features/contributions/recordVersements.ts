@@ -1,4 +1,3 @@
-import { withAccount, withField } from "../../core/accounts/changedAccounts";
 import type { Account } from "../../core/accounts/records";
 import { findAccount, hasKnownContributions, positionAccountId } from "../../core/accounts/rules";
 import { latestDay } from "../../core/format/calendar";
@@ -8,6 +7,7 @@ import { type Refusal, refuse } from "../../core/format/refusal";
 import { accountHasTicker } from "../../core/journal/engine";
 import type { JournalEntry } from "../../core/journal/records";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
+import { withAccount, withField } from "../../core/portfolio/accounts/changedAccounts";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
 import { currentEntries } from "../../core/portfolio/journal";
 import { figuresKeptByHand } from "../../core/portfolio/keptByHand";

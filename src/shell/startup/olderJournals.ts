@@ -1,7 +1,7 @@
-import { withAmounts } from "../../core/accounts/changedAccounts";
 import type { Account } from "../../core/accounts/records";
 import { messageOf } from "../../core/format/messageOf";
 import { transactionStore } from "../../core/journal/transactionStore";
+import { withAmounts } from "../../core/portfolio/accounts/changedAccounts";
 import { fromOlderJournal, type OlderFacts } from "../../core/portfolio/olderJournal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../core/storage/changeTogether";

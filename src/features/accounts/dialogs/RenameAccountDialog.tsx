@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import type { AccountRefusal } from "../../../core/accounts/editAccount";
 import {
   type Account,
   type AccountType,
@@ -9,6 +8,7 @@ import {
 } from "../../../core/accounts/records";
 import { ACCOUNT_TYPE_I18N_KEYS, accountOwnerId } from "../../../core/accounts/rules";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import type { AccountRefusal } from "../../../core/portfolio/accounts/editAccount";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { AmountInput } from "../../../ui/AmountInput";

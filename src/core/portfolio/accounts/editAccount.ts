@@ -1,12 +1,5 @@
-import { i18n } from "../../i18n/i18n";
-import type { Refusal } from "../format/refusal";
-import { summarizePeaEligibility } from "../journal/peaSummary";
-import type { Transaction } from "../journal/records";
-import { peaEligibility } from "../reference/peaEligibility";
-import type { AccountsState } from "./actionContext";
-import { withField } from "./changedAccounts";
-import type { Account, AccountType } from "./records";
-import { refuse } from "./refusals";
+import { i18n } from "../../../i18n/i18n";
+import type { Account, AccountType } from "../../accounts/records";
 import {
   accountOwnerId,
   accountTypeLabel,
@@ -15,7 +8,14 @@ import {
   isPeaTypeAccount,
   positionsOfAccount,
   titulaireDisplayName,
-} from "./rules";
+} from "../../accounts/rules";
+import type { Refusal } from "../../format/refusal";
+import { summarizePeaEligibility } from "../../journal/peaSummary";
+import type { Transaction } from "../../journal/records";
+import { peaEligibility } from "../../reference/peaEligibility";
+import type { AccountsState } from "./actionContext";
+import { withField } from "./changedAccounts";
+import { refuse } from "./refusals";
 
 /** What the user changes of an account; a field that is left out stays. */
 export interface AccountChanges {

@@ -1,8 +1,8 @@
-import type { Refusal } from "../format/refusal";
-import type { FxRates } from "../market/records";
-import type { Position } from "../portfolio/records";
-import type { DocumentChange } from "../storage/changeTogether";
-import type { Account, CashByEnvelope, Titulaire } from "./records";
+import type { Account, CashByEnvelope, Titulaire } from "../../accounts/records";
+import type { Refusal } from "../../format/refusal";
+import type { FxRates } from "../../market/records";
+import type { DocumentChange } from "../../storage/changeTogether";
+import type { Position } from "../records";
 
 /** What the account actions read and change of the portfolio store. */
 export interface AccountsState {

@@ -1,6 +1,6 @@
+import type { Account } from "../../accounts/records";
+import { envelopeOfDefaultAccount } from "../../accounts/rules";
 import type { AccountsState } from "./actionContext";
-import type { Account } from "./records";
-import { envelopeOfDefaultAccount } from "./rules";
 
 export function withAccount(
   accounts: readonly Account[],

@@ -1,15 +1,20 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { switchLanguage } from "../../i18n/i18n";
-import { cutOff, installLocalStorage } from "../../testing/browserStorage";
-import { buy, cash } from "../../testing/entries";
-import { position } from "../../testing/positions";
-import { transactionStore } from "../journal/transactionStore";
-import type { Position } from "../portfolio/records";
-import { createDocumentLife } from "../storage/documentLife";
-import { liabilitiesStore } from "../wealth/liabilitiesStore";
-import { wealthStore } from "../wealth/wealthStore";
+import { switchLanguage } from "../../../i18n/i18n";
+import { cutOff, installLocalStorage } from "../../../testing/browserStorage";
+import { buy, cash } from "../../../testing/entries";
+import { position } from "../../../testing/positions";
+import {
+  type Account,
+  type AccountActionResult,
+  EMPTY_CASH,
+  type Titulaire,
+} from "../../accounts/records";
+import { transactionStore } from "../../journal/transactionStore";
+import { createDocumentLife } from "../../storage/documentLife";
+import { liabilitiesStore } from "../../wealth/liabilitiesStore";
+import { wealthStore } from "../../wealth/wealthStore";
+import type { Position } from "../records";
 import { type AccountsState, createAccountActions } from "./accountActions";
-import { type Account, type AccountActionResult, EMPTY_CASH, type Titulaire } from "./records";
 
 let local = installLocalStorage();
 

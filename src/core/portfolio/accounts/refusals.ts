@@ -1,5 +1,5 @@
-import { i18n } from "../../i18n/i18n";
-import { type Refusal, refuse as refuseWith } from "../format/refusal";
+import { i18n } from "../../../i18n/i18n";
+import { type Refusal, refuse as refuseWith } from "../../format/refusal";
 
 export function refuse(reason: string, values?: Record<string, string | number>): Refusal {
   return refuseWith(`accountErrors.${reason}`, values);

@@ -1,15 +1,15 @@
-import { newId } from "../format/newId";
-import { liabilitiesStore } from "../wealth/liabilitiesStore";
-import { wealthStore } from "../wealth/wealthStore";
-import { type AccountActionContext, changeUnlessRefused } from "./actionContext";
 import {
   type AccountActionResult,
   ALL_TITULAIRES,
   DEFAULT_TITULAIRE_ID,
   type Titulaire,
-} from "./records";
+} from "../../accounts/records";
+import { accountsOfOwner, itemOwnerId, titulaireDisplayName } from "../../accounts/rules";
+import { newId } from "../../format/newId";
+import { liabilitiesStore } from "../../wealth/liabilitiesStore";
+import { wealthStore } from "../../wealth/wealthStore";
+import { type AccountActionContext, changeUnlessRefused } from "./actionContext";
 import { documentsUnreachable, refuse } from "./refusals";
-import { accountsOfOwner, itemOwnerId, titulaireDisplayName } from "./rules";
 
 export interface TitulaireActions {
   addTitulaire: (name: string) => Promise<AccountActionResult<{ id: string }>>;

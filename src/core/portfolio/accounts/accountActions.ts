@@ -1,11 +1,27 @@
-import { newId } from "../format/newId";
-import type { Refusal } from "../format/refusal";
-import type { JournalEntry, ToldEntry } from "../journal/records";
-import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
-import { hasShares } from "../portfolio/lines";
-import { readEntries } from "../portfolio/readJournal";
-import { changeTogether } from "../storage/changeTogether";
-import { deriveAccountsFromJournal } from "../valuation/derivedAccounts";
+import {
+  type Account,
+  type AccountActionResult,
+  type AccountType,
+  type ContributionInstalment,
+  DEFAULT_TITULAIRE_ID,
+  type ScheduledContribution,
+  type TypedAmounts,
+} from "../../accounts/records";
+import {
+  accountTypeLabel,
+  envelopeOfDefaultAccount,
+  findAccount,
+  positionAccountId,
+  positionsOfAccount,
+} from "../../accounts/rules";
+import { newId } from "../../format/newId";
+import type { Refusal } from "../../format/refusal";
+import type { JournalEntry, ToldEntry } from "../../journal/records";
+import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
+import { changeTogether } from "../../storage/changeTogether";
+import { deriveAccountsFromJournal } from "../../valuation/derivedAccounts";
+import { hasShares } from "../lines";
+import { readEntries } from "../readJournal";
 import {
   type AccountActionContext,
   type AccountsState,
@@ -21,23 +37,7 @@ import {
   openingInstant,
   ownerNameOf,
 } from "./editAccount";
-import {
-  type Account,
-  type AccountActionResult,
-  type AccountType,
-  type ContributionInstalment,
-  DEFAULT_TITULAIRE_ID,
-  type ScheduledContribution,
-  type TypedAmounts,
-} from "./records";
 import { documentsUnreachable, refuse } from "./refusals";
-import {
-  accountTypeLabel,
-  envelopeOfDefaultAccount,
-  findAccount,
-  positionAccountId,
-  positionsOfAccount,
-} from "./rules";
 import { createTitulaireActions, type TitulaireActions } from "./titulaireActions";
 
 export type { AccountActionContext, AccountsState } from "./actionContext";

@@ -1,5 +1,4 @@
 import { i18n } from "../../i18n/i18n";
-import type { Position } from "../portfolio/records";
 import {
   type Account,
   type AccountType,
@@ -146,14 +145,17 @@ export function activeAccountsOfType(
   );
 }
 
-export function positionAccountId(position: {
+/** Where a line lies: one older than the accounts knows its envelope only. */
+interface Place {
   compteId?: string | undefined;
   compte?: string | undefined;
-}): string {
+}
+
+export function positionAccountId(position: Place): string {
   return position.compteId || defaultAccountIdForEnvelope(position.compte);
 }
 
-export function positionsOfAccount<Line extends Pick<Position, "compteId" | "compte">>(
+export function positionsOfAccount<Line extends Place>(
   positions: readonly Line[],
   accountId: string,
 ): Line[] {

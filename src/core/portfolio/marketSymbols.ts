@@ -1,6 +1,8 @@
 import { runPool } from "../format/async";
+import { keepLatest } from "../format/latest";
 import { ownValue } from "../format/ownValue";
 import { entriesOf, replayJournal } from "../journal/engine";
+import { securitiesOfJournal } from "../journal/journalSecurities";
 import type { SearchResult } from "../market/records";
 import {
   type MarketSymbols,
@@ -9,8 +11,6 @@ import {
   valueOfSecurity,
 } from "../reference/securities";
 import { isIsin } from "../reference/tickerKinds";
-import { securitiesOfJournal } from "../valuation/journalSecurities";
-import { keepLatest } from "../valuation/latest";
 import type { PortfolioActionContext } from "./actionContext";
 import type { Journal } from "./readJournal";
 import type { Position } from "./records";

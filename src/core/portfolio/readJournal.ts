@@ -1,8 +1,8 @@
+import { keepLatest } from "../format/latest";
 import { entriesOf } from "../journal/engine";
 import { createJournalReader } from "../journal/reading/readJournal";
 import type { ToldEntry, Transaction } from "../journal/records";
 import type { JournalData, OlderForm } from "../journal/storedJournal";
-import { keepLatest } from "../valuation/latest";
 import { fromOlderJournal } from "./olderJournal";
 import type { PortfolioState } from "./state";
 import { typedFigures } from "./typedFigures";

@@ -1,12 +1,12 @@
 import type { Account } from "../accounts/records";
 import { findAccount, isPeaTypeAccount } from "../accounts/rules";
 import { type JournalPosition, replayJournal } from "../journal/engine";
+import { type JournalSecurity, securitiesOfJournal } from "../journal/journalSecurities";
 import type { Transaction } from "../journal/records";
+import { type MarketSymbols, matchStoredLines } from "../portfolio/lineMatching";
 import { hasShares } from "../portfolio/lines";
 import type { InstrumentType, Position } from "../portfolio/records";
 import { symbolOf, tickersOf, valueOfSecurity } from "../reference/securities";
-import { type JournalSecurity, securitiesOfJournal } from "./journalSecurities";
-import { type MarketSymbols, matchStoredLines } from "./lineMatching";
 import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
 
 export { isPeaTypeAccount } from "../accounts/rules";

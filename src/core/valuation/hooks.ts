@@ -1,10 +1,18 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import type { Account, Envelope } from "../accounts/records";
+import { keepLatest } from "../format/latest";
 import { formatCurrency, formatCurrencyCompact } from "../format/numbers";
 import { entriesOf } from "../journal/engine";
 import type { FxRates, Quote } from "../market/records";
+import {
+  deriveAccountsFromJournal,
+  filterAccountsByHolder,
+  filterOwnedByHolder,
+  filterPositionsByHolder,
+} from "../portfolio/derivedAccounts";
 import { type Journal, useJournal } from "../portfolio/journal";
+import type { MarketSymbols } from "../portfolio/lineMatching";
 import { portfolioStore } from "../portfolio/portfolioStore";
 import type { Position } from "../portfolio/records";
 import { CURRENCY_SYMBOLS } from "../reference/currencies";
@@ -12,16 +20,8 @@ import { valueOfSecurity } from "../reference/securities";
 import { useFiscalRates } from "../tax/useFiscalRates";
 import type { Liability, WealthItem } from "../wealth/records";
 import { useWealth } from "../wealth/useWealth";
-import {
-  deriveAccountsFromJournal,
-  filterAccountsByHolder,
-  filterOwnedByHolder,
-  filterPositionsByHolder,
-} from "./derivedAccounts";
 import { eurToDisplay } from "./displayCurrency";
 import { deriveEffectivePositions, type EffectivePosition } from "./effectivePositions";
-import { keepLatest } from "./latest";
-import type { MarketSymbols } from "./lineMatching";
 import {
   type PortfolioSummary,
   summarizePortfolio,

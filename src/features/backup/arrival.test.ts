@@ -2,12 +2,12 @@ import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { positionsOfAccount } from "../../core/accounts/rules";
 import { createVault, type NewVault } from "../../core/crypto/vaultKeys";
 import { addMonths, currentMonth } from "../../core/format/calendar";
-import type { DataKey } from "../../core/storage/keys";
-import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
 import {
   deriveAccountsFromJournal,
   openPositionsOfActiveAccounts,
-} from "../../core/valuation/derivedAccounts";
+} from "../../core/portfolio/derivedAccounts";
+import type { DataKey } from "../../core/storage/keys";
+import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
 import { valuePosition } from "../../core/valuation/valuation";
 import { FakeLocalStorage } from "../../testing/browserStorage";

@@ -2,14 +2,14 @@ import type { Account } from "../../core/accounts/records";
 import type { Transaction } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import type { FxRates } from "../../core/market/records";
+import {
+  deriveAccountsFromJournal,
+  openPositionsOfActiveAccounts,
+} from "../../core/portfolio/derivedAccounts";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import { readEntries } from "../../core/portfolio/readJournal";
 import type { PortfolioDocument } from "../../core/portfolio/records";
 import type { DataKey } from "../../core/storage/keys";
-import {
-  deriveAccountsFromJournal,
-  openPositionsOfActiveAccounts,
-} from "../../core/valuation/derivedAccounts";
 import {
   deriveEffectivePositions,
   type EffectivePosition,

@@ -2,6 +2,7 @@ import { findAccount } from "../../core/accounts/rules";
 import { formatDate } from "../../core/format/dates";
 import { formatQuantity } from "../../core/format/numbers";
 import type { TradeEntry } from "../../core/journal/records";
+import { deriveAccountsFromJournal } from "../../core/portfolio/derivedAccounts";
 import { leavingJournal } from "../../core/portfolio/enteringInJournal";
 import { entriesIf, type Facts, factsWithout } from "../../core/portfolio/facts";
 import { currentFacts } from "../../core/portfolio/journal";
@@ -10,7 +11,6 @@ import { withLessPaidIn } from "../../core/portfolio/typedCorrections";
 import { type Oversell, oversellAfterDeleting } from "../../core/portfolio/unheldSales";
 import { openConfirm } from "../../core/requests/dialogs";
 import { changeTogether, type DocumentChange } from "../../core/storage/changeTogether";
-import { deriveAccountsFromJournal } from "../../core/valuation/derivedAccounts";
 import { i18n } from "../../i18n/i18n";
 
 type Format = (amountEur: number) => string;

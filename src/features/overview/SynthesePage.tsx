@@ -1,10 +1,10 @@
 import { type ReactNode, Suspense, startTransition, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { transactionStore } from "../../core/journal/transactionStore";
+import { excludeArchivedAccountPositions } from "../../core/portfolio/derivedAccounts";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useReading } from "../../core/storage/useReading";
 import { useFiscalRates } from "../../core/tax/useFiscalRates";
-import { excludeArchivedAccountPositions } from "../../core/valuation/derivedAccounts";
 import { useScopedAccounts, useScopedPositions } from "../../core/valuation/hooks";
 import { afterPaint } from "../../ui/afterPaint";
 import { lazy } from "../../ui/lazy";

@@ -19,7 +19,7 @@ import type { Refusal } from "../../format/refusal";
 import type { JournalEntry, ToldEntry } from "../../journal/records";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
 import { changeTogether } from "../../storage/changeTogether";
-import { deriveAccountsFromJournal } from "../../valuation/derivedAccounts";
+import { deriveAccountsFromJournal } from "../derivedAccounts";
 import { hasShares } from "../lines";
 import { readEntries } from "../readJournal";
 import {

@@ -1,8 +1,8 @@
 import { positionAccountId } from "../../../core/accounts/rules";
 import { replayJournal } from "../../../core/journal/engine";
+import { securitiesOfJournal } from "../../../core/journal/journalSecurities";
 import type { Transaction } from "../../../core/journal/records";
 import { isSameSecurity } from "../../../core/reference/securities";
-import { securitiesOfJournal } from "../../../core/valuation/journalSecurities";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 
 export type HeldSecurity = Pick<

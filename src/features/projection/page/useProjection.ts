@@ -3,9 +3,9 @@ import { useStore } from "zustand";
 import { ALL_TITULAIRES } from "../../../core/accounts/records";
 import { titulaireDisplayName } from "../../../core/accounts/rules";
 import { useFundamentals } from "../../../core/market/fundamentals";
+import { openPositionsOfActiveAccounts } from "../../../core/portfolio/derivedAccounts";
 import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { openPositionsOfActiveAccounts } from "../../../core/valuation/derivedAccounts";
 import {
   useScopedAccounts,
   useScopedLiabilities,

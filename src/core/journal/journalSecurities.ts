@@ -1,5 +1,5 @@
-import type { JournalPosition } from "../journal/engine";
-import { changesShares, isCorrection, isDividend, securityOf } from "../journal/families";
+import type { JournalPosition } from "./engine";
+import { changesShares, isCorrection, isDividend, securityOf } from "./families";
 
 /** What the journal says of one security in one account, its shares apart. */
 export interface JournalSecurity {

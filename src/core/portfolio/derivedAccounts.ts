@@ -11,10 +11,10 @@ import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import { dayOfEntry } from "../journal/reading/told";
 import type { Transaction } from "../journal/records";
 import type { FxRates } from "../market/records";
-import type { Position } from "../portfolio/records";
+import { costOfLines } from "../valuation/valuation";
 import type { MarketSymbols } from "./lineMatching";
 import { linesKeptByHand } from "./linesKeptByHand";
-import { costOfLines } from "./valuation";
+import type { Position } from "./records";
 
 /**
  * The accounts with the cash and contributions of their journal; archived ones keep their

@@ -1,9 +1,9 @@
 import type { Account } from "../accounts/records";
 import { replayJournal } from "../journal/engine";
+import { securitiesOfJournal } from "../journal/journalSecurities";
 import type { Transaction } from "../journal/records";
-import type { Position } from "../portfolio/records";
-import { securitiesOfJournal } from "./journalSecurities";
 import { type MarketSymbols, matchStoredLines } from "./lineMatching";
+import type { Position } from "./records";
 
 export interface Holdings {
   lines: readonly Position[];

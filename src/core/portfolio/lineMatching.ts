@@ -3,15 +3,15 @@ import { findAccount, isPeaTypeAccount, positionAccountId } from "../accounts/ru
 import { groupBy } from "../format/groupBy";
 import { normalizeTicker } from "../format/text";
 import type { JournalPosition } from "../journal/engine";
-import { hasShares } from "../portfolio/lines";
-import type { Position } from "../portfolio/records";
+import type { JournalSecurity } from "../journal/journalSecurities";
 import {
   groupSecurities,
   isSameSecurity,
   type MarketSymbols,
   type SecurityName,
 } from "../reference/securities";
-import type { JournalSecurity } from "./journalSecurities";
+import { hasShares } from "./lines";
+import type { Position } from "./records";
 
 export type { MarketSymbols } from "../reference/securities";
 

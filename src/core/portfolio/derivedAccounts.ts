@@ -11,7 +11,7 @@ import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import { dayOfEntry } from "../journal/reading/told";
 import type { Transaction } from "../journal/records";
 import type { FxRates } from "../market/records";
-import { costOfLines } from "../valuation/valuation";
+import { costOfLines } from "./lineCosts";
 import type { MarketSymbols } from "./lineMatching";
 import { linesKeptByHand } from "./linesKeptByHand";
 import type { Position } from "./records";

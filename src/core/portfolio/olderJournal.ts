@@ -13,7 +13,7 @@ import { isOlderOpening, type OlderForm } from "../journal/storedJournal";
 import type { MarketSymbols } from "../reference/securities";
 import { withoutWrongFields } from "../storage/storedRecords";
 import { isRecord } from "../storage/storedValues";
-import { costOfLines } from "../valuation/valuation";
+import { costOfLines } from "./lineCosts";
 import { asEntry, besideJournal } from "./linesInJournal";
 import type { Position } from "./records";
 import { belongsInJournal } from "./typedFigures";

@@ -50,6 +50,15 @@ export function eurRateOf(currency: string, fxRates: FxRates | null | undefined)
   return rate > 0 && Number.isFinite(rate) ? rate : null;
 }
 
+/** An amount whose rate isn't known stays as it is. */
+export function convertToEur(
+  amount: number,
+  currency: string,
+  fxRates: FxRates | null | undefined,
+): number {
+  return amount * (eurRateOf(currency, fxRates) ?? 1);
+}
+
 /** Built-in rates, in use until the first fetch: the value in EUR of one unit. */
 export const FX_SNAPSHOT: Readonly<FxRates> = {
   timestamp: "2026-05-09T21:30:00.000Z",

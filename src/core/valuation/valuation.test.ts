@@ -1,11 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { position, valuedPosition } from "../../testing/positions";
 import type { Quote } from "../market/records";
-import { FX_SNAPSHOT } from "../reference/currencies";
+import { convertToEur, FX_SNAPSHOT } from "../reference/currencies";
 import { eurToDisplay } from "./displayCurrency";
 import type { EffectivePosition } from "./effectivePositions";
 import {
-  convertToEur,
   knownFigure,
   linesAtCost,
   priceInLineCurrency,

@@ -1,6 +1,7 @@
 import type { FxRates, Quote } from "../market/records";
+import { unitCostEurOf } from "../portfolio/lineCosts";
 import type { Position } from "../portfolio/records";
-import { eurRateOf } from "../reference/currencies";
+import { convertToEur, eurRateOf } from "../reference/currencies";
 import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import { type FiscalRates, taxRateForRegime } from "../tax/fiscalRates";
 import type { EffectivePosition } from "./effectivePositions";
@@ -46,15 +47,6 @@ export interface PortfolioSummary {
   economieFiscalePEA: number;
   /** Change since the previous close; null when no position has one. */
   delta24hEUR: number | null;
-}
-
-/** An amount whose rate isn't known stays as it is. */
-export function convertToEur(
-  amount: number,
-  currency: string,
-  fxRates: FxRates | null | undefined,
-): number {
-  return amount * (eurRateOf(currency, fxRates) ?? 1);
 }
 
 type PricedField = "coursActuel" | "plusValueEUR" | "plusValuePct" | "plusValue";
@@ -133,24 +125,6 @@ function priceOf(position: EffectivePosition, quote: Quote | undefined, fxRates:
 function quoteFieldsOf(quote: Quote) {
   const { ticker, prix, devise, variation, variationPct, timestamp, ...market } = quote;
   return { variation24h: variation, variationPct24h: variationPct, ...market };
-}
-
-/** What one unit has cost: at the rates of the purchases where they are known, else at today's. */
-function unitCostEurOf(
-  line: Pick<Position, "prixRevient" | "prixRevientEurHistorique" | "devise">,
-  fxRates: FxRates | null,
-): number {
-  return line.prixRevientEurHistorique ?? convertToEur(line.prixRevient, line.devise, fxRates);
-}
-
-export function costOfLines(
-  lines: readonly Pick<
-    Position,
-    "quantite" | "prixRevient" | "prixRevientEurHistorique" | "devise"
-  >[],
-  fxRates: FxRates | null,
-): number {
-  return lines.reduce((total, line) => total + unitCostEurOf(line, fxRates) * line.quantite, 0);
 }
 
 export function valuePosition(

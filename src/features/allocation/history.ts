@@ -1,8 +1,9 @@
 import { roundCents } from "../../core/format/numbers";
 import { ownValue } from "../../core/format/ownValue";
 import type { FxRates, PriceHistoryPoint } from "../../core/market/records";
+import { convertToEur } from "../../core/reference/currencies";
 import { getSectorInfo, type Sector, UNCATEGORIZED_SECTOR_ID } from "../../core/reference/sectors";
-import { convertToEur, type ValuedPosition } from "../../core/valuation/valuation";
+import type { ValuedPosition } from "../../core/valuation/valuation";
 
 export type Histories = Readonly<Record<string, readonly PriceHistoryPoint[]>>;
 

@@ -6,6 +6,7 @@ import { useStore } from "zustand";
 import { mergeClassNames } from "../../core/format/classNames";
 import { formatCurrency } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { convertToEur } from "../../core/reference/currencies";
 import { openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
 import { useReading } from "../../core/storage/useReading";
@@ -14,7 +15,6 @@ import {
   useScopedLiabilities,
   useScopedWealthItems,
 } from "../../core/valuation/hooks";
-import { convertToEur } from "../../core/valuation/valuation";
 import { isCashCategory } from "../../core/wealth/categories";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { liabilityRemainingAt, loanMonthlyPayment } from "../../core/wealth/loans";

@@ -3,8 +3,8 @@ import { useStore } from "zustand";
 import { parseAmount } from "../../core/format/parseAmount";
 import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { convertToEur } from "../../core/reference/currencies";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
-import { convertToEur } from "../../core/valuation/valuation";
 import { Checkbox } from "../../ui/Checkbox";
 import { contributionsWith } from "./enterPurchase";
 

@@ -8,6 +8,7 @@ import type { JournalEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
+import { costOfLines } from "../../core/portfolio/lineCosts";
 import { withAddedContribution } from "../../core/portfolio/payments";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { PositionActions } from "../../core/portfolio/positionActions";
@@ -16,7 +17,6 @@ import { belongsInJournal } from "../../core/portfolio/typedFigures";
 import { eurRateOf } from "../../core/reference/currencies";
 import { openAlert } from "../../core/requests/dialogs";
 import type { DocumentChange } from "../../core/storage/changeTogether";
-import { costOfLines } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 
 type Told = ReadonlyMap<string, JournalEntry>;

@@ -1,8 +1,8 @@
 import { addMonths, currentMonth } from "../../core/format/calendar";
 import { newId } from "../../core/format/newId";
 import type { FxRates } from "../../core/market/records";
+import { convertToEur } from "../../core/reference/currencies";
 import { eurToDisplay } from "../../core/valuation/displayCurrency";
-import { convertToEur } from "../../core/valuation/valuation";
 import { isCashCategory } from "../../core/wealth/categories";
 import { reconcileAnchorMonth } from "../../core/wealth/months";
 import { withPatch } from "../../core/wealth/recordLists";

@@ -1,5 +1,6 @@
 import type { FxRates, PriceHistoryPoint } from "../../../core/market/records";
-import { convertToEur, type ValuedPosition } from "../../../core/valuation/valuation";
+import { convertToEur } from "../../../core/reference/currencies";
+import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { type Histories, historyOf } from "../../allocation/history";
 
 export interface YtdFigures {

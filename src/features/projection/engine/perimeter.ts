@@ -1,6 +1,6 @@
 import type { Account } from "../../../core/accounts/records";
 import type { FxRates } from "../../../core/market/records";
-import { convertToEur } from "../../../core/valuation/valuation";
+import { convertToEur } from "../../../core/reference/currencies";
 import type { WealthItem } from "../../../core/wealth/records";
 
 export const CAPITAL_FAMILIES = [

@@ -1,5 +1,5 @@
 import type { FxRates } from "../../../core/market/records";
-import { convertToEur } from "../../../core/valuation/valuation";
+import { convertToEur } from "../../../core/reference/currencies";
 import { liabilityRemainingAt } from "../../../core/wealth/loans";
 import type { Liability, WealthItem } from "../../../core/wealth/records";
 import { type ProjectionInputs, type ProjectionResult, runProjection } from "../engine/projection";

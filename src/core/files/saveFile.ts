@@ -1,7 +1,7 @@
 import { i18n } from "../../i18n/i18n";
 import { nativeFiles, nativeShare } from "../../platform/nativeBridge";
 import { isNativePlatform } from "../../platform/shells";
-import { guardDemoExport } from "../demo/demoGuards";
+import { guardDemoExport } from "../portfolio/demo/demoGuards";
 
 export interface SaveFileResult {
   kind: "blocked-demo" | "web-download" | "native-shared" | "native-saved";

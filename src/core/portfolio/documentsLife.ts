@@ -1,9 +1,9 @@
-import { demoQuotes } from "../demo/demoSet";
 import { dayKey } from "../format/calendar";
 import type { Settings } from "../settings/records";
 import { createDocumentLife } from "../storage/documentLife";
 import { storage } from "../storage/storage";
 import { documentsUnreachable } from "./accounts/refusals";
+import { demoQuotes } from "./demo/demoSet";
 import type { QuoteActions } from "./quoteActions";
 import { areQuotesFresh, quotesAtStart } from "./quotesCache";
 import { createQuotesDocument } from "./quotesDocument";

@@ -1,11 +1,11 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { Envelope } from "../accounts/records";
 import { defaultAccountIdForEnvelope } from "../accounts/rules";
-import { createDemoActions, type DemoActions } from "../demo/demoMode";
 import { transactionStore } from "../journal/transactionStore";
 import { readMarketSymbolsFrom } from "../market/symbols";
 import { type AccountActions, createAccountActions } from "./accounts/accountActions";
 import type { PortfolioActionContext } from "./actionContext";
+import { createDemoActions, type DemoActions } from "./demo/demoMode";
 import { createDocumentsLife } from "./documentsLife";
 import {
   createMarketSymbolActions,

@@ -1,8 +1,8 @@
 import { Download, Upload } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { guardDemoExport } from "../../core/demo/demoGuards";
 import { messageOf } from "../../core/format/messageOf";
+import { guardDemoExport } from "../../core/portfolio/demo/demoGuards";
 import { Button } from "../../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
 import { postNotice } from "../../ui/NoticeLine";

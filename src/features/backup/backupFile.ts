@@ -1,4 +1,4 @@
-import { isDemoActive } from "../../core/demo/demoGuards";
+import { isDemoActive } from "../../core/portfolio/demo/demoGuards";
 import type { DataKey } from "../../core/storage/keys";
 import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";

@@ -1,4 +1,4 @@
-import { loadKeptAside } from "../../core/demo/keptAside";
+import { loadKeptAside } from "../../core/portfolio/demo/keptAside";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
 import { countUnusable, damageStore } from "../../core/storage/damage";

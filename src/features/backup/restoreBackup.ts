@@ -1,4 +1,4 @@
-import { isDemoActive } from "../../core/demo/demoGuards";
+import { isDemoActive } from "../../core/portfolio/demo/demoGuards";
 import { withRefreshDue } from "../../core/portfolio/quotesCache";
 import type { DataKey } from "../../core/storage/keys";
 import { hasItsForm } from "../../core/storage/register";

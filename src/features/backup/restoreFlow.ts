@@ -1,6 +1,6 @@
-import { loadKeptAside } from "../../core/demo/keptAside";
 import { formatDate } from "../../core/format/dates";
 import { messageOf } from "../../core/format/messageOf";
+import { loadKeptAside } from "../../core/portfolio/demo/keptAside";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../core/requests/dialogs";
 import { storage } from "../../core/storage/storage";

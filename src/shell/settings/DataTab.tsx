@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { isDemoActive } from "../../core/demo/demoGuards";
 import { recordError } from "../../core/errors/journal";
 import { mergeClassNames } from "../../core/format/classNames";
 import { messageOf } from "../../core/format/messageOf";
+import { isDemoActive } from "../../core/portfolio/demo/demoGuards";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";

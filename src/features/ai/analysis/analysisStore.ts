@@ -1,10 +1,10 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { guardDemoWrite } from "../../../core/demo/demoGuards";
 import { messageOf } from "../../../core/format/messageOf";
 import { ownValue } from "../../../core/format/ownValue";
 import { fetchQuotes } from "../../../core/market/marketData";
+import { guardDemoWrite } from "../../../core/portfolio/demo/demoGuards";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { assetClassOf } from "../../../core/reference/sectors";

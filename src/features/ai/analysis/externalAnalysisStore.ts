@@ -1,4 +1,4 @@
-import { guardDemoWrite } from "../../../core/demo/demoGuards";
+import { guardDemoWrite } from "../../../core/portfolio/demo/demoGuards";
 import { createDocumentStore } from "../../../core/storage/documentStore";
 
 export const MAX_EXTERNAL_ANALYSES = 100;

@@ -1,4 +1,4 @@
-import { guardDemoWrite } from "../../../core/demo/demoGuards";
+import { guardDemoWrite } from "../../../core/portfolio/demo/demoGuards";
 import { pepiteList } from "./documents";
 import type { Pepite } from "./records";
 

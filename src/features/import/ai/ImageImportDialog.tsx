@@ -2,7 +2,7 @@ import { CircleCheck, ScanText } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { Link } from "react-router";
-import { isDemoActive } from "../../../core/demo/demoGuards";
+import { isDemoActive } from "../../../core/portfolio/demo/demoGuards";
 import { isRelayLocal } from "../../../platform/shells";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";

@@ -2,7 +2,7 @@ import { CircleCheck, FileDown } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
-import { isDemoActive } from "../../../core/demo/demoGuards";
+import { isDemoActive } from "../../../core/portfolio/demo/demoGuards";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";

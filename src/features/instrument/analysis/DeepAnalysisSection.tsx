@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { useDemoConfirm } from "../../../core/demo/demoRuns";
 import { formatDateTime } from "../../../core/format/dates";
+import { useDemoConfirm } from "../../../core/portfolio/demo/demoRuns";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";

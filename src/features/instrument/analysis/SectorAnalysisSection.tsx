@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { useDemoConfirm } from "../../../core/demo/demoRuns";
 import { formatDateTime } from "../../../core/format/dates";
 import { normalizeTicker } from "../../../core/format/text";
+import { useDemoConfirm } from "../../../core/portfolio/demo/demoRuns";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { sectorName, UNCATEGORIZED_SECTOR_ID } from "../../../core/reference/sectors";
 import { openConfirm } from "../../../core/requests/dialogs";

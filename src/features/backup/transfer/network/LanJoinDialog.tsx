@@ -2,7 +2,7 @@ import { Camera, Network } from "lucide-react";
 import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { isCryptoAvailable } from "../../../../core/crypto/platformCrypto";
-import { guardDemoExport } from "../../../../core/demo/demoGuards";
+import { guardDemoExport } from "../../../../core/portfolio/demo/demoGuards";
 import { Button } from "../../../../ui/Button";
 import { DialogFrame } from "../../../../ui/DialogFrame";
 import { Field, TextArea } from "../../../../ui/Field";

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { guardDemoExport } from "../../../../core/demo/demoGuards";
+import { guardDemoExport } from "../../../../core/portfolio/demo/demoGuards";
 import { type ReceivedTransfer, summarizeBackup } from "../../backupSummary";
 import { makeQrImage } from "../qrImage";
 import {

@@ -1,6 +1,6 @@
-import { i18n } from "../../i18n/i18n";
-import { portfolioStore } from "../portfolio/portfolioStore";
-import { openAlert } from "../requests/dialogs";
+import { i18n } from "../../../i18n/i18n";
+import { openAlert } from "../../requests/dialogs";
+import { portfolioStore } from "../portfolioStore";
 
 export function isDemoActive(): boolean {
   return portfolioStore.getState().isDemoMode;

@@ -1,10 +1,10 @@
-import type { Account, CashByEnvelope, Envelope } from "../accounts/records";
-import { CTO_DEFAULT_ACCOUNT_ID, PEA_DEFAULT_ACCOUNT_ID } from "../accounts/records";
-import type { CashEntry, DividendEntry, TradeEntry, Transaction } from "../journal/records";
-import type { Quote } from "../market/records";
-import type { InstrumentType, Position } from "../portfolio/records";
-import { FX_SNAPSHOT } from "../reference/currencies";
-import type { Liability, WealthItem } from "../wealth/records";
+import type { Account, CashByEnvelope, Envelope } from "../../accounts/records";
+import { CTO_DEFAULT_ACCOUNT_ID, PEA_DEFAULT_ACCOUNT_ID } from "../../accounts/records";
+import type { CashEntry, DividendEntry, TradeEntry, Transaction } from "../../journal/records";
+import type { Quote } from "../../market/records";
+import { FX_SNAPSHOT } from "../../reference/currencies";
+import type { Liability, WealthItem } from "../../wealth/records";
+import type { InstrumentType, Position } from "../records";
 
 const OPENED_AT = "2025-01-15T00:00:00.000Z";
 

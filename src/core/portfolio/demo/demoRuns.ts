@@ -1,5 +1,5 @@
-import { i18n } from "../../i18n/i18n";
-import { openConfirm } from "../requests/dialogs";
+import { i18n } from "../../../i18n/i18n";
+import { openConfirm } from "../../requests/dialogs";
 import { isDemoRunSettled, settleDemoRuns } from "./demoAnswers";
 import { isDemoActive } from "./demoGuards";
 

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { switchLanguage } from "../../i18n/i18n";
-import { installLocalStorage } from "../../testing/browserStorage";
-import { buy } from "../../testing/entries";
-import { computeAccountCash, computeFifoState } from "../journal/engine";
-import { transactionStore } from "../journal/transactionStore";
-import { portfolioStore } from "../portfolio/portfolioStore";
-import { dialogStore } from "../requests/dialogs";
-import { storage } from "../storage/storage";
-import { liabilitiesStore } from "../wealth/liabilitiesStore";
-import { wealthStore } from "../wealth/wealthStore";
+import { switchLanguage } from "../../../i18n/i18n";
+import { installLocalStorage } from "../../../testing/browserStorage";
+import { buy } from "../../../testing/entries";
+import { computeAccountCash, computeFifoState } from "../../journal/engine";
+import { transactionStore } from "../../journal/transactionStore";
+import { dialogStore } from "../../requests/dialogs";
+import { storage } from "../../storage/storage";
+import { liabilitiesStore } from "../../wealth/liabilitiesStore";
+import { wealthStore } from "../../wealth/wealthStore";
+import { portfolioStore } from "../portfolioStore";
 import { DEMO_CASH, DEMO_TRANSACTIONS } from "./demoSet";
 
 let local = installLocalStorage();

@@ -1,8 +1,8 @@
-import type { CashByEnvelope } from "../accounts/records";
-import type { FxRates, Quote } from "../market/records";
-import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../storage/register";
-import { storage } from "../storage/storage";
-import { isRecord } from "../storage/storedValues";
+import type { CashByEnvelope } from "../../accounts/records";
+import type { FxRates, Quote } from "../../market/records";
+import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../../storage/register";
+import { storage } from "../../storage/storage";
+import { isRecord } from "../../storage/storedValues";
 
 /** The user's own documents, as they are stored, while the demonstration is in their place. */
 export interface PreDemoSnapshot {

@@ -4,13 +4,13 @@ import type { InstrumentType } from "../../core/portfolio/records";
 import { CRYPTO_SECTOR_ID } from "../../core/reference/cryptos";
 import { isMetalTicker } from "../../core/reference/metals";
 import { assetClassOf, UNCATEGORIZED_SECTOR_ID } from "../../core/reference/sectors";
-import { instrumentResearchStore, openInstrumentResearch } from "../../core/requests/openers";
 import {
   type ResearchedInstrument,
   syntheticPositionFromQuote,
   syntheticPositionWithoutQuote,
 } from "../../core/valuation/researchPositions";
 import type { ValuedPosition } from "../../core/valuation/valuation";
+import { instrumentResearchStore, openInstrumentResearch } from "../requests/openers";
 
 export function sectorOrUndefined(sector: string | undefined): string | undefined {
   return sector && sector !== UNCATEGORIZED_SECTOR_ID ? sector : undefined;

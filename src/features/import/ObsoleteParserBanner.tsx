@@ -1,11 +1,11 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../core/accounts/records";
-import { openBrokerImport } from "../../core/requests/openers";
 import { useJournalOf } from "../../core/valuation/useAccountContents";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
+import { openBrokerImport } from "../requests/openers";
 import { findObsoleteSaxoImports, formatParserVersion } from "./parserVersions";
 
 /** Entries that an older importer made are replaced by importing the same file again. */

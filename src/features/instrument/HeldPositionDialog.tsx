@@ -1,11 +1,7 @@
 import { useEffect, useState } from "react";
 import { findLine } from "../../core/portfolio/lines";
-import {
-  closePositionDetail,
-  openPositionDetail,
-  type PositionKey,
-} from "../../core/requests/openers";
 import { usePositionsWithQuotes } from "../../core/valuation/hooks";
+import { closePositionDetail, openPositionDetail, type PositionKey } from "../requests/openers";
 import { PositionDetailDialog } from "./PositionDetailDialog";
 
 /** The detail of a held line, which follows whatever happens to the line. */

@@ -7,7 +7,6 @@ import { toDataServiceTicker } from "../../core/market/symbols";
 import { canNameSymbol } from "../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { isIsin, isManualTicker, isQuotableTicker } from "../../core/reference/tickerKinds";
-import { closeInstrumentResearch, openAddToPortfolio } from "../../core/requests/openers";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { IconButton } from "../../ui/IconButton";
@@ -15,6 +14,7 @@ import { MarketFlag } from "../../ui/search/MarketFlag";
 import { toggleFavorite, useIsFavorite } from "../ai/analysis/favorites";
 import { positionAccountTag } from "../positions/accountTag";
 import { sectorOfLine } from "../positions/SectorPill";
+import { closeInstrumentResearch, openAddToPortfolio } from "../requests/openers";
 import { TickerCorrection } from "./header/TickerCorrection";
 import { InstrumentSections } from "./InstrumentSections";
 

@@ -1,11 +1,11 @@
 import { Suspense } from "react";
 import { useStore } from "zustand";
+import { lazy } from "../../ui/lazy";
 import {
   closeInstrumentResearch,
   instrumentResearchStore,
   positionDetailStore,
-} from "../../core/requests/openers";
-import { lazy } from "../../ui/lazy";
+} from "../requests/openers";
 
 const HeldPositionDialog = lazy(() =>
   import("./HeldPositionDialog").then((module) => ({ default: module.HeldPositionDialog })),

@@ -1,12 +1,7 @@
 import { Suspense } from "react";
 import { useStore } from "zustand";
-import {
-  closeLoan,
-  closeWealthItem,
-  loanStore,
-  wealthItemStore,
-} from "../../core/requests/openers";
 import { lazy } from "../../ui/lazy";
+import { closeLoan, closeWealthItem, loanStore, wealthItemStore } from "../requests/openers";
 
 const AssetDialog = lazy(() =>
   import("./AssetDialog").then((module) => ({ default: module.AssetDialog })),

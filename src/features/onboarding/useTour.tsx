@@ -4,7 +4,6 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { openScreenshotImport } from "../../core/requests/openers";
 import { useReading } from "../../core/storage/useReading";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { wealthStore } from "../../core/wealth/wealthStore";
@@ -12,6 +11,7 @@ import { Button } from "../../ui/Button";
 import { IconButton } from "../../ui/IconButton";
 import { lazy } from "../../ui/lazy";
 import { RichText } from "../../ui/RichText";
+import { openScreenshotImport } from "../requests/openers";
 import { shouldAutoOpenTour, shouldShowTourBanner } from "./tourRules";
 
 const OnboardingWizard = lazy(() =>

@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { openPositionDetail } from "../../core/requests/openers";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Card, CardContent } from "../../ui/Card";
 import { EvolutionCard } from "../allocation/EvolutionCard";
 import { RepartitionChart } from "../allocation/RepartitionChart";
 import { SectorDrilldownDialog } from "../allocation/SectorDrilldownDialog";
+import { openPositionDetail } from "../requests/openers";
 
 /** The charts of the overview. */
 export function Allocation({ positions }: { positions: readonly ValuedPosition[] }) {

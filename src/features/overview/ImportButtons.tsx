@@ -1,7 +1,7 @@
 import { FileDown, ScanText } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { openBrokerImport, openScreenshotImport } from "../../core/requests/openers";
 import { Button } from "../../ui/Button";
+import { openBrokerImport, openScreenshotImport } from "../requests/openers";
 
 /** On a phone only the icons show. */
 export function ImportButtons() {

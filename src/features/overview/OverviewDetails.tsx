@@ -6,7 +6,6 @@ import { entriesOf } from "../../core/journal/engine";
 import { useFundamentals } from "../../core/market/fundamentals";
 import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { openPositionDetail } from "../../core/requests/openers";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { lazy } from "../../ui/lazy";
 import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
@@ -15,6 +14,7 @@ import { EarningsAlertCard, UpcomingEarningsCard } from "../income/EarningsCards
 import { NetWorthSection } from "../networth/NetWorthSection";
 import { applyPortfolioFilters } from "../positions/filters";
 import { PortfolioFilters } from "../positions/PortfolioFilters";
+import { openPositionDetail } from "../requests/openers";
 import { PerformerLists } from "./PerformerLists";
 
 const Allocation = lazy(() =>

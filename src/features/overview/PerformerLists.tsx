@@ -1,11 +1,11 @@
 import { useTranslation } from "react-i18next";
 import { formatPercent, withSign } from "../../core/format/numbers";
-import { openPositionDetail } from "../../core/requests/openers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Card, CardHeader, CardTitle } from "../../ui/Card";
 import { ListRow, RowList } from "../../ui/Table";
 import { positionCaption } from "../positions/accountTag";
+import { openPositionDetail } from "../requests/openers";
 import { bestAndWorst } from "./figures";
 
 export function PerformerLists({ positions }: { positions: readonly ValuedPosition[] }) {

@@ -6,7 +6,6 @@ import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
 import { mergeClassNames } from "../../core/format/classNames";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { openBrokerImport, openScreenshotImport } from "../../core/requests/openers";
 import { useReading } from "../../core/storage/useReading";
 import { useScopedLiabilities, useScopedWealthItems } from "../../core/valuation/hooks";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
@@ -19,6 +18,7 @@ import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
 import { CreateAccountDialog } from "../accounts/dialogs/CreateAccountDialog";
 import { IMPORT_BACKUP_ID } from "../backup/importButton";
 import { NetWorthSection } from "../networth/NetWorthSection";
+import { openBrokerImport, openScreenshotImport } from "../requests/openers";
 
 const TEXTS = "synthese.empty";
 

@@ -3,10 +3,10 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { openPositionDetail } from "../../core/requests/openers";
 import { linesAtCost, type ValuedPosition } from "../../core/valuation/valuation";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
+import { openPositionDetail } from "../requests/openers";
 
 const TEXTS = "portfolio.atCost";
 const SHOWN_AT_FIRST = 4;

@@ -5,13 +5,13 @@ import { formatPercent, formatPrice, formatQuantity } from "../../core/format/nu
 import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
-import { openPositionDetail } from "../../core/requests/openers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { SortButton } from "../../ui/SortableHeader";
 import { ListRow, RowList } from "../../ui/Table";
 import { trendColor } from "../../ui/trend";
 import { useVirtualRows } from "../../ui/VirtualRows";
+import { openPositionDetail } from "../requests/openers";
 import { ClosedBadge, closingDay, DayChange, type SortedLinesProps } from "./lineParts";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 

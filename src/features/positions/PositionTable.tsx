@@ -12,7 +12,6 @@ import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { isManualTicker } from "../../core/reference/tickerKinds";
-import { openPositionDetail } from "../../core/requests/openers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { shownTicker } from "../../core/valuation/shownTicker";
 import {
@@ -26,6 +25,7 @@ import { SortableHeader } from "../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../ui/Table";
 import { trendColor } from "../../ui/trend";
 import { TableGap, useVirtualRows } from "../../ui/VirtualRows";
+import { openPositionDetail } from "../requests/openers";
 import { useDeletePosition } from "./deletePosition";
 import { ClosedBadge, DayChange, type SortedLinesProps } from "./lineParts";
 import { MarketStatusBadge } from "./MarketStatusBadge";

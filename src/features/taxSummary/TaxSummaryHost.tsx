@@ -1,7 +1,7 @@
 import { Suspense, useState } from "react";
 import { useStore } from "zustand";
-import { closeTaxSummary, taxSummaryStore } from "../../core/requests/openers";
 import { lazy } from "../../ui/lazy";
+import { closeTaxSummary, taxSummaryStore } from "../requests/openers";
 
 const IfuExportDialog = lazy(() =>
   import("./IfuExportDialog").then((module) => ({ default: module.IfuExportDialog })),

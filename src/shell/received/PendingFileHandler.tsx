@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
-import { openBrokerImport } from "../../core/requests/openers";
+import { openBrokerImport } from "../../features/requests/openers";
 import { vaultStore } from "../../features/vault/vaultStore";
 import { pendingFileStore } from "./pendingFile";
 

@@ -21,7 +21,6 @@ import { useNavigate } from "react-router";
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfDefaultAccount } from "../../../core/accounts/rules";
 import { hasStoredAmounts } from "../../../core/portfolio/storedAmounts";
-import { openBrokerImport, openTaxSummary } from "../../../core/requests/openers";
 import { useJournalCount, useStoredLineCount } from "../../../core/valuation/useAccountContents";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";
@@ -30,6 +29,7 @@ import { IconButton } from "../../../ui/IconButton";
 import { Menu, MenuItem, MenuLabel, MenuSeparator } from "../../../ui/Menu";
 import { saySaved } from "../../../ui/saySaved";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
+import { openBrokerImport, openTaxSummary } from "../../requests/openers";
 import { ArchiveAccountDialog } from "../dialogs/ArchiveAccountDialog";
 import {
   deleteAccount,

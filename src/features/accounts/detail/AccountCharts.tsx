@@ -2,12 +2,12 @@ import { memo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
-import { openPositionDetail } from "../../../core/requests/openers";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Card, CardContent } from "../../../ui/Card";
 import { EvolutionCard } from "../../allocation/EvolutionCard";
 import { RepartitionChart } from "../../allocation/RepartitionChart";
 import { SectorDrilldownDialog } from "../../allocation/SectorDrilldownDialog";
+import { openPositionDetail } from "../../requests/openers";
 import { accountKindOf } from "../accountKinds";
 
 interface AccountChartsProps {

@@ -1,7 +1,7 @@
 import { Suspense } from "react";
 import { useStore } from "zustand";
-import { closeNewAccount, newAccountStore } from "../../../core/requests/openers";
 import { lazy } from "../../../ui/lazy";
+import { closeNewAccount, newAccountStore } from "../../requests/openers";
 
 const CreateAccountDialog = lazy(() =>
   import("./CreateAccountDialog").then((module) => ({ default: module.CreateAccountDialog })),

@@ -8,7 +8,6 @@ import { positionsOfAccount } from "../../../core/accounts/rules";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { hasStoredAmounts } from "../../../core/portfolio/storedAmounts";
-import { openBrokerImport } from "../../../core/requests/openers";
 import {
   useScopedAccounts,
   useScopedLiabilities,
@@ -27,6 +26,7 @@ import { TitulairesPanel } from "../../household/TitulairesPanel";
 import { AssetDialog } from "../../networth/AssetDialog";
 import { CreditDialog } from "../../networth/CreditDialog";
 import { PortfolioHeader } from "../../positions/PortfolioHeader";
+import { openBrokerImport } from "../../requests/openers";
 import { orderAccounts } from "../accountStats";
 import { CreateAccountDialog } from "../dialogs/CreateAccountDialog";
 import { AccountCardWithActions } from "./AccountCardWithActions";

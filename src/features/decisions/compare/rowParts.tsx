@@ -1,13 +1,13 @@
 import { Star } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { positionKey } from "../../../core/portfolio/lines";
-import { openPositionDetail } from "../../../core/requests/openers";
 import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";
 import { Checkbox } from "../../../ui/Checkbox";
 import { IconButton } from "../../../ui/IconButton";
 import { toggleFavorite } from "../../ai/analysis/favorites";
+import { openPositionDetail } from "../../requests/openers";
 import { researchInstrument } from "../research";
 import type { CompareColumn, CompareContext, CompareSort } from "./columns";
 

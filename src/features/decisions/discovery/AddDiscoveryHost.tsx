@@ -1,7 +1,7 @@
 import { Suspense } from "react";
 import { useStore } from "zustand";
-import { addToPortfolioStore, closeAddToPortfolio } from "../../../core/requests/openers";
 import { lazy } from "../../../ui/lazy";
+import { addToPortfolioStore, closeAddToPortfolio } from "../../requests/openers";
 
 const AddDiscoveryDialog = lazy(() =>
   import("./AddDiscoveryDialog").then((module) => ({ default: module.AddDiscoveryDialog })),

@@ -3,7 +3,6 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { messageOf } from "../../../core/format/messageOf";
 import type { SearchResult } from "../../../core/market/records";
-import { openInstrumentResearch, openPositionDetail } from "../../../core/requests/openers";
 import { usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { Card, CardContent, CardTitle } from "../../../ui/Card";
 import { Field } from "../../../ui/Field";
@@ -12,6 +11,7 @@ import { Notice } from "../../../ui/Notice";
 import { Spinner } from "../../../ui/Spinner";
 import { StockSearch } from "../../../ui/search/StockSearch";
 import { useLatestRun } from "../../../ui/useLatestRun";
+import { openInstrumentResearch, openPositionDetail } from "../../requests/openers";
 import { instrumentTypeOf, lookUpInstrument } from "../research";
 import { findHeldLine } from "./heldLine";
 

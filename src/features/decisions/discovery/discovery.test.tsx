@@ -6,19 +6,19 @@ import type { Account } from "../../../core/accounts/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import type { QuotesAnswer, SearchAnswer, TickerInfo } from "../../../core/market/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import {
-  closeInstrumentResearch,
-  closePositionDetail,
-  instrumentResearchStore,
-  openAddToPortfolio,
-  positionDetailStore,
-} from "../../../core/requests/openers";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
 import {
   type ResearchedInstrument,
   syntheticPositionFromQuote,
 } from "../../../core/valuation/researchPositions";
 import { position } from "../../../testing/positions";
+import {
+  closeInstrumentResearch,
+  closePositionDetail,
+  instrumentResearchStore,
+  openAddToPortfolio,
+  positionDetailStore,
+} from "../../requests/openers";
 import { researchInstrument } from "../research";
 import { AddDiscoveryHost } from "./AddDiscoveryHost";
 import { DiscoveryTab } from "./DiscoveryTab";

@@ -1,7 +1,7 @@
 import { Suspense } from "react";
 import { useStore } from "zustand";
-import { closeScreenshotImport, screenshotImportStore } from "../../../core/requests/openers";
 import { lazy } from "../../../ui/lazy";
+import { closeScreenshotImport, screenshotImportStore } from "../../requests/openers";
 
 const ImageImportDialog = lazy(() =>
   import("./ImageImportDialog").then((module) => ({ default: module.ImageImportDialog })),

@@ -2,9 +2,9 @@ import { Suspense } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
-import { brokerImportStore, closeBrokerImport } from "../../../core/requests/openers";
 import { lazy } from "../../../ui/lazy";
 import { showToast } from "../../../ui/Toast";
+import { brokerImportStore, closeBrokerImport } from "../../requests/openers";
 
 const ImportBrokerDialog = lazy(() =>
   import("./ImportBrokerDialog").then((module) => ({ default: module.ImportBrokerDialog })),

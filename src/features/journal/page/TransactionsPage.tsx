@@ -7,13 +7,13 @@ import type { Transaction } from "../../../core/journal/records";
 import { compareNewestFirst } from "../../../core/journal/transactionStore";
 import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { openBrokerImport } from "../../../core/requests/openers";
 import { useDerivedAccounts, useDisplayCurrency } from "../../../core/valuation/hooks";
 import { FitTogether } from "../../../ui/AutoFitText";
 import { Button } from "../../../ui/Button";
 import { Card, CardHeader, CardTitle } from "../../../ui/Card";
 import { KpiCard } from "../../../ui/KpiCard";
 import { PageHeader } from "../../../ui/PageHeader";
+import { openBrokerImport } from "../../requests/openers";
 import { AddTransactionDialog } from "../dialog/AddTransactionDialog";
 import { type JournalSort, sortEntries } from "../sortEntries";
 import {

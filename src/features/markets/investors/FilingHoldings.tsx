@@ -1,7 +1,6 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { FilingHolding } from "../../../core/market/investorRecords";
-import { openInstrumentResearch, openPositionDetail } from "../../../core/requests/openers";
 import { usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";
@@ -10,6 +9,7 @@ import { HeaderCell, Table, TableHeader } from "../../../ui/Table";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import { findHeldLine } from "../../decisions/discovery/heldLine";
 import { lookUpInstrument } from "../../decisions/research";
+import { openInstrumentResearch, openPositionDetail } from "../../requests/openers";
 import { FilingHoldingRow } from "./FilingHoldingRow";
 import { type HoldingGroups, holdingKey } from "./filingFigures";
 

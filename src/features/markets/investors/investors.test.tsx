@@ -9,13 +9,13 @@ import type {
 } from "../../../core/market/investorRecords";
 import type { QuotesAnswer } from "../../../core/market/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { position } from "../../../testing/positions";
 import {
   closeInstrumentResearch,
   closePositionDetail,
   instrumentResearchStore,
   positionDetailStore,
-} from "../../../core/requests/openers";
-import { position } from "../../../testing/positions";
+} from "../../requests/openers";
 import { breakdownSlices, formatUsdAmount } from "./filingFigures";
 import { InvestorsTab } from "./InvestorsTab";
 import { investorAvatarTone, investorInitials } from "./investorAvatar";

@@ -1,12 +1,12 @@
 import { Landmark, Plus } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { openLoan } from "../../../core/requests/openers";
 import { liabilityRemainingAt } from "../../../core/wealth/loans";
 import type { Liability } from "../../../core/wealth/records";
 import { Button } from "../../../ui/Button";
 import { Card, CardTitle } from "../../../ui/Card";
 import { ListRow, RowList } from "../../../ui/Table";
 import { useToday } from "../../../ui/useToday";
+import { openLoan } from "../../requests/openers";
 import { CurrencyContext, useCurrencyFormatter } from "../currency";
 import { loanPaymentOfLine } from "../entries";
 import { RowMenu } from "../RowMenu";

@@ -1,8 +1,8 @@
 import { createStore } from "zustand/vanilla";
-import type { Envelope } from "../accounts/records";
-import { positionAccountId } from "../accounts/rules";
-import type { ValuedPosition } from "../valuation/valuation";
-import type { Liability, WealthItem } from "../wealth/records";
+import type { Envelope } from "../../core/accounts/records";
+import { positionAccountId } from "../../core/accounts/rules";
+import type { ValuedPosition } from "../../core/valuation/valuation";
+import type { Liability, WealthItem } from "../../core/wealth/records";
 
 /*
  * "Please show this": any room may ask, and the feature that owns the dialog draws it.

@@ -5,7 +5,7 @@ import type { ValuedPosition } from "../../core/valuation/valuation";
 import type { Liability, WealthItem } from "../../core/wealth/records";
 
 /*
- * "Please show this": any room may ask, and the feature that owns the dialog draws it.
+ * "Please show this": any feature may ask, and the feature that owns the dialog draws it.
  * Its host reads `shown` and is mounted once, in `shell/layout/FeatureDialogs`.
  */
 

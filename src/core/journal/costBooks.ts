@@ -27,7 +27,10 @@ export interface FifoLot {
 
 /** Tranche by tranche: the oldest shares leave first, at their own cost. */
 export class FifoBook implements CostBook {
-  /** A split made a fraction out of whole shares, and nothing was added since. */
+  /**
+   * A split of whole shares, and nothing was added since: one for ten leaves half a share of 5, which
+   * the broker pays out.
+   */
   isLeftBySplit = false;
   private lots: FifoLot[] = [];
   /** Everything before it is sold: a long journal must not walk over it again at each sale. */

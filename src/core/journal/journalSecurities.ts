@@ -1,7 +1,7 @@
 import type { JournalPosition } from "./engine";
 import { changesShares, isCorrection, isDividend, securityOf } from "./families";
 
-/** What the journal says of one security in one account, its shares apart. */
+/** What the journal says of one security in one account, but for how many are held. */
 export interface JournalSecurity {
   key: string;
   accountId: string;

@@ -53,7 +53,10 @@ interface EntryBase {
   rank?: number;
   /** Of what the user typed. It is made when the journal is read, and never stored. */
   opening?: Opening;
-  /** "YYYY-MM-DD": comes on top of figures that were typed up to this day, though it is older. */
+  /**
+   * "YYYY-MM-DD": no part of the figures that were typed up to this day. 10 shares typed on 1 June
+   * and 2 bought later on that day are 12, also once a broker's file tells of the 2.
+   */
   onTopOf?: string;
 }
 
@@ -61,7 +64,7 @@ interface InstrumentDetails {
   isin?: string;
   instrumentName?: string;
   instrumentType?: string;
-  /** The ticker comes from the market's search: a bare one is the American share. */
+  /** The ticker comes from the market's search: a bare "ML" is then a share of New York, not Michelin. */
   isListed?: boolean;
   /** What was said in the place of `ticker`. It is made when the journal is read, and never stored. */
   toldAs?: string;
@@ -120,7 +123,7 @@ export interface SplitEntry extends EntryBase, InstrumentDetails {
   ratio?: { from: number; to: number };
   /** "YYYY-MM-DD": the market's own day of the split that the ratio comes from. */
   splitDay?: string;
-  /** How many shares the broker has added, or taken away: with those held that is a ratio too. */
+  /** How many shares the broker has added, or taken away: 10 added to 10 that are held make two of each. */
   addedShares?: number;
   amountEur?: number;
   brokerCorporateActionId?: string;

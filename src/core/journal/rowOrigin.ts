@@ -1,6 +1,6 @@
 import type { ToldEntry } from "./records";
 
-/** Some brokers number what no order made with zeros, and some importers with the row's line. */
+/** What stands where a row has no reference: zeros, the number of its line, its day or a hash. */
 const MADE_UP = /^(hash-|sys-|0*$)|\d{4}-\d{2}-\d{2}/;
 const RANK = /#(dup)?\d+$/;
 

@@ -46,8 +46,9 @@ export function sharesAfter(
 }
 
 /**
- * The shares that must have been there before the entries for `held` to be there after them.
- * Fewer than none when the entries tell of more than were left on that day.
+ * The shares that must have been there before the entries for `held` to be there after them: 6
+ * before a purchase of 4 that leaves 10. Fewer than none when the entries tell of more than were
+ * left on that day.
  */
 export function sharesBefore(held: Shares, entries: readonly SecurityEntry[]): Shares {
   const played = withoutCancelledPairs([...entries]).toSorted(compareEntries);
@@ -58,7 +59,8 @@ export function sharesBefore(held: Shares, entries: readonly SecurityEntry[]): S
   if (missing < 0) return { quantity: missing, costEur: 0 };
 
   const quantity = missing / (counted.reduce(countAfter, 1) - added);
-  // Sales take their part of the cost with them: what is left grows evenly with the first cost.
+  // Sales take a part of the cost with them, so that the first cost can't be read off what is left.
+  // But that grows evenly with it: two trials tell how much it was.
   const costOfHeld = (costEur: number) => sharesAfter(counted, { quantity, costEur }).costEur;
   const rest = costOfHeld(0);
   const share = costOfHeld(1) - rest;

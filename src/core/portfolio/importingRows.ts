@@ -16,8 +16,9 @@ import type { Typed } from "./readJournal";
 import { type Figures, withoutTypedFigures } from "./typedCorrections";
 
 /**
- * What was kept by hand holds the file's rows up to the day on which it was typed; or those of
- * that very day come on top; or the file tells the whole story, and nothing else counts.
+ * Of 10 shares typed on 1 June and a file that tells of them. "included": they hold all of its rows
+ * up to that day. "sameDayOnTop": but for those of 1 June itself, which come on top. "fileAlone": the
+ * file tells the whole story, and the 10 no longer count.
  */
 export type KeptChoice = "included" | "sameDayOnTop" | "fileAlone";
 

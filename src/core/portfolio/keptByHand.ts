@@ -31,8 +31,8 @@ export function figuresKeptByHand(accountId: string, { positions, accounts }: Ty
 }
 
 /**
- * The day on which the user typed a figure that may hold the operation already. Nothing for
- * one of that day or later: it comes on top.
+ * The day on which the user typed a figure that may hold the operation already: 10 shares typed on
+ * 1 June may hold a purchase of March. Nothing for one of that day or later: it comes on top.
  */
 export function dayTypedAfter(
   operation: { day: string; security?: SecurityName | undefined },

@@ -49,7 +49,10 @@ export function linesToldByJournal(
   return new Set(named.filter(({ entry }) => isTold(entry)).map(({ line }) => line));
 }
 
-/** What is typed beside a journal comes on top of what had been paid in until then. */
+/**
+ * What is typed beside a journal comes on top of what that tells of as paid in: 1,500 € told, then
+ * shares typed that have cost 500 €, are contributions of 2,000 €.
+ */
 export function besideJournal(
   line: Position,
   journal: ReadonlyMap<string, JournalEntry>,

@@ -3,7 +3,10 @@ import type { Sector } from "../reference/sectors";
 
 export type InstrumentType = "ACTION" | "ETF" | "SCPI" | "OBLIGATION" | "METAL" | "CRYPTO";
 
-/** What came on top of a line's typed figures: they hold it, and keep their own day. */
+/**
+ * What came on top of a line's typed figures: they hold it, and keep their own day. 10 shares typed
+ * on 1 June and 2 bought in July are 12 on the line, still of 1 June, with a payment of 2 parts.
+ */
 export interface LinePayment {
   /** "YYYY-MM-DD" */
   date: string;
@@ -40,9 +43,9 @@ export interface Position {
   versements?: LinePayment[];
   /** EUR value of one unit of `devise` when the shares were bought, or typed if that day isn't known. */
   eurRate?: number;
-  /** Typed beside a journal: what had been paid in until then doesn't hold its cost. */
+  /** Typed when the account had a journal: what that tells of as paid in doesn't hold its cost. */
   isPaidOnTop?: boolean;
-  /** The ticker comes from the market's search: a bare one is the American share. */
+  /** The ticker comes from the market's search: a bare "ML" is then a share of New York, not Michelin. */
   isListed?: boolean;
   notes?: string;
   isin?: string;

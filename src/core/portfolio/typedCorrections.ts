@@ -50,7 +50,10 @@ function otherSecurity(after: TradeEntry): PositionChanges {
   };
 }
 
-/** The line with what the user has changed of its entry: that may show a part of its shares alone. */
+/**
+ * The line with what the user has changed of its entry, which may show a part of its shares alone:
+ * 10 were typed, a file tells of 4, and the entry shows 6. Who makes 7 of them has 11.
+ */
 function correctedLine(
   lines: readonly Position[],
   line: Position,

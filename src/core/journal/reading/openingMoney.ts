@@ -13,7 +13,7 @@ interface OpenedAccount {
   shares: readonly Transaction[];
   cash: TypedAmount | undefined;
   contributions: TypedAmount | undefined;
-  /** Paid in, as the user typed it, for what counts beside the journal. */
+  /** What the typed contributions hold for lines that count beside the journal, as gold does. */
   apartEur: number;
   /** Those of them that came after the contributions had been typed. */
   onTop: readonly Transaction[];
@@ -39,7 +39,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     const isTold = partOfCash.some(isToldByBroker);
     cashEur = cash.eur - cashIn(partOfCash);
     const isOutdone = cashEur < 0 && reaches(told, cash.day);
-    // Cash that nobody typed says nothing against a file.
+    // Where nobody typed any cash, none is a guess: a file knows better.
     if (isTold && (!account.cash || isOutdone || isRounding(cashEur, cash.eur))) cashEur = 0;
   }
 
@@ -48,7 +48,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     const partOfPaid = partOfTyped(told, contributions.day);
     const paidInEur = contributions.eur - apartEur;
     const leftEur = paidInEur - paidInto(partOfPaid);
-    // Who tells all that the account ever held tells all that was paid into it.
+    // Neither cash nor shares were there before what is told: so it tells all that was paid in, too.
     const isWhole = cashEur + costEur === 0 && partOfPaid.length > 0;
     const isCorrected = isWhole || isRounding(leftEur, paidInEur);
     contributionsEur = isCorrected && partOfPaid.some(isToldByBroker) ? 0 : leftEur - cashIn(onTop);

@@ -17,8 +17,8 @@ const dayAfter = (day: string) =>
   new Date(Date.parse(day) + 24 * 3_600_000).toISOString().slice(0, 10);
 
 /**
- * When the shares of an opening were there: before all that is told of them, but after a merger
- * that they have outlived.
+ * When the shares of an opening were there: before all that is told of them. But a merger leaves
+ * none of the older shares, so that those held after it have come later.
  */
 function firstDayOfShares(
   told: readonly SecurityEntry[],
@@ -96,7 +96,8 @@ export function openingShares(
     });
   }
   const excess = heldAfter([...entries, ...partOfHeld]).quantity - held.quantity;
-  // A broker that tells all until that day knows better; else some were sold since.
+  // 30 shares told, 10 typed: a file that reaches that day knows better. After one that ends months
+  // before, 20 were sold.
   const isOutdone = isReached && partOfHeld.some(isToldByBroker);
   if (excess > SHARE_TOLERANCE && !isOutdone) {
     entries.push({

@@ -31,6 +31,6 @@ export function withoutRepeats(entries: readonly ToldSecurity[]): readonly ToldS
 const isNamedAlike = (one: ToldSecurity, other: ToldSecurity) =>
   one.ticker === other.ticker && one.isin === other.isin;
 
-/** Under one name two rows were told apart when they were taken in. */
+/** Rows of one name were compared when they were imported: if both are here, they are two operations. */
 const isTold = (known: ToldSecurity, entry: ToldSecurity) =>
   mayBeOneRow(known, entry) && !isNamedAlike(known, entry);

@@ -6,8 +6,9 @@ export const dayOfEntry = ({ executionDate, date }: JournalEntry) =>
   (executionDate || date).slice(0, 10);
 
 /**
- * Whether an entry comes on top of what was typed on a day, though it is no later. So does what
- * the user enters of that very day; a broker's file tells all of a day, most of it before.
+ * Whether an entry comes on top of what was typed on a day, though it is no later. 10 shares typed
+ * on 1 June, and a purchase of 2 that the user enters with that date: 12. In a broker's file the
+ * same purchase is one of the 10, as most of a day's operations come before the typing.
  */
 function isOnTop(entry: JournalEntry, day: string): boolean {
   const isEnteredLater = entry.source === "manual" && dayOfEntry(entry) >= day;

@@ -20,25 +20,25 @@ export interface TypedShares extends SecurityName {
   day: string;
   quantity: number;
   costEur: number;
-  /** What of it came on top after that day. */
+  /** What of it came after that day: 10 shares typed on 1 June and 2 added in July are 12, 2 of them here. */
   added: readonly AddedShares[];
   devise: string;
   /** EUR value of one unit of `devise` in that cost. */
   fxRate: number;
-  /** Else it is today's, for want of that of their purchase. */
+  /** False for today's rate, where nobody knows that of the purchase. */
   isRateKnown: boolean;
   /** When he bought them, if he has said so. */
   boughtOn?: string | undefined;
   /** What he values himself: it counts beside the journal, unless that tells of the security. */
   isApart: boolean;
-  /** Typed beside a journal: what was paid in until then doesn't hold its cost. */
+  /** Typed when the account had a journal: what that tells of as paid in doesn't hold their cost. */
   isPaidOnTop: boolean;
 }
 
 export interface TypedAmount {
   eur: number;
   day: string;
-  /** What of it came on top after that day. */
+  /** What of it came after that day. */
   added?: readonly AddedAmount[];
 }
 

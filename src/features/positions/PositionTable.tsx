@@ -68,34 +68,37 @@ export function PositionTable({
     estimate: 61,
     spare: 4,
   });
-  const header = (key: PositionSortKey, label: ReactNode, options: HeaderOptions = {}) => (
-    <SortableHeader
-      active={sort.key === key}
-      dir={sort.dir}
-      align={options.isText ? "left" : "right"}
-      title={options.title}
-      className={options.className}
-      onClick={() => onSort(key)}
-    >
-      {label}
-    </SortableHeader>
-  );
-  const columns = showSecteur ? 9 : 8;
+  const headers: ColumnHeader[] = [
+    { sortKey: "nom", label: t(`${TEXTS}.colName`), isText: true },
+    ...(showSecteur ? [sectorHeader(t(`${TEXTS}.colSector`))] : []),
+    { sortKey: "quantite", label: t(`${TEXTS}.colQty`) },
+    { sortKey: "prixRevient", label: t(`${TEXTS}.colPr`), className: COST_COLUMN },
+    {
+      sortKey: "coursActuel",
+      label: t(`${TEXTS}.colPrice`),
+      title: t(`${TEXTS}.coursTooltip`),
+    },
+    { sortKey: "valeurTotaleEUR", label: `${t(`${TEXTS}.colValue`)} ${symbol}` },
+    { sortKey: "plusValueEUR", label: `+/- ${symbol}`, className: GAIN_COLUMN },
+    { sortKey: "plusValuePct", label: "+/- %" },
+  ];
+  const columns = headers.length + 1; // with that of the button
   return (
     <Table>
       <TableHeader>
-        {header("nom", t(`${TEXTS}.colName`), { isText: true })}
-        {showSecteur &&
-          header("secteur", <SectorIcon label={t(`${TEXTS}.colSector`)} />, {
-            isText: true,
-            title: t(`${TEXTS}.colSector`),
-          })}
-        {header("quantite", t(`${TEXTS}.colQty`))}
-        {header("prixRevient", t(`${TEXTS}.colPr`), { className: COST_COLUMN })}
-        {header("coursActuel", t(`${TEXTS}.colPrice`), { title: t(`${TEXTS}.coursTooltip`) })}
-        {header("valeurTotaleEUR", `${t(`${TEXTS}.colValue`)} ${symbol}`)}
-        {header("plusValueEUR", `+/- ${symbol}`, { className: GAIN_COLUMN })}
-        {header("plusValuePct", "+/- %")}
+        {headers.map(({ sortKey, label, isText, title, className }) => (
+          <SortableHeader
+            key={sortKey}
+            active={sort.key === sortKey}
+            dir={sort.dir}
+            align={isText ? "left" : "right"}
+            title={title}
+            className={className}
+            onClick={() => onSort(sortKey)}
+          >
+            {label}
+          </SortableHeader>
+        ))}
         <td className="@max-4xl:hidden" />
       </TableHeader>
       <tbody ref={list}>
@@ -121,10 +124,17 @@ export function PositionTable({
   );
 }
 
-interface HeaderOptions {
+interface ColumnHeader {
+  sortKey: PositionSortKey;
+  label: ReactNode;
   isText?: boolean;
   title?: string;
   className?: string;
+}
+
+function sectorHeader(title: string): ColumnHeader {
+  const label = <Shapes role="img" aria-label={title} size={16} />;
+  return { sortKey: "secteur", label, isText: true, title };
 }
 
 interface PositionRowProps {
@@ -242,10 +252,6 @@ function DeleteButton({ line }: { line: ValuedPosition }) {
       <Trash2 aria-hidden size={16} />
     </IconButton>
   );
-}
-
-function SectorIcon({ label }: { label: string }) {
-  return <Shapes role="img" aria-label={label} size={16} />;
 }
 
 function Identity({ line }: { line: ValuedPosition }) {

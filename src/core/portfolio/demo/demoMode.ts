@@ -1,11 +1,8 @@
 import { i18n } from "../../../i18n/i18n";
-import type { Account, CashByEnvelope, Titulaire } from "../../accounts/records";
-import { ALL_TITULAIRES } from "../../accounts/records";
+import { type Account, ALL_TITULAIRES } from "../../accounts/records";
 import { ACCOUNT_TYPE_I18N_KEYS, defaultTitulaires } from "../../accounts/rules";
 import { recordError } from "../../errors/journal";
 import { newId } from "../../format/newId";
-import type { FxRates, Quote } from "../../market/records";
-import type { Sector } from "../../reference/sectors";
 import { openAlert } from "../../requests/dialogs";
 import { changeTogether, type DocumentChange } from "../../storage/changeTogether";
 import { replacingDocument } from "../../storage/keepers";
@@ -15,8 +12,9 @@ import { lastSaveOf } from "../../storage/saves";
 import { storage } from "../../storage/storage";
 import { isRecord } from "../../storage/storedValues";
 import type { Liability, WealthItem } from "../../wealth/records";
+import type { PortfolioActionContext } from "../actionContext";
 import { readPortfolio, storedPortfolio } from "../readDocument";
-import type { Position, UnreadableRecords } from "../records";
+import type { PortfolioState } from "../state";
 import { resetBeforeDemoSwitch } from "./demoAnswers";
 import {
   DEMO_ACCOUNTS,
@@ -29,34 +27,6 @@ import {
   demoQuotes,
 } from "./demoSet";
 import { loadKeptAside, type PreDemoSnapshot } from "./keptAside";
-
-/** What demonstration mode reads and changes of the portfolio store. */
-export interface DemoState {
-  positions: Position[];
-  liquidites: CashByEnvelope;
-  apportsNets: CashByEnvelope;
-  accounts: Account[];
-  titulaires: Titulaire[];
-  activeTitulaireId: string;
-  customSectors: Sector[];
-  tickerSectors: Record<string, string>;
-  marketSymbols: Record<string, string>;
-  marketKinds: Record<string, string>;
-  quotes: Record<string, Quote>;
-  fxRates: FxRates | null;
-  isDemoMode: boolean;
-  unreadable: UnreadableRecords;
-  error: string | null;
-}
-
-export interface DemoContext {
-  get: () => DemoState;
-  set: (patch: Partial<DemoState>) => void;
-  /** Waits for a running load; raises when the portfolio document couldn't be loaded. */
-  whenLoaded: () => Promise<void>;
-  savePortfolio: (update: (state: DemoState) => Partial<DemoState>) => Promise<void>;
-  changingPortfolio: (update: (state: DemoState) => Partial<DemoState>) => DocumentChange;
-}
 
 export interface DemoActions {
   enterDemoMode: () => Promise<void>;
@@ -71,7 +41,7 @@ const ANALYSES_STEP = "analyses";
 
 class SavedMeanwhile extends Error {}
 
-export function createDemoActions(context: DemoContext): DemoActions {
+export function createDemoActions(context: PortfolioActionContext): DemoActions {
   const { get, set, changingPortfolio } = context;
   // Entering and leaving never overlap: the copy must not be taken from half-replaced data.
   let running: Promise<void> = Promise.resolve();
@@ -244,7 +214,7 @@ function partsOf(documents: ReadonlyMap<DataKey, unknown>): Record<string, unkno
   );
 }
 
-function snapshotOf(state: DemoState, parts: Record<string, unknown>): PreDemoSnapshot {
+function snapshotOf(state: PortfolioState, parts: Record<string, unknown>): PreDemoSnapshot {
   const { quotes, fxRates } = state;
   const { isDemoMode: _, ...portfolio } = storedPortfolio(state);
   return {
@@ -257,7 +227,7 @@ function snapshotOf(state: DemoState, parts: Record<string, unknown>): PreDemoSn
   };
 }
 
-function demoPortfolio(): Partial<DemoState> {
+function demoPortfolio(): Partial<PortfolioState> {
   return {
     positions: structuredClone(DEMO_POSITIONS),
     liquidites: { ...DEMO_CASH },
@@ -343,7 +313,7 @@ async function pruneList(
   return kept.length < stored.length ? [replacingDocument(key, kept)] : [];
 }
 
-function portfolioOf(copy: PreDemoSnapshot, current: DemoState): Partial<DemoState> {
+function portfolioOf(copy: PreDemoSnapshot, current: PortfolioState): Partial<PortfolioState> {
   return {
     ...readPortfolio(copy).document,
     quotes: copy.quotes ?? current.quotes,

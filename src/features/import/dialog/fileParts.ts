@@ -1,7 +1,6 @@
 import type { FileOverview, ImportTasks } from "../reader/importTasks";
 import type { ColumnMapping, ImportMessage, ParseResult } from "../records";
 import { typesAndDates } from "../toolbox/collector";
-import type { OpenedFile } from "./openFile";
 import { withRatesOfDay } from "./ratesOfDay";
 
 /** What a file tells of one account at the broker. */
@@ -31,12 +30,13 @@ function withoutRepeats(messages: readonly ImportMessage[]): ImportMessage[] {
   return [...new Map(messages.map((message) => [keyOf(message), message])).values()];
 }
 
+interface PartsOfFile {
+  parts: readonly FilePart[];
+  overview: Pick<FileOverview, "rowCount">;
+}
+
 /** The whole file, as its preview shows it. */
-export function joinParts({
-  parts,
-  overview,
-}: Pick<OpenedFile, "parts" | "overview">): ParseResult {
-  const { rowCount } = overview;
+export function joinParts({ parts, overview: { rowCount } }: PartsOfFile): ParseResult {
   const results = parts.map(({ result }) => result);
   const [first] = results;
   if (!first) throw new Error("A file has one part at least");

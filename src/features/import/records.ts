@@ -118,6 +118,14 @@ export interface BrokerImporter {
   displayName: string;
   /** A catalogue key whose text replaces `displayName` on the screen. */
   displayNameKey?: string;
+  /** Reads the tables of any broker: the user may name their columns, and whose they are stays unknown. */
+  isForAnyBroker?: true;
+  /** The files give a security's name alone, neither symbol nor ISIN. */
+  hasOnlyNames?: true;
+  /** Of several accounts in one file, the columns that tell whose a row is: the first that is filled. */
+  accountColumns?: readonly string[];
+  /** What these columns call the customer's main account, where that is no name to show. */
+  mainAccountId?: string;
   /** Reads only the file, and never raises. */
   detect: (file: ImportedFile) => boolean;
   /** The same file and account always give the same result: nothing else is read. */

@@ -28,6 +28,10 @@ export const brokerImporters: readonly BrokerImporter[] = [
   genericImporter,
 ];
 
+/** By the id that results and entries carry; nothing for a file that nobody recognised. */
+export const findImporter = (id: string | undefined) =>
+  brokerImporters.find((importer) => importer.id === id);
+
 export function importerLabel(importer: BrokerImporter | undefined): string {
   const { displayNameKey, displayName = "" } = importer ?? {};
   return displayNameKey ? i18n.t(displayNameKey) : displayName;

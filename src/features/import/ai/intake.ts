@@ -2,7 +2,7 @@ import { newId } from "../../../core/format/newId";
 import { i18n } from "../../../i18n/i18n";
 import { startImportReader } from "../reader/startImportReader";
 import type { BrokerImporter } from "../records";
-import { brokerImporters } from "../registry";
+import { findImporter } from "../registry";
 import { isAiTextInput } from "./documents";
 import {
   AI_IMPORT_MAX_IMAGES,
@@ -84,7 +84,7 @@ export async function findBrokerFile(files: readonly File[]): Promise<BrokerFile
   try {
     for (const file of candidates) {
       const overview = await reader.open(file).catch(() => undefined);
-      const importer = brokerImporters.find(({ id }) => id === overview?.importerId);
+      const importer = findImporter(overview?.importerId);
       if (!importer) continue;
       const { summary } = await reader.parse();
       return { fileName: file.name, importer, transactionCount: summary.parsed };

@@ -108,6 +108,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
 export const fortuneoImporter = createRowImporter({
   id: "fortuneo",
   displayName: "Fortuneo",
+  hasOnlyNames: true,
   detect: (file) =>
     isCsvWith(file, (columns) => {
       const names = columns.map((name) => name.toLowerCase());

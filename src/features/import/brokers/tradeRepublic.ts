@@ -183,6 +183,8 @@ const statementImporter = createRowImporter({
 /** The export of the app, or the older one of statements. */
 export const tradeRepublicImporter: BrokerImporter = {
   ...statementImporter,
+  accountColumns: ["account_type"],
+  mainAccountId: "DEFAULT",
   detect: (file) => isCsvWith(file, isTradeRepublicAppHeader) || statementImporter.detect(file),
   parse: (file, accountId) => {
     const { id: importerId, displayName } = statementImporter;

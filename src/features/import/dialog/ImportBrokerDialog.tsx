@@ -89,7 +89,7 @@ function Preview({ run }: { run: BrokerImport }) {
         onChoisir={designate}
         onAnnuler={(id) => designate(id, null)}
       />
-      {importer.id === "generic" && overview.columns.length > 0 && (
+      {importer.isForAnyBroker && overview.columns.length > 0 && (
         <ColumnMappingEditor
           opened={opened}
           count={importableCount(preview)}

@@ -16,8 +16,6 @@ import { NOT_IMPORTED } from "./distribution";
 import { accountBrokerFromImports, targetAccountStatus } from "./targetAccount";
 import type { BrokerImport } from "./useBrokerImport";
 
-/** What Trade Republic calls the securities account beside the PEA. */
-const MAIN_ACCOUNT = "DEFAULT";
 const TEXTS = "txDialogs.importBroker";
 const MAX_TICKERS = 5;
 
@@ -172,7 +170,7 @@ function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerIm
     <li className="space-y-2" data-testid={`repartition-${id}`}>
       <p className="flex flex-wrap items-center gap-2 text-sm">
         <span className="font-mono break-all">
-          {id === MAIN_ACCOUNT ? t(`${TEXTS}.repartition.mainAccount`) : id}
+          {id === run.opened?.importer.mainAccountId ? t(`${TEXTS}.repartition.mainAccount`) : id}
         </span>
         {enveloppeDevinee && <Badge variant="blue">{t(`${TEXTS}.repartition.guessPea`)}</Badge>}
         <span className="text-muted">{t(`${TEXTS}.repartition.lines`, { count: lignes })}</span>

@@ -6,6 +6,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { i18n } from "../../../i18n/i18n";
 import type { ParseResult } from "../records";
+import { findImporter } from "../registry";
 import type { AccountImport } from "./accountImport";
 import { securitiesByIsin } from "./searchMarket";
 
@@ -46,7 +47,8 @@ async function nameBroker(
   account: Account,
   { brokerId, brokerDisplayName }: AccountImport["broker"],
 ) {
-  if (account.broker || brokerId === "generic" || brokerId === "unknown") return;
+  const importer = findImporter(brokerId);
+  if (account.broker || !importer || importer.isForAnyBroker) return;
   await portfolioStore
     .getState()
     .setAccountBroker(account.id, brokerDisplayName)

@@ -3,7 +3,7 @@ import { i18n } from "../../../i18n/i18n";
 import { genericImporter } from "../generic/genericImporter";
 import type { FileOverview, ImportTasks } from "../reader/importTasks";
 import type { BrokerImporter, ColumnMapping } from "../records";
-import { brokerImporters } from "../registry";
+import { findImporter } from "../registry";
 import { type FilePart, readParts } from "./fileParts";
 import { recallColumnMapping } from "./mappingMemory";
 
@@ -15,7 +15,7 @@ export interface OpenedFile {
   overview: FileOverview;
   importer: BrokerImporter;
   parts: readonly FilePart[];
-  /** Of the generic importer alone. */
+  /** Of a table whose columns the user may name. */
   mapping: ColumnMapping;
   isMappingRecalled: boolean;
 }
@@ -38,21 +38,19 @@ export async function openFile(reader: ImportTasks, chosen: File): Promise<Opene
   if (overview.rowCount === 0) throw new Refusal("emptyFile");
   // The user can name the columns of any table, all the more of one that nobody understands.
   const isTable = overview.columns.length > 1;
-  const importer =
-    brokerImporters.find(({ id }) => id === overview.importerId) ??
-    (isTable ? genericImporter : undefined);
+  const importer = findImporter(overview.importerId) ?? (isTable ? genericImporter : undefined);
   if (!importer) throw new Refusal("unrecognizedFormat");
 
-  const isGeneric = importer.id === "generic";
+  const { isForAnyBroker } = importer;
   const isGuessed = overview.importerId !== undefined;
-  const recalled = isGeneric ? recallColumnMapping(overview.columns) : undefined;
+  const recalled = isForAnyBroker ? recallColumnMapping(overview.columns) : undefined;
   const parts = await readParts(reader, overview, recalled ?? (isGuessed ? undefined : {}));
   return {
     name: chosen.name,
     overview,
     importer,
     parts,
-    mapping: recalled ?? (isGeneric ? parts[0]?.result.meta?.columnMapping : undefined) ?? {},
+    mapping: recalled ?? (isForAnyBroker ? parts[0]?.result.meta?.columnMapping : undefined) ?? {},
     isMappingRecalled: recalled !== undefined,
   };
 }

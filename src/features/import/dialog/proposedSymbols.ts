@@ -7,6 +7,7 @@ import { type FoundSymbols, foundSymbols } from "../../../core/portfolio/marketS
 import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
 import type { MarketSymbols } from "../../../core/reference/securities";
 import type { ParseResult } from "../records";
+import { findImporter } from "../registry";
 
 /** For names that brokers and markets write in their own ways; short words tell little. */
 const wordsOfName = (name: string) =>
@@ -32,9 +33,8 @@ export interface SymbolProposal extends SecurityName {
   chosen: string | undefined;
 }
 
-/** Fortuneo's files give neither symbol nor ISIN. */
 export function securitiesWithoutSymbol({ brokerId, transactions }: ParseResult): SecurityName[] {
-  if (brokerId !== "fortuneo") return [];
+  if (!findImporter(brokerId)?.hasOnlyNames) return [];
   const found = new Map<string, SecurityName>();
   for (const entry of transactions) {
     if (!isSecurityEntry(entry)) continue;

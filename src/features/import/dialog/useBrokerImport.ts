@@ -216,7 +216,7 @@ export function useBrokerImport({
       setStep("preview");
       return;
     }
-    if (opened.importer.id === "generic") {
+    if (opened.importer.isForAnyBroker) {
       rememberColumnMapping(opened.overview.columns, opened.mapping);
     }
     void quoteImported(total);

@@ -228,6 +228,7 @@ export const genericImporter: BrokerImporter = {
   id: "generic",
   displayName: "Détection générique",
   displayNameKey: `${TEXTS}.displayName`,
+  isForAnyBroker: true,
   detect: ({ sheets: [sheet] }) => {
     const matched = sheet && matchSheet(sheet);
     return !!matched && (hasTransactionsMinimum(matched) || hasPositionsMinimum(matched));

@@ -1,9 +1,11 @@
 import { i18n } from "../../../i18n/i18n";
 import type { Cell, ImportedFile, ImportMessage, ParseResult } from "../records";
+import { brokerImporters } from "../registry";
 import { cellText } from "../toolbox/cells";
 import { typesAndDates } from "../toolbox/collector";
 
-const SOURCE_ACCOUNT_COLUMNS = ["Compte ID", "ID client", "account_type"];
+/** In whatever file they stand: another importer may read an export that was cut down. */
+const SOURCE_ACCOUNT_COLUMNS = brokerImporters.flatMap(({ accountColumns = [] }) => accountColumns);
 
 /** An account at the broker, as a file that covers several of them names it. */
 export interface SourceAccount {

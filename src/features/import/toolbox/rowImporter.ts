@@ -5,10 +5,7 @@ import { createCollector, type RowOutcome } from "./collector";
 export const EMPTY_CSV = "Fichier CSV vide ou sans sheet exploitable.";
 export const EMPTY_FILE = "Fichier vide ou sans sheet exploitable.";
 
-interface RowImporter<Role extends string> {
-  id: string;
-  displayName: string;
-  detect: (file: ImportedFile) => boolean;
+interface RowImporter<Role extends string> extends Omit<BrokerImporter, "parse"> {
   columns: ColumnNames<Role>;
   /** What makes two headers the same. */
   keyOf?: (name: string) => string;
@@ -20,19 +17,24 @@ interface RowImporter<Role extends string> {
 }
 
 /** The importer of a broker whose files have one operation a row: a table of columns and a function. */
-export function createRowImporter<Role extends string>(broker: RowImporter<Role>): BrokerImporter {
-  const { id, displayName, detect, columns, readRow, notice, emptyFile = EMPTY_CSV } = broker;
+export function createRowImporter<Role extends string>({
+  columns,
+  keyOf,
+  readRow,
+  notice,
+  emptyFile = EMPTY_CSV,
+  ...broker
+}: RowImporter<Role>): BrokerImporter {
   return {
-    id,
-    displayName,
-    detect,
+    ...broker,
     parse: ({ sheets: [sheet] }, accountId) => {
-      const collector = createCollector({ importerId: id, displayName, accountId });
+      const { id: importerId, displayName } = broker;
+      const collector = createCollector({ importerId, displayName, accountId });
       if (!sheet) {
         collector.add(0, { error: emptyFile });
         return collector.finish(0);
       }
-      const read = createRowReader(sheet, columns, broker.keyOf);
+      const read = createRowReader(sheet, columns, keyOf);
       for (const [index, row] of filledRows(sheet)) {
         const outcome = readRow(read(row), index);
         if (outcome) collector.add(index, outcome);

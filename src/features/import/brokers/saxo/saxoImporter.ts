@@ -64,6 +64,7 @@ function collectSaxoTransactions(
 export const saxoImporter: BrokerImporter = {
   id: "saxo",
   displayName: "Saxo Bank",
+  accountColumns: ["Compte ID", "ID client"],
   detect: (file) =>
     hasColumns(detectSaxoFormat(file)?.transactions.columns ?? [], [
       "ID client",

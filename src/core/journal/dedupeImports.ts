@@ -1,9 +1,10 @@
 import { asRead, RowIndex } from "./importedRows";
 import type { ToldEntry } from "./records";
+import { HASHED } from "./rowOrigin";
 
 /** Importer, kind of row and account, for an entry whose id was made from its content. */
 function importGroupKey(id: string): string | undefined {
-  return id.includes(":hash-") ? id.slice(0, id.lastIndexOf(":")) : undefined;
+  return id.includes(`:${HASHED}`) ? id.slice(0, id.lastIndexOf(":")) : undefined;
 }
 
 /** Two equal rows of one file are two operations: their ids end in "#dup" and a rank. */

@@ -12,7 +12,14 @@ import {
 import { withNamesOf } from "./namesOfBoth";
 import { sameSecurities } from "./reading/securityNames";
 import type { ToldEntry } from "./records";
-import { isOfOneBroker, isOfOneOrder, mayBeOneRow, originOf, saysLess } from "./rowOrigin";
+import {
+  isKnownByLine,
+  isOfOneBroker,
+  isOfOneOrder,
+  mayBeOneRow,
+  originOf,
+  saysLess,
+} from "./rowOrigin";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
 type Journal = ReadonlyMap<string, ToldEntry>;
@@ -103,10 +110,8 @@ function matchRows(
         isSameRowCorrected(candidate, entry),
     ),
   );
-  // Corrected beyond recognition: the id alone tells the row, unless it is the line's number.
-  match((entry) =>
-    entry.id.includes(":sys-") ? undefined : edited.find(({ id }) => id === entry.id),
-  );
+  // Corrected beyond recognition: the id alone tells the row.
+  match((entry) => (isKnownByLine(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
   return earlier;
 }
 

@@ -1,7 +1,19 @@
 import type { ToldEntry } from "./records";
 
+/*
+ * What the ids of imported rows are made of. They stay as they are: stored entries have them, and
+ * later imports find their rows by them.
+ */
+
+/** The importer of tables that may come from any broker. */
+export const ANY_BROKER = "generic";
+/** Before a hash of what the row says, where the broker gives it no reference. */
+export const HASHED = "hash-";
+/** Before its line in the file, which is another row's in the next one. */
+export const NUMBERED = "sys-";
+
 /** What stands where a row has no reference: zeros, the number of its line, its day or a hash. */
-const MADE_UP = /^(hash-|sys-|0*$)|\d{4}-\d{2}-\d{2}/;
+const MADE_UP = new RegExp(`^(${HASHED}|${NUMBERED}|0*$)|\\d{4}-\\d{2}-\\d{2}`);
 const RANK = /#(dup)?\d+$/;
 
 interface Origin {
@@ -18,9 +30,10 @@ export function originOf({ id }: Pick<ToldEntry, "id">): Origin {
   return { importer, reference: MADE_UP.test(reference) ? undefined : reference };
 }
 
-/** A table whose columns the user has named may come from any broker. */
+export const isKnownByLine = ({ id }: Pick<ToldEntry, "id">) => id.includes(`:${NUMBERED}`);
+
 export function isOfOneBroker(one: Origin, other: Origin): boolean {
-  return [one.importer, other.importer].includes("generic") || one.importer === other.importer;
+  return [one.importer, other.importer].includes(ANY_BROKER) || one.importer === other.importer;
 }
 
 /** An order may be filled in several parts. */
@@ -44,6 +57,6 @@ export function mayBeOneRow(known: ToldEntry, entry: ToldEntry): boolean {
 /** The broker's own file, with his reference, says more than another reading of the same row. */
 export function saysLess(entry: ToldEntry, known: ToldEntry): boolean {
   const [one, other] = [originOf(entry), originOf(known)];
-  if (one.importer !== other.importer) return one.importer === "generic";
+  if (one.importer !== other.importer) return one.importer === ANY_BROKER;
   return one.reference === undefined && other.reference !== undefined;
 }

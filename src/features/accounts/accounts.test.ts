@@ -8,7 +8,7 @@ import {
   findObsoleteSaxoImports,
   formatParserVersion,
   SAXO_PARSER_VERSION,
-} from "../import/parserVersions";
+} from "../import/brokers/saxo/parserVersions";
 import { computeAccountStats, orderAccounts } from "./accountStats";
 import { computeYtd } from "./detail/ytdPerformance";
 import { formatDuration } from "./duration";

@@ -6,7 +6,7 @@ import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { openBrokerImport } from "../requests/openers";
-import { findObsoleteSaxoImports, formatParserVersion } from "./parserVersions";
+import { findObsoleteSaxoImports, formatParserVersion } from "./brokers/saxo/parserVersions";
 
 /** Entries that an older importer made are replaced by importing the same file again. */
 export function ObsoleteParserBanner({ account }: { account: Account }) {

@@ -1,3 +1,4 @@
+import { NUMBERED } from "../../../core/journal/rowOrigin";
 import { CURRENCY_CODES } from "../../../core/reference/currencies";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
@@ -121,7 +122,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     return passedOver(i18n.t(`${TEXTS}.${type}`, { type: typeText }));
   }
   const order = cellText(row.order);
-  const key = order ?? `sys-${rowIndex + 2}`;
+  const key = order ?? `${NUMBERED}${rowIndex + 2}`;
   // All that no order has made shares one number.
   const referred = order && !/^0+$/.test(order) && { brokerReference: order };
   const [symbol, name, isinText] = [row.symbol, row.name, row.isin].map(cellText);

@@ -1,4 +1,5 @@
 import type { TransactionType } from "../../../core/journal/records";
+import { ANY_BROKER } from "../../../core/journal/rowOrigin";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ColumnMapping, ImportSheet } from "../records";
@@ -225,7 +226,7 @@ export const matchSheet = ({ columns, rows }: ImportSheet) =>
 
 /** Any table whose columns can be understood, from a broker without an importer of its own. */
 export const genericImporter: BrokerImporter = {
-  id: "generic",
+  id: ANY_BROKER,
   displayName: "Détection générique",
   displayNameKey: `${TEXTS}.displayName`,
   isForAnyBroker: true,

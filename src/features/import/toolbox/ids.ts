@@ -1,3 +1,4 @@
+import { HASHED } from "../../../core/journal/rowOrigin";
 import type { ImportedTransaction } from "../records";
 
 /** Numbers in the shortest form that reads back as the same number. */
@@ -25,7 +26,7 @@ function hashOf(text: string): string {
 
 /** A key of what the row says, for an importer that hashes it: the account is part of it. */
 export const hashedKey = (kind: string, accountId: string, content: string) =>
-  `hash-${hashOf([kind, accountId, content].join("|"))}`;
+  `${HASHED}${hashOf([kind, accountId, content].join("|"))}`;
 
 /** The entry as the same row gives it for another account. */
 export function forAccount(entry: ImportedTransaction, accountId: string): ImportedTransaction {

@@ -1,6 +1,6 @@
 import { i18n } from "../../../../i18n/i18n";
-import { SAXO_PARSER_VERSION } from "../../parserVersions";
 import type { DraftEntry, RowOutcome } from "../../toolbox/collector";
+import { SAXO_PARSER_VERSION } from "./parserVersions";
 import type { DatedRow, SaxoRow } from "./saxoRow";
 
 export const saxoText = (key: string, values = {}) => i18n.t(`brokerImport.saxo.${key}`, values);

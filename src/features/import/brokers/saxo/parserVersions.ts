@@ -1,5 +1,5 @@
-import type { Transaction } from "../../core/journal/records";
-import { i18n } from "../../i18n/i18n";
+import type { Transaction } from "../../../../core/journal/records";
+import { i18n } from "../../../../i18n/i18n";
 
 /** Written on every entry that the Saxo importer makes; its date is that of the importer's rules. */
 export const SAXO_PARSER_VERSION = "saxo-vrv-2026-05-22";

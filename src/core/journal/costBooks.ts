@@ -1,4 +1,4 @@
-import type { SecurityEntry } from "./families";
+import { isEmptying, type SecurityEntry } from "./families";
 import { SHARE_TOLERANCE } from "./order";
 import type { SplitEntry } from "./records";
 
@@ -154,11 +154,10 @@ export class AverageBook implements CostBook {
 }
 
 function bookSplit(book: CostBook, entry: SplitEntry): void {
-  const { ratio, addedShares } = entry;
+  const { ratio, addedShares = 0 } = entry;
   const held = book.quantity();
   if (ratio) book.multiply(ratio.to / ratio.from);
-  else if (!addedShares)
-    book.empty(); // nobody knows how many shares it made
+  else if (isEmptying(entry)) book.empty();
   else if (held > SHARE_TOLERANCE) book.multiply(Math.max(0, held + addedShares) / held);
   else if (addedShares > 0) book.add(entry, addedShares, 0);
 }

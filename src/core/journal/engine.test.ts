@@ -57,6 +57,11 @@ test.each([
     expected: { totalQuantity: 2, cmpAvgCostEur: 500 },
   },
   {
+    name: "bonus shares of unknown number leave those that were held",
+    entries: [buy(10, 1000), split(undefined, undefined, { isBonusIssue: true })],
+    expected: { totalQuantity: 10, cmpAvgCostEur: 100 },
+  },
+  {
     name: "a cancellation and its rebooking leave no trace",
     entries: [
       buy(10, 1000),

@@ -28,6 +28,13 @@ export const isCorporateAction = (entry: JournalEntry): entry is MergerEntry | S
 export const isSplit = (entry: JournalEntry): entry is SplitEntry =>
   entry.type === "SPLIT" || entry.type === "REVERSE_SPLIT";
 
+/** Shares that were added are a ratio too, with those that were held. */
+export const hasKnownSize = ({ ratio, addedShares }: SplitEntry) => Boolean(ratio || addedShares);
+
+/** After it none of the shares are left that were there before. */
+export const isEmptying = (entry: JournalEntry) =>
+  entry.type === "MERGER" || (isSplit(entry) && !hasKnownSize(entry) && !entry.isBonusIssue);
+
 export const isCorrection = (entry: JournalEntry): entry is CorrectionEntry =>
   entry.type === "CORRECTION";
 

@@ -102,6 +102,11 @@ test("a split that an earlier version told in another way counts once", () => {
   for (const entry of earlier) expect(importAll([entry], [told])).toEqual([row]);
 });
 
+test("a bonus issue that an earlier version took for none is open again", () => {
+  const row = split(undefined, undefined, { ...imported, id: "b:split:cto:1", isBonusIssue: true });
+  expect(importAll([{ ...row, ratio: { from: 1, to: 1 } }], [row])).toEqual([row]);
+});
+
 test("a long file is merged twice without comparing each with all others", () => {
   const file = (shift: number) =>
     Array.from({ length: 20_000 }, (_, index) => {

@@ -121,8 +121,9 @@ function withKnownDetails(entry: ToldEntry, known: ToldEntry): ToldEntry {
   const row = withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known);
   if (!isSplit(known) || !isSplit(row) || row.ratio || !known.ratio) return row;
   const { ratio, splitDay } = known;
-  // An earlier version made a ratio of the shares that the same file had told before.
-  if (row.addedShares && !splitDay) return row;
+  // Earlier versions made a ratio of the shares that the same file had told before, and 1:1 of a
+  // bonus issue of unknown size.
+  if (!splitDay && (row.addedShares || ratio.from === ratio.to)) return row;
   return { ...row, ratio, ...(splitDay && { splitDay }) };
 }
 

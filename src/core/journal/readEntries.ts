@@ -49,6 +49,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   rank: "amount",
   splitDay: "text",
   addedShares: "amount",
+  isBonusIssue: "yes or no",
   onTopOf: "text",
   ticker: "text",
   isin: "text",

@@ -61,6 +61,7 @@ test("a split of unknown size is reported for the year of the sales that follow 
     buy(10, 1000, { date: "2024-01-10T10:00:00.000Z" }),
     sell(1, 90, { date: "2024-11-10T10:00:00.000Z" }),
     split(undefined, undefined, { date: "2024-12-10T10:00:00.000Z" }),
+    split(undefined, undefined, { date: "2024-12-11T10:00:00.000Z", addedShares: 9 }),
     sell(3, 600, { date: "2025-01-10T10:00:00.000Z" }),
   ];
   expect(findSplitsWithoutRatio(entries, { year: 2024 })).toEqual([]);

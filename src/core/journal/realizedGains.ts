@@ -1,6 +1,6 @@
 import { AverageBook, bookEntry, FifoBook, type RemovedShares } from "./costBooks";
 import { toMillis } from "./engine";
-import { isSplit, type SecurityEntry } from "./families";
+import { hasKnownSize, isSplit, type SecurityEntry } from "./families";
 import {
   compareEntries,
   compareInstants,
@@ -119,7 +119,7 @@ export function findSplitsWithoutRatio(
       return type === "SELL" && instant >= from && instant <= to;
     }) as TradeEntry[];
     for (const split of group.entries) {
-      if (!isSplit(split) || split.ratio) continue;
+      if (!isSplit(split) || hasKnownSize(split)) continue;
       const after = sales.filter((sale) => sale.date >= split.date);
       if (after.length === 0) continue;
       reports.push({

@@ -125,6 +125,8 @@ export interface SplitEntry extends EntryBase, InstrumentDetails {
   splitDay?: string;
   /** How many shares the broker has added, or taken away: 10 added to 10 that are held make two of each. */
   addedShares?: number;
+  /** New shares beside those that were held: these stay, though nobody may know how many came. */
+  isBonusIssue?: boolean;
   amountEur?: number;
   brokerCorporateActionId?: string;
 }

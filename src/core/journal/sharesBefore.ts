@@ -1,5 +1,5 @@
 import { AverageBook, bookEntry, type Shares } from "./costBooks";
-import { isSplit, type SecurityEntry } from "./families";
+import { isEmptying, type SecurityEntry } from "./families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "./order";
 
 /** A remainder this small is the rounding of what was typed. */
@@ -20,17 +20,13 @@ function countAfter(quantity: number, entry: SecurityEntry): number {
     case "SPLIT":
     case "REVERSE_SPLIT":
       if (entry.ratio) return (quantity * entry.ratio.to) / entry.ratio.from;
-      return entry.addedShares ? quantity + entry.addedShares : 0;
+      return isEmptying(entry) ? 0 : quantity + (entry.addedShares ?? 0);
     case "MERGER":
       return 0;
     case "DIVIDEND":
       return quantity;
   }
 }
-
-/** After it none of the shares are left that were there before. */
-export const isEmptying = (entry: SecurityEntry) =>
-  entry.type === "MERGER" || (isSplit(entry) && !entry.ratio && !entry.addedShares);
 
 /** What is held after entries in their order, beginning with some shares. */
 export function sharesAfter(

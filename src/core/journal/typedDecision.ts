@@ -1,4 +1,4 @@
-import { isSecurityEntry } from "./families";
+import { hasKnownSize, isSecurityEntry, isSplit } from "./families";
 import { withNamesOf } from "./namesOfBoth";
 import { dayOfEntry } from "./reading/told";
 import type { RowFields, ToldEntry } from "./records";
@@ -39,6 +39,12 @@ const OF_THE_BROKER = [
   "onTopOf",
 ];
 
+/** Many a broker tells a split without its ratio. */
+function withTypedRatio(row: ToldEntry, typed: ToldEntry): ToldEntry {
+  const isLeftOut = isSplit(row) && !hasKnownSize(row);
+  return isLeftOut && isSplit(typed) && typed.ratio ? { ...row, ratio: typed.ratio } : row;
+}
+
 /** Under the symbol that the user gave; what the file calls it tells the row again. */
 function named(row: ToldEntry, typed: ToldEntry): ToldEntry {
   const both = withNamesOf(row, typed);
@@ -74,7 +80,8 @@ export function createTakeover(
       const typed = typedOf.get(row.id);
       if (!typed) return row;
       // It goes on counting as it did, beside the figures that he typed on that day or before.
-      const counted = { ...named(row, typed), onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
+      const complete = withTypedRatio(named(row, typed), typed);
+      const counted = { ...complete, onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
       if (choice === "typed") return withTypedFigures(counted, typed);
       return typed.notes ? { ...counted, notes: typed.notes, userEdited: true } : counted;
     },

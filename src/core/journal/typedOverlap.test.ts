@@ -145,6 +145,14 @@ test.each<{ choice: TypedChoice; amountEur: number }>([
   expect(entry).toMatchObject({ ticker: "TTE.PA", notes: "for Léa", amountEur });
 });
 
+test("the ratio that the broker leaves out stays, whoever's figures count", () => {
+  const typed = [buy(10, 500, typedOn(MON)), split(1, 2, typedOn(TUE))];
+  const file = [split(undefined, undefined, rowOf(TUE))];
+  const { merged } = importInto(journalOf(typed), file, "broker");
+  expect(sharesIn(merged)).toBe(20);
+  expect(sharesIn(importInto(merged, file, "broker").merged)).toBe(20);
+});
+
 test.each([
   ["TTE.PA", "FR0000120271", "TTE.PA"],
   ["TTE", "TTE.PA", "TTE.PA"],

@@ -1,6 +1,6 @@
 import { amountToText } from "../../core/format/parseAmount";
 import { cashEffectEur } from "../../core/journal/engine";
-import { isCorporateAction, isDividend, isTrade } from "../../core/journal/families";
+import { hasKnownSize, isCorporateAction, isDividend, isTrade } from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
 import { i18n } from "../../i18n/i18n";
 
@@ -47,7 +47,7 @@ export function hasMissingTxData(entry: Transaction): boolean {
       return !entry.drippedQuantity;
     case "SPLIT":
     case "REVERSE_SPLIT":
-      return !entry.ratio;
+      return !hasKnownSize(entry);
     case "MERGER":
       return !entry.successorTicker;
     default:

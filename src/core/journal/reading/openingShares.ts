@@ -1,9 +1,9 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
 import type { Shares } from "../costBooks";
-import { isTrade, type SecurityEntry } from "../families";
+import { isEmptying, isTrade, type SecurityEntry } from "../families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "../order";
-import { isEmptying, sharesAfter, sharesBefore } from "../sharesBefore";
+import { sharesAfter, sharesBefore } from "../sharesBefore";
 import { dayOfEntry, isToldByBroker, partOfTyped } from "./told";
 import type { TypedShares } from "./typedFigures";
 

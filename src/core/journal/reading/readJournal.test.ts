@@ -83,6 +83,16 @@ test.each<[string, ToldEntry[], Partial<ReturnType<typeof after>>]>([
   expect(after(told)).toMatchObject(expected);
 });
 
+test("a bonus issue that the user has told too counts once, with the broker's cash", () => {
+  const bonus = { ...on("2025-04-01"), isBonusIssue: true, amountEur: 3 };
+  const told = [
+    buy(10, 500, on("2025-03-03")),
+    split(1, 2, { date: "2025-04-01T23:59:39.000Z" }),
+    split(undefined, undefined, bonus),
+  ];
+  expect(after(told, { shares: [] })).toMatchObject({ shares: [20, 25], cashEur: -497 });
+});
+
 test("shares that are typed beside a journal come on top of its cash and contributions", () => {
   const told = [cash("CASH_DEPOSIT", 1500, on("2025-01-02")), buy(4, 300, { ticker: "AIR.PA" })];
   const shares = TYPED.shares.map((line) => ({ ...line, isPaidOnTop: true }));

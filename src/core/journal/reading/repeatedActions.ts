@@ -30,6 +30,8 @@ function isRepeated(known: Action, entry: Action): boolean {
   }
   if (known.splitDay && entry.splitDay) return known.splitDay === entry.splitDay;
   if (known.type !== entry.type && known.ratio && entry.ratio) return false;
+  // A bonus issue of unknown size counts no shares, but its cash is nobody else's.
+  if (entry.isBonusIssue && cashOf(entry) !== 0) return false;
   return known.ratio !== undefined && entry.ratio === undefined;
 }
 

@@ -16,7 +16,6 @@ import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
-import { keepSharesOfBonusIssues } from "./splitRatios";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -43,7 +42,7 @@ function entriesFor(
   const undesignated = (meta?.scissionsAReaffecter ?? [])
     .filter(({ transactionId }) => !designations.has(transactionId))
     .map((record) => ({ ...record, transactionId: ids.get(record.transactionId) ?? "" }));
-  return keepSharesOfBonusIssues(withStoredDesignations(entries, undesignated, journal), journal);
+  return withStoredDesignations(entries, undesignated, journal);
 }
 
 export function importForAccount(

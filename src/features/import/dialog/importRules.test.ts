@@ -29,7 +29,7 @@ import {
 import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
 import { searchMarket } from "./searchMarket";
 import { withDesignations, withStoredDesignations } from "./spinoffs";
-import { enrichSplitRatios, keepSharesOfBonusIssues } from "./splitRatios";
+import { enrichSplitRatios } from "./splitRatios";
 import { accountBrokerFromImports, suggestTargetAccount } from "./targetAccount";
 
 vi.mock("../../../core/market/marketData", async (original) => ({
@@ -151,18 +151,6 @@ describe("what the file leaves open", () => {
     ]);
     expect([found.enrichedCount, found.failedTickers]).toEqual([2, ["DOWN"]]);
     expect(fetchSplits).toHaveBeenCalledTimes(2);
-  });
-
-  it("leaves the shares of a bonus issue as they are, or as an earlier import knew them", () => {
-    const [unknown, known] = ["saxo:bonus-shares:a:1", "saxo:bonus-shares:a:2"];
-    const stored = { type: "SPLIT", ratio: { from: 10, to: 11 } } as JournalEntry;
-    const entries = [split(unknown, "X"), split(known, "X"), split("3", "X")];
-    const kept = keepSharesOfBonusIssues(entries, new Map([[known, stored]]));
-    expect(kept.map((entry) => "ratio" in entry && entry.ratio)).toEqual([
-      { from: 1, to: 1 },
-      { from: 10, to: 11 },
-      false,
-    ]);
   });
 
   it("keeps what an earlier import knew", () => {

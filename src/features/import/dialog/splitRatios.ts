@@ -77,21 +77,3 @@ export async function enrichSplitRatios(
     failedTickers: [...new Set(failed.map(({ ticker }) => ticker))],
   };
 }
-
-const isBonusIssue = ({ id }: ToldEntry) => id.startsWith("saxo:bonus-shares:");
-
-/**
- * A split without ratio leaves no share in the journal. Bonus shares only add to those held: while
- * nobody knows how many were given, the holding stays as it is.
- */
-export function keepSharesOfBonusIssues(
-  transactions: readonly ImportedTransaction[],
-  journal: ReadonlyMap<string, ToldEntry>,
-): ImportedTransaction[] {
-  return transactions.map((entry) => {
-    if (!needsSplitRatio(entry) || !isBonusIssue(entry)) return entry;
-    const stored = journal.get(entry.id);
-    const { ratio = { from: 1, to: 1 }, splitDay } = stored && isSplit(stored) ? stored : entry;
-    return { ...entry, ratio, ...(splitDay && { splitDay }) };
-  });
-}

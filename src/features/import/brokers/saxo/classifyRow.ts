@@ -98,6 +98,7 @@ interface CorporateAction {
   kind: string;
   warning?: string;
   ratio?: { from: number; to: number };
+  isBonusIssue?: true;
 }
 
 /** The first that fits the event decides. */
@@ -111,7 +112,13 @@ const CORPORATE_ACTIONS: readonly CorporateAction[] = [
   },
   { event: /^fusion/, type: "MERGER", kind: "merger", warning: "warnMerger" },
   // How many shares were given is looked up afterwards.
-  { event: /^[ée]mission/, type: "SPLIT", kind: "bonus-shares", warning: "warnBonusShares" },
+  {
+    event: /^[ée]mission/,
+    type: "SPLIT",
+    kind: "bonus-shares",
+    warning: "warnBonusShares",
+    isBonusIssue: true,
+  },
   {
     event: /^regroupement/,
     type: "REVERSE_SPLIT",
@@ -138,7 +145,7 @@ function corporateAction(row: DatedRow, amount: number): RowOutcome {
   const { date, event, symbol, fxRate } = row;
   const action = corporateActionOf(event);
   if (!action) return refused(saxoText("errCorpActionUnknown", { event }));
-  const { type, kind, warning, ratio } = action;
+  const { type, kind, warning, ratio, isBonusIssue } = action;
   const isDividend = type === "DIVIDEND" || type === "DIVIDEND_DRIP";
   const cash = amount !== 0 && { amountEur: amount };
   let entry: DraftEntry;
@@ -151,7 +158,8 @@ function corporateAction(row: DatedRow, amount: number): RowOutcome {
   } else if (type === "MERGER") {
     entry = { type, ...valuedOn(row), ...securityOf(row), ...cash };
   } else {
-    entry = { type, date, ...securityOf(row), ...cash, ...(ratio && { ratio }) };
+    const size = { ...(ratio && { ratio }), ...(isBonusIssue && { isBonusIssue }) };
+    entry = { type, date, ...securityOf(row), ...cash, ...size };
   }
   return booked({
     kind,

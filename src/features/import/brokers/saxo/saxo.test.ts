@@ -87,6 +87,7 @@ test("cash, dividends, corrections and what can't be read", async () => {
     action("Dividende en espèces", { ...booked(-8), "Taux de change": 0.8 }),
     row("Montant de liquidités", "Intérêts débiteurs", booked(-1)),
     row("Correction de l'opération", "Cancel -3 @ 5 EUR", booked(15)),
+    action("Émission d'actions gratuites"),
     action("Inconnue", booked(1)),
     trade("Acheter 10 @ 5 BRL"),
     trade(`Acheter ${" ".repeat(30_000)}@`),
@@ -98,8 +99,9 @@ test("cash, dividends, corrections and what can't be read", async () => {
     { type: "DIVIDEND", amountEur: -8, amountLocal: -10, ticker: "AIR.PA" },
     { type: "INTEREST", amountEur: -1 },
     { type: "CORRECTION", reason: "cancel", quantity: -3, amountEur: 15 },
+    { type: "SPLIT", isBonusIssue: true },
   ]);
-  expect(result.errors.map((error) => error.row)).toEqual([5, 6, 7, 8]);
+  expect(result.errors.map((error) => error.row)).toEqual([6, 7, 8, 9]);
   expect(result.summary.accountIdCandidates).toEqual(["C1"]);
 });
 

@@ -3,6 +3,7 @@ import { createDocumentStore } from "../storage/documentStore";
 import { jsonOfList } from "../storage/jsonList";
 import { isRecord } from "../storage/storedValues";
 import { mergeImportedTransactions } from "./importMerge";
+import { paymentOf } from "./manualEntries";
 import { compareInstants } from "./order";
 import type { JournalEntry, ToldEntry } from "./records";
 import {
@@ -29,23 +30,45 @@ interface JournalActions {
   getById: (id: string) => ToldEntry | undefined;
 }
 
-/** An entry that the journal has already is replaced in its place. */
+/**
+ * An entry that the journal has already is replaced in its place, and the deposit that paid for a
+ * purchase follows it.
+ */
 export function withEntries(
   { transactions }: Pick<JournalData, "transactions">,
   entries: readonly ToldEntry[],
 ): Pick<JournalData, "transactions"> {
+  const payments = entries.flatMap((entry) => changedPayment(transactions, entry) ?? []);
   const changed = new Map(transactions);
-  for (const entry of entries) changed.set(entry.id, entry);
+  for (const entry of [...entries, ...payments]) changed.set(entry.id, entry);
   return { transactions: changed };
 }
 
-/** A broker's row is remembered: the next file that tells it must not bring it back as news. */
-export function withoutEntries(
+/** What paid for a purchase goes on doing so when that is corrected: the cash stays as it was. */
+function changedPayment(
+  before: ReadonlyMap<string, ToldEntry>,
+  entry: ToldEntry,
+): ToldEntry | undefined {
+  const known = before.get(entry.id);
+  const payment = known && paymentOf(before, known);
+  if (!payment || entry.type !== "BUY") return undefined;
+  const { onTopOf: _, ...deposit } = payment;
+  const { accountId, amountEur, onTopOf } = entry;
+  const date = entry.date.slice(0, 10) + deposit.date.slice(10);
+  return { ...deposit, accountId, date, amountEur: -amountEur, ...(onTopOf && { onTopOf }) };
+}
+
+/**
+ * A purchase takes the deposit along that paid for it. A broker's row is remembered: the next file
+ * that tells it must not bring it back as news.
+ */
+export function withoutEntry(
   { transactions, deleted }: Pick<JournalData, "transactions" | "deleted">,
-  ids: readonly (string | undefined)[],
+  id: string,
 ): Pick<JournalData, "transactions" | "deleted"> | null {
-  const gone = [...transactions.values()].filter(({ id }) => ids.includes(id));
-  if (gone.length === 0) return null;
+  const entry = transactions.get(id);
+  if (!entry) return null;
+  const gone = [entry, paymentOf(transactions, entry)].filter((one) => one !== undefined);
   const rows = gone.filter(({ source }) => source === "broker_import");
   return {
     transactions: byId([...transactions.values()].filter((entry) => !gone.includes(entry))),
@@ -54,10 +77,10 @@ export function withoutEntries(
 }
 
 /** Raises when the entry isn't there any more: another window may have deleted it. */
-export function requireEntry(
-  { transactions }: Pick<JournalData, "transactions">,
+export function requireEntry<Entry extends JournalEntry>(
+  { transactions }: { transactions: ReadonlyMap<string, Entry> },
   id: string,
-): ToldEntry {
+): Entry {
   const entry = transactions.get(id);
   if (entry) return entry;
   throw new Error(`Transaction id "${id}" introuvable. Utiliser addTransaction.`);
@@ -121,7 +144,7 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
         requireEntry(data, entry.id);
         return withEntries(data, [entry]);
       }),
-    removeTransaction: (id) => change((data) => withoutEntries(data, [id])),
+    removeTransaction: (id) => change((data) => withoutEntry(data, id)),
     clearAllForAccount: async (accountId) => {
       let removed = 0;
       await change((data) => {

@@ -1,5 +1,5 @@
 import type { Settings } from "../settings/records";
-import type { DocumentChange } from "../storage/changeTogether";
+import type { ChangeableDocument, DocumentChange } from "../storage/changeTogether";
 import type { PortfolioState, StoreAccess } from "./state";
 
 /**
@@ -23,10 +23,11 @@ export interface PortfolioActionContext extends StoreAccess {
   changingPortfolio: (
     update: (state: PortfolioState) => Partial<PortfolioState> | null,
   ) => DocumentChange;
-  /** For a change that says itself on which day its figures were true. */
-  changingDatedPortfolio: (
-    update: (state: PortfolioState) => Partial<PortfolioState> | null,
-  ) => DocumentChange;
+  /**
+   * For a step that reads or changes other documents too: see `changingAll`. Such a change says
+   * itself on which day its figures were true.
+   */
+  portfolio: ChangeableDocument<PortfolioState>;
   saveSettings: (update: (stored: Settings) => Settings) => Promise<void>;
   /** Keeps the quotes in use for the next start. */
   saveQuotes: () => Promise<void>;

@@ -108,8 +108,7 @@ export function createDocumentsLife({ get, set }: StartAccess) {
     whenStarted: init,
     savePortfolio: (update: Update) => portfolio.change(dated(update)),
     changingPortfolio: (update: Update) => portfolio.changing(dated(update)),
-    /** For a change that says itself on which day its figures were true. */
-    changingDatedPortfolio: (update: Update) => portfolio.changing(update),
+    portfolio: portfolio.document,
     saveSettings: (update: (stored: Settings) => Settings) =>
       settings.change((state) => ({ settings: update(state.settings) })),
     saveQuotes: quotes.save,

@@ -9,7 +9,7 @@ import { changeTogether } from "../storage/changeTogether";
 import { deriveEffectivePositions } from "../valuation/effectivePositions";
 import { deriveAccountsFromJournal } from "./derivedAccounts";
 import { enteringInJournal, leavingJournal } from "./enteringInJournal";
-import { importingIntoJournal } from "./importingRows";
+import { importIntoJournal } from "./importingRows";
 import { currentEntries } from "./journal";
 import { portfolioStore } from "./portfolioStore";
 
@@ -147,10 +147,7 @@ describe("the amounts typed for an account without a journal", () => {
     const broker = { source: "broker_import" } as const;
     const interest = cash("INTEREST", 113, { ...EARLIER, ...broker });
     const rows = [cash("CASH_DEPOSIT", 500, { ...LATER, ...broker }), interest];
-    const read = async () =>
-      changeTogether(
-        await importingIntoJournal(rows, "pea-default", { typed: "both", kept: "included" }),
-      );
+    const read = () => importIntoJournal(rows, "pea-default", { typed: "both", kept: "included" });
     await read();
     expect(amounts()).toEqual([613, 1300]);
     const corrected = { ...interest, amountEur: 77, userEdited: true };

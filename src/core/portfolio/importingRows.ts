@@ -7,10 +7,10 @@ import type { JournalData } from "../journal/storedJournal";
 import { transactionStore } from "../journal/transactionStore";
 import type { TypedChoice } from "../journal/typedDecision";
 import { findTypedOverlap, type TypedOverlap } from "../journal/typedOverlap";
-import type { DocumentChange } from "../storage/changeTogether";
-import { changingRates } from "./enteringInJournal";
+import { changeWithAnswer } from "../storage/changeTogether";
 import { entriesIf } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
+import { findLineRates, withLineRates } from "./lineRates";
 import { portfolioStore } from "./portfolioStore";
 import type { Typed } from "./readJournal";
 import { type Figures, withoutTypedFigures } from "./typedCorrections";
@@ -94,22 +94,23 @@ export function cashAfterImport(
 }
 
 /** Brings the rows of a broker's file into the journal of an account. */
-export async function importingIntoJournal(
+export async function importIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
   choices: CountingChoices,
-  onImported: (outcome: ImportOutcome) => void = () => {},
-): Promise<DocumentChange[]> {
-  return [
-    ...(await changingRates(rows)),
-    transactionStore.changing((journal) => {
-      const portfolio = portfolioStore.getState();
-      const outcome = withImportedRows(rows, accountId, choices, journal, portfolio);
-      onImported(outcome);
-      return { transactions: outcome.transactions };
-    }),
-    ...(choices.kept === "fileAlone"
-      ? [portfolioStore.changingDated((state) => withoutTypedFigures(state, [accountId]))]
-      : []),
-  ];
+): Promise<ImportOutcome> {
+  const rates = await findLineRates(portfolioStore.getState().positions, new Set([accountId]));
+  return changeWithAnswer(
+    [transactionStore.document, portfolioStore.document],
+    (journal, portfolio) => {
+      const positions = withLineRates(portfolio.positions, rates);
+      const rated = positions ? { ...portfolio, positions } : portfolio;
+      const outcome = withImportedRows(rows, accountId, choices, journal, rated);
+      const typed =
+        choices.kept === "fileAlone"
+          ? withoutTypedFigures(rated, [accountId])
+          : positions && { positions };
+      return { answer: outcome, changes: [{ transactions: outcome.transactions }, typed] };
+    },
+  );
 }

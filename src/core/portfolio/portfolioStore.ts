@@ -3,6 +3,7 @@ import type { Envelope } from "../accounts/records";
 import { defaultAccountIdForEnvelope } from "../accounts/rules";
 import { transactionStore } from "../journal/transactionStore";
 import { readMarketSymbolsFrom } from "../market/symbols";
+import { changing } from "../storage/changeTogether";
 import { type AccountActions, createAccountActions } from "./accounts/accountActions";
 import type { PortfolioActionContext } from "./actionContext";
 import { createDemoActions, type DemoActions } from "./demo/demoMode";
@@ -75,7 +76,11 @@ export function createPortfolioStore() {
   return Object.assign(store, {
     /** The portfolio document's part in a change of several: see `changeTogether`. */
     changing: documents.changingPortfolio,
-    changingDated: documents.changingDatedPortfolio,
+    /** For a change that says itself on which day its figures were true. */
+    changingDated: (update: (state: PortfolioState) => Partial<PortfolioState> | null) =>
+      changing(documents.portfolio, update),
+    /** For a step that reads or changes other documents too: see `changingAll`. */
+    document: documents.portfolio,
   });
 }
 

@@ -3,10 +3,15 @@ import { findAccount, positionAccountId, positionsOfAccount } from "../accounts/
 import { dayKey } from "../format/calendar";
 import type { Refusal } from "../format/refusal";
 import { tickerInJournal } from "../journal/engine";
+import type { ToldEntry } from "../journal/records";
 import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
 import { toDataServiceTicker } from "../market/symbols";
-import { changeTogether, type DocumentChange } from "../storage/changeTogether";
-import { loadJournal } from "./accounts/accountActions";
+import {
+  changeTogether,
+  changeWithAnswer,
+  changingAll,
+  type DocumentChange,
+} from "../storage/changeTogether";
 import { refuse } from "./accounts/refusals";
 import type { PortfolioActionContext } from "./actionContext";
 import {
@@ -27,6 +32,7 @@ import type { SectorActions } from "./sectorActions";
 import { mergeSnapshot, resolveSnapshot, type SnapshotLine } from "./snapshotImport";
 import { keepsFigures, withoutStoredAmounts } from "./storedAmounts";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
+import { withTypedDays } from "./typedDays";
 
 /** The line can't go while entries of the journal name it. */
 type LinkedToJournal = Refusal & { txCount: number };
@@ -94,11 +100,29 @@ function lineToCorrect(lines: readonly Position[], named: LineName): Position {
   return line;
 }
 
+const countHeld = (positions: readonly Position[], accountId: string) =>
+  positionsOfAccount(positions, accountId).filter(hasShares).length;
+
+/** Null when the account has none. */
+function withoutLinesOf(
+  positions: readonly Position[],
+  accountId: string,
+): { positions: Position[] } | null {
+  const left = positions.filter((line) => positionAccountId(line) !== accountId);
+  return left.length < positions.length ? { positions: left } : null;
+}
+
+/** What was told until now. Raises when the journal can't be read. */
+async function loadJournal(): Promise<ReadonlyMap<string, ToldEntry>> {
+  await transactionStore.document.whenLoaded();
+  return transactionStore.getState().transactions;
+}
+
 export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): PositionActions {
-  const { get, whenLoaded, savePortfolio, changingPortfolio, changingDatedPortfolio } = context;
+  const { get, whenLoaded, savePortfolio, changingPortfolio, portfolio } = context;
   const fetchQuotesOf = createFetchQuotesOf(context);
 
   /** An update that answers with null leaves the lines as they are. */
@@ -133,34 +157,25 @@ export function createPositionActions(
     await discoverTickerSectors([ticker]);
   }
 
-  /** The part of a change that removes an account's lines, and how many they were. */
-  function clearingAccount(accountId: string) {
-    const cleared = { count: 0 };
-    const change = changingPortfolio(({ positions }) => {
-      cleared.count = positionsOfAccount(positions, accountId).filter(hasShares).length;
-      const left = positions.filter((line) => positionAccountId(line) !== accountId);
-      return left.length < positions.length ? { positions: left } : null;
-    });
-    return { change, cleared };
-  }
-
   async function addSnapshot(snapshot: readonly SnapshotLine[]): Promise<number> {
     if (snapshot.length === 0) return 0;
-    const journal = await loadJournal();
-    await whenLoaded();
-    const told = linesToldByJournal(
-      snapshot.map(({ line }) => line),
-      journal.values(),
-      get().marketSymbols,
+    const taken: Position[] = await changeWithAnswer(
+      [portfolio, transactionStore.document],
+      (state, { transactions }) => {
+        const lines = snapshot.map(({ line }) => line);
+        const told = linesToldByJournal(lines, transactions.values(), state.marketSymbols);
+        const news = snapshot.filter(({ line }) => !told.has(line));
+        const positions = mergeSnapshot(
+          state.positions,
+          news.map(({ given, line }) => ({ given, line: besideJournal(line, transactions) })),
+        );
+        return {
+          answer: news.map(({ line }) => line),
+          changes: [withTypedDays(state, { positions }, dayKey(new Date()))],
+        };
+      },
     );
-    const taken = snapshot.filter(({ line }) => !told.has(line));
-    await changeLines((stored) =>
-      mergeSnapshot(
-        stored,
-        taken.map(({ given, line }) => ({ given, line: besideJournal(line, journal) })),
-      ),
-    );
-    const tickers = taken.filter(({ line }) => line.type !== "SCPI").map(({ line }) => line.ticker);
+    const tickers = taken.filter(({ type }) => type !== "SCPI").map(({ ticker }) => ticker);
     await fetchQuotesOf(tickers, "addSnapshot");
     await discoverTickerSectors(tickers);
     return taken.length;
@@ -168,11 +183,13 @@ export function createPositionActions(
 
   return {
     addPosition: async (line, onWritten, along = []) => {
-      const journal = await loadJournal();
       const dated = { ...line, asOf: line.asOf ?? dayKey(new Date()) };
-      const adding = changingDatedPortfolio(({ positions }) => ({
-        positions: withPurchase(positions, besideJournal(dated, journal)),
-      }));
+      const adding = changingAll(
+        [portfolio, transactionStore.document],
+        ({ positions }, { transactions }) => [
+          { positions: withPurchase(positions, besideJournal(dated, transactions)) },
+        ],
+      );
       await changeTogether([...along, adding]);
       onWritten?.();
       if (line.valorisationManuelle !== true) await fetchQuotesOf([line.ticker], "addPosition");
@@ -269,27 +286,33 @@ export function createPositionActions(
       return corrected;
     },
 
-    clearAllPositionsForAccount: async (accountId) => {
-      const { change, cleared } = clearingAccount(accountId);
-      await changeTogether([change]);
-      return cleared.count;
-    },
+    clearAllPositionsForAccount: (accountId) =>
+      changeWithAnswer([portfolio], ({ positions }) => ({
+        answer: countHeld(positions, accountId),
+        changes: [withoutLinesOf(positions, accountId)],
+      })),
 
-    purgeAccount: async (accountId) => {
-      const { change, cleared } = clearingAccount(accountId);
-      const journal = { count: 0 };
-      const clearingJournal = transactionStore.changing((data) => {
-        const left = withoutAccountEntries(data, accountId);
-        journal.count = data.transactions.size - (left?.transactions ?? data.transactions).size;
-        return left;
-      });
-      const clearingFigures = changingPortfolio((state) => {
+    purgeAccount: (accountId) =>
+      changeWithAnswer([portfolio, transactionStore.document], (state, journal) => {
         const account = findAccount(state.accounts, accountId);
-        return account && keepsFigures(account) ? withoutStoredAmounts(state, [accountId]) : null;
-      });
-      await changeTogether([change, clearingJournal, clearingFigures]);
-      return { positionsRemoved: cleared.count, transactionsRemoved: journal.count };
-    },
+        const amounts =
+          account && keepsFigures(account) ? withoutStoredAmounts(state, [accountId]) : null;
+        const lines = withoutLinesOf(state.positions, accountId);
+        const entries = withoutAccountEntries(journal, accountId);
+        const { size } = journal.transactions;
+        return {
+          answer: {
+            positionsRemoved: countHeld(state.positions, accountId),
+            transactionsRemoved: size - (entries?.transactions?.size ?? size),
+          },
+          changes: [
+            amounts || lines
+              ? withTypedDays(state, { ...amounts, ...lines }, dayKey(new Date()))
+              : null,
+            entries,
+          ],
+        };
+      }),
 
     importPortfolio: async (positions) => {
       await changeLines(() => positions);

@@ -15,34 +15,53 @@ export interface ChangeableDocument<Data extends object> {
   takeOver(change: Partial<Data>, isWhole: boolean): void;
 }
 
-/** One document's part in a change: made by `changing` or `replacing`, carried out by `changeTogether`. */
+/** A step of a change: made by `changing`, `changingAll` or `replacing`, carried out by `changeTogether`. */
 export interface DocumentChange {
-  readonly document: ChangeableDocument<object>;
-  /** Null when there is nothing to change after all. */
-  update(data: object): object | null;
+  readonly documents: readonly ChangeableDocument<object>[];
+  update(...data: object[]): readonly (object | null | undefined)[];
   /** The new data don't build on the old ones, so that these needn't be readable. */
   readonly isWhole: boolean;
 }
 
-/** `update` gets the data as they are when its turn comes. What it raises stops the whole change. */
+type DocumentsOf<Data extends object[]> = readonly [
+  ...{ [Index in keyof Data]: ChangeableDocument<Data[Index]> },
+];
+
+/** One for each document, in their order. What is null or left out stays as it is. */
+export type ChangesOf<Data extends object[]> = {
+  readonly [Index in keyof Data]?: Partial<Data[Index]> | null;
+};
+
+/**
+ * `update` gets the data of all these documents as they are when its turn comes, with what the
+ * steps before it have changed. What it raises stops the whole change.
+ */
+export function changingAll<Data extends object[]>(
+  documents: DocumentsOf<Data>,
+  update: (...data: NoInfer<Data>) => ChangesOf<NoInfer<Data>>,
+): DocumentChange {
+  return { documents, update, isWhole: false } as unknown as DocumentChange;
+}
+
+/** The same for one document. Null changes nothing. */
 export function changing<Data extends object>(
   document: ChangeableDocument<Data>,
   update: (data: Data) => Partial<Data> | null,
 ): DocumentChange {
-  return { document, update, isWhole: false } as DocumentChange;
+  return changingAll<[Data]>([document], (data) => [update(data)]);
 }
 
 export function replacing<Data extends object>(
   document: ChangeableDocument<Data>,
   data: Partial<Data>,
 ): DocumentChange {
-  return { document, update: () => data, isWhole: true } as DocumentChange;
+  return { ...changing(document, () => data), isWhole: true };
 }
 
 interface Draft {
   data: object;
   change: object;
-  isWhole?: boolean;
+  isWhole: boolean;
 }
 
 /**
@@ -56,8 +75,8 @@ interface Draft {
  *     ]);
  */
 export async function changeTogether(changes: readonly DocumentChange[]): Promise<void> {
-  const needed = changes.filter(({ isWhole }) => !isWhole).map(({ document }) => document);
-  const keys = [...new Set(changes.map(({ document }) => document.key))];
+  const needed = changes.filter(({ isWhole }) => !isWhole).flatMap(({ documents }) => documents);
+  const keys = [...new Set(changes.flatMap(({ documents }) => documents.map(({ key }) => key)))];
   for (let isDone = false; !isDone; ) {
     await Promise.all(needed.map((document) => document.whenLoaded()));
     const drafts = new Map<ChangeableDocument<object>, Draft>();
@@ -66,15 +85,20 @@ export async function changeTogether(changes: readonly DocumentChange[]): Promis
       () => {
         // Another window was faster: its version is read before this change builds on it.
         if (!needed.every((document) => document.isLoaded())) return null;
-        for (const { document, update, isWhole } of changes) {
-          const draft = drafts.get(document) ?? { data: document.current(), change: {} };
-          const change = update(draft.data);
-          if (!change) continue;
-          drafts.set(document, {
-            data: { ...draft.data, ...change },
-            change: { ...draft.change, ...change },
-            isWhole: isWhole || draft.isWhole === true,
-          });
+        const dataOf = (document: ChangeableDocument<object>) =>
+          drafts.get(document)?.data ?? document.current();
+        for (const { documents, update, isWhole } of changes) {
+          const changed = update(...documents.map(dataOf));
+          for (const [index, document] of documents.entries()) {
+            const change = changed[index];
+            if (!change) continue;
+            const draft = drafts.get(document);
+            drafts.set(document, {
+              data: { ...dataOf(document), ...change },
+              change: { ...draft?.change, ...change },
+              isWhole: isWhole || draft?.isWhole === true,
+            });
+          }
         }
         return new Map(
           Array.from(drafts, ([document, { data }]) => [document.key, document.toStored(data)]),
@@ -82,10 +106,34 @@ export async function changeTogether(changes: readonly DocumentChange[]): Promis
       },
       () => {
         isDone = true;
-        for (const [document, { change, isWhole = false }] of drafts) {
+        for (const [document, { change, isWhole }] of drafts) {
           document.takeOver(change, isWhole);
         }
       },
     );
   }
+}
+
+interface Decision<Answer, Data extends object[]> {
+  answer: Answer;
+  /** Left out, nothing is written. */
+  changes?: ChangesOf<Data>;
+}
+
+/**
+ * Judges and changes documents in one step, so that nothing comes between the two. Answers, once
+ * all is written, with what was decided: why it was refused, or how much is gone.
+ */
+export async function changeWithAnswer<Data extends object[], Answer>(
+  documents: DocumentsOf<Data>,
+  decide: (...data: NoInfer<Data>) => Decision<NoInfer<Answer>, NoInfer<Data>>,
+): Promise<Answer> {
+  let answer!: Answer;
+  const deciding = changingAll<Data>(documents, (...data) => {
+    const decision = decide(...data);
+    answer = decision.answer;
+    return decision.changes ?? ([] as ChangesOf<Data>);
+  });
+  await changeTogether([deciding]);
+  return answer;
 }

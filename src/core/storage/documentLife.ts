@@ -47,6 +47,8 @@ export const DOCUMENT_NOT_LOADED =
   "Les données enregistrées n'ont pas pu être lues : rien n'a été modifié. Réessayez dans un instant.";
 
 export interface DocumentLife<Data extends object> {
+  /** For a step that reads or changes others too: see `changingAll`. */
+  document: ChangeableDocument<Data>;
   /** Loads the document once. A failure is logged and leaves memory as it was; the next call tries again. */
   init: () => Promise<void>;
   isLoaded: () => boolean;
@@ -151,6 +153,7 @@ export function createDocumentLife<Data extends object>(
   });
 
   return {
+    document,
     init,
     isLoaded,
     whenLoaded,

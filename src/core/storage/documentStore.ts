@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { messageOf } from "../format/messageOf";
-import { changeTogether, type DocumentChange } from "./changeTogether";
+import { type ChangeableDocument, changeTogether, type DocumentChange } from "./changeTogether";
 import { countUnusable } from "./damage";
 import { createDocumentLife, type DocumentLife, type ReadResult } from "./documentLife";
 import type { JsonText } from "./jsonList";
@@ -50,6 +50,8 @@ export interface DocumentHandle<Data extends object> {
 export type DocumentStore<Data extends object, Actions extends object> = StoreApi<
   Data & Actions & DocumentState
 > & {
+  /** For a step that reads or changes others too: see `changingAll`. */
+  document: ChangeableDocument<Data>;
   /** This document's part in a change of several: see `changeTogether`. */
   changing: (update: (data: Data) => Partial<Data> | null) => DocumentChange;
   /** What the pages would make of such a stored document, as it lies in a backup. */
@@ -129,5 +131,5 @@ export function createDocumentStore<Data extends object, Actions extends object>
     },
   });
 
-  return Object.assign(store, { changing: life.changing, read });
+  return Object.assign(store, { document: life.document, changing: life.changing, read });
 }

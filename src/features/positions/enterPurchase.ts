@@ -16,7 +16,7 @@ import type { Position } from "../../core/portfolio/records";
 import { belongsInJournal } from "../../core/portfolio/typedFigures";
 import { eurRateOf } from "../../core/reference/currencies";
 import { openAlert } from "../../core/requests/dialogs";
-import type { DocumentChange } from "../../core/storage/changeTogether";
+import { changingAll, type DocumentChange } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
 
 type Told = ReadonlyMap<string, JournalEntry>;
@@ -88,12 +88,15 @@ export function contributionsWith(
 /** The cost of a line comes on top of what the user typed, or goes out of it with the line. */
 function changingContributions(costEur: number, line: LineOfAccount): DocumentChange {
   const accountId = positionAccountId(line);
-  return portfolioStore.changingDated((state) => {
-    const { transactions } = transactionStore.getState();
-    const paidIn = contributionsWith(costEur, accountId, state.accounts, transactions);
-    const date = line.asOf ?? dayKey(new Date());
-    return paidIn ? withAddedContribution(state, accountId, { date, montantEur: costEur }) : null;
-  });
+  return changingAll(
+    [portfolioStore.document, transactionStore.document],
+    (state, { transactions }) => {
+      const paidIn = contributionsWith(costEur, accountId, state.accounts, transactions);
+      const date = line.asOf ?? dayKey(new Date());
+      const payment = { date, montantEur: costEur };
+      return [paidIn ? withAddedContribution(state, accountId, payment) : null];
+    },
+  );
 }
 
 /**

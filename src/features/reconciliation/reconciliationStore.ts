@@ -1,6 +1,6 @@
 import { currentMonth } from "../../core/format/calendar";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { changeTogether } from "../../core/storage/changeTogether";
+import { changeTogether, changingAll } from "../../core/storage/changeTogether";
 import { createDocumentStore, type DocumentStore } from "../../core/storage/documentStore";
 import { hasFields, readRecords } from "../../core/storage/storedRecords";
 import { isRecord } from "../../core/storage/storedValues";
@@ -76,21 +76,20 @@ interface ReconciliationActions {
  * changes nothing.
  */
 export async function changeLedger(update: (ledger: Ledger) => Ledger): Promise<void> {
-  let changed: Ledger | undefined;
   await changeTogether([
-    reconciliationStore.changing(({ templates, months }) => {
-      const { items } = wealthStore.getState();
-      const { liabilities } = liabilitiesStore.getState();
-      const { fxRates } = portfolioStore.getState();
-      changed = update(withDueMonthsOpened({ templates, months, items, liabilities, fxRates }));
-      const isSame = changed.templates === templates && changed.months === months;
-      return isSame ? null : { templates: changed.templates, months: changed.months };
-    }),
-    wealthStore.changing(({ items }) =>
-      changed && changed.items !== items ? { items: changed.items } : null,
-    ),
-    liabilitiesStore.changing(({ liabilities }) =>
-      changed && changed.liabilities !== liabilities ? { liabilities: changed.liabilities } : null,
+    changingAll(
+      [reconciliationStore.document, wealthStore.document, liabilitiesStore.document],
+      ({ templates, months }, { items }, { liabilities }) => {
+        const { fxRates } = portfolioStore.getState();
+        const ledger = { templates, months, items, liabilities, fxRates };
+        const changed = update(withDueMonthsOpened(ledger));
+        const isSame = changed.templates === templates && changed.months === months;
+        return [
+          isSame ? null : { templates: changed.templates, months: changed.months },
+          changed.items === items ? null : { items: changed.items },
+          changed.liabilities === liabilities ? null : { liabilities: changed.liabilities },
+        ];
+      },
     ),
   ]);
 }

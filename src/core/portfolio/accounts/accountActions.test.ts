@@ -84,8 +84,7 @@ function setUp(initial: Partial<AccountsState> = {}) {
     set,
     whenLoaded: async () => {},
     savePortfolio: portfolio.change,
-    changingPortfolio: portfolio.changing,
-    changingDatedPortfolio: portfolio.changing,
+    portfolio: portfolio.document,
   });
   const accountOf = (id: string) => state.accounts.find((candidate) => candidate.id === id);
   return { actions, savePortfolio, accountOf, state: () => state };
@@ -307,7 +306,7 @@ describe("while a document can't be read", () => {
     transactionStore.setState({ hydrated: false, transactions: new Map() });
     cutOff("transactions");
     const { actions, savePortfolio } = setUp({ accounts: [account("a")] });
-    const unreachable = /backend KVN n'est pas accessible/;
+    const unreachable = /n'ont pas pu être lues/;
     await expect(actions.deleteAccount("a")).rejects.toThrow(unreachable);
     await expect(actions.archiveAccount("a")).rejects.toThrow(unreachable);
     await expect(actions.editAccount("a", { type: "pea" })).rejects.toThrow(unreachable);
@@ -318,7 +317,7 @@ describe("while a document can't be read", () => {
     liabilitiesStore.setState({ hydrated: false });
     cutOff("liabilities");
     const { actions, state } = setUp();
-    await expect(actions.deleteTitulaire("lea")).rejects.toThrow(/n'est pas accessible/);
+    await expect(actions.deleteTitulaire("lea")).rejects.toThrow(/n'ont pas pu être lues/);
     expect(state().titulaires).toHaveLength(2);
   });
 });

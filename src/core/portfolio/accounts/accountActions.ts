@@ -14,19 +14,23 @@ import {
   positionAccountId,
   positionsOfAccount,
 } from "../../accounts/rules";
+import { dayKey } from "../../format/calendar";
 import { newId } from "../../format/newId";
 import type { Refusal } from "../../format/refusal";
-import type { JournalEntry, ToldEntry } from "../../journal/records";
+import type { JournalEntry } from "../../journal/records";
+import type { JournalData } from "../../journal/storedJournal";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
-import { changeTogether } from "../../storage/changeTogether";
+import {
+  changeTogether,
+  changeWithAnswer,
+  changing,
+  changingAll,
+} from "../../storage/changeTogether";
 import { deriveAccountsFromJournal } from "../derivedAccounts";
 import { hasShares } from "../lines";
 import { readEntries } from "../readJournal";
-import {
-  type AccountActionContext,
-  type AccountsState,
-  changeUnlessRefused,
-} from "./actionContext";
+import { withTypedDays } from "../typedDays";
+import type { AccountActionContext, AccountsState } from "./actionContext";
 import { type AccountAmounts, withAccount, withAmounts, withField } from "./changedAccounts";
 import {
   type AccountChanges,
@@ -37,7 +41,7 @@ import {
   openingInstant,
   ownerNameOf,
 } from "./editAccount";
-import { documentsUnreachable, refuse } from "./refusals";
+import { refuse } from "./refusals";
 import { createTitulaireActions, type TitulaireActions } from "./titulaireActions";
 
 export type { AccountActionContext, AccountsState } from "./actionContext";
@@ -73,14 +77,6 @@ export interface AccountActions extends TitulaireActions {
   deleteAccount: (id: string, force?: boolean) => Promise<AccountActionResult>;
 }
 
-/** Raises when the journal can't be read: an account is judged by its entries, not by their absence. */
-export async function loadJournal(): Promise<ReadonlyMap<string, ToldEntry>> {
-  await transactionStore.getState().init();
-  const { hydrated, transactions } = transactionStore.getState();
-  if (!hydrated) throw documentsUnreachable();
-  return transactions;
-}
-
 const typedAmountsOf = (account: Account): TypedAmounts => {
   const { liquidites, apportsNets, apportsAjoutes, liquiditesAsOf, apportsNetsAsOf } = account;
   return {
@@ -109,7 +105,7 @@ function deletionRefusal(
 }
 
 export function createAccountActions(context: AccountActionContext): AccountActions {
-  const { get, whenLoaded, savePortfolio, changingPortfolio, changingDatedPortfolio } = context;
+  const { get, whenLoaded, savePortfolio, portfolio } = context;
 
   const changeAccount = (id: string, change: (account: Account) => Account) =>
     savePortfolio(({ accounts }) => ({ accounts: withAccount(accounts, id, change) }));
@@ -121,20 +117,16 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     await whenLoaded();
     const { type } = changes;
     const isConversion = type !== undefined && type !== findAccount(get().accounts, id)?.type;
-    if (isConversion && isUniquePerHolder(type)) await loadJournal();
-    const refusals: AccountRefusal[] = [];
-    await savePortfolio((state) => {
-      const edited = editedAccount(
-        state,
-        readEntries(transactionStore.getState(), get()),
-        id,
-        changes,
-      );
-      if (edited.ok) return { accounts: withAccount(state.accounts, id, () => edited.account) };
-      refusals.push(edited);
-      return null;
-    });
-    return refusals[0] ?? { ok: true };
+    const decide = (state: AccountsState, told?: JournalData) => {
+      const edited = editedAccount(state, told ? readEntries(told, state) : [], id, changes);
+      if (!edited.ok) return { answer: edited };
+      const accounts = withAccount(state.accounts, id, () => edited.account);
+      return { answer: { ok: true } as const, changes: [{ accounts }] as const };
+    };
+    // A PEA alone is judged by what the journal tells: all else can be edited without it.
+    return isConversion && isUniquePerHolder(type)
+      ? changeWithAnswer([portfolio, transactionStore.document], decide)
+      : changeWithAnswer([portfolio], decide);
   };
 
   return {
@@ -152,14 +144,16 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         ownerId,
       };
       const added = withField(account, "broker", broker?.trim() || undefined);
-      const outcome = await changeUnlessRefused(context, (state) => {
+      return changeWithAnswer([portfolio], (state) => {
         if (isUniquePerHolder(type) && hasActive(state, type, ownerId)) {
           const key = type === "pea" ? "peaUnicity" : "peaPmeUnicity";
-          return refuse(key, { nom: ownerNameOf(state, ownerId) });
+          return { answer: refuse(key, { nom: ownerNameOf(state, ownerId) }) };
         }
-        return { accounts: [...state.accounts, added] };
+        return {
+          answer: { ok: true, id: added.id },
+          changes: [{ accounts: [...state.accounts, added] }],
+        };
       });
-      return outcome.ok ? { ok: true, id: added.id } : outcome;
     },
 
     editAccount,
@@ -189,30 +183,35 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         ),
       ),
 
-    archiveAccount: async (id) => {
-      await loadJournal();
-      const archivedAt = new Date().toISOString();
-      await savePortfolio((state) => {
-        const { accounts: stored, positions, marketSymbols } = state;
-        const { fxRates } = get();
-        const journal = readEntries(transactionStore.getState(), { ...state, fxRates });
-        const shown = deriveAccountsFromJournal(stored, journal, positions, fxRates, marketSymbols);
-        // An archived account no longer follows the journal: it keeps the figures last shown.
-        const { liquidites = 0, apportsNets = 0 } = findAccount(shown, id) ?? {};
-        const changed = withAmounts(state, id, { liquidites, apportsNets });
-        const typed = findAccount(stored, id);
-        const accounts = withAccount(changed.accounts, id, (account) => ({
-          ...account,
-          archivedAt,
-          ...(typed && { typedBeforeArchive: typedAmountsOf(typed) }),
-        }));
-        return { ...changed, accounts };
-      });
-    },
+    archiveAccount: (id) =>
+      changeTogether([
+        changingAll([portfolio, transactionStore.document], (state, told) => {
+          const { accounts: stored, positions, fxRates, marketSymbols } = state;
+          const journal = readEntries(told, state);
+          const shown = deriveAccountsFromJournal(
+            stored,
+            journal,
+            positions,
+            fxRates,
+            marketSymbols,
+          );
+          // An archived account no longer follows the journal: it keeps the figures last shown.
+          const { liquidites = 0, apportsNets = 0 } = findAccount(shown, id) ?? {};
+          const changed = withAmounts(state, id, { liquidites, apportsNets });
+          const typed = findAccount(stored, id);
+          const now = new Date();
+          const accounts = withAccount(changed.accounts, id, (account) => ({
+            ...account,
+            archivedAt: now.toISOString(),
+            ...(typed && { typedBeforeArchive: typedAmountsOf(typed) }),
+          }));
+          return [withTypedDays(state, { ...changed, accounts }, dayKey(now))];
+        }),
+      ]),
 
     unarchiveAccount: (id) =>
       changeTogether([
-        changingDatedPortfolio((state) => {
+        changing(portfolio, (state) => {
           const typed = findAccount(state.accounts, id)?.typedBeforeArchive;
           const changed = typed ? withAmounts(state, id, typed) : state;
           const accounts = withAccount(changed.accounts, id, (account) => {
@@ -228,27 +227,18 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     setAccountLiquidites: (id, amountEur) => changeAmounts(id, { liquidites: amountEur }),
     setAccountApportsNets: (id, amountEur) => changeAmounts(id, { apportsNets: amountEur }),
 
-    deleteAccount: async (id, force = false) => {
-      await loadJournal(); // says in words of its own that it can't be judged
-      const refusals: Refusal[] = [];
-      await changeTogether([
-        transactionStore.changing((journal) => {
-          const refusal = deletionRefusal(get(), journal.transactions.values(), id, force);
-          if (refusal) refusals.push(refusal);
-          return refusal ? null : withoutAccountEntries(journal, id);
-        }),
-        changingPortfolio((state) => {
-          if (refusals.length > 0) return null;
-          // Cash left in the maps would bring a default account back at the next load.
-          const amounts = withAmounts(state, id, { liquidites: 0, apportsNets: 0 });
-          return {
-            ...amounts,
-            positions: state.positions.filter((position) => positionAccountId(position) !== id),
-            accounts: amounts.accounts.filter((account) => account.id !== id),
-          };
-        }),
-      ]);
-      return refusals[0] ?? { ok: true };
-    },
+    deleteAccount: (id, force = false) =>
+      changeWithAnswer([portfolio, transactionStore.document], (state, journal) => {
+        const refusal = deletionRefusal(state, journal.transactions.values(), id, force);
+        if (refusal) return { answer: refusal };
+        // Cash left in the maps would bring a default account back at the next load.
+        const amounts = withAmounts(state, id, { liquidites: 0, apportsNets: 0 });
+        const left = {
+          ...amounts,
+          positions: state.positions.filter((position) => positionAccountId(position) !== id),
+          accounts: amounts.accounts.filter((account) => account.id !== id),
+        };
+        return { answer: { ok: true }, changes: [left, withoutAccountEntries(journal, id)] };
+      }),
   };
 }

@@ -1,7 +1,6 @@
 import type { Account, CashByEnvelope, Titulaire } from "../../accounts/records";
-import type { Refusal } from "../../format/refusal";
 import type { FxRates } from "../../market/records";
-import type { DocumentChange } from "../../storage/changeTogether";
+import type { ChangeableDocument } from "../../storage/changeTogether";
 import type { Position } from "../records";
 
 /** What the account actions read and change of the portfolio store. */
@@ -27,27 +26,9 @@ export interface AccountActionContext {
    * are written. Memory follows when the write succeeded; else this raises.
    */
   savePortfolio: (update: (state: AccountsState) => Partial<AccountsState> | null) => Promise<void>;
-  /** The same as a part of a larger change: see `changeTogether`. */
-  changingPortfolio: (
-    update: (state: AccountsState) => Partial<AccountsState> | null,
-  ) => DocumentChange;
-  /** For a change that says itself on which day its figures were true. */
-  changingDatedPortfolio: (
-    update: (state: AccountsState) => Partial<AccountsState> | null,
-  ) => DocumentChange;
-}
-
-/** Judges and changes in one step, so that nothing comes between the two. */
-export async function changeUnlessRefused(
-  { savePortfolio }: Pick<AccountActionContext, "savePortfolio">,
-  decide: (state: AccountsState) => Refusal | Partial<AccountsState>,
-): Promise<{ ok: true } | Refusal> {
-  const refusals: Refusal[] = [];
-  await savePortfolio((state) => {
-    const decision = decide(state);
-    if (!("ok" in decision)) return decision;
-    refusals.push(decision);
-    return null;
-  });
-  return refusals[0] ?? { ok: true };
+  /**
+   * For a step that reads or changes other documents too: see `changingAll`. Such a change says
+   * itself on which day its figures were true.
+   */
+  portfolio: ChangeableDocument<AccountsState>;
 }

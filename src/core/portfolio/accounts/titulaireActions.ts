@@ -6,10 +6,11 @@ import {
 } from "../../accounts/records";
 import { accountsOfOwner, itemOwnerId, titulaireDisplayName } from "../../accounts/rules";
 import { newId } from "../../format/newId";
+import { changeWithAnswer } from "../../storage/changeTogether";
 import { liabilitiesStore } from "../../wealth/liabilitiesStore";
 import { wealthStore } from "../../wealth/wealthStore";
-import { type AccountActionContext, changeUnlessRefused } from "./actionContext";
-import { documentsUnreachable, refuse } from "./refusals";
+import type { AccountActionContext } from "./actionContext";
+import { refuse } from "./refusals";
 
 export interface TitulaireActions {
   addTitulaire: (name: string) => Promise<AccountActionResult<{ id: string }>>;
@@ -19,20 +20,11 @@ export interface TitulaireActions {
   setActiveTitulaire: (id: string) => void;
 }
 
-/** Assets and loans of the household. Raises when they can't be read: a holder may own some. */
-async function loadOwnedItems(): Promise<{ ownerId?: string | undefined }[]> {
-  await Promise.all([wealthStore.getState().init(), liabilitiesStore.getState().init()]);
-  const wealth = wealthStore.getState();
-  const debts = liabilitiesStore.getState();
-  if (!wealth.hydrated || !debts.hydrated) {
-    throw documentsUnreachable();
-  }
-  return [...wealth.items, ...debts.liabilities];
-}
-
-export function createTitulaireActions(context: AccountActionContext): TitulaireActions {
-  const { get, set } = context;
-
+export function createTitulaireActions({
+  get,
+  set,
+  portfolio,
+}: AccountActionContext): TitulaireActions {
   return {
     addTitulaire: async (name) => {
       const nom = name.trim();
@@ -42,31 +34,34 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
         nom,
         createdAt: new Date().toISOString(),
       };
-      const outcome = await changeUnlessRefused(context, ({ titulaires }) => {
+      return changeWithAnswer([portfolio], ({ titulaires }) => {
         const isTaken = titulaires.some((titulaire) =>
           [titulaire.nom, titulaireDisplayName(titulaire)].some(
             (taken) => taken.trim().toLowerCase() === nom.toLowerCase(),
           ),
         );
-        if (isTaken) return refuse("ownerNameExists", { label: nom });
-        return { titulaires: [...titulaires, added] };
+        if (isTaken) return { answer: refuse("ownerNameExists", { label: nom }) };
+        return {
+          answer: { ok: true, id: added.id },
+          changes: [{ titulaires: [...titulaires, added] }],
+        };
       });
-      return outcome.ok ? { ok: true, id: added.id } : outcome;
     },
 
     renameTitulaire: async (id, name) => {
       const nom = name.trim();
       if (!nom) return refuse("ownerNameEmpty");
-      return changeUnlessRefused(context, ({ titulaires }) => {
-        if (!titulaires.some((titulaire) => titulaire.id === id)) return refuse("ownerNotFound");
-        return {
-          titulaires: titulaires.map((titulaire) =>
-            // Left as it is shown, the default holder's name goes on following the language.
-            titulaire.id === id && nom !== titulaireDisplayName(titulaire)
-              ? { ...titulaire, nom }
-              : titulaire,
-          ),
-        };
+      return changeWithAnswer([portfolio], ({ titulaires }) => {
+        if (!titulaires.some((titulaire) => titulaire.id === id)) {
+          return { answer: refuse("ownerNotFound") };
+        }
+        const renamed = titulaires.map((titulaire) =>
+          // Left as it is shown, the default holder's name goes on following the language.
+          titulaire.id === id && nom !== titulaireDisplayName(titulaire)
+            ? { ...titulaire, nom }
+            : titulaire,
+        );
+        return { answer: { ok: true }, changes: [{ titulaires: renamed }] };
       });
     },
 
@@ -77,18 +72,24 @@ export function createTitulaireActions(context: AccountActionContext): Titulaire
           error: "Le titulaire « Moi » ne peut pas être supprimé (titulaire par défaut).",
         };
       }
-      const ownedItems = await loadOwnedItems();
-      return changeUnlessRefused(context, ({ accounts, titulaires, activeTitulaireId }) => {
-        if (!titulaires.some((titulaire) => titulaire.id === id)) return refuse("ownerNotFound");
-        const count =
-          accountsOfOwner(accounts, titulaires, id).length +
-          ownedItems.filter((item) => itemOwnerId(item, titulaires) === id).length;
-        if (count > 0) return refuse("ownerHasAccounts", { count });
-        return {
-          titulaires: titulaires.filter((titulaire) => titulaire.id !== id),
-          activeTitulaireId: activeTitulaireId === id ? ALL_TITULAIRES : activeTitulaireId,
-        };
-      });
+      return changeWithAnswer(
+        [portfolio, wealthStore.document, liabilitiesStore.document],
+        ({ accounts, titulaires, activeTitulaireId }, { items }, { liabilities }) => {
+          if (!titulaires.some((titulaire) => titulaire.id === id)) {
+            return { answer: refuse("ownerNotFound") };
+          }
+          const count =
+            accountsOfOwner(accounts, titulaires, id).length +
+            [...items, ...liabilities].filter((item) => itemOwnerId(item, titulaires) === id)
+              .length;
+          if (count > 0) return { answer: refuse("ownerHasAccounts", { count }) };
+          const left = {
+            titulaires: titulaires.filter((titulaire) => titulaire.id !== id),
+            activeTitulaireId: activeTitulaireId === id ? ALL_TITULAIRES : activeTitulaireId,
+          };
+          return { answer: { ok: true }, changes: [left] };
+        },
+      );
     },
 
     setActiveTitulaire: (id) => {

@@ -1,9 +1,8 @@
 import type { Account } from "../../../core/accounts/records";
 import { findAccount } from "../../../core/accounts/rules";
-import { type CountingChoices, importingIntoJournal } from "../../../core/portfolio/importingRows";
+import { type CountingChoices, importIntoJournal } from "../../../core/portfolio/importingRows";
 import type { ImportedSecurity } from "../../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { changeTogether } from "../../../core/storage/changeTogether";
 import { i18n } from "../../../i18n/i18n";
 import type { ParseResult } from "../records";
 import { findImporter } from "../registry";
@@ -31,11 +30,9 @@ export async function commitImportForAccount(
   if (kind === "positions_snapshot") {
     committed.count = await portfolioStore.getState().addSnapshot(snapshot);
   } else {
-    const changes = await importingIntoJournal(entries, accountId, choices, (outcome) => {
-      committed.count = outcome.addedCount;
-      committed.preservedCount = outcome.preservedCount;
-    });
-    await changeTogether(changes);
+    const outcome = await importIntoJournal(entries, accountId, choices);
+    committed.count = outcome.addedCount;
+    committed.preservedCount = outcome.preservedCount;
     committed.knownByIsin = securitiesByIsin(entries);
   }
   await nameBroker(account, broker);

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy } from "../../testing/entries";
 import { dedupeImportedTransactions } from "./dedupeImports";
+import { buildBuyWithDeposit } from "./manualEntries";
 import type { TradeEntry } from "./records";
 import { transactionStore } from "./transactionStore";
 
@@ -81,6 +82,17 @@ test("an entry is added once and edited only where it exists", async () => {
   await addTransaction(row("a"));
   await expect(addTransaction(row("a"))).rejects.toThrow("existe déjà");
   await expect(editTransaction(row("b"))).rejects.toThrow("introuvable");
+});
+
+test("the deposit that paid for a purchase is corrected and deleted with it", async () => {
+  const { bulkAdd, editTransaction, removeTransaction, getAll } = transactionStore.getState();
+  const purchase = { ticker: "MC.PA", deviseInstrument: "EUR", quantity: 1, priceLocal: 500 };
+  const pair = buildBuyWithDeposit({ ...purchase, accountId: "pea", date: DAY, fxRate: 1 });
+  await bulkAdd(Object.values(pair));
+  await editTransaction({ ...pair.buy, amountEur: -450 });
+  expect(getAll().find(({ id }) => id === pair.deposit.id)).toMatchObject({ amountEur: 450 });
+  await removeTransaction(pair.buy.id);
+  expect(getAll()).toEqual([]);
 });
 
 test("entries that this version can't read stay stored, until their account's journal is purged", async () => {

@@ -19,7 +19,10 @@ export type { JournalData } from "./storedJournal";
 interface JournalActions {
   addTransaction: (entry: ToldEntry) => Promise<void>;
   bulkAdd: (entries: readonly ToldEntry[]) => Promise<void>;
-  /** Answers with the number of entries in which what the user had typed or edited stays. */
+  /**
+   * Answers with the number of entries in which what the user had typed or edited stays. What he
+   * says of a file, and the market of its securities, counts in `importIntoJournal`.
+   */
   bulkAddFromImport: (entries: readonly ToldEntry[]) => Promise<number>;
   editTransaction: (entry: ToldEntry) => Promise<void>;
   removeTransaction: (id: string) => Promise<void>;

@@ -23,22 +23,24 @@ export interface DocumentChange {
   readonly isWhole: boolean;
 }
 
-type DocumentsOf<Data extends object[]> = readonly [
-  ...{ [Index in keyof Data]: ChangeableDocument<Data[Index]> },
-];
+type Documents = readonly ChangeableDocument<object>[];
+
+type DataOf<All extends Documents> = {
+  [Index in keyof All]: ReturnType<All[Index]["current"]>;
+};
 
 /** One for each document, in their order. What is null or left out stays as it is. */
-export type ChangesOf<Data extends object[]> = {
-  readonly [Index in keyof Data]?: Partial<Data[Index]> | null;
+type ChangesOf<All extends Documents> = {
+  readonly [Index in keyof All]?: Partial<ReturnType<All[Index]["current"]>> | null;
 };
 
 /**
  * `update` gets the data of all these documents as they are when its turn comes, with what the
  * steps before it have changed. What it raises stops the whole change.
  */
-export function changingAll<Data extends object[]>(
-  documents: DocumentsOf<Data>,
-  update: (...data: NoInfer<Data>) => ChangesOf<NoInfer<Data>>,
+export function changingAll<All extends Documents>(
+  documents: readonly [...All],
+  update: (...data: DataOf<All>) => ChangesOf<All>,
 ): DocumentChange {
   return { documents, update, isWhole: false } as unknown as DocumentChange;
 }
@@ -48,7 +50,7 @@ export function changing<Data extends object>(
   document: ChangeableDocument<Data>,
   update: (data: Data) => Partial<Data> | null,
 ): DocumentChange {
-  return changingAll<[Data]>([document], (data) => [update(data)]);
+  return changingAll([document], (data) => [update(data)]);
 }
 
 export function replacing<Data extends object>(
@@ -114,25 +116,25 @@ export async function changeTogether(changes: readonly DocumentChange[]): Promis
   }
 }
 
-interface Decision<Answer, Data extends object[]> {
+interface Decision<Answer, All extends Documents> {
   answer: Answer;
   /** Left out, nothing is written. */
-  changes?: ChangesOf<Data>;
+  changes?: ChangesOf<All>;
 }
 
 /**
  * Judges and changes documents in one step, so that nothing comes between the two. Answers, once
  * all is written, with what was decided: why it was refused, or how much is gone.
  */
-export async function changeWithAnswer<Data extends object[], Answer>(
-  documents: DocumentsOf<Data>,
-  decide: (...data: NoInfer<Data>) => Decision<NoInfer<Answer>, NoInfer<Data>>,
+export async function changeWithAnswer<All extends Documents, Answer>(
+  documents: readonly [...All],
+  decide: (...data: DataOf<All>) => Decision<NoInfer<Answer>, All>,
 ): Promise<Answer> {
   let answer!: Answer;
-  const deciding = changingAll<Data>(documents, (...data) => {
+  const deciding = changingAll<All>(documents, (...data) => {
     const decision = decide(...data);
     answer = decision.answer;
-    return decision.changes ?? ([] as ChangesOf<Data>);
+    return decision.changes ?? ([] as ChangesOf<All>);
   });
   await changeTogether([deciding]);
   return answer;

@@ -17,8 +17,7 @@ import {
 import { dayKey } from "../../format/calendar";
 import { newId } from "../../format/newId";
 import type { Refusal } from "../../format/refusal";
-import type { JournalEntry } from "../../journal/records";
-import type { JournalData } from "../../journal/storedJournal";
+import type { JournalEntry, Transaction } from "../../journal/records";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
 import {
   changeTogether,
@@ -117,16 +116,18 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     await whenLoaded();
     const { type } = changes;
     const isConversion = type !== undefined && type !== findAccount(get().accounts, id)?.type;
-    const decide = (state: AccountsState, told?: JournalData) => {
-      const edited = editedAccount(state, told ? readEntries(told, state) : [], id, changes);
+    const decide = (state: AccountsState, journal: readonly Transaction[]) => {
+      const edited = editedAccount(state, journal, id, changes);
       if (!edited.ok) return { answer: edited };
       const accounts = withAccount(state.accounts, id, () => edited.account);
       return { answer: { ok: true } as const, changes: [{ accounts }] as const };
     };
     // A PEA alone is judged by what the journal tells: all else can be edited without it.
     return isConversion && isUniquePerHolder(type)
-      ? changeWithAnswer([portfolio, transactionStore.document], decide)
-      : changeWithAnswer([portfolio], decide);
+      ? changeWithAnswer([portfolio, transactionStore.document], (state, told) =>
+          decide(state, readEntries(told, state)),
+        )
+      : changeWithAnswer([portfolio], (state) => decide(state, []));
   };
 
   return {

@@ -3,6 +3,7 @@ import { computeRealizedGains, type GainMethod } from "../src/core/journal/reali
 import type { ToldEntry } from "../src/core/journal/records";
 import { transactionStore } from "../src/core/journal/transactionStore";
 import { readJournal } from "../src/core/portfolio/readJournal";
+import { emptyPortfolio } from "../src/core/portfolio/state";
 import { deriveEffectivePositions } from "../src/core/valuation/effectivePositions";
 import { valuePosition } from "../src/core/valuation/valuation";
 import { simulateMonteCarlo } from "../src/features/projection/engine/monteCarlo";
@@ -16,7 +17,7 @@ import { type Household, LAST_YEAR, makeHousehold } from "./household";
 const ENTRY_COUNTS = [1_000, 10_000, 100_000];
 const MEASURED_MS = 1_500;
 
-const NO_SYMBOLS = {};
+const NOTHING_TYPED = { ...emptyPortfolio(), fxRates: null };
 
 const gainsBy = (method: GainMethod) => (household: Household) =>
   computeRealizedGains(household.journal.values(), {
@@ -38,7 +39,7 @@ function readOneMore({ journal, accounts, positions }: Household): unknown[] {
   const id = String(journal.size + Math.random());
   const transactions = new Map<string, ToldEntry>(journal);
   if (entry) transactions.set(id, { ...entry, id });
-  const typed = { positions, accounts, fxRates: null, marketSymbols: NO_SYMBOLS };
+  const typed = { ...NOTHING_TYPED, positions, accounts };
   return [...readJournal({ transactions, olderForm: "none" }, typed)];
 }
 
@@ -49,9 +50,12 @@ const TASKS: Record<string, Task> = {
   "gains of one year, average cost": gainsBy("cmp"),
   "gains of one year, first in first out": gainsBy("fifo"),
   "effective positions, valued": ({ positions, journal, accounts, quotes, fxRates }) =>
-    deriveEffectivePositions(positions, [...journal.values()], accounts).map((position) =>
-      valuePosition(position, quotes[position.ticker], fxRates),
-    ),
+    deriveEffectivePositions({
+      ...NOTHING_TYPED,
+      positions,
+      accounts,
+      journal: [...journal.values()],
+    }).map((position) => valuePosition(position, quotes[position.ticker], fxRates)),
   "an entry more, read": readOneMore,
   "an entry saved": saveEntry,
 };

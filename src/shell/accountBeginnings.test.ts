@@ -330,11 +330,10 @@ afterEach(() => vi.useRealTimers());
 const near = (amount: number) => expect.closeTo(amount, 1);
 
 function shown(accountId: string) {
-  const { positions, accounts, fxRates, marketSymbols } = getState();
   const journal = currentEntries();
-  const derived = deriveAccountsFromJournal(accounts, journal, positions, fxRates, marketSymbols);
-  const account = derived.find(({ id }) => id === accountId);
-  const held = deriveEffectivePositions(positions, journal, accounts, {}, false, marketSymbols)
+  const holdings = { ...getState(), journal };
+  const account = deriveAccountsFromJournal(holdings).find(({ id }) => id === accountId);
+  const held = deriveEffectivePositions(holdings)
     .filter(({ compteId }) => compteId === accountId)
     .map(({ nom, quantite, prixRevient }) => [nom, quantite, prixRevient] as const);
   const gains = computeRealizedGains(journal, { accountId }).map(({ gainEur }) => gainEur);

@@ -125,14 +125,16 @@ const near = (amount = 0) => expect.closeTo(amount, 1);
 
 /** What the screens say. As a pattern it takes two ways of adding up for one. */
 function shown(amount: (value?: number) => unknown = (value = 0) => value) {
-  const { positions, accounts, fxRates } = getState();
   const entries = journal();
-  const summaries = [2024, 2025].map((year) => taxSummary(entries, accounts, { year }));
+  const holdings = { ...getState(), journal: entries };
+  const summaries = [2024, 2025].map((year) => taxSummary(entries, holdings.accounts, { year }));
   return {
-    accounts: deriveAccountsFromJournal(accounts, entries, positions, fxRates).map(
-      ({ id, liquidites, apportsNets }) => [id, amount(liquidites), amount(apportsNets)],
-    ),
-    shares: deriveEffectivePositions(positions, entries, accounts)
+    accounts: deriveAccountsFromJournal(holdings).map(({ id, liquidites, apportsNets }) => [
+      id,
+      amount(liquidites),
+      amount(apportsNets),
+    ]),
+    shares: deriveEffectivePositions(holdings)
       .map((line) => ({ ...line, name: `${line.compteId} ${line.ticker}` }))
       .sort((a, b) => a.name.localeCompare(b.name))
       .map(({ name, quantite, prixRevient, devise, firstBuyDate }) => {

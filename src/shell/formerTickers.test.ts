@@ -5,6 +5,7 @@ import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { stockAnalysisKey } from "../features/ai/analysis/analysisStore";
 import { isPepiteFavorite } from "../features/ai/analysis/favorites";
 import { buy } from "../testing/entries";
+import { holdings } from "../testing/holdings";
 import { readTold } from "../testing/journals";
 
 const ISIN = "FR001400AJ45";
@@ -15,9 +16,11 @@ const file = buy(10, 300, { ...MICHELIN, ticker: ISIN });
 
 test("what hangs on a security is found once another file has given it a better ticker", () => {
   const told = [file, buy(5, 160, { ...MICHELIN, ticker: "ML.PA" })];
-  const kinds = { [ISIN]: "ETF" };
-  const sectors = { [ISIN]: "energie" };
-  const [held] = deriveEffectivePositions([], readTold(told), [], sectors, false, {}, kinds);
+  const marketKinds = { [ISIN]: "ETF" };
+  const tickerSectors = { [ISIN]: "energie" };
+  const [held] = deriveEffectivePositions(
+    holdings({ journal: readTold(told), tickerSectors, marketKinds }),
+  );
   if (!held) throw new Error("not held");
   expect(held).toMatchObject({ ticker: "ML.PA", secteur: "energie", type: "ETF", quantite: 15 });
   const favorite = { ticker: ISIN, nom: "Michelin", favorite: true };

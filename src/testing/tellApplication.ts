@@ -150,10 +150,10 @@ export interface Figures {
 }
 
 export function shown(): Figures {
-  const { positions, accounts, fxRates, marketSymbols } = getState();
   const entries = currentEntries();
-  const [account] = deriveAccountsFromJournal(accounts, entries, positions, fxRates, marketSymbols);
-  const lines = deriveEffectivePositions(positions, entries, accounts, {}, false, marketSymbols);
+  const holdings = { ...getState(), journal: entries };
+  const [account] = deriveAccountsFromJournal(holdings);
+  const lines = deriveEffectivePositions(holdings);
   return {
     shares: lines.map(({ quantite, prixRevient, prixRevientEurHistorique, devise }) => {
       const inEur = prixRevientEurHistorique ?? prixRevient * (devise === "USD" ? RATES.USD : 1);

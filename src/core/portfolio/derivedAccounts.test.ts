@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { buy, cash } from "../../testing/entries";
+import { holdings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
 import type { Account, Titulaire } from "../accounts/records";
 import {
@@ -36,28 +37,33 @@ test("the journal gives cash and contributions, except to archived accounts and 
     cash("CASH_DEPOSIT", 5000, { accountId: "old" }),
   ];
   const accounts = [account("a"), account("old", { archivedAt: createdAt }), account("typed")];
-  const [derived, ...others] = deriveAccountsFromJournal(accounts, journal, [], null);
+  const [derived, ...others] = deriveAccountsFromJournal(holdings({ accounts, journal }));
   expect(derived).toMatchObject({ liquidites: 3799.5, apportsNets: 5000 });
   expect(others).toEqual(accounts.slice(1));
 });
 
 test("shares that the journal doesn't know were paid for as well", () => {
   const journal = [cash("CASH_DEPOSIT", 500, { accountId: "a" }), buy(1, 50, { accountId: "a" })];
-  const lines = [
+  const positions = [
     position({ compteId: "a", ticker: "AIR.PA", quantite: 20, prixRevient: 100 }),
     position({ compteId: "a", ticker: "NVDA", prixRevient: 100, devise: "USD" }),
     position({ compteId: "a", quantite: 1 }),
   ];
-  const [derived] = deriveAccountsFromJournal([account("a")], journal, lines, { USD: 0.8 });
+  const fxRates = { USD: 0.8 };
+  const [derived] = deriveAccountsFromJournal(
+    holdings({ accounts: [account("a")], journal, positions, fxRates }),
+  );
   expect(derived).toMatchObject({ liquidites: 450, apportsNets: 3300 });
 });
 
 test("a share that the journal knows by its ISIN was paid for once", () => {
   const isin = "FR0000120271";
   const journal = [buy(10, 500, { accountId: "a", ticker: isin, isin })];
-  const lines = [position({ compteId: "a" })];
-  const symbols = { [isin]: "TTE.PA" };
-  const [derived] = deriveAccountsFromJournal([account("a")], journal, lines, null, symbols);
+  const positions = [position({ compteId: "a" })];
+  const marketSymbols = { [isin]: "TTE.PA" };
+  const [derived] = deriveAccountsFromJournal(
+    holdings({ accounts: [account("a")], journal, positions, marketSymbols }),
+  );
   expect(derived).toMatchObject({ liquidites: -500, apportsNets: 0 });
 });
 

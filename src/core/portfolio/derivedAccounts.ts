@@ -9,10 +9,8 @@ import {
 import { groupBy } from "../format/groupBy";
 import { computeAccountCash, computeNetContributions } from "../journal/engine";
 import { dayOfEntry } from "../journal/reading/told";
-import type { Transaction } from "../journal/records";
-import type { FxRates } from "../market/records";
+import type { Holdings } from "./facts";
 import { costOfLines } from "./lineCosts";
-import type { MarketSymbols } from "./lineMatching";
 import { linesKeptByHand } from "./linesKeptByHand";
 import type { Position } from "./records";
 
@@ -21,16 +19,11 @@ import type { Position } from "./records";
  * last figures. What it doesn't know was paid for too: were its cost missing among the
  * contributions, the whole value would pass for a gain.
  */
-export function deriveAccountsFromJournal(
-  accounts: Account[],
-  entries: readonly Transaction[],
-  lines: readonly Position[],
-  fxRates: FxRates | null,
-  marketSymbols: MarketSymbols = {},
-): Account[] {
-  if (entries.length === 0) return accounts;
-  const entriesByAccount = groupBy(entries, ({ accountId }) => accountId);
-  const keptLines = linesKeptByHand({ lines, journal: entries, accounts, marketSymbols });
+export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
+  const { journal, accounts, fxRates } = holdings;
+  if (journal.length === 0) return accounts;
+  const entriesByAccount = groupBy(journal, ({ accountId }) => accountId);
+  const keptLines = linesKeptByHand(holdings);
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);
     if (account.archivedAt || !ofAccount) return account;

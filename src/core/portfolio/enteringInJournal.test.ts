@@ -35,6 +35,7 @@ beforeEach(async () => {
 });
 
 const journal = currentEntries;
+const holdings = () => ({ ...portfolioStore.getState(), journal: journal() });
 
 /** Entries that come on top of what was kept by hand, even older ones. */
 async function enter(...entries: Transaction[]) {
@@ -43,7 +44,7 @@ async function enter(...entries: Transaction[]) {
 }
 
 function held() {
-  const lines = deriveEffectivePositions(portfolioStore.getState().positions, journal(), []);
+  const lines = deriveEffectivePositions(holdings());
   return lines.map(({ quantite, prixRevient }) => [quantite, prixRevient]);
 }
 
@@ -123,8 +124,7 @@ describe("the amounts typed for an account without a journal", () => {
       ],
     });
   const amounts = () => {
-    const { positions, accounts } = portfolioStore.getState();
-    const [account] = deriveAccountsFromJournal(accounts, journal(), positions, null);
+    const [account] = deriveAccountsFromJournal(holdings());
     return [account?.liquidites, account?.apportsNets];
   };
 
@@ -199,7 +199,7 @@ describe("an old operation that the user had counted already changes nothing, no
       await transactionStore.getState().clearAll();
       portfolioStore.setState({ positions, accounts });
       const amounts = () => {
-        const [shown] = deriveAccountsFromJournal(accounts, journal(), positions, null);
+        const [shown] = deriveAccountsFromJournal(holdings());
         return [shown?.liquidites, shown?.apportsNets];
       };
       await changeTogether(await enteringInJournal([{ ...old, accountId: "av" }]));
@@ -256,7 +256,7 @@ describe("shares whose purchase the user has dated", () => {
     portfolioStore.setState({ positions: [abroad] });
     await enter(sell(4, 300, { ...LATER, ...inDollars }));
     const shown = () => {
-      const [line] = deriveEffectivePositions(portfolioStore.getState().positions, journal(), []);
+      const [line] = deriveEffectivePositions(holdings());
       return [line?.quantite, line?.prixRevient, line?.devise, line?.firstBuyDate?.slice(0, 10)];
     };
     const asTyped = [16, 50, "USD", boughtOn];

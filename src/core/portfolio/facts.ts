@@ -1,13 +1,31 @@
 import { createJournalReader } from "../journal/reading/readJournal";
 import type { JournalEntry, ToldEntry, Transaction } from "../journal/records";
 import { byId } from "../journal/storedJournal";
-import type { Typed } from "./readJournal";
-import { correctedFigure, type Figures, withoutFigures } from "./typedCorrections";
+import type { PortfolioState } from "./state";
+import { correctedFigure, withoutFigures } from "./typedCorrections";
 import { typedFigures } from "./typedFigures";
 
+/** What the user typed of his accounts, and what the market says of it. */
+export type Typed = Pick<
+  PortfolioState,
+  | "positions"
+  | "accounts"
+  | "liquidites"
+  | "apportsNets"
+  | "fxRates"
+  | "marketSymbols"
+  | "marketKinds"
+  | "tickerSectors"
+>;
+
 /** All that was said: what was told, and what the user typed. */
-export interface Facts extends Typed, Figures {
+export interface Facts extends Typed {
   transactions: ReadonlyMap<string, ToldEntry>;
+}
+
+/** What the accounts hold: the journal as it is read, and beside it what was typed. */
+export interface Holdings extends Typed {
+  journal: readonly Transaction[];
 }
 
 /** With an entry put in, or in the place of the one that was shown until now. */

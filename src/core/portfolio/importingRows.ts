@@ -8,12 +8,11 @@ import { transactionStore } from "../journal/transactionStore";
 import type { TypedChoice } from "../journal/typedDecision";
 import { findTypedOverlap, type TypedOverlap } from "../journal/typedOverlap";
 import { changeWithAnswer } from "../storage/changeTogether";
-import { entriesIf } from "./facts";
+import { entriesIf, type Typed } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
 import { findLineRates, withLineRates } from "./lineRates";
 import { portfolioStore } from "./portfolioStore";
-import type { Typed } from "./readJournal";
-import { type Figures, withoutTypedFigures } from "./typedCorrections";
+import { withoutTypedFigures } from "./typedCorrections";
 
 /**
  * Of 10 shares typed on 1 June and a file that tells of them. "included": they hold all of its rows
@@ -84,7 +83,7 @@ export function cashAfterImport(
   { transactions }: ImportOutcome,
   accountId: string,
   { kept }: CountingChoices,
-  portfolio: Typed & Figures,
+  portfolio: Typed,
 ): number {
   const typed =
     kept === "fileAlone"

@@ -3,9 +3,9 @@ import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { entriesOf } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
-import type { Facts } from "./facts";
+import type { Facts, Holdings, Typed } from "./facts";
 import { portfolioStore } from "./portfolioStore";
-import { type Journal, readJournal } from "./readJournal";
+import { type Journal, readHoldings, readJournal } from "./readJournal";
 
 export type { Journal } from "./readJournal";
 
@@ -18,27 +18,45 @@ export function currentFacts(): Facts {
   return { ...portfolioStore.getState(), transactions: transactionStore.getState().transactions };
 }
 
+const typedOf = ({
+  positions,
+  accounts,
+  liquidites,
+  apportsNets,
+  fxRates,
+  marketSymbols,
+  marketKinds,
+  tickerSectors,
+}: Typed): Typed => ({
+  positions,
+  accounts,
+  liquidites,
+  apportsNets,
+  fxRates,
+  marketSymbols,
+  marketKinds,
+  tickerSectors,
+});
+
+/** The same record until something else is typed, or the market says something else. */
+export const useTyped = () => useStore(portfolioStore, useShallow(typedOf));
+
 /** The same record until something else is said. */
 export function useFacts(): Facts {
   const transactions = useStore(transactionStore, (state) => state.transactions);
-  const typed = useStore(
-    portfolioStore,
-    useShallow(({ positions, accounts, liquidites, apportsNets, fxRates, marketSymbols }) => {
-      return { positions, accounts, liquidites, apportsNets, fxRates, marketSymbols };
-    }),
-  );
+  const typed = useTyped();
   return useMemo(() => ({ ...typed, transactions }), [typed, transactions]);
 }
 
 export const currentEntries = () => entriesOf(currentJournal());
 
-export function useJournal(): Journal {
-  const transactions = useStore(transactionStore, (state) => state.transactions);
-  const olderForm = useStore(transactionStore, (state) => state.olderForm);
-  const positions = useStore(portfolioStore, (state) => state.positions);
-  const accounts = useStore(portfolioStore, (state) => state.accounts);
-  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
-  const typed = { positions, accounts, fxRates, marketSymbols };
-  return readJournal({ transactions, olderForm }, typed);
-}
+const useTold = () =>
+  useStore(
+    transactionStore,
+    useShallow(({ transactions, olderForm }) => ({ transactions, olderForm })),
+  );
+
+export const useJournal = (): Journal => readJournal(useTold(), useTyped());
+
+/** What the screens derive their accounts and positions from. */
+export const useHoldings = (): Holdings => readHoldings(useTold(), useTyped());

@@ -1,9 +1,8 @@
-import type { Account } from "../accounts/records";
 import { latestDay } from "../format/calendar";
 import { dayOfEntry } from "../journal/reading/told";
 import type { JournalEntry } from "../journal/records";
 import { groupSecurities, type MarketSymbols, type SecurityName } from "../reference/securities";
-import type { Position } from "./records";
+import type { Typed } from "./facts";
 import { typedFigures } from "./typedFigures";
 
 /** A figure that the user typed of an account, and the day on which it was true. */
@@ -11,12 +10,6 @@ export interface KeptFigure {
   day: string;
   /** Of shares; without it the figure is the cash or what was paid in. */
   security?: SecurityName;
-}
-
-interface Typed {
-  positions: readonly Position[];
-  accounts: readonly Account[];
-  marketSymbols?: MarketSymbols;
 }
 
 export function figuresKeptByHand(accountId: string, { positions, accounts }: Typed): KeptFigure[] {
@@ -37,7 +30,7 @@ export function figuresKeptByHand(accountId: string, { positions, accounts }: Ty
 export function dayTypedAfter(
   operation: { day: string; security?: SecurityName | undefined },
   figures: readonly KeptFigure[],
-  marketSymbols?: MarketSymbols,
+  marketSymbols: MarketSymbols,
 ): string | undefined {
   const { day: operationDay, security } = operation;
   const ofShares = figures.flatMap((figure) => (figure.security ? [figure.security] : []));

@@ -10,10 +10,9 @@ import {
   type MarketSymbols,
   type SecurityName,
 } from "../reference/securities";
+import type { Holdings } from "./facts";
 import { hasShares } from "./lines";
 import type { Position } from "./records";
-
-export type { MarketSymbols } from "../reference/securities";
 
 export interface LineMatching {
   /** The holdings to show: all but those that a stored line stands for. */
@@ -41,11 +40,9 @@ interface MatchedLine {
  * Closed holdings change nothing in what is held.
  */
 export function matchStoredLines(
-  lines: readonly Position[],
+  { positions: lines, accounts, marketSymbols }: Holdings,
   journalHoldings: readonly JournalPosition[],
   securities: Securities,
-  accounts: readonly Account[],
-  marketSymbols: MarketSymbols = {},
 ): LineMatching {
   const matches = matchesOf(lines, securities, marketSymbols);
   // The line that is written like the journal lends its words before one under another name.

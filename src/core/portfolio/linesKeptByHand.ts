@@ -1,20 +1,11 @@
-import type { Account } from "../accounts/records";
 import { replayJournal } from "../journal/engine";
 import { securitiesOfJournal } from "../journal/journalSecurities";
-import type { Transaction } from "../journal/records";
-import { type MarketSymbols, matchStoredLines } from "./lineMatching";
+import type { Holdings } from "./facts";
+import { matchStoredLines } from "./lineMatching";
 import type { Position } from "./records";
 
-export interface Holdings {
-  lines: readonly Position[];
-  journal: readonly Transaction[];
-  accounts: readonly Account[];
-  marketSymbols?: MarketSymbols;
-}
-
 /** The stored lines whose shares the journal doesn't count. */
-export function linesKeptByHand({ lines, journal, accounts, marketSymbols }: Holdings): Position[] {
-  const replayed = replayJournal(journal);
-  const securities = securitiesOfJournal(replayed);
-  return matchStoredLines(lines, replayed, securities, accounts, marketSymbols).keptLines;
+export function linesKeptByHand(holdings: Holdings): Position[] {
+  const replayed = replayJournal(holdings.journal);
+  return matchStoredLines(holdings, replayed, securitiesOfJournal(replayed)).keptLines;
 }

@@ -10,9 +10,9 @@ import { dayOfEntry, partOfTyped } from "../journal/reading/told";
 import type { JournalEntry, ToldEntry, TradeEntry } from "../journal/records";
 import { sharesAfter } from "../journal/sharesBefore";
 import { isOlderOpening, type OlderForm } from "../journal/storedJournal";
-import type { MarketSymbols } from "../reference/securities";
 import { withoutWrongFields } from "../storage/storedRecords";
 import { isRecord } from "../storage/storedValues";
+import type { Facts } from "./facts";
 import { costOfLines } from "./lineCosts";
 import { asEntry, besideJournal } from "./linesInJournal";
 import type { Position } from "./records";
@@ -24,12 +24,7 @@ import { belongsInJournal } from "./typedFigures";
  * without a meaning. Here they become what they were typed as. This file can go one day.
  */
 
-export interface OlderFacts {
-  transactions: ReadonlyMap<string, ToldEntry>;
-  positions: Position[];
-  accounts: Account[];
-  marketSymbols: MarketSymbols;
-}
+export type OlderFacts = Pick<Facts, "transactions" | "positions" | "accounts" | "marketSymbols">;
 
 interface OlderOpening {
   shares?: string;

@@ -3,15 +3,14 @@ import { entriesOf } from "../journal/engine";
 import { createJournalReader } from "../journal/reading/readJournal";
 import type { ToldEntry, Transaction } from "../journal/records";
 import type { JournalData, OlderForm } from "../journal/storedJournal";
+import type { Holdings, Typed } from "./facts";
 import { fromOlderJournal } from "./olderJournal";
-import type { PortfolioState } from "./state";
 import { typedFigures } from "./typedFigures";
 
 /** The journal as all figures take it, by the ids of its entries. */
 export type Journal = ReadonlyMap<string, Transaction>;
 
 export type Told = Pick<JournalData, "transactions" | "olderForm">;
-export type Typed = Pick<PortfolioState, "positions" | "accounts" | "fxRates" | "marketSymbols">;
 
 const read = createJournalReader();
 const readLatest = keepLatest(
@@ -41,3 +40,7 @@ export function readJournal({ transactions, olderForm }: Told, typed: Typed): Jo
 }
 
 export const readEntries = (told: Told, typed: Typed) => entriesOf(readJournal(told, typed));
+
+export function readHoldings(told: Told, typed: Typed): Holdings {
+  return { ...typed, journal: readEntries(told, typed) };
+}

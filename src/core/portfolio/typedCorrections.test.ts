@@ -57,11 +57,9 @@ const change = async (entry: Transaction, changes: Partial<JournalEntry>) =>
 
 /** Of both accounts: shares, cash and contributions. */
 function figures() {
-  const { positions, accounts } = portfolioStore.getState();
-  const entries = currentEntries();
-  const held = deriveEffectivePositions(positions, entries, accounts);
-  const derived = deriveAccountsFromJournal(accounts, entries, positions, null);
-  return derived.map(({ id, liquidites, apportsNets }) => [
+  const holdings = { ...portfolioStore.getState(), journal: currentEntries() };
+  const held = deriveEffectivePositions(holdings);
+  return deriveAccountsFromJournal(holdings).map(({ id, liquidites, apportsNets }) => [
     ...held.filter(({ compteId }) => compteId === id).map(({ quantite }) => quantite),
     liquidites,
     apportsNets,

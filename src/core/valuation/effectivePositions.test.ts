@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import * as entries from "../../testing/entries";
+import { holdings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
 import type { TradeEntry, Transaction } from "../journal/records";
@@ -56,14 +57,12 @@ const dividend = (ticker: string, accountId: string) =>
 
 const AIR_ISIN = "NL0000235190";
 
-function derive(lines: Position[], journal: Transaction[], includeClosed = false) {
+function derive(positions: Position[], journal: Transaction[], includeClosed = false) {
+  const tickerSectors = { NVDA: "tech_memoire" };
+  const marketSymbols = { [AIR_ISIN]: "AIR.PA" };
   return deriveEffectivePositions(
-    lines,
-    journal,
-    accounts,
-    { NVDA: "tech_memoire" },
-    includeClosed,
-    { [AIR_ISIN]: "AIR.PA" },
+    holdings({ positions, journal, accounts, tickerSectors, marketSymbols }),
+    { includeClosed },
   );
 }
 
@@ -185,8 +184,9 @@ describe("which stored line a holding replaces", () => {
     const converted = accounts.map((each) =>
       each.id === "pea-default" ? { ...each, type: "cto" as const } : each,
     );
-    const lines = [line("AIR.PA", "pea-default")];
-    const held = deriveEffectivePositions(lines, [buy("AIR.PA", "cto-default")], converted);
+    const positions = [line("AIR.PA", "pea-default")];
+    const journal = [buy("AIR.PA", "cto-default")];
+    const held = deriveEffectivePositions(holdings({ positions, journal, accounts: converted }));
     expect(held.map(({ quantite }) => quantite)).toEqual([5, 99]);
   });
 

@@ -2,8 +2,8 @@ import type { Account } from "../accounts/records";
 import { findAccount, isPeaTypeAccount } from "../accounts/rules";
 import { type JournalPosition, replayJournal } from "../journal/engine";
 import { type JournalSecurity, securitiesOfJournal } from "../journal/journalSecurities";
-import type { Transaction } from "../journal/records";
-import { type MarketSymbols, matchStoredLines } from "../portfolio/lineMatching";
+import type { Holdings } from "../portfolio/facts";
+import { matchStoredLines } from "../portfolio/lineMatching";
 import { hasShares } from "../portfolio/lines";
 import type { InstrumentType, Position } from "../portfolio/records";
 import { symbolOf, tickersOf, valueOfSecurity } from "../reference/securities";
@@ -90,31 +90,21 @@ function withHolding(
 
 /** The positions of every screen: the holdings of the journal, then the stored lines that it doesn't replace. */
 export function deriveEffectivePositions(
-  storedLines: readonly Position[],
-  entries: readonly Transaction[],
-  accounts: readonly Account[],
-  tickerSectors: Readonly<Record<string, string>> = {},
-  includeClosed = false,
-  marketSymbols: MarketSymbols = {},
-  marketKinds: Readonly<Record<string, string>> = {},
+  holdings: Holdings,
+  { includeClosed = false } = {},
 ): EffectivePosition[] {
-  const sectorOf = sectorFinder(storedLines, tickerSectors);
+  const { journal, positions: storedLines, accounts, marketSymbols, marketKinds } = holdings;
+  const sectorOf = sectorFinder(storedLines, holdings.tickerSectors);
   const withSector = (line: Position) => {
     const secteur = sectorOf(line);
     return line.secteur === secteur ? line : { ...line, secteur };
   };
-  if (entries.length === 0) return storedLines.filter(hasShares).map(withSector);
+  if (journal.length === 0) return storedLines.filter(hasShares).map(withSector);
 
-  const replayed = replayJournal(entries);
+  const replayed = replayJournal(journal);
   const securities = securitiesOfJournal(replayed);
   const journalHoldings = replayed.filter((holding) => includeClosed || !holding.isClosed);
-  const matching = matchStoredLines(
-    storedLines,
-    journalHoldings,
-    securities,
-    accounts,
-    marketSymbols,
-  );
+  const matching = matchStoredLines(holdings, journalHoldings, securities);
   const positions = matching.holdings.map((holding) => {
     const security = securities.get(holding.key);
     const storedLine = matching.lineOf.get(holding);

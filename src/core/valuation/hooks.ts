@@ -1,9 +1,9 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
+import { shallow } from "zustand/shallow";
 import type { Account, Envelope } from "../accounts/records";
 import { keepLatest } from "../format/latest";
 import { formatCurrency, formatCurrencyCompact } from "../format/numbers";
-import { entriesOf } from "../journal/engine";
 import type { FxRates, Quote } from "../market/records";
 import {
   deriveAccountsFromJournal,
@@ -11,10 +11,9 @@ import {
   filterOwnedByHolder,
   filterPositionsByHolder,
 } from "../portfolio/derivedAccounts";
-import { type Journal, useJournal } from "../portfolio/journal";
-import type { MarketSymbols } from "../portfolio/lineMatching";
+import type { Holdings } from "../portfolio/facts";
+import { useHoldings } from "../portfolio/journal";
 import { portfolioStore } from "../portfolio/portfolioStore";
-import type { Position } from "../portfolio/records";
 import { CURRENCY_SYMBOLS } from "../reference/currencies";
 import { valueOfSecurity } from "../reference/securities";
 import { useFiscalRates } from "../tax/useFiscalRates";
@@ -33,23 +32,8 @@ import {
 function positionsSource(includeClosed: boolean) {
   return {
     derive: keepLatest(
-      (
-        lines: readonly Position[],
-        journal: Journal,
-        accounts: readonly Account[],
-        tickerSectors: Readonly<Record<string, string>>,
-        marketSymbols: MarketSymbols,
-        marketKinds: Readonly<Record<string, string>>,
-      ) =>
-        deriveEffectivePositions(
-          lines,
-          entriesOf(journal),
-          accounts,
-          tickerSectors,
-          includeClosed,
-          marketSymbols,
-          marketKinds,
-        ),
+      (holdings: Holdings) => deriveEffectivePositions(holdings, { includeClosed }),
+      shallow,
     ),
     value: keepLatest(
       (
@@ -67,26 +51,12 @@ function positionsSource(includeClosed: boolean) {
 const openPositions = positionsSource(false);
 const allPositions = positionsSource(true);
 
-const deriveAccounts = keepLatest(
-  (
-    accounts: Account[],
-    journal: Journal,
-    lines: readonly Position[],
-    fxRates: FxRates | null,
-    marketSymbols: MarketSymbols,
-  ) => deriveAccountsFromJournal(accounts, entriesOf(journal), lines, fxRates, marketSymbols),
-);
+const deriveAccounts = keepLatest(deriveAccountsFromJournal, shallow);
 
 /** The positions of the stored lines and the journal together, not valued. */
 export function useEnrichedPositions({ includeClosed = false } = {}): EffectivePosition[] {
-  const lines = useStore(portfolioStore, (state) => state.positions);
-  const accounts = useStore(portfolioStore, (state) => state.accounts);
-  const tickerSectors = useStore(portfolioStore, (state) => state.tickerSectors);
-  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
-  const marketKinds = useStore(portfolioStore, (state) => state.marketKinds);
-  const journal = useJournal();
   const { derive } = includeClosed ? allPositions : openPositions;
-  return derive(lines, journal, accounts, tickerSectors, marketSymbols, marketKinds);
+  return derive(useHoldings());
 }
 
 export interface PositionFilter {
@@ -124,14 +94,7 @@ export function usePortfolioSummary(positions: readonly ValuedPosition[]): Portf
 }
 
 /** The accounts with the cash and contributions that their journal gives. */
-export function useDerivedAccounts(): Account[] {
-  const accounts = useStore(portfolioStore, (state) => state.accounts);
-  const journal = useJournal();
-  const lines = useStore(portfolioStore, (state) => state.positions);
-  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
-  return deriveAccounts(accounts, journal, lines, fxRates, marketSymbols);
-}
+export const useDerivedAccounts = (): Account[] => deriveAccounts(useHoldings());
 
 function useHolders() {
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);

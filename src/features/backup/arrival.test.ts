@@ -106,13 +106,13 @@ async function openPage({ local, vault }: Device) {
 /** To the cent: what the overview, each account and the net worth show. */
 async function figuresOn(device: Device) {
   const { portfolio, journal, wealthItems, liabilities, months } = await openPage(device);
-  const { positions: lines, accounts, tickerSectors, marketSymbols, quotes, fxRates } = portfolio;
-  const derived = deriveAccountsFromJournal(accounts, journal, lines, fxRates, marketSymbols);
+  const { accounts, quotes, fxRates } = portfolio;
+  const holdings = { ...portfolio, journal };
+  const derived = deriveAccountsFromJournal(holdings);
   const active = derived.filter(({ archivedAt }) => !archivedAt);
-  const held = openPositionsOfActiveAccounts(
-    deriveEffectivePositions(lines, journal, accounts, tickerSectors, false, marketSymbols),
-    accounts,
-  ).map((position) => valuePosition(position, quotes[position.ticker], fxRates));
+  const held = openPositionsOfActiveAccounts(deriveEffectivePositions(holdings), accounts).map(
+    (position) => valuePosition(position, quotes[position.ticker], fxRates),
+  );
   const overview = overviewFigures(held, derived, FISCAL_RATES_DEFAULT);
   const figures = {
     overview,

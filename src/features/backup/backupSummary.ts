@@ -65,7 +65,7 @@ export function summarizeBackup(backup: AnyBackup): BackupSummary {
 }
 
 function summarizeDocuments(documents: Partial<Record<DataKey, unknown>>) {
-  const { positions, accounts } = holdingsIn(documents);
+  const { positions, accounts } = holdingsIn(documents, null);
   const isPresent = (key: DataKey) => documents[key] !== undefined && documents[key] !== null;
   return {
     positions: positions.length,
@@ -122,7 +122,7 @@ export interface ImportTargetImpact {
 
 export async function getImportTargetImpact(): Promise<ImportTargetImpact> {
   const { portfolio, transactions, ...others } = await ownDocuments();
-  const { document, positions, accounts } = holdingsIn({ portfolio, transactions });
+  const { document, positions, accounts } = holdingsIn({ portfolio, transactions }, null);
   const unreadable = Object.values(document.unreadable);
   const content = [positions, accounts, transactions, ...unreadable, ...Object.values(others)];
   return {

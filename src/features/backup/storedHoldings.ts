@@ -7,7 +7,7 @@ import {
   openPositionsOfActiveAccounts,
 } from "../../core/portfolio/derivedAccounts";
 import { readPortfolio } from "../../core/portfolio/readDocument";
-import { readEntries } from "../../core/portfolio/readJournal";
+import { readHoldings } from "../../core/portfolio/readJournal";
 import type { PortfolioDocument } from "../../core/portfolio/records";
 import type { DataKey } from "../../core/storage/keys";
 import {
@@ -27,27 +27,14 @@ export interface StoredHoldings {
 /** What stored documents come to, those of this device or of a backup. */
 export function holdingsIn(
   { portfolio, transactions }: Partial<Record<DataKey, unknown>>,
-  fxRates: FxRates | null = null,
+  fxRates: FxRates | null,
 ): StoredHoldings {
   const { document } = readPortfolio(portfolio);
-  const { positions: lines, accounts, tickerSectors, marketSymbols } = document;
-  const entries = readEntries(transactionStore.read(transactions), { ...document, fxRates });
-  const derived = deriveAccountsFromJournal(accounts, entries, lines, fxRates, marketSymbols);
+  const holdings = readHoldings(transactionStore.read(transactions), { ...document, fxRates });
   return {
     document,
-    journal: entries,
-    positions: openPositionsOfActiveAccounts(
-      deriveEffectivePositions(
-        lines,
-        entries,
-        accounts,
-        tickerSectors,
-        false,
-        marketSymbols,
-        document.marketKinds,
-      ),
-      accounts,
-    ),
-    accounts: derived.filter(({ archivedAt }) => !archivedAt),
+    journal: holdings.journal,
+    positions: openPositionsOfActiveAccounts(deriveEffectivePositions(holdings), document.accounts),
+    accounts: deriveAccountsFromJournal(holdings).filter(({ archivedAt }) => !archivedAt),
   };
 }

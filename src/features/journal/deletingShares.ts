@@ -26,9 +26,7 @@ export function laterSaleText({ sale, held }: Oversell): string {
 }
 
 function contributionsIn(facts: Facts, accountId: string): number {
-  const { accounts, positions, fxRates, marketSymbols } = facts;
-  const entries = entriesIf(facts, accountId);
-  const derived = deriveAccountsFromJournal(accounts, entries, positions, fxRates, marketSymbols);
+  const derived = deriveAccountsFromJournal({ ...facts, journal: entriesIf(facts, accountId) });
   return findAccount(derived, accountId)?.apportsNets ?? 0;
 }
 

@@ -29,7 +29,7 @@ afterEach(() => {
 });
 
 const held = () =>
-  deriveEffectivePositions(portfolioStore.getState().positions, currentEntries(), []).map(
+  deriveEffectivePositions({ ...portfolioStore.getState(), journal: currentEntries() }).map(
     ({ quantite }) => quantite,
   );
 

@@ -3,17 +3,13 @@ import { switchLanguage } from "../../../i18n/i18n";
 import { cutOff, installLocalStorage } from "../../../testing/browserStorage";
 import { buy, cash } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
-import {
-  type Account,
-  type AccountActionResult,
-  EMPTY_CASH,
-  type Titulaire,
-} from "../../accounts/records";
+import type { Account, AccountActionResult, Titulaire } from "../../accounts/records";
 import { transactionStore } from "../../journal/transactionStore";
 import { createDocumentLife } from "../../storage/documentLife";
 import { liabilitiesStore } from "../../wealth/liabilitiesStore";
 import { wealthStore } from "../../wealth/wealthStore";
 import type { Position } from "../records";
+import { emptyPortfolio } from "../state";
 import { type AccountsState, createAccountActions } from "./accountActions";
 
 let local = installLocalStorage();
@@ -55,14 +51,10 @@ const buyAbroad = (ticker: string, accountId: string) =>
 
 function setUp(initial: Partial<AccountsState> = {}) {
   let state: AccountsState = {
-    positions: [],
-    accounts: [],
+    ...emptyPortfolio(),
+    fxRates: null,
     titulaires: [moi, lea],
     activeTitulaireId: "all",
-    liquidites: { ...EMPTY_CASH },
-    apportsNets: { ...EMPTY_CASH },
-    fxRates: null,
-    marketSymbols: {},
     ...initial,
   };
   const savePortfolio = vi.fn();

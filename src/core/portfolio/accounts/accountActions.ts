@@ -27,7 +27,7 @@ import {
 } from "../../storage/changeTogether";
 import { deriveAccountsFromJournal } from "../derivedAccounts";
 import { hasShares } from "../lines";
-import { readEntries } from "../readJournal";
+import { readEntries, readHoldings } from "../readJournal";
 import { withTypedDays } from "../typedDays";
 import type { AccountActionContext, AccountsState } from "./actionContext";
 import { type AccountAmounts, withAccount, withAmounts, withField } from "./changedAccounts";
@@ -187,19 +187,11 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     archiveAccount: (id) =>
       changeTogether([
         changingAll([portfolio, transactionStore.document], (state, told) => {
-          const { accounts: stored, positions, fxRates, marketSymbols } = state;
-          const journal = readEntries(told, state);
-          const shown = deriveAccountsFromJournal(
-            stored,
-            journal,
-            positions,
-            fxRates,
-            marketSymbols,
-          );
+          const shown = deriveAccountsFromJournal(readHoldings(told, state));
           // An archived account no longer follows the journal: it keeps the figures last shown.
           const { liquidites = 0, apportsNets = 0 } = findAccount(shown, id) ?? {};
           const changed = withAmounts(state, id, { liquidites, apportsNets });
-          const typed = findAccount(stored, id);
+          const typed = findAccount(state.accounts, id);
           const now = new Date();
           const accounts = withAccount(changed.accounts, id, (account) => ({
             ...account,

@@ -1,19 +1,12 @@
-import type { Account, CashByEnvelope, Titulaire } from "../../accounts/records";
-import type { FxRates } from "../../market/records";
+import type { Titulaire } from "../../accounts/records";
 import type { ChangeableDocument } from "../../storage/changeTogether";
-import type { Position } from "../records";
+import type { Typed } from "../facts";
 
 /** What the account actions read and change of the portfolio store. */
-export interface AccountsState {
-  positions: Position[];
-  accounts: Account[];
+export interface AccountsState extends Typed {
   titulaires: Titulaire[];
   /** A holder's id, or "all" for the whole household. */
   activeTitulaireId: string;
-  liquidites: CashByEnvelope;
-  apportsNets: CashByEnvelope;
-  fxRates: FxRates | null;
-  marketSymbols: Readonly<Record<string, string>>;
 }
 
 export interface AccountActionContext {

@@ -1,6 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType } from "../../../core/accounts/rules";
 import type { JournalData } from "../../../core/journal/storedJournal";
+import type { Typed } from "../../../core/portfolio/facts";
 import {
   type CountingChoices,
   cashAfterImport,
@@ -8,10 +9,8 @@ import {
   withImportedRows,
 } from "../../../core/portfolio/importingRows";
 import { linesToldByJournal } from "../../../core/portfolio/linesInJournal";
-import type { Typed } from "../../../core/portfolio/readJournal";
 import type { Position } from "../../../core/portfolio/records";
 import type { SnapshotLine } from "../../../core/portfolio/snapshotImport";
-import type { Figures } from "../../../core/portfolio/typedCorrections";
 import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
@@ -83,7 +82,7 @@ export function forecastImport(
   { accountId, entries, snapshot }: AccountImport,
   choices: CountingChoices,
   journal: ToldJournal,
-  portfolio: Typed & Figures,
+  portfolio: Typed,
 ): ImportForecast {
   const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
   const { overlap, besideKept, addedCount } = outcome;

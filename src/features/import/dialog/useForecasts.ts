@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import { useStore } from "zustand";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import type { CountingChoices } from "../../../core/portfolio/importingRows";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { useTyped } from "../../../core/portfolio/journal";
 import type { MarketSymbols } from "../../../core/reference/securities";
 import { type AccountImport, forecastImport, type ImportForecast } from "./accountImport";
 
@@ -15,26 +15,9 @@ export function useForecasts(
   symbols: MarketSymbols,
 ): ImportForecast[] {
   const journal = useStore(transactionStore);
-  const positions = useStore(portfolioStore, (state) => state.positions);
-  const accounts = useStore(portfolioStore, (state) => state.accounts);
-  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const liquidites = useStore(portfolioStore, (state) => state.liquidites);
-  const apportsNets = useStore(portfolioStore, (state) => state.apportsNets);
-  const known = useStore(portfolioStore, (state) => state.marketSymbols);
+  const typed = useTyped();
   return useMemo(() => {
-    const marketSymbols = { ...symbols, ...known };
-    const portfolio = { positions, accounts, fxRates, liquidites, apportsNets, marketSymbols };
+    const portfolio = { ...typed, marketSymbols: { ...symbols, ...typed.marketSymbols } };
     return imports.map((one) => forecastImport(one, choices, journal, portfolio));
-  }, [
-    imports,
-    choices,
-    symbols,
-    journal,
-    positions,
-    accounts,
-    fxRates,
-    liquidites,
-    apportsNets,
-    known,
-  ]);
+  }, [imports, choices, symbols, journal, typed]);
 }

@@ -16,7 +16,7 @@ const PAGES: [address: string, title: RegExp][] = [
 test.beforeEach(async ({ page }) => {
   await store(page, { settings: { wizardSeen: true } });
   await open(page);
-  await page.getByRole("button", { name: "Charger un portefeuille de démo" }).click();
+  await page.getByRole("button", { name: /portefeuille de démonstration$/ }).click();
   await expect(page.getByTestId("net-worth-value")).toBeVisible();
 });
 

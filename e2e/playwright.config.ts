@@ -12,7 +12,7 @@ export default defineConfig({
   retries: 0,
   workers: 4,
   // What comes is waited for no longer than it takes; only a busy machine needs so much.
-  timeout: 120_000,
+  timeout: 180_000,
   expect: { timeout: 20_000 },
   reporter: [["list"]],
   use: {

@@ -41,3 +41,13 @@ test("a page is printed to its last line, on white, and an open dialog by itself
   await expect(page.locator("body")).toHaveAttribute("data-printed", "white");
   await expect(page.locator("html")).toHaveAttribute("data-theme", "dark");
 });
+
+test("a chart that is wider than the paper is printed to its end", async ({ page }) => {
+  test.slow();
+  await page.setViewportSize({ width: 1200, height: 900 });
+  await store(page, { settings: { wizardSeen: true } });
+  await open(page, "/projection");
+  const atItsEnd = "50 % capital initial";
+  await expect(page.getByText(atItsEnd)).toBeVisible();
+  expect((await printed(page)).join("").replace(/\s/g, " ")).toContain(atItsEnd);
+});

@@ -24,7 +24,7 @@ export function PageHeader({ title, subtitle, back, actions, className }: PageHe
         <h1 className="text-xl font-semibold text-text">{title}</h1>
         {subtitle && <p className="mt-1 text-base text-muted">{subtitle}</p>}
       </div>
-      {actions && <div className="flex flex-wrap items-center gap-2">{actions}</div>}
+      {actions && <div className="flex flex-wrap items-center gap-2 print:hidden">{actions}</div>}
     </header>
   );
 }

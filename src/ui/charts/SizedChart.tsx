@@ -57,7 +57,8 @@ export function SizedChart({ height, render }: SizedChartProps) {
       // The figures stay where they are until an arrow key is pressed: a chart that hears of its
       // focus, by a click too, goes to its first point.
       onFocusCapture={(event) => event.stopPropagation()}
-      className="w-full min-w-0 overflow-hidden"
+      // On paper the chart keeps the width that was measured on the screen: it is scaled, not cut off.
+      className="w-full min-w-0 overflow-hidden print:[&_.recharts-legend-wrapper]:inset-x-0! print:[&_.recharts-legend-wrapper]:w-full! print:[&_.recharts-wrapper]:w-full!"
       style={{ height }}
     >
       {width > 0 && render(width)}

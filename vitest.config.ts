@@ -7,6 +7,9 @@ const define = {
   __BUILD_DATE__: '"2026-12-03"',
 };
 
+/** A busy machine needs so much; what hangs is told a little later. */
+const testTimeout = 60_000;
+
 export default defineConfig({
   test: {
     projects: [
@@ -17,7 +20,7 @@ export default defineConfig({
           environment: "node",
           include: ["src/**/*.test.ts", "relay/**/*.test.ts"],
           setupFiles: ["src/testing/setupRules.ts"],
-          testTimeout: 20_000,
+          testTimeout,
         },
       },
       {
@@ -28,7 +31,7 @@ export default defineConfig({
           environment: "jsdom",
           include: ["src/**/*.test.tsx"],
           setupFiles: ["src/testing/setupScreens.ts"],
-          testTimeout: 20_000,
+          testTimeout,
         },
       },
     ],

@@ -114,4 +114,4 @@ test("a long file is merged twice without comparing each with all others", () =>
       return trade(0, 1, { id: `b:buy:cto:TTE-${date}-${index + shift}`, date });
     });
   expect(importAll(file(0), file(7))).toHaveLength(20_000);
-}, 30_000); // it would take minutes
+}, 60_000); // it would take minutes

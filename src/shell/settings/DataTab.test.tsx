@@ -1,4 +1,4 @@
-import { render, screen, within } from "@testing-library/react";
+import { render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -121,7 +121,7 @@ test("without its safety copy an import stops in the preview, until the user doe
 
   await user.click(within(preview).getByRole("checkbox"));
   await user.click(button("Importer et recharger"));
-  await vi.waitFor(async () =>
+  await waitFor(async () =>
     expect(await storage.load("portfolio")).toEqual({ positions: [{ ticker: "NEW" }] }),
   );
   expect(button(/Restauration/)).toBeDisabled(); // the page is reloading

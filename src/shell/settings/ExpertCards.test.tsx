@@ -1,4 +1,4 @@
-import { render, screen } from "@testing-library/react";
+import { render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -29,7 +29,7 @@ test("a rate typed while the settings still load leaves the other expert setting
   render(<ExpertFiscalSettings />);
   await retype(screen.getByLabelText(/Prélèvements sociaux/), "9");
   answer();
-  await vi.waitFor(() => expect(stored().fiscalSettings.prelevementsSociauxPct).toBe(9));
+  await waitFor(() => expect(stored().fiscalSettings.prelevementsSociauxPct).toBe(9));
   expect(stored().historySettings.analysisDepth).toBe(7);
   vi.restoreAllMocks();
 });

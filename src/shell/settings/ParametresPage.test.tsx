@@ -1,7 +1,7 @@
-import { render, screen } from "@testing-library/react";
+import { render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { createMemoryRouter, RouterProvider } from "react-router";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { ParametresPage } from "./ParametresPage";
 
 const LAST_TAB = "kvn:settingsTab";
@@ -38,7 +38,7 @@ test("a clicked tab stays until the address asks for another one", async () => {
   expect(localStorage.getItem(LAST_TAB)).toBe("about");
   expect(router.state.location.search).toBe("?tab=data");
   await router.navigate("/parametres?tab=preferences");
-  await vi.waitFor(() => expect(openTab()).toBe("Préférences"));
+  await waitFor(() => expect(openTab()).toBe("Préférences"));
 });
 
 test("a transfer's PIN outlives a look at another tab", async () => {

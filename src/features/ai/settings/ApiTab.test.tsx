@@ -1,4 +1,4 @@
-import { render, screen } from "@testing-library/react";
+import { render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -133,6 +133,6 @@ test.each([
     "http://192.168.1.50:11434/",
   );
   await userEvent.click(screen.getByRole("button", { name: "Vérifier la connexion" }));
-  await vi.waitFor(() => expect(screen.getByRole("dialog")).toHaveTextContent(own.told));
+  await waitFor(() => expect(screen.getByRole("dialog")).toHaveTextContent(own.told));
   expect(asked.mock.calls.filter(([address]) => /test-key/.test(String(address)))).toEqual([]);
 });

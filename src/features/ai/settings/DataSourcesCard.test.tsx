@@ -1,4 +1,4 @@
-import { act, render, screen } from "@testing-library/react";
+import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { createMemoryRouter, RouterProvider } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -40,7 +40,7 @@ test("the articles gathered since the start are counted for each source, as they
 test("an address that names the card opens it, also after the user has closed it", async () => {
   const { router, user } = openCard("/parametres#sources-de-donnees");
   expect(header()).toHaveAttribute("aria-expanded", "true");
-  await vi.waitFor(() => expect(scrollIntoView).toHaveBeenCalled());
+  await waitFor(() => expect(scrollIntoView).toHaveBeenCalled());
   await user.click(header());
   expect(header()).toHaveAttribute("aria-expanded", "false");
   await act(() => router.navigate("/parametres?tab=about#sources-de-donnees"));

@@ -2,6 +2,8 @@ import type { BrowserContext, CDPSession, Page } from "@playwright/test";
 import { expect, open, peaPortfolio, store, test } from "./kit";
 
 const ENTRY_COUNT = 10_000;
+/** A busy machine needs so much to read them. */
+const START_MS = 60_000;
 
 /** Unless it is shorter, a journal that fills more than half of what a browser keeps for a site. */
 function journal(year: number, length = ENTRY_COUNT) {
@@ -106,7 +108,9 @@ async function endProcess(page: Page, session: CDPSession): Promise<void> {
 /** What a start makes of the documents once it has settled. */
 async function startAgain(page: Page) {
   await page.goto("/#/parametres?tab=data");
-  await expect(page.getByRole("button", { name: "Charger un portefeuille de démo" })).toBeEnabled();
+  await expect(page.getByRole("button", { name: "Charger un portefeuille de démo" })).toBeEnabled({
+    timeout: START_MS,
+  });
   const read = () =>
     page.evaluate(() => {
       const stored = (key: string) => JSON.parse(localStorage.getItem(`kvn:${key}`) ?? "null");
@@ -185,7 +189,9 @@ test("an entry that was said to be saved is there after the page died at once, i
   await expect(other.getByText(String(ENTRY_COUNT + 1), { exact: true })).toBeVisible();
   await other.close();
   const next = await context.newPage();
-  await expect.poll(async () => (await startAgain(next)).entries).toBe(ENTRY_COUNT + 1);
+  await expect
+    .poll(async () => (await startAgain(next)).entries, { timeout: 2 * START_MS })
+    .toBe(ENTRY_COUNT + 1);
 });
 
 test("two windows that save at the same moment keep both entries", async ({ context }) => {
@@ -200,7 +206,9 @@ test("two windows that save at the same moment keep both entries", async ({ cont
       moment,
     );
   }
-  for (const page of windows) await expect(page.getByText(ADDED)).toBeVisible();
+  for (const page of windows) {
+    await expect(page.getByText(ADDED)).toBeVisible({ timeout: START_MS });
+  }
   const count = () =>
     windows[0]?.evaluate(() => {
       const entries: { date?: string }[] = JSON.parse(

@@ -20,7 +20,7 @@ import {
 } from "../../core/portfolio/payments";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
-import type { PortfolioState } from "../../core/portfolio/state";
+import type { Figures } from "../../core/portfolio/typedCorrections";
 import { rateOfLine } from "../../core/portfolio/typedFigures";
 import { eurRateOf } from "../../core/reference/currencies";
 import { isSameSecurity } from "../../core/reference/securities";
@@ -41,8 +41,6 @@ export interface LineVersement {
   line: Position;
   form: VersementForm;
 }
-
-type Portfolio = Pick<PortfolioState, "positions" | "accounts" | "liquidites" | "apportsNets">;
 
 const NO_RATE = "versement.validation.noRate";
 
@@ -161,7 +159,7 @@ function securityOf(line: Position) {
  * The portfolio after a contribution to a line that the journal doesn't follow. Each figure answers
  * for itself: one that was typed later may hold it already, and the user has said whether it does.
  */
-function withVersement(portfolio: Portfolio, { line, form, amountEur, eurRate }: Paid): Portfolio {
+function withVersement(portfolio: Figures, { line, form, amountEur, eurRate }: Paid): Figures {
   const accountId = positionAccountId(line);
   const stored = findLine(portfolio.positions, { ...line, compteId: accountId });
   if (!stored) throw new Error(i18n.t("versementsProgrammes.confirm.missing"));
@@ -200,9 +198,9 @@ function rateWith(line: Position, montant: number, eurRate: number): number | un
 }
 
 function withAnswer(
-  accounts: Portfolio["accounts"],
+  accounts: Figures["accounts"],
   { accountId, instalment }: { accountId: string; instalment: DueInstalment },
-): Portfolio["accounts"] {
+): Figures["accounts"] {
   return withAccount(accounts, accountId, (account) => {
     const records = recordInstalment(account.echeancesVersement, instalment, "confirmee");
     return withField(account, "echeancesVersement", records);

@@ -1,3 +1,4 @@
+import { INSTRUMENTS } from "../relay/sample/instruments";
 import type { Account } from "../src/core/accounts/records";
 import type { JournalEntry } from "../src/core/journal/records";
 import type { FxRates, Quote } from "../src/core/market/records";
@@ -32,6 +33,13 @@ function steadyRandom(): () => number {
 
 const FX_RATES: FxRates = { EUR: 1, USD: 0.92 };
 
+/** The first securities are some whose prices and dividends the relay's sample data know. */
+const knownTickers = (devise: Security["devise"]) =>
+  INSTRUMENTS.filter(({ kind, currency }) => kind === "EQUITY" && currency === devise).map(
+    ({ symbol }) => symbol,
+  );
+const KNOWN_TICKERS = { EUR: knownTickers("EUR"), USD: knownTickers("USD") };
+
 interface Security {
   ticker: string;
   accountId: string;
@@ -50,10 +58,12 @@ export function makeHousehold(entryCount: number): Household {
   const accounts = [makeAccount("pea-default", "pea"), makeAccount("cto-default", "cto")];
   const securities = Array.from({ length: SECURITY_COUNT }, (_, index): Security => {
     const isFrench = index % 2 === 0;
+    const devise = isFrench ? "EUR" : "USD";
+    const madeUp = isFrench ? `FR${index}.PA` : `US${index}`;
     return {
-      ticker: isFrench ? `FR${index}.PA` : `US${index}`,
+      ticker: KNOWN_TICKERS[devise][Math.floor(index / 2)] ?? madeUp,
       accountId: isFrench ? "pea-default" : "cto-default",
-      devise: isFrench ? "EUR" : "USD",
+      devise,
       price: 10 + Math.floor(random() * 400),
     };
   });

@@ -1,69 +1,85 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { CDPSession, Page } from "playwright-core";
+import type { Browser, CDPSession, Locator, Page } from "playwright-core";
 import { launchBrowser, median, serve, storedDocuments } from "./application";
 
 /**
- * The work that a page has with what a person does in a large journal, until he sees the answer:
- * all that its main thread computes and draws, other programs left aside. It stands beside the
- * work of parsing the journal.
+ * What a person waits for in a large portfolio, until he sees the answer, and the work that the page
+ * has with it: all that its main thread computes and draws, other programs left aside. Once on this
+ * processor and once on one four times slower, as phones have it. The work of parsing the journal
+ * stands beside, so that the figures mean the same on any machine.
  */
 const ENTRY_COUNT = 15_000;
 const ROUNDS = 5;
+const SLOWDOWNS = [1, 4];
 /** Longer than anything that an action sets off. */
 const SETTLED_MS = 2_000;
+
+/** What is pressed, or the page that is opened, and how the answer shows. */
+type Action = [press: Locator | string, answer: string];
+
+/** Runs in the page: the time until the frame that first shows such an element. */
+function actAndSee(pressed: Element, [address = "", answer = ""]: string[]): Promise<number> {
+  return new Promise((resolve) => {
+    const start = performance.now();
+    const observer = new MutationObserver(() => {
+      if (!document.querySelector(answer)) return;
+      observer.disconnect();
+      requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)));
+    });
+    observer.observe(document, { childList: true, subtree: true });
+    if (address) location.hash = address;
+    else (pressed as HTMLElement).click();
+  });
+}
 
 async function openPage(page: Page, path: string): Promise<void> {
   await page.evaluate((hash) => {
     location.hash = hash;
   }, path);
+  await page.waitForTimeout(SETTLED_MS);
 }
 
-/** Runs in the page: ends with the frame that first shows such an element. */
-function actAndSee([act = "", answer = ""]: string[]): Promise<void> {
-  return new Promise((resolve) => {
-    const observer = new MutationObserver(() => {
-      if (!document.querySelector(answer)) return;
-      observer.disconnect();
-      requestAnimationFrame(() => setTimeout(resolve));
-    });
-    observer.observe(document, { childList: true, subtree: true });
-    if (act.startsWith("#")) location.hash = act;
-    else document.querySelector<HTMLElement>(act)?.click();
-  });
-}
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).first();
 
-async function enterDeposit(page: Page) {
+async function enterDeposit(page: Page): Promise<Action> {
   await openPage(page, "/transactions");
   await page.getByRole("button", { name: "Ajouter", exact: true }).click();
   const dialog = page.getByTestId("transaction-dialog");
   await dialog.getByLabel("Type").selectOption("CASH_DEPOSIT");
   await dialog.getByLabel(/^Montant/).fill("100");
-  return () =>
-    page.evaluate(actAndSee, [
-      "[data-testid=transaction-dialog] [type=submit]",
-      "[role=dialog]:not([data-testid=transaction-dialog])",
-    ]);
+  return [dialog.locator("[type=submit]"), "[role=dialog]:not([data-testid=transaction-dialog])"];
 }
 
-/** Each is prepared first, and gives back what is measured. */
-const ACTIONS: Record<string, (page: Page) => Promise<() => Promise<unknown>>> = {
+/** Each begins with what leads to it. The dialogs are opened for the first time since the start. */
+const ACTIONS: Record<string, (page: Page) => Promise<Action>> = {
+  "a position opened": async (page) => [
+    page.locator("main li button").filter({ hasText: "Company" }).first(),
+    "[data-testid=position-detail]",
+  ],
+  "an import opened": async (page) => [
+    button(page, "Importer un fichier broker"),
+    "[data-testid=import-broker]",
+  ],
+  "a sector opened": async (page) => [button(page, /Non catégorisé.*%/), "[role=dialog]"],
+  "the tax summary opened": async (page) => {
+    await openPage(page, "/comptes/pea-default");
+    return [button(page, "IFU"), "[data-testid=ifu-export]"];
+  },
   "an entry saved": enterDeposit,
   "an account opened": async (page) => {
     await openPage(page, "/comptes");
-    return () =>
-      page.evaluate(actAndSee, [
-        "#/comptes/pea-default",
-        "[data-testid=account-detail-net-of-tax]",
-      ]);
+    return ["#/comptes/pea-default", "[data-testid=account-detail-net-of-tax]"];
   },
   "the projection opened": async (page) => {
     await openPage(page, "/comptes");
-    return () => page.evaluate(actAndSee, ["#/projection", "[data-testid=perimetre-capital]"]);
+    return ["#/projection", "[data-testid=perimetre-capital]"];
   },
-  "the journal parsed": async (page) => () =>
-    page.evaluate(() => JSON.parse(localStorage.getItem("kvn:transactions") ?? "").length),
+  "all positions side by side": async (page) => {
+    await openPage(page, "/decisions?tab=comparer");
+    return [page.getByRole("checkbox", { name: /^Sélectionner toutes/ }), "th[scope=row]"];
+  },
 };
 
 async function mainThreadMs(session: CDPSession): Promise<number> {
@@ -71,41 +87,86 @@ async function mainThreadMs(session: CDPSession): Promise<number> {
   return (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN) * 1000;
 }
 
+const PARSING = "the journal parsed";
+
+/** Runs in the page. */
+function parseJournal(): number {
+  const start = performance.now();
+  JSON.parse(localStorage.getItem("kvn:transactions") ?? "");
+  return performance.now() - start;
+}
+
+/** A page that has just started, as a person finds it who opens the application. */
+async function startPage(browser: Browser, url: string): Promise<Page> {
+  const page = await browser.newPage({ locale: "fr-FR", serviceWorkers: "block" });
+  await page.goto(`${url}api/health`);
+  await page.evaluate((stored) => {
+    for (const [key, text] of Object.entries(stored)) localStorage.setItem(key, text);
+  }, storedDocuments(ENTRY_COUNT));
+  await page.goto(url);
+  await page.waitForTimeout(2 * SETTLED_MS);
+  return page;
+}
+
+interface Times {
+  seenMs: number[];
+  workMs: number[];
+}
+
+/** Every action once, each at its own time. */
+async function measure(
+  browser: Browser,
+  url: string,
+  slowdown: number,
+  note: (action: string, seenMs: number, workMs: number) => void,
+): Promise<void> {
+  const page = await startPage(browser, url);
+  const session = await page.context().newCDPSession(page);
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
+  const time = async (action: string, act: () => Promise<number>) => {
+    await page.waitForTimeout(SETTLED_MS);
+    await session.send("Emulation.setCPUThrottlingRate", { rate: slowdown });
+    const before = await mainThreadMs(session);
+    const seenMs = await act();
+    note(action, seenMs, (await mainThreadMs(session)) - before);
+    await session.send("Emulation.setCPUThrottlingRate", { rate: 1 });
+  };
+  for (const [action, prepare] of Object.entries(ACTIONS)) {
+    const [press, answer] = await prepare(page);
+    const isAddress = typeof press === "string";
+    const pressed = isAddress ? page.locator("body") : press;
+    await time(action, () => pressed.evaluate(actAndSee, [isAddress ? press : "", answer]));
+    await page.keyboard.press("Escape");
+  }
+  await time(PARSING, () => page.evaluate(parseJournal));
+  await page.close();
+}
+
 const folder = mkdtempSync(join(tmpdir(), "kvn-pages-"));
 const application = await serve(folder);
 const browser = await launchBrowser();
 try {
-  const page = await browser.newPage({ locale: "fr-FR", serviceWorkers: "block" });
-  await page.goto(`${application.url}api/health`);
-  await page.evaluate((stored) => {
-    for (const [key, text] of Object.entries(stored)) localStorage.setItem(key, text);
-  }, storedDocuments(ENTRY_COUNT));
-  await page.goto(application.url);
-  await page.waitForTimeout(2 * SETTLED_MS);
-  const session = await page.context().newCDPSession(page);
-  await session.send("Performance.enable", { timeDomain: "threadTicks" });
-
-  const work = new Map(Object.keys(ACTIONS).map((name) => [name, [] as number[]]));
-  for (let round = 0; round < ROUNDS; round += 1) {
-    for (const [name, prepare] of Object.entries(ACTIONS)) {
-      const act = await prepare(page);
-      await page.waitForTimeout(SETTLED_MS);
-      const before = await mainThreadMs(session);
-      await act();
-      work.get(name)?.push((await mainThreadMs(session)) - before);
-      await page.waitForTimeout(SETTLED_MS);
-      await page.keyboard.press("Escape");
+  for (const slowdown of SLOWDOWNS) {
+    const times = new Map<string, Times>();
+    for (let round = 0; round < ROUNDS; round += 1) {
+      await measure(browser, application.url, slowdown, (action, seenMs, workMs) => {
+        const known = times.get(action) ?? { seenMs: [], workMs: [] };
+        known.seenMs.push(seenMs);
+        known.workMs.push(workMs);
+        times.set(action, known);
+      });
     }
+    const parsing = median(times.get(PARSING)?.workMs ?? []);
+    console.info(`${ENTRY_COUNT} entries, processor ${slowdown} times slower`);
+    console.table(
+      Array.from(times, ([action, { seenMs, workMs }]) => ({
+        action,
+        "seen after ms": median(seenMs).toFixed(0),
+        "work ms": median(workMs).toFixed(0),
+        "times the parsing": (median(workMs) / parsing).toFixed(1),
+      })),
+    );
   }
-  const parsing = median(work.get("the journal parsed") ?? []);
-  console.table(
-    Array.from(work, ([name, times]) => ({
-      entries: ENTRY_COUNT,
-      action: name,
-      "work ms": median(times).toFixed(0),
-      "times the parsing": (median(times) / parsing).toFixed(1),
-    })),
-  );
 } finally {
   await browser.close();
   application.close();

@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Transaction } from "../../core/journal/records";
+import type { FxRates } from "../../core/market/records";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
@@ -31,6 +32,7 @@ import {
   computeWeightedYield,
   type DividendStatusEntry,
   listUpcomingExDividends,
+  type PadiResult,
   topDividendContributors,
   yieldVsFiveYearAvg,
 } from "./dividends";
@@ -44,24 +46,18 @@ export interface DividendsCardProps extends IncomeCardProps {
 /** The income that the holdings bring by themselves. Nothing while none of them pays. */
 export function DividendsCard(props: DividendsCardProps) {
   const { positions, fundamentalsByTicker, transactions, onOpenPosition, scope } = props;
-  const unreadCount = props.unread?.length ?? 0;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const isNarrow = useIsNarrowScreen();
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
-  const figures = useMemo(() => {
-    if (!fxRates) return null;
-    const padi = computePadi(positions, fundamentalsByTicker, fxRates);
-    return {
-      totalEur: padi.totalEur,
-      weightedYield: computeWeightedYield(positions, fundamentalsByTicker, fxRates),
-      growth: computePortfolioDgr(padi, transactions),
-      contributors: topDividendContributors(padi, fxRates),
-      exDividends: listUpcomingExDividends(positions, fundamentalsByTicker, fxRates),
-      comparisons: yieldVsFiveYearAvg(positions, fundamentalsByTicker),
-      received: computeRealizedDividends12m(transactions),
-    };
-  }, [positions, fundamentalsByTicker, fxRates, transactions]);
+  const figures = useMemo(
+    () =>
+      fxRates && {
+        padi: computePadi(positions, fundamentalsByTicker, fxRates),
+        exDividends: listUpcomingExDividends(positions, fundamentalsByTicker, fxRates),
+      },
+    [positions, fundamentalsByTicker, fxRates],
+  );
   const events = useMemo(() => {
     const labels = {
       "ex-dividend": t("calendarExport.type.exDividend"),
@@ -72,11 +68,10 @@ export function DividendsCard(props: DividendsCardProps) {
       .flatMap((entry) => eventsOf(entry, labels));
   }, [figures, t]);
 
-  if (!figures || figures.totalEur <= 0) return null;
-  const { totalEur, weightedYield, growth, contributors, exDividends, received } = figures;
+  if (!fxRates || !figures || figures.padi.totalEur <= 0) return null;
   const yearlyIncome = (
     <strong className="font-semibold whitespace-nowrap text-gain tabular-nums">
-      {format(totalEur)}
+      {format(figures.padi.totalEur)}
       {t("dividends.perYear")}
     </strong>
   );
@@ -93,21 +88,59 @@ export function DividendsCard(props: DividendsCardProps) {
         </>
       }
     >
-      <div className="space-y-6">
-        {unreadCount > 0 && (
-          <Notice tone="warning">{t("dividends.figuresMissing", { count: unreadCount })}</Notice>
-        )}
-        <DividendsKpiGrid totalEur={totalEur} weightedYield={weightedYield} growth={growth} />
-        <DividendsProjectionPanel baseEur={totalEur} dgr={growth.dgr} />
-        {received.count > 0 && (
-          <DividendsRealizedPanel receivedEur={received.totalEur} projectedEur={totalEur} />
-        )}
-        <TopContributorsPanel contributors={contributors} onOpen={onOpenPosition} />
-        <UpcomingExDividendsPanel entries={exDividends} onOpen={onOpenPosition} />
-        <YieldVsAveragePanel comparisons={figures.comparisons} onOpen={onOpenPosition} />
-        <DividendsDisclaimer />
-      </div>
+      <DividendsDetails
+        {...figures}
+        positions={positions}
+        fundamentalsByTicker={fundamentalsByTicker}
+        fxRates={fxRates}
+        transactions={transactions}
+        unreadCount={props.unread?.length ?? 0}
+        onOpen={onOpenPosition}
+      />
     </CollapsibleSection>
+  );
+}
+
+interface DividendsDetailsProps
+  extends Pick<DividendsCardProps, "positions" | "fundamentalsByTicker" | "transactions"> {
+  padi: PadiResult;
+  exDividends: readonly DividendStatusEntry[];
+  fxRates: FxRates;
+  unreadCount: number;
+  onOpen: DividendsCardProps["onOpenPosition"];
+}
+
+/** Only an unfolded card reads the journal. */
+function DividendsDetails(props: DividendsDetailsProps) {
+  const { padi, exDividends, positions, fundamentalsByTicker, fxRates, transactions } = props;
+  const { unreadCount, onOpen } = props;
+  const { t } = useTranslation();
+  const { totalEur } = padi;
+  const { weightedYield, growth, contributors, comparisons, received } = useMemo(
+    () => ({
+      weightedYield: computeWeightedYield(positions, fundamentalsByTicker, fxRates),
+      growth: computePortfolioDgr(padi, transactions),
+      contributors: topDividendContributors(padi, fxRates),
+      comparisons: yieldVsFiveYearAvg(positions, fundamentalsByTicker),
+      received: computeRealizedDividends12m(transactions),
+    }),
+    [padi, positions, fundamentalsByTicker, fxRates, transactions],
+  );
+  return (
+    <div className="space-y-6">
+      {unreadCount > 0 && (
+        <Notice tone="warning">{t("dividends.figuresMissing", { count: unreadCount })}</Notice>
+      )}
+      <DividendsKpiGrid totalEur={totalEur} weightedYield={weightedYield} growth={growth} />
+      <DividendsProjectionPanel baseEur={totalEur} dgr={growth.dgr} />
+      {received.count > 0 && (
+        <DividendsRealizedPanel receivedEur={received.totalEur} projectedEur={totalEur} />
+      )}
+      <TopContributorsPanel contributors={contributors} onOpen={onOpen} />
+      <UpcomingExDividendsPanel entries={exDividends} onOpen={onOpen} />
+      <YieldVsAveragePanel comparisons={comparisons} onOpen={onOpen} />
+      <DividendsDisclaimer />
+    </div>
   );
 }
 

@@ -67,8 +67,10 @@ function paidByYear(entries: readonly SecurityEntry[], thisYear: number) {
   return { sums, areSharesKnown };
 }
 
+type PaidByTicker = ReadonlyMap<string, ReturnType<typeof paidByYear>>;
+
 /** Of several accounts the one that was paid most had the security all year. */
-function dividendsByTicker(entries: Iterable<Transaction>, thisYear: number) {
+function dividendsByTicker(entries: readonly Transaction[], thisYear: number): PaidByTicker {
   const byTicker = new Map<string, ReturnType<typeof paidByYear>>();
   for (const { ticker, entries: ofAccount } of groupBySecurity(entries)) {
     const paid = paidByYear(ofAccount, thisYear);
@@ -83,6 +85,17 @@ function dividendsByTicker(entries: Iterable<Transaction>, thisYear: number) {
   return byTicker;
 }
 
+const lastRead = new WeakMap<readonly Transaction[], { thisYear: number; paid: PaidByTicker }>();
+
+/** Several pages ask for the same journal, and ask again when another holder is chosen. */
+function readOnce(entries: readonly Transaction[], thisYear: number): PaidByTicker {
+  const known = lastRead.get(entries);
+  if (known?.thisYear === thisYear) return known.paid;
+  const paid = dividendsByTicker(entries, thisYear);
+  lastRead.set(entries, { thisYear, paid });
+  return paid;
+}
+
 function growthOf(byYear: SumsByYear | undefined, fallback: number): DgrEstimate {
   const unknown: DgrEstimate = { dgr: fallback, source: "default" };
   if (!byYear || byYear.size < DGR_MIN_YEARS) return unknown;
@@ -94,16 +107,16 @@ function growthOf(byYear: SumsByYear | undefined, fallback: number): DgrEstimate
 
 /** How each security's dividends have grown every year, as the journal tells it: read once for all. */
 export function dividendGrowth(
-  entries: Iterable<Transaction>,
+  entries: readonly Transaction[],
   fallback = DEFAULT_DGR,
   now = new Date(),
 ): (ticker: string) => DgrEstimate {
-  const received = dividendsByTicker(entries, now.getFullYear());
+  const received = readOnce(entries, now.getFullYear());
   return (ticker) => growthOf(received.get(ticker)?.sums, fallback);
 }
 
 export function computeTickerDgr(
-  entries: Iterable<Transaction>,
+  entries: readonly Transaction[],
   ticker: string,
   fallback = DEFAULT_DGR,
 ): DgrEstimate {

@@ -1,5 +1,6 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
+import { entriesOf } from "../../../core/journal/engine";
 import { useFundamentals } from "../../../core/market/fundamentals";
 import { useJournal } from "../../../core/portfolio/journal";
 import { syntheticPositionWithoutQuote } from "../../../core/valuation/researchPositions";
@@ -49,6 +50,6 @@ function useCompareSources(positions: readonly ValuedPosition[]) {
 /** The journal is read once for all rows, and not again when the columns change. */
 function useCompareContext({ fundamentals }: CompareSources): CompareContext {
   const journal = useJournal();
-  const growth = useMemo(() => dividendGrowth(journal.values()), [journal]);
+  const growth = useMemo(() => dividendGrowth(entriesOf(journal)), [journal]);
   return useMemo(() => ({ fundamentals, dividendGrowth: growth }), [fundamentals, growth]);
 }

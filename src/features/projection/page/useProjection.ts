@@ -2,6 +2,7 @@ import { useDeferredValue, useEffect, useMemo, useReducer, useState } from "reac
 import { useStore } from "zustand";
 import { ALL_TITULAIRES } from "../../../core/accounts/records";
 import { titulaireDisplayName } from "../../../core/accounts/rules";
+import { entriesOf } from "../../../core/journal/engine";
 import { useFundamentals } from "../../../core/market/fundamentals";
 import { openPositionsOfActiveAccounts } from "../../../core/portfolio/derivedAccounts";
 import { useJournal } from "../../../core/portfolio/journal";
@@ -45,7 +46,7 @@ function useDividendsOf(positions: ReturnType<typeof useScopedPositions>) {
   return useMemo(() => {
     if (!fxRates) return { income: 0, growth: DEFAULT_DGR };
     const padi = computePadi(positions, data, fxRates);
-    const { dgr } = computePortfolioDgr(padi, [...journal.values()]);
+    const { dgr } = computePortfolioDgr(padi, entriesOf(journal));
     return { income: Math.round(padi.totalEur), growth: dgr };
   }, [positions, data, fxRates, journal]);
 }

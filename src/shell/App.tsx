@@ -12,7 +12,7 @@ import { switchLanguage } from "../i18n/i18n";
 import { applyLanguage, normalizeLanguage } from "../i18n/language";
 import { afterPaint } from "../ui/afterPaint";
 import { DialogHost } from "../ui/dialogs/DialogHost";
-import { lazy } from "../ui/lazy";
+import { lazyPage } from "../ui/lazy";
 import { ToastHost } from "../ui/Toast";
 import { useIsPrinting } from "../ui/useIsPrinting";
 import { ErrorBoundary } from "./ErrorBoundary";
@@ -24,57 +24,57 @@ import { PendingFileHandler } from "./received/PendingFileHandler";
 import { convertOlderJournals } from "./startup/olderJournals";
 import { applyThemeToDom, watchSystemTheme } from "./theme";
 
-const TransactionsPage = lazy(() =>
+const TransactionsPage = lazyPage(() =>
   import("../features/journal/page/TransactionsPage").then((module) => ({
     default: module.TransactionsPage,
   })),
 );
 
-const ComptesPage = lazy(() =>
+const ComptesPage = lazyPage(() =>
   import("../features/accounts/list/ComptesPage").then((module) => ({
     default: module.ComptesPage,
   })),
 );
 
-const AccountDetailRoute = lazy(() =>
+const AccountDetailRoute = lazyPage(() =>
   import("../features/accounts/detail/AccountDetailRoute").then((module) => ({
     default: module.AccountDetailRoute,
   })),
 );
 
-const DefaultAccountRedirect = lazy(() =>
+const DefaultAccountRedirect = lazyPage(() =>
   import("../features/accounts/detail/AccountDetailRoute").then((module) => ({
     default: module.DefaultAccountRedirect,
   })),
 );
 
-const DecisionsPage = lazy(() =>
+const DecisionsPage = lazyPage(() =>
   import("../features/decisions/DecisionsPage").then((module) => ({
     default: module.DecisionsPage,
   })),
 );
 
-const ReconcilePage = lazy(() =>
+const ReconcilePage = lazyPage(() =>
   import("../features/reconciliation/ReconcilePage").then((module) => ({
     default: module.ReconcilePage,
   })),
 );
 
-const ProjectionPage = lazy(() =>
+const ProjectionPage = lazyPage(() =>
   import("../features/projection/page/ProjectionPage").then((module) => ({
     default: module.ProjectionPage,
   })),
 );
 
-const MarketsPage = lazy(() =>
+const MarketsPage = lazyPage(() =>
   import("../features/markets/MarketsPage").then((module) => ({ default: module.MarketsPage })),
 );
 
-const ParametresPage = lazy(() =>
+const ParametresPage = lazyPage(() =>
   import("./settings/ParametresPage").then((module) => ({ default: module.ParametresPage })),
 );
 
-const UserDocsPage = lazy(() =>
+const UserDocsPage = lazyPage(() =>
   import("../features/docs/manual/UserDocsPage").then((module) => ({
     default: module.UserDocsPage,
   })),

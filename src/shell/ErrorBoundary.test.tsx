@@ -2,7 +2,7 @@ import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { Suspense } from "react";
 import { expect, test, vi } from "vitest";
-import { lazy } from "../ui/lazy";
+import { lazy, lazyPage } from "../ui/lazy";
 import { ErrorBoundary } from "./ErrorBoundary";
 
 function BrokenPage(): never {
@@ -23,15 +23,18 @@ test("backups can be saved and restored while no page of the application can be 
   expect(screen.getByText(/a field of another kind/)).toBeVisible();
 });
 
-test("a page that couldn't be fetched is fetched again by who tries to go on", async () => {
+test.each([
+  ["page", lazyPage],
+  ["dialog", lazy],
+])("a %s that couldn't be fetched is fetched again by who tries to go on", async (_, late) => {
   vi.spyOn(console, "error").mockReturnValue();
   const load = vi.fn(async () => ({ default: () => <p>Vos comptes</p> }));
   load.mockRejectedValueOnce(new TypeError("Failed to fetch dynamically imported module"));
-  const Page = lazy(load);
+  const Part = late(load);
   render(
     <ErrorBoundary>
       <Suspense>
-        <Page />
+        <Part />
       </Suspense>
     </ErrorBoundary>,
   );

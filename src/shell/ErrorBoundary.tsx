@@ -1,11 +1,11 @@
 import { Check, ClipboardCopy, TriangleAlert } from "lucide-react";
-import { Component, type ErrorInfo, type ReactNode, Suspense } from "react";
+import { Component, type ErrorInfo, type ReactNode } from "react";
 import { buildBugReport, buildBugReportMailto } from "../core/errors/bugReport";
 import { recordError, redact, toError } from "../core/errors/journal";
 import { i18n } from "../i18n/i18n";
 import { SUPPORT_EMAIL } from "../platform/product";
 import { Button } from "../ui/Button";
-import { fetchFailedPartsAgain, lazy } from "../ui/lazy";
+import { fetchFailedPagesAgain, lazy } from "../ui/lazy";
 import { RichText } from "../ui/RichText";
 
 const BackupsOnly = lazy(() =>
@@ -32,7 +32,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState
   private copiedTimer: ReturnType<typeof setTimeout> | undefined;
 
   handleReset = () => {
-    fetchFailedPartsAgain();
+    fetchFailedPagesAgain();
     this.setState(RUNNING);
   };
 
@@ -80,11 +80,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, CrashState
     const { error, showsBackups, componentStack, copied } = this.state;
     if (!error) return this.props.children;
     if (showsBackups) {
-      return (
-        <Suspense fallback={null}>
-          <BackupsOnly onLeave={this.handleReset} />
-        </Suspense>
-      );
+      return <BackupsOnly onLeave={this.handleReset} />;
     }
     const t = i18n.t;
     return (

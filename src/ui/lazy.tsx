@@ -1,28 +1,94 @@
-import { type ComponentProps, type ComponentType, lazy as lazyOnce } from "react";
+import {
+  type ComponentProps,
+  type ComponentType,
+  lazy as lazyOnce,
+  type ReactNode,
+  startTransition,
+  useEffect,
+  useState,
+} from "react";
 
-const failedParts = new Set<() => void>();
+// biome-ignore lint/suspicious/noExplicitAny: the parts have nothing in common
+type Load<Part extends ComponentType<any>> = () => Promise<{ default: Part }>;
 
 /**
- * A part of the application that is fetched when it's first drawn. React's own `lazy` keeps a
- * failure for good: after a moment without network the part could never be drawn again.
+ * A part of the application that is fetched when it's first drawn, and shows as soon as it's there.
+ * What couldn't be fetched is asked for again when it's next drawn. `Suspense` has no say here: it
+ * keeps whatever it shows meanwhile for 300 ms, even when that is nothing.
  */
-// biome-ignore lint/suspicious/noExplicitAny: the parts have nothing in common
-export function lazy<Part extends ComponentType<any>>(load: () => Promise<{ default: Part }>) {
+// biome-ignore lint/suspicious/noExplicitAny: as above
+export function lazy<Part extends ComponentType<any>>(
+  load: Load<Part>,
+  meanwhile: ReactNode = null,
+) {
+  const source: Source = { load };
+  return (props: ComponentProps<Part>) => (
+    <LazyPart source={source} props={props} meanwhile={meanwhile} />
+  );
+}
+
+interface Source {
+  // biome-ignore lint/suspicious/noExplicitAny: as above
+  load: Load<ComponentType<any>>;
+  // biome-ignore lint/suspicious/noExplicitAny: as above
+  fetched?: ComponentType<any>;
+}
+
+interface LazyPartProps {
+  source: Source;
+  props: object;
+  meanwhile: ReactNode;
+}
+
+function LazyPart({ source, props, meanwhile }: LazyPartProps) {
+  const [Part, setPart] = useState(() => source.fetched);
+  useEffect(() => {
+    if (source.fetched) return;
+    let isDrawn = true;
+    const draw = (find: () => Source["fetched"]) => {
+      if (isDrawn) startTransition(() => setPart(find));
+    };
+    source.load().then(
+      ({ default: part }) => {
+        source.fetched = part;
+        draw(() => part);
+      },
+      (failure: unknown) =>
+        draw(() => {
+          throw failure; // while drawing, so that it reaches the error boundary
+        }),
+    );
+    return () => {
+      isDrawn = false;
+    };
+  }, [source]);
+  return Part ? <Part {...props} /> : meanwhile;
+}
+
+const failedPages = new Set<() => void>();
+
+/**
+ * A page that is fetched when it's first opened: within `Suspense` the one before it stays until then.
+ * React's own `lazy` keeps a failure for good: after a moment without network the page could never be
+ * drawn again.
+ */
+// biome-ignore lint/suspicious/noExplicitAny: as above
+export function lazyPage<Page extends ComponentType<any>>(load: Load<Page>) {
   const create = () =>
     lazyOnce(() =>
       load().catch((failure: unknown) => {
-        failedParts.add(() => {
+        failedPages.add(() => {
           Fetched = create();
         });
         throw failure;
       }),
     );
-  let Fetched: ReturnType<typeof lazyOnce<Part>> = create();
-  return (props: ComponentProps<Part>) => <Fetched {...props} />;
+  let Fetched: ReturnType<typeof lazyOnce<Page>> = create();
+  return (props: ComponentProps<Page>) => <Fetched {...props} />;
 }
 
-/** What couldn't be fetched is asked for once more when it's next drawn. */
-export function fetchFailedPartsAgain(): void {
-  for (const startAfresh of failedParts) startAfresh();
-  failedParts.clear();
+/** Pages that couldn't be fetched are asked for once more when they are next drawn. */
+export function fetchFailedPagesAgain(): void {
+  for (const startAfresh of failedPages) startAfresh();
+  failedPages.clear();
 }

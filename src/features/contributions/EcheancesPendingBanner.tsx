@@ -1,5 +1,5 @@
 import { CalendarClock } from "lucide-react";
-import { Suspense, useState } from "react";
+import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../core/accounts/records";
 import { useScopedAccounts } from "../../core/valuation/hooks";
@@ -36,13 +36,11 @@ export function EcheancesPendingBanner({ account }: { account: Account }) {
         </Button>
       </div>
       {isConfirming && (
-        <Suspense>
-          <ConfirmEcheancesDialog
-            open
-            onClose={() => setIsConfirming(false)}
-            accountId={account.id}
-          />
-        </Suspense>
+        <ConfirmEcheancesDialog
+          open
+          onClose={() => setIsConfirming(false)}
+          accountId={account.id}
+        />
       )}
     </>
   );

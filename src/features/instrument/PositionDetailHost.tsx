@@ -1,4 +1,3 @@
-import { Suspense } from "react";
 import { useStore } from "zustand";
 import { lazy } from "../../ui/lazy";
 import {
@@ -19,7 +18,7 @@ export function PositionDetailHost() {
   const held = useStore(positionDetailStore, (state) => state.shown);
   const researched = useStore(instrumentResearchStore, (state) => state.shown);
   return (
-    <Suspense>
+    <>
       {held && <HeldPositionDialog shown={held} />}
       {researched && (
         <PositionDetailDialog
@@ -30,6 +29,6 @@ export function PositionDetailHost() {
           onClose={closeInstrumentResearch}
         />
       )}
-    </Suspense>
+    </>
   );
 }

@@ -1,5 +1,5 @@
 import { RefreshCw } from "lucide-react";
-import { Suspense, useState } from "react";
+import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "../../ui/Button";
 import { lazy } from "../../ui/lazy";
@@ -9,8 +9,9 @@ import { Tabs } from "../../ui/Tabs";
 import { MacroTab } from "./MacroTab";
 import { useMarketSnapshot } from "./useMarketSnapshot";
 
-const InvestorsTab = lazy(() =>
-  import("./investors/InvestorsTab").then((module) => ({ default: module.InvestorsTab })),
+const InvestorsTab = lazy(
+  () => import("./investors/InvestorsTab").then((module) => ({ default: module.InvestorsTab })),
+  <Spinner />,
 );
 
 /** What surrounds the portfolio, and what known managers hold. */
@@ -68,13 +69,7 @@ export function MarketsPage() {
         value={tab}
         onChange={setTab}
       >
-        {tab === "macro" ? (
-          <MacroTab {...market} />
-        ) : (
-          <Suspense fallback={<Spinner />}>
-            <InvestorsTab />
-          </Suspense>
-        )}
+        {tab === "macro" ? <MacroTab {...market} /> : <InvestorsTab />}
       </Tabs>
     </div>
   );

@@ -1,4 +1,3 @@
-import { Suspense } from "react";
 import { useStore } from "zustand";
 import { lazy } from "../../ui/lazy";
 import { closeLoan, closeWealthItem, loanStore, wealthItemStore } from "../requests/openers";
@@ -16,7 +15,7 @@ export function WealthDialogsHost() {
   const item = useStore(wealthItemStore, (state) => state.shown);
   const loan = useStore(loanStore, (state) => state.shown);
   return (
-    <Suspense>
+    <>
       {item && <AssetDialog existing={item} onClose={closeWealthItem} />}
       {loan && (
         <CreditDialog
@@ -26,6 +25,6 @@ export function WealthDialogsHost() {
           onClose={closeLoan}
         />
       )}
-    </Suspense>
+    </>
   );
 }

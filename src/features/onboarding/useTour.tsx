@@ -1,5 +1,5 @@
 import { Compass, X } from "lucide-react";
-import { type ReactNode, Suspense, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { transactionStore } from "../../core/journal/transactionStore";
@@ -57,14 +57,12 @@ export function useTour(accountCount: number): Tour {
 
   return {
     tour: isOpen && (
-      <Suspense>
-        <OnboardingWizard
-          open
-          onClose={() => setIsOpen(false)}
-          onOpenAIImport={openScreenshotImport}
-          onLaunchDemo={() => void portfolioStore.getState().enterDemoMode()}
-        />
-      </Suspense>
+      <OnboardingWizard
+        open
+        onClose={() => setIsOpen(false)}
+        onOpenAIImport={openScreenshotImport}
+        onLaunchDemo={() => void portfolioStore.getState().enterDemoMode()}
+      />
     ),
     banner: shouldShowTourBanner(state) && <TourBanner onStart={() => setIsOpen(true)} />,
     startTour: () => setIsOpen(true),

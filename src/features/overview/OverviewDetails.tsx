@@ -1,4 +1,4 @@
-import { Suspense, useMemo, useState } from "react";
+import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
@@ -17,8 +17,9 @@ import { PortfolioFilters } from "../positions/PortfolioFilters";
 import { openPositionDetail } from "../requests/openers";
 import { PerformerLists } from "./PerformerLists";
 
-const Allocation = lazy(() =>
-  import("./Allocation").then((module) => ({ default: module.Allocation })),
+const Allocation = lazy(
+  () => import("./Allocation").then((module) => ({ default: module.Allocation })),
+  <div className="h-96" />,
 );
 
 interface PositionsProps {
@@ -51,9 +52,7 @@ export function OverviewDetails({ positions, accounts, totalAssetsEur }: Overvie
       <AccountCardsGrid positions={positions} accounts={accounts} />
       <NetWorthSection financialAssetsEur={totalAssetsEur} />
       <Movements positions={positions} />
-      <Suspense fallback={<div className="h-96" />}>
-        <Allocation positions={positions} />
-      </Suspense>
+      <Allocation positions={positions} />
       <DividendsCard {...income} transactions={entries} />
       <UpcomingEarningsCard {...income} />
     </>

@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, startTransition, useEffect, useMemo, useState } from "react";
+import { type ReactNode, startTransition, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { excludeArchivedAccountPositions } from "../../core/portfolio/derivedAccounts";
@@ -67,9 +67,7 @@ function Overview() {
         rightSlot={!isEmpty && <ImportButtons />}
       />
       {isEmpty ? (
-        <Suspense>
-          <Welcome accounts={accounts} financialAssetsEur={figures.cash} onTour={startTour} />
-        </Suspense>
+        <Welcome accounts={accounts} financialAssetsEur={figures.cash} onTour={startTour} />
       ) : (
         <>
           <VersementsPendingBanners />
@@ -94,5 +92,5 @@ function Overview() {
 function AfterFigures({ children }: { children: ReactNode }) {
   const [isDue, setIsDue] = useState(false);
   useEffect(() => afterPaint(() => startTransition(() => setIsDue(true))), []);
-  return isDue && <Suspense>{children}</Suspense>;
+  return isDue && children;
 }

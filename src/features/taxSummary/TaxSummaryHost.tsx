@@ -1,4 +1,4 @@
-import { Suspense, useState } from "react";
+import { useState } from "react";
 import { useStore } from "zustand";
 import { lazy } from "../../ui/lazy";
 import { closeTaxSummary, taxSummaryStore } from "../requests/openers";
@@ -14,13 +14,11 @@ export function TaxSummaryHost() {
   if (shown && shown !== last) setLast(shown);
   if (!last) return null;
   return (
-    <Suspense>
-      <IfuExportDialog
-        key={last.accountId}
-        open={shown !== null}
-        defaultAccountId={last.accountId}
-        onClose={closeTaxSummary}
-      />
-    </Suspense>
+    <IfuExportDialog
+      key={last.accountId}
+      open={shown !== null}
+      defaultAccountId={last.accountId}
+      onClose={closeTaxSummary}
+    />
   );
 }

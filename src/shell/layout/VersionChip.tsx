@@ -1,5 +1,5 @@
 import { History, Sparkles } from "lucide-react";
-import { type ReactNode, Suspense, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useHasUnseenChanges } from "../../core/settings/whatsNew";
 import { APP_VERSION } from "../../platform/product";
@@ -77,10 +77,6 @@ function useChangelog() {
   const [isOpen, setIsOpen] = useState(false);
   return {
     openChangelog: () => setIsOpen(true),
-    changelog: isOpen && (
-      <Suspense>
-        <ChangelogDialog open onClose={() => setIsOpen(false)} />
-      </Suspense>
-    ),
+    changelog: isOpen && <ChangelogDialog open onClose={() => setIsOpen(false)} />,
   };
 }

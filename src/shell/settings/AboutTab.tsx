@@ -1,5 +1,5 @@
 import { BookOpen, Compass, ShieldCheck } from "lucide-react";
-import { type ComponentType, Suspense, useState } from "react";
+import { type ComponentType, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link } from "react-router";
 import { buildInfoString } from "../../core/errors/bugReport";
@@ -82,9 +82,7 @@ function PrivacyCard() {
 function useLateDialog(Dialog: ComponentType<{ open: boolean; onClose: () => void }>) {
   const [state, setState] = useState<"unused" | "open" | "closed">("unused");
   const dialog = state !== "unused" && (
-    <Suspense>
-      <Dialog open={state === "open"} onClose={() => setState("closed")} />
-    </Suspense>
+    <Dialog open={state === "open"} onClose={() => setState("closed")} />
   );
   return [dialog, () => setState("open")] as const;
 }

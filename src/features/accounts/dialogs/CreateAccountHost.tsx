@@ -1,4 +1,3 @@
-import { Suspense } from "react";
 import { useStore } from "zustand";
 import { lazy } from "../../../ui/lazy";
 import { closeNewAccount, newAccountStore } from "../../requests/openers";
@@ -12,13 +11,11 @@ export function CreateAccountHost() {
   const shown = useStore(newAccountStore, (state) => state.shown);
   if (!shown) return null;
   return (
-    <Suspense>
-      <CreateAccountDialog
-        open
-        investmentsOnly
-        onClose={closeNewAccount}
-        onCreated={shown.onCreated}
-      />
-    </Suspense>
+    <CreateAccountDialog
+      open
+      investmentsOnly
+      onClose={closeNewAccount}
+      onCreated={shown.onCreated}
+    />
   );
 }

@@ -1,5 +1,5 @@
 import { Sparkles } from "lucide-react";
-import { Suspense, useId, useState } from "react";
+import { useId, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
@@ -44,9 +44,7 @@ export function BatchAnalysisButton({ positions }: { positions: readonly ValuedP
         </div>
       )}
       {isOpen && (
-        <Suspense>
-          <BatchAnalysisDialog open onClose={() => setIsOpen(false)} positions={openPositions} />
-        </Suspense>
+        <BatchAnalysisDialog open onClose={() => setIsOpen(false)} positions={openPositions} />
       )}
     </>
   );

@@ -1,4 +1,3 @@
-import { Suspense } from "react";
 import { useStore } from "zustand";
 import { lazy } from "../../../ui/lazy";
 import { addToPortfolioStore, closeAddToPortfolio } from "../../requests/openers";
@@ -11,9 +10,5 @@ const AddDiscoveryDialog = lazy(() =>
 export function AddDiscoveryHost() {
   const found = useStore(addToPortfolioStore, (state) => state.shown);
   if (!found) return null;
-  return (
-    <Suspense>
-      <AddDiscoveryDialog key={found.ticker} found={found} onClose={closeAddToPortfolio} />
-    </Suspense>
-  );
+  return <AddDiscoveryDialog key={found.ticker} found={found} onClose={closeAddToPortfolio} />;
 }

@@ -1,4 +1,3 @@
-import { Suspense } from "react";
 import { useStore } from "zustand";
 import { lazy } from "../../../ui/lazy";
 import { closeScreenshotImport, screenshotImportStore } from "../../requests/openers";
@@ -10,9 +9,5 @@ const ImageImportDialog = lazy(() =>
 export function ImageImportHost() {
   const shown = useStore(screenshotImportStore, (state) => state.shown);
   if (!shown) return null;
-  return (
-    <Suspense>
-      <ImageImportDialog onClose={closeScreenshotImport} />
-    </Suspense>
-  );
+  return <ImageImportDialog onClose={closeScreenshotImport} />;
 }

@@ -1,4 +1,3 @@
-import { Suspense } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
@@ -19,23 +18,21 @@ export function ImportBrokerHost() {
   if (!shown) return null;
   const { accountId, file, thenShowJournal = false } = shown;
   return (
-    <Suspense>
-      <ImportBrokerDialog
-        defaultAccountId={accountId}
-        receivedFile={file}
-        onClose={closeBrokerImport}
-        onImported={({ kind, count, preservedCount }) => {
-          if (!thenShowJournal) return;
-          closeBrokerImport();
-          const isJournal = kind === "transactions";
-          showToast({
-            title: t(`${TEXTS}.summary${isJournal ? "Transactions" : "Positions"}`, { count }),
-            body: preservedCount > 0 && t(`${TEXTS}.preservedEdits`, { count: preservedCount }),
-          });
-          if (!isJournal) return;
-          navigate(accountId ? `/transactions?accountId=${accountId}` : "/transactions");
-        }}
-      />
-    </Suspense>
+    <ImportBrokerDialog
+      defaultAccountId={accountId}
+      receivedFile={file}
+      onClose={closeBrokerImport}
+      onImported={({ kind, count, preservedCount }) => {
+        if (!thenShowJournal) return;
+        closeBrokerImport();
+        const isJournal = kind === "transactions";
+        showToast({
+          title: t(`${TEXTS}.summary${isJournal ? "Transactions" : "Positions"}`, { count }),
+          body: preservedCount > 0 && t(`${TEXTS}.preservedEdits`, { count: preservedCount }),
+        });
+        if (!isJournal) return;
+        navigate(accountId ? `/transactions?accountId=${accountId}` : "/transactions");
+      }}
+    />
   );
 }

@@ -181,6 +181,7 @@ function DialogBody({ ref, children }: DialogBodyProps) {
   return (
     <div
       ref={ref}
+      data-scroller
       tabIndex={-1}
       className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5 -outline-offset-2 [&[tabindex='-1']]:outline-none"
     >

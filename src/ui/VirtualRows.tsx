@@ -8,6 +8,8 @@ interface VirtualRowsOptions {
   estimate: number;
   /** Rows drawn before and after those in sight. Fewer of them appear sooner. */
   spare?: number;
+  /** For columns that scroll sideways: `estimate` is the width of one. */
+  horizontal?: boolean;
 }
 
 /**
@@ -19,6 +21,7 @@ export function useVirtualRows<Element extends HTMLElement>({
   count,
   estimate,
   spare = 12,
+  horizontal = false,
 }: VirtualRowsOptions) {
   const list = useRef<Element>(null);
   const [offset, setOffset] = useState(0);
@@ -28,8 +31,10 @@ export function useVirtualRows<Element extends HTMLElement>({
   useLayoutEffect(() => {
     const frame = scroller();
     if (!frame || !list.current) return;
-    const top = list.current.getBoundingClientRect().top - frame.getBoundingClientRect().top;
-    const next = Math.round(top + frame.scrollTop);
+    const edgeOf = (element: globalThis.Element) =>
+      element.getBoundingClientRect()[horizontal ? "left" : "top"];
+    const scrolled = horizontal ? frame.scrollLeft : frame.scrollTop;
+    const next = Math.round(edgeOf(list.current) - edgeOf(frame) + scrolled);
     if (Math.abs(next - offset) > 1) setOffset(next);
   });
 
@@ -40,6 +45,7 @@ export function useVirtualRows<Element extends HTMLElement>({
     estimateSize: () => estimate,
     scrollMargin: offset,
     overscan: spare,
+    horizontal,
     rangeExtractor: isPrinting ? allRows : defaultRangeExtractor,
     initialRect: { width: 1024, height: 900 },
   });

@@ -7,6 +7,7 @@ import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { trendColor } from "../../ui/trend";
+import { useVirtualRows } from "../../ui/VirtualRows";
 import { positionCaption } from "../positions/accountTag";
 import { LineSectorSelect } from "../positions/LineSectorSelect";
 import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
@@ -69,49 +70,77 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
       {lines.length === 0 ? (
         <p className="py-8 text-center text-muted">{t(`${TEXTS}.emptyNoPositions`)}</p>
       ) : (
-        <ul className="mt-4 divide-y divide-border">
-          {lines.map((line) => (
-            <li
-              key={line.id ?? `${positionAccountId(line)} ${line.ticker}`}
-              className="flex flex-wrap items-center gap-x-4 gap-y-2 py-2"
-            >
-              <button
-                type="button"
-                onClick={() => onSelectPosition(line)}
-                className="-mx-2 flex min-w-0 flex-1 basis-72 items-center gap-4 rounded-lg p-2 text-left hover:bg-raised"
-              >
-                <span className="min-w-0 flex-1">
-                  <span className="block truncate font-medium">{line.libelle || line.nom}</span>
-                  <span className="block truncate text-sm text-muted">
-                    {positionCaption(line, lines)}
-                  </span>
-                </span>
-                <span className="text-right tabular-nums">
-                  {format(line.valeurTotaleEUR)}
-                  <SectorShareBar pct={shareOf(line.valeurTotaleEUR, total)} color={color} />
-                </span>
-                <span
-                  className={`w-24 text-right tabular-nums ${trendColor(knownFigure(line, "plusValueEUR"))}`}
-                >
-                  {formatPercent(knownFigure(line, "plusValuePct"))}
-                  {line.quoteDisponible && (
-                    <span className="block text-sm">{withSign(line.plusValueEUR, format)}</span>
-                  )}
-                </span>
-              </button>
-              {!isMetalKey(sectorKey) && (
-                <LineSectorSelect
-                  line={line}
-                  aria-label={t(`${TEXTS}.colRecategorize`)}
-                  className="w-48"
-                />
-              )}
-            </li>
-          ))}
-        </ul>
+        <SectorLines lines={lines} total={total} color={color} onSelect={onSelectPosition} />
       )}
       {lines.length > 0 && <p className="mt-3 text-sm text-muted">{t(`${TEXTS}.footerHint`)}</p>}
     </DialogFrame>
+  );
+}
+
+interface SectorLinesProps {
+  lines: readonly ValuedPosition[];
+  /** Of which the shares are told. */
+  total: number;
+  color: string;
+  onSelect: (line: ValuedPosition) => void;
+}
+
+/** A sector may hold hundreds of them. */
+function SectorLines({ lines, total, color, onSelect }: SectorLinesProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const { list, rows, before, after, measure } = useVirtualRows<HTMLUListElement>({
+    count: lines.length,
+    estimate: 77,
+    spare: 4,
+  });
+  const first = rows[0]?.index ?? 0;
+  const drawn = lines.slice(first, first + rows.length);
+  return (
+    <ul ref={list} className="mt-4 divide-y divide-border">
+      {before > 0 && <li aria-hidden style={{ height: before }} />}
+      {drawn.map((line, place) => (
+        <li
+          key={line.id ?? `${positionAccountId(line)} ${line.ticker}`}
+          ref={measure}
+          data-index={first + place}
+          className="flex flex-wrap items-center gap-x-4 gap-y-2 py-2"
+        >
+          <button
+            type="button"
+            onClick={() => onSelect(line)}
+            className="-mx-2 flex min-w-0 flex-1 basis-72 items-center gap-4 rounded-lg p-2 text-left hover:bg-raised"
+          >
+            <span className="min-w-0 flex-1">
+              <span className="block truncate font-medium">{line.libelle || line.nom}</span>
+              <span className="block truncate text-sm text-muted">
+                {positionCaption(line, lines)}
+              </span>
+            </span>
+            <span className="text-right tabular-nums">
+              {format(line.valeurTotaleEUR)}
+              <SectorShareBar pct={shareOf(line.valeurTotaleEUR, total)} color={color} />
+            </span>
+            <span
+              className={`w-24 text-right tabular-nums ${trendColor(knownFigure(line, "plusValueEUR"))}`}
+            >
+              {formatPercent(knownFigure(line, "plusValuePct"))}
+              {line.quoteDisponible && (
+                <span className="block text-sm">{withSign(line.plusValueEUR, format)}</span>
+              )}
+            </span>
+          </button>
+          {!isMetalKey(sectorKeyOf(line)) && (
+            <LineSectorSelect
+              line={line}
+              aria-label={t(`${TEXTS}.colRecategorize`)}
+              className="w-48"
+            />
+          )}
+        </li>
+      ))}
+      {after > 0 && <li aria-hidden style={{ height: after }} />}
+    </ul>
   );
 }
 

@@ -93,6 +93,9 @@ describe("a sector's lines", () => {
   beforeEach(() => {
     updatePosition.mockClear();
     portfolioStore.setState({ customSectors: [], updatePosition });
+    // Nothing has a size here, and only what is in sight is drawn.
+    vi.spyOn(Element.prototype, "clientHeight", "get").mockReturnValue(500);
+    vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(50);
   });
 
   function open(sectorKey: string, positions: ValuedPosition[]) {
@@ -121,6 +124,13 @@ describe("a sector's lines", () => {
 
     await user.click(within(row).getByRole("button"));
     expect(onSelect).toHaveBeenCalledWith(other);
+  });
+
+  test("are drawn only as far as they are in sight", () => {
+    const lines = Array.from({ length: 300 }, (_, index) => line(`T${index}`));
+    open("energie", lines);
+    expect(screen.getByText("T0")).toBeVisible();
+    expect(screen.queryByText("T100")).toBeNull();
   });
 
   test("of a metal keep their place", () => {

@@ -10,6 +10,7 @@ import { fadeHiddenSide } from "../../../ui/fadeHiddenSide";
 import { IconButton } from "../../../ui/IconButton";
 import { Notice } from "../../../ui/Notice";
 import { Cell, HeaderCell, Table, TableHeader } from "../../../ui/Table";
+import { useVirtualRows } from "../../../ui/VirtualRows";
 import { positionAccountTag } from "../../positions/accountTag";
 import {
   type CompareColumn,
@@ -37,6 +38,14 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
   const card = useRef<HTMLDivElement>(null);
   const count = lines.length;
   const title = t("compareTab.sideBySideTitle", { count });
+  const { list, rows, before, after, measure } = useVirtualRows<HTMLTableSectionElement>({
+    count,
+    estimate: 96,
+    spare: 4,
+    horizontal: true,
+  });
+  const first = rows[0]?.index ?? 0;
+  const drawn = lines.slice(first, first + rows.length);
   const criteria = columns.filter(({ category }) => category !== "identity");
   return (
     <>
@@ -60,17 +69,25 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
             <X aria-hidden size={20} />
           </IconButton>
         </div>
-        <div ref={fadeHiddenSide} className="overflow-x-auto">
+        <div ref={fadeHiddenSide} data-scroller className="overflow-x-auto">
           <Table className="w-auto min-w-full">
             <TableHeader className="static">
               <HeaderCell className={PINNED}>{t("compareTab.criterionHeader")}</HeaderCell>
-              {lines.map((line) => (
-                <HeaderCell key={positionKey(line)} numeric className="px-1 last:pr-2">
+              <ColumnGap width={before} />
+              {drawn.map((line, place) => (
+                <HeaderCell
+                  key={positionKey(line)}
+                  ref={measure}
+                  data-index={first + place}
+                  numeric
+                  className="px-1 last:pr-2"
+                >
                   <ColumnOpener line={line} />
                 </HeaderCell>
               ))}
+              <ColumnGap width={after} />
             </TableHeader>
-            <tbody>
+            <tbody ref={list}>
               {criteria.map((column) => (
                 <tr key={column.id}>
                   <th
@@ -80,11 +97,13 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
                   >
                     {compareColumnLabel(column)}
                   </th>
-                  {lines.map((line) => (
+                  <ColumnGap width={before} />
+                  {drawn.map((line) => (
                     <Cell key={positionKey(line)} numeric className="h-11">
                       {column.formatter(line, context)}
                     </Cell>
                   ))}
+                  <ColumnGap width={after} />
                 </tr>
               ))}
             </tbody>
@@ -93,6 +112,11 @@ export function CompareSideBySide({ lines, columns, context, onClose }: CompareS
       </Card>
     </>
   );
+}
+
+/** Keeps the place of the columns that aren't drawn. */
+function ColumnGap({ width }: { width: number }) {
+  return width > 0 && <td aria-hidden className="border-b" style={{ minWidth: width }} />;
 }
 
 function ColumnOpener({ line }: { line: ValuedPosition }) {

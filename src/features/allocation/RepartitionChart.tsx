@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { memo, useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -14,7 +14,7 @@ export interface RepartitionChartProps {
 }
 
 /** How the value is spread. */
-export function RepartitionChart(props: RepartitionChartProps) {
+export const RepartitionChart = memo(function RepartitionChart(props: RepartitionChartProps) {
   const { positions, groupBy = "ticker", onSegmentClick } = props;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
@@ -28,4 +28,4 @@ export function RepartitionChart(props: RepartitionChartProps) {
   }
   const total = slices.reduce((sum, { value }) => sum + value, 0);
   return <ShareRing slices={slices} total={total} format={format} onOpen={onSegmentClick} />;
-}
+});

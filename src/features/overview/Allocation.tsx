@@ -1,16 +1,12 @@
-import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Card, CardContent } from "../../ui/Card";
 import { EvolutionCard } from "../allocation/EvolutionCard";
-import { RepartitionChart } from "../allocation/RepartitionChart";
-import { SectorDrilldownDialog } from "../allocation/SectorDrilldownDialog";
-import { openPositionDetail } from "../requests/openers";
+import { SectorBreakdown } from "../allocation/SectorBreakdown";
 
 /** The charts of the overview. */
 export function Allocation({ positions }: { positions: readonly ValuedPosition[] }) {
   const { t } = useTranslation();
-  const [sectorKey, setSectorKey] = useState<string | null>(null);
   return (
     <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
       <Card>
@@ -19,23 +15,10 @@ export function Allocation({ positions }: { positions: readonly ValuedPosition[]
             <h2 className="text-lg font-semibold">{t("synthese.sections.sectorBreakdown")}</h2>
             <p className="text-sm text-muted">{t("synthese.sections.sectorBreakdownHint")}</p>
           </header>
-          <RepartitionChart
-            positions={positions}
-            groupBy="secteur"
-            onSegmentClick={({ key }) => setSectorKey(key)}
-          />
+          <SectorBreakdown positions={positions} />
         </CardContent>
       </Card>
       <EvolutionCard positions={positions} title={t("synthese.sections.evolution30d")} />
-      <SectorDrilldownDialog
-        sectorKey={sectorKey}
-        onClose={() => setSectorKey(null)}
-        allPositions={positions}
-        onSelectPosition={(line) => {
-          setSectorKey(null);
-          openPositionDetail(line);
-        }}
-      />
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { memo, useState } from "react";
+import { memo } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel } from "../../../core/accounts/rules";
@@ -6,7 +6,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Card, CardContent } from "../../../ui/Card";
 import { EvolutionCard } from "../../allocation/EvolutionCard";
 import { RepartitionChart } from "../../allocation/RepartitionChart";
-import { SectorDrilldownDialog } from "../../allocation/SectorDrilldownDialog";
+import { SectorBreakdown } from "../../allocation/SectorBreakdown";
 import { openPositionDetail } from "../../requests/openers";
 import { accountKindOf } from "../accountKinds";
 
@@ -23,10 +23,10 @@ export const AccountCharts = memo(function AccountCharts({
   linesByState,
 }: AccountChartsProps) {
   const { t } = useTranslation();
-  const [sectorKey, setSectorKey] = useState<string | null>(null);
   const isPea = accountKindOf(account.type) === "pea";
   const lines = isPea ? listedLines : linesByState;
-  const openLine = (line: ValuedPosition | undefined) => {
+  const openSecurity = (name: string) => {
+    const line = lines.find(({ nom }) => nom === name);
     if (line) openPositionDetail(line);
   };
   if (lines.length === 0) return null;
@@ -40,27 +40,16 @@ export const AccountCharts = memo(function AccountCharts({
               {t(`accountDetail.repartition.${isPea ? "hint" : "hintBySector"}`)}
             </span>
           </h2>
-          <RepartitionChart
-            positions={lines}
-            groupBy={isPea ? "ticker" : "secteur"}
-            onSegmentClick={({ key }) =>
-              isPea ? openLine(lines.find((line) => line.nom === key)) : setSectorKey(key)
-            }
-          />
+          {isPea ? (
+            <RepartitionChart positions={lines} onSegmentClick={({ key }) => openSecurity(key)} />
+          ) : (
+            <SectorBreakdown positions={lines} />
+          )}
         </CardContent>
       </Card>
       <EvolutionCard
         positions={lines}
         title={t("accountDetail.evolution.title", { label: accountDisplayLabel(account) })}
-      />
-      <SectorDrilldownDialog
-        sectorKey={sectorKey}
-        onClose={() => setSectorKey(null)}
-        allPositions={linesByState}
-        onSelectPosition={(line) => {
-          setSectorKey(null);
-          openLine(line);
-        }}
       />
     </div>
   );

@@ -12,7 +12,7 @@ import { launchBrowser, median, serve, storedDocuments } from "./application";
  * its own time, lies above both.
  */
 const ROUNDS = 11;
-const ENTRY_COUNT = 1_000;
+const ENTRY_COUNTS = [1_000, 15_000];
 
 const emptyPage: Plugin = {
   name: "empty-page",
@@ -41,7 +41,11 @@ async function timeToFigures(page: Page): Promise<number> {
 }
 
 /** The first visit, with nothing kept from an earlier one, and the next. */
-async function visit(browser: Browser, url: string): Promise<[first: number, next: number]> {
+async function visit(
+  browser: Browser,
+  url: string,
+  documents: Record<string, string>,
+): Promise<[first: number, next: number]> {
   const context = await browser.newContext({ locale: "fr-FR" });
   const page = await context.newPage();
   await page.goto(`${url}api/health`); // any answer of that address: its storage is what counts
@@ -59,31 +63,34 @@ async function visit(browser: Browser, url: string): Promise<[first: number, nex
 }
 
 const folder = mkdtempSync(join(tmpdir(), "kvn-start-"));
-const documents = storedDocuments(ENTRY_COUNT);
 const application = await serve(join(folder, "application"));
 const empty = await serve(join(folder, "empty"), [emptyPage]);
 const browser = await launchBrowser();
 try {
-  const visits: { application: [number, number]; empty: [number, number] }[] = [];
-  await visit(browser, application.url); // the browser's own start counts for neither
-  for (let round = 0; round < ROUNDS; round += 1) {
-    visits.push({
-      application: await visit(browser, application.url),
-      empty: await visit(browser, empty.url),
-    });
-  }
-  console.table(
-    ["first visit", "next visit"].map((name, index) => {
+  await visit(browser, application.url, storedDocuments(1)); // the browser's own start counts for neither
+  const rows = [];
+  for (const entryCount of ENTRY_COUNTS) {
+    const documents = storedDocuments(entryCount);
+    const visits: { application: [number, number]; empty: [number, number] }[] = [];
+    for (let round = 0; round < ROUNDS; round += 1) {
+      visits.push({
+        application: await visit(browser, application.url, documents),
+        empty: await visit(browser, empty.url, documents),
+      });
+    }
+    for (const [index, name] of ["first visit", "next visit"].entries()) {
       const ms = median(visits.map((times) => times.application[index] as number));
       const emptyMs = median(visits.map((times) => times.empty[index] as number));
-      return {
+      rows.push({
+        entries: entryCount,
         "": name,
         "first figures ms": ms.toFixed(0),
         "empty page ms": emptyMs.toFixed(0),
         times: (ms / emptyMs).toFixed(2),
-      };
-    }),
-  );
+      });
+    }
+  }
+  console.table(rows);
 } finally {
   await browser.close();
   application.close();

@@ -74,6 +74,13 @@ describe("the income of the holdings", () => {
     });
   });
 
+  it("takes the year that has just ended into account, in a page that stayed open", () => {
+    const entries = [dividend("2024-05-02", 100), dividend("2025-05-02", 110)];
+    const growthIn = (year: string) => dividendGrowth(entries, 0.05, new Date(year))("KO").dgr;
+    expect(growthIn("2025-12-31")).toBe(0.05);
+    expect(growthIn("2026-01-02")).toBeCloseTo(0.1);
+  });
+
   it("counts what came in since this day last year, today included", () => {
     const entries = [
       dividend("2025-06-09T23:59:39.000Z", 1),

@@ -9,18 +9,15 @@ import {
 } from "react";
 
 // biome-ignore lint/suspicious/noExplicitAny: the parts have nothing in common
-type Load<Part extends ComponentType<any>> = () => Promise<{ default: Part }>;
+type AnyPart = ComponentType<any>;
+type Load<Part extends AnyPart> = () => Promise<{ default: Part }>;
 
 /**
  * A part of the application that is fetched when it's first drawn, and shows as soon as it's there.
  * What couldn't be fetched is asked for again when it's next drawn. `Suspense` has no say here: it
  * keeps whatever it shows meanwhile for 300 ms, even when that is nothing.
  */
-// biome-ignore lint/suspicious/noExplicitAny: as above
-export function lazy<Part extends ComponentType<any>>(
-  load: Load<Part>,
-  meanwhile: ReactNode = null,
-) {
+export function lazy<Part extends AnyPart>(load: Load<Part>, meanwhile: ReactNode = null) {
   const source: Source = { load };
   return (props: ComponentProps<Part>) => (
     <LazyPart source={source} props={props} meanwhile={meanwhile} />
@@ -28,10 +25,8 @@ export function lazy<Part extends ComponentType<any>>(
 }
 
 interface Source {
-  // biome-ignore lint/suspicious/noExplicitAny: as above
-  load: Load<ComponentType<any>>;
-  // biome-ignore lint/suspicious/noExplicitAny: as above
-  fetched?: ComponentType<any>;
+  load: Load<AnyPart>;
+  fetched?: AnyPart;
 }
 
 interface LazyPartProps {
@@ -43,9 +38,9 @@ interface LazyPartProps {
 function LazyPart({ source, props, meanwhile }: LazyPartProps) {
   const [Part, setPart] = useState(() => source.fetched);
   useEffect(() => {
-    if (source.fetched) return;
+    if (Part) return;
     let isDrawn = true;
-    const draw = (find: () => Source["fetched"]) => {
+    const draw = (find: () => AnyPart) => {
       if (isDrawn) startTransition(() => setPart(find));
     };
     source.load().then(
@@ -61,7 +56,7 @@ function LazyPart({ source, props, meanwhile }: LazyPartProps) {
     return () => {
       isDrawn = false;
     };
-  }, [source]);
+  }, [source, Part]);
   return Part ? <Part {...props} /> : meanwhile;
 }
 
@@ -72,8 +67,7 @@ const failedPages = new Set<() => void>();
  * React's own `lazy` keeps a failure for good: after a moment without network the page could never be
  * drawn again.
  */
-// biome-ignore lint/suspicious/noExplicitAny: as above
-export function lazyPage<Page extends ComponentType<any>>(load: Load<Page>) {
+export function lazyPage<Page extends AnyPart>(load: Load<Page>) {
   const create = () =>
     lazyOnce(() =>
       load().catch((failure: unknown) => {

@@ -13,8 +13,9 @@ import { launchBrowser, median, serve, storedDocuments } from "./application";
 const ENTRY_COUNT = 15_000;
 const ROUNDS = 5;
 const SLOWDOWNS = [1, 4];
-/** Longer than anything that an action sets off. */
-const SETTLED_MS = 2_000;
+/** A page that has done next to nothing for so long has finished what was set off before. */
+const QUIET_MS = 1_000;
+const NEXT_TO_NOTHING_MS = 30;
 
 /** What is pressed, or the page that is opened, and how the answer shows. */
 type Action = [press: Locator | string, answer: string];
@@ -34,17 +35,13 @@ function actAndSee(pressed: Element, [address = "", answer = ""]: string[]): Pro
   });
 }
 
-async function openPage(page: Page, path: string): Promise<void> {
-  await page.evaluate((hash) => {
-    location.hash = hash;
-  }, path);
-  await page.waitForTimeout(SETTLED_MS);
-}
+/** Opens another page first, and lets it come to rest. */
+type OpenPage = (path: string) => Promise<void>;
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).first();
 
-async function enterDeposit(page: Page): Promise<Action> {
-  await openPage(page, "/transactions");
+async function enterDeposit(page: Page, openPage: OpenPage): Promise<Action> {
+  await openPage("/transactions");
   await page.getByRole("button", { name: "Ajouter", exact: true }).click();
   const dialog = page.getByTestId("transaction-dialog");
   await dialog.getByLabel("Type").selectOption("CASH_DEPOSIT");
@@ -53,7 +50,7 @@ async function enterDeposit(page: Page): Promise<Action> {
 }
 
 /** Each begins with what leads to it. The dialogs are opened for the first time since the start. */
-const ACTIONS: Record<string, (page: Page) => Promise<Action>> = {
+const ACTIONS: Record<string, (page: Page, openPage: OpenPage) => Promise<Action>> = {
   "a position opened": async (page) => [
     page.locator("main li button").filter({ hasText: "Company" }).first(),
     "[data-testid=position-detail]",
@@ -63,28 +60,39 @@ const ACTIONS: Record<string, (page: Page) => Promise<Action>> = {
     "[data-testid=import-broker]",
   ],
   "a sector opened": async (page) => [button(page, /Non catégorisé.*%/), "[role=dialog]"],
-  "the tax summary opened": async (page) => {
-    await openPage(page, "/comptes/pea-default");
+  "the tax summary opened": async (page, openPage) => {
+    await openPage("/comptes/pea-default");
     return [button(page, "IFU"), "[data-testid=ifu-export]"];
   },
   "an entry saved": enterDeposit,
-  "an account opened": async (page) => {
-    await openPage(page, "/comptes");
+  "an account opened": async (_, openPage) => {
+    await openPage("/comptes");
     return ["#/comptes/pea-default", "[data-testid=account-detail-net-of-tax]"];
   },
-  "the projection opened": async (page) => {
-    await openPage(page, "/comptes");
+  "the projection opened": async (_, openPage) => {
+    await openPage("/comptes");
     return ["#/projection", "[data-testid=perimetre-capital]"];
   },
-  "all positions side by side": async (page) => {
-    await openPage(page, "/decisions?tab=comparer");
+  "all positions side by side": async (page, openPage) => {
+    await openPage("/decisions?tab=comparer");
     return [page.getByRole("checkbox", { name: /^Sélectionner toutes/ }), "th[scope=row]"];
   },
 };
 
+/** What the page's main thread has worked so far. */
 async function mainThreadMs(session: CDPSession): Promise<number> {
   const { metrics } = await session.send("Performance.getMetrics");
   return (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN) * 1000;
+}
+
+async function settle(session: CDPSession): Promise<void> {
+  let worked = Number.NEGATIVE_INFINITY;
+  for (;;) {
+    const now = await mainThreadMs(session);
+    if (now - worked < NEXT_TO_NOTHING_MS) return;
+    worked = now;
+    await new Promise((resolve) => setTimeout(resolve, QUIET_MS));
+  }
 }
 
 const PARSING = "the journal parsed";
@@ -104,7 +112,7 @@ async function startPage(browser: Browser, url: string): Promise<Page> {
     for (const [key, text] of Object.entries(stored)) localStorage.setItem(key, text);
   }, storedDocuments(ENTRY_COUNT));
   await page.goto(url);
-  await page.waitForTimeout(2 * SETTLED_MS);
+  await page.getByRole("heading", { name: "Répartition globale par secteur" }).waitFor();
   return page;
 }
 
@@ -124,15 +132,21 @@ async function measure(
   const session = await page.context().newCDPSession(page);
   await session.send("Performance.enable", { timeDomain: "threadTicks" });
   const time = async (action: string, act: () => Promise<number>) => {
-    await page.waitForTimeout(SETTLED_MS);
+    await settle(session);
     await session.send("Emulation.setCPUThrottlingRate", { rate: slowdown });
     const before = await mainThreadMs(session);
     const seenMs = await act();
     note(action, seenMs, (await mainThreadMs(session)) - before);
     await session.send("Emulation.setCPUThrottlingRate", { rate: 1 });
   };
+  const openPage = async (path: string) => {
+    await page.evaluate((hash) => {
+      location.hash = hash;
+    }, path);
+    await settle(session);
+  };
   for (const [action, prepare] of Object.entries(ACTIONS)) {
-    const [press, answer] = await prepare(page);
+    const [press, answer] = await prepare(page, openPage);
     const isAddress = typeof press === "string";
     const pressed = isAddress ? page.locator("body") : press;
     await time(action, () => pressed.evaluate(actAndSee, [isAddress ? press : "", answer]));

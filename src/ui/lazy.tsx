@@ -3,7 +3,6 @@ import {
   type ComponentType,
   lazy as lazyOnce,
   type ReactNode,
-  startTransition,
   useEffect,
   useState,
 } from "react";
@@ -41,7 +40,7 @@ function LazyPart({ source, props, meanwhile }: LazyPartProps) {
     if (Part) return;
     let isDrawn = true;
     const draw = (find: () => AnyPart) => {
-      if (isDrawn) startTransition(() => setPart(find));
+      if (isDrawn) setPart(find);
     };
     source.load().then(
       ({ default: part }) => {
@@ -63,7 +62,8 @@ function LazyPart({ source, props, meanwhile }: LazyPartProps) {
 const failedPages = new Set<() => void>();
 
 /**
- * A page that is fetched when it's first opened: within `Suspense` the one before it stays until then.
+ * A page, or a large part of one, that is fetched when it's first opened. Within `Suspense` the page
+ * before it stays until then, and what is on screen answers while the new one is drawn bit by bit.
  * React's own `lazy` keeps a failure for good: after a moment without network the page could never be
  * drawn again.
  */

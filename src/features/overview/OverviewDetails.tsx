@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { Suspense, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
@@ -7,7 +7,7 @@ import { useFundamentals } from "../../core/market/fundamentals";
 import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { ValuedPosition } from "../../core/valuation/valuation";
-import { lazy } from "../../ui/lazy";
+import { lazyPage } from "../../ui/lazy";
 import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
 import { DividendsCard } from "../income/DividendsCard";
 import { EarningsAlertCard, UpcomingEarningsCard } from "../income/EarningsCards";
@@ -17,9 +17,8 @@ import { PortfolioFilters } from "../positions/PortfolioFilters";
 import { openPositionDetail } from "../requests/openers";
 import { PerformerLists } from "./PerformerLists";
 
-const Allocation = lazy(
-  () => import("./Allocation").then((module) => ({ default: module.Allocation })),
-  <div className="h-96" />,
+const Allocation = lazyPage(() =>
+  import("./Allocation").then((module) => ({ default: module.Allocation })),
 );
 
 interface PositionsProps {
@@ -52,7 +51,9 @@ export function OverviewDetails({ positions, accounts, totalAssetsEur }: Overvie
       <AccountCardsGrid positions={positions} accounts={accounts} />
       <NetWorthSection financialAssetsEur={totalAssetsEur} />
       <Movements positions={positions} />
-      <Allocation positions={positions} />
+      <Suspense fallback={<div className="h-96" />}>
+        <Allocation positions={positions} />
+      </Suspense>
       <DividendsCard {...income} transactions={entries} />
       <UpcomingEarningsCard {...income} />
     </>

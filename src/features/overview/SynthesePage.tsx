@@ -1,4 +1,4 @@
-import { type ReactNode, startTransition, useEffect, useMemo, useState } from "react";
+import { type ReactNode, Suspense, startTransition, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { excludeArchivedAccountPositions } from "../../core/portfolio/derivedAccounts";
@@ -7,7 +7,7 @@ import { useReading } from "../../core/storage/useReading";
 import { useFiscalRates } from "../../core/tax/useFiscalRates";
 import { useScopedAccounts, useScopedPositions } from "../../core/valuation/hooks";
 import { afterPaint } from "../../ui/afterPaint";
-import { lazy } from "../../ui/lazy";
+import { lazy, lazyPage } from "../../ui/lazy";
 import { PageHeader } from "../../ui/PageHeader";
 import { UnreadNotice } from "../../ui/UnreadNotice";
 import { VersementsPendingBanners } from "../contributions/EcheancesPendingBanner";
@@ -21,7 +21,7 @@ import { ImportButtons } from "./ImportButtons";
 
 const Welcome = lazy(() => import("./Welcome").then((module) => ({ default: module.Welcome })));
 
-const OverviewDetails = lazy(() =>
+const OverviewDetails = lazyPage(() =>
   import("./OverviewDetails").then((module) => ({ default: module.OverviewDetails })),
 );
 
@@ -92,5 +92,5 @@ function Overview() {
 function AfterFigures({ children }: { children: ReactNode }) {
   const [isDue, setIsDue] = useState(false);
   useEffect(() => afterPaint(() => startTransition(() => setIsDue(true))), []);
-  return isDue && children;
+  return isDue && <Suspense>{children}</Suspense>;
 }

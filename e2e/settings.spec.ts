@@ -11,6 +11,7 @@ test("language, theme and an AI key are kept, and the key stays out of sight", a
   await page.getByRole("button", { name: "Test the connection" }).click();
   await expect(page.getByText(/key valid/i)).toBeVisible();
   await page.getByRole("button", { name: "Save and activate" }).click();
+  await expect(page.getByRole("dialog")).toHaveCount(0); // saved
   await page.reload();
   await page.getByRole("tab", { name: "API & AI" }).click();
   await expect(page.getByRole("button", { name: /Mistral/, pressed: true })).toBeVisible();

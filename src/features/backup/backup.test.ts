@@ -218,6 +218,11 @@ test("the summary counts what the user knows", () => {
   ).toBe(4);
 });
 
+test("only entries are counted as transactions", () => {
+  const transactions = [cash("CASH_DEPOSIT", 700), { id: "form", type: "FORM", version: 2 }];
+  expect(summarizeBackup(backupOf({ transactions }))).toMatchObject({ transactions: 1 });
+});
+
 test("odd values that the pages put up with keep no backup from being read", async () => {
   const odd = {
     portfolio: {
@@ -229,7 +234,12 @@ test("odd values that the pages put up with keep no backup from being read", asy
       { ...cash("CASH_DEPOSIT", 5, { accountId: "a" }), id: "c", type: "CORRECTION", ticker: 12 },
     ],
   };
-  expect(summarizeBackup(backupOf(odd))).toMatchObject({ positions: 1, comptes: 1, unusable: 0 });
+  expect(summarizeBackup(backupOf(odd))).toMatchObject({
+    positions: 1,
+    comptes: 1,
+    transactions: 2,
+    unusable: 0,
+  });
   for (const key of ["portfolio", "transactions"] as const) await storage.save(key, odd[key]);
   const { portfolio } = await exportSnapshot();
   expect(portfolio).toMatchObject({

@@ -1,3 +1,4 @@
+import { transactionStore } from "../../core/journal/transactionStore";
 import { loadKeptAside } from "../../core/portfolio/demo/keptAside";
 import { readPortfolio } from "../../core/portfolio/readDocument";
 import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
@@ -8,7 +9,6 @@ import { DOCUMENTS, hasItsForm, VAULT_DATA_KEYS } from "../../core/storage/regis
 import { storage } from "../../core/storage/storage";
 import { isRecord } from "../../core/storage/storedValues";
 // Only a loaded store can say which of its records it reads.
-import "../../core/journal/transactionStore";
 import "../../core/wealth/liabilitiesStore";
 import "../../core/wealth/wealthStore";
 import "../projection/scenariosStore";
@@ -69,7 +69,7 @@ function summarizeDocuments(documents: Partial<Record<DataKey, unknown>>) {
   const isPresent = (key: DataKey) => documents[key] !== undefined && documents[key] !== null;
   return {
     positions: positions.length,
-    transactions: lengthOf(documents.transactions),
+    transactions: countEntries(documents.transactions),
     comptes: accounts.length,
     liquidites: accounts.reduce((sum, { liquidites }) => sum + liquidites, 0),
     biens: lengthOf(documents.wealth_items),
@@ -128,10 +128,16 @@ export async function getImportTargetImpact(): Promise<ImportTargetImpact> {
   return {
     positionsCount: positions.length,
     accountsCount: accounts.length,
-    transactionsCount: lengthOf(transactions),
+    transactionsCount: countEntries(transactions),
     // What can't be opened is replaced as well.
     hasAnyData: content.some(hasContent) || hasContent(damageStore.getState().unopened),
   };
+}
+
+/** The document holds more than entries. */
+function countEntries(stored: unknown): number {
+  const { transactions, unreadable } = transactionStore.read(stored);
+  return transactions.size + unreadable.length;
 }
 
 function hasContent(value: unknown): boolean {

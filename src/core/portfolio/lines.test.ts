@@ -77,3 +77,11 @@ test("a field given as undefined is removed", () => {
     line({ quantite: 3 }),
   );
 });
+
+test.each<[string, Partial<Position>, number | undefined]>([
+  ["of other shares", { quantite: 3 }, 0.9],
+  ["in another currency", { devise: "GBP" }, undefined],
+  ["bought on another day", { dateAchat: "2025-02-02" }, undefined],
+])("a line %s: what its currency was worth", (_name, changes, eurRate) => {
+  expect(withChanges(line({ devise: "USD", eurRate: 0.9 }), changes).eurRate).toBe(eurRate);
+});

@@ -62,10 +62,14 @@ export type PositionChanges = Partial<Omit<Position, OptionalField>> & {
 };
 
 export function withChanges(line: Position, changes: PositionChanges): Position {
-  const { prixRevient = line.prixRevient } = changes;
-  // The cost in EUR belongs to the cost from which it was made.
-  const outdated = prixRevient === line.prixRevient ? {} : { prixRevientEurHistorique: undefined };
-  const changed = { ...line, ...outdated, ...changes };
+  const { prixRevient, devise, dateAchat } = { ...line, ...changes };
+  const changed = {
+    ...line,
+    // The cost in EUR belongs to the cost from which it was made, and a rate to its currency and day.
+    ...(prixRevient !== line.prixRevient && { prixRevientEurHistorique: undefined }),
+    ...((devise !== line.devise || dateAchat !== line.dateAchat) && { eurRate: undefined }),
+    ...changes,
+  };
   const fields = Object.entries(changed).filter(([, value]) => value !== undefined);
   return Object.fromEntries(fields) as unknown as Position;
 }

@@ -99,9 +99,14 @@ async function stopAtWrite(page: Page, count: number): Promise<void> {
 }
 
 async function endProcess(page: Page, session: CDPSession): Promise<void> {
-  const crashed = page.waitForEvent("crash");
-  void session.send("Page.crash").catch(() => {});
-  await crashed;
+  let isDead = false;
+  const crashed = page.waitForEvent("crash").then(() => {
+    isDead = true;
+  });
+  while (!isDead) {
+    void session.send("Page.crash").catch(() => {}); // lost on a page that begins to load again
+    await Promise.race([crashed, new Promise((resolve) => setTimeout(resolve, 1_000))]);
+  }
   await page.close();
 }
 

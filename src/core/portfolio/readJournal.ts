@@ -13,6 +13,8 @@ export type Journal = ReadonlyMap<string, Transaction>;
 export type Told = Pick<JournalData, "transactions" | "olderForm">;
 
 const read = createJournalReader();
+/** A new entry leaves them as they are, and with them the accounts that it doesn't concern. */
+const typedLatest = keepLatest(typedFigures);
 const readLatest = keepLatest(
   (
     transactions: ReadonlyMap<string, ToldEntry>,
@@ -24,7 +26,7 @@ const readLatest = keepLatest(
   ): Journal => {
     const facts = { transactions, positions, accounts, marketSymbols };
     const { transactions: told, ...typed } = fromOlderJournal(facts, olderForm);
-    const typedOf = typedFigures(typed.positions, typed.accounts, fxRates);
+    const typedOf = typedLatest(typed.positions, typed.accounts, fxRates);
     const journal = new Map<string, Transaction>();
     for (const entry of read(told.values(), typedOf, typed.marketSymbols)) {
       journal.set(entry.id, entry);

@@ -3,12 +3,13 @@ import { earliestDay, latestDay } from "../../format/calendar";
 import { computeAccountCash, computeNetContributions } from "../engine";
 import type { CashEntry, CorrectionEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
-import { dayOfEntry, isToldByBroker, partOfTyped, reaches } from "./told";
+import { type DaysTold, dayOfEntry, isToldByBroker, partOfTyped, reaches } from "./told";
 import type { TypedAmount } from "./typedFigures";
 
 interface OpenedAccount {
   accountId: string;
   told: readonly Transaction[];
+  days: DaysTold;
   /** The opening of its shares: they were paid for out of what was paid in. */
   shares: readonly Transaction[];
   cash: TypedAmount | undefined;
@@ -24,7 +25,7 @@ const NO_CASH = (day: string): TypedAmount => ({ eur: 0, day });
 
 /** What an account had before what is told of it, and what had been paid in by then. */
 export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEntry)[] {
-  const { accountId, told, shares, contributions, apartEur, onTop } = account;
+  const { accountId, told, days, shares, contributions, apartEur, onTop } = account;
   const cashIn = (entries: readonly Transaction[]) => computeAccountCash(entries, accountId);
   const paidInto = (entries: readonly Transaction[]) => computeNetContributions(entries, accountId);
   const costEur = -cashIn(shares);
@@ -38,7 +39,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     const partOfCash = partOfTyped(told, cash.day);
     const isTold = partOfCash.some(isToldByBroker);
     cashEur = cash.eur - cashIn(partOfCash);
-    const isOutdone = cashEur < 0 && reaches(told, cash.day);
+    const isOutdone = cashEur < 0 && reaches(days, cash.day);
     // Where nobody typed any cash, none is a guess: a file knows better.
     if (isTold && (!account.cash || isOutdone || isRounding(cashEur, cash.eur))) cashEur = 0;
   }

@@ -9,7 +9,7 @@ import { openingShares } from "./openingShares";
 import { withoutRepeatedActions } from "./repeatedActions";
 import { withoutRepeats } from "./repeats";
 import { type Security, securitiesOf, type ToldSecurity } from "./securityNames";
-import { daysTold, isToldByBroker, reaches } from "./told";
+import { type DaysTold, daysTold, isToldByBroker, reaches } from "./told";
 import { amountWithoutTold, sharesWithoutTold, type TypedAccount } from "./typedFigures";
 
 /*
@@ -81,16 +81,16 @@ function readSecurities(
   told: readonly ToldEntry[],
   { shares }: TypedAccount,
   marketSymbols: MarketSymbols,
+  days: DaysTold,
   last: ReadAccount | undefined,
 ): ReadSecurity[] {
   const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
-  const isTold = daysTold(told);
   return securitiesOf(entries, shares, marketSymbols).map((found) => {
     const isOfBroker = found.told.some(isToldByBroker);
-    const typed = found.typed.map((line) => (isOfBroker ? sharesWithoutTold(line, isTold) : line));
+    const typed = found.typed.map((line) => (isOfBroker ? sharesWithoutTold(line, days) : line));
     const security = { ...found, typed };
     const day = latestDay(security.typed.map((line) => line.day));
-    const isReached = day !== undefined && reaches(told, day);
+    const isReached = day !== undefined && reaches(days, day);
     const known = last?.securities.get(security.ticker);
     const isKnown =
       known?.isReached === isReached &&
@@ -111,7 +111,8 @@ function readAccount(
 ): ReadAccount {
   const isSame = last?.typed === typed && last.marketSymbols === marketSymbols;
   if (isSame && isSameList(last.told, told)) return last;
-  const securities = readSecurities(accountId, told, typed, marketSymbols, last);
+  const days = daysTold(told);
+  const securities = readSecurities(accountId, told, typed, marketSymbols, days, last);
   const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
   const meant = told.flatMap((entry) =>
     meanings.has(entry) ? (meanings.get(entry) ?? []) : (entry as JournalEntry),
@@ -124,9 +125,10 @@ function readAccount(
   const money = openingMoney({
     accountId,
     told: meant,
+    days,
     shares,
     cash: typed.cash,
-    contributions: amountWithoutTold(typed.contributions, daysTold(told)),
+    contributions: amountWithoutTold(typed.contributions, days),
     apartEur: costOf(apart.filter(({ isPaidOnTop }) => !isPaidOnTop)),
     onTop,
   });

@@ -26,12 +26,19 @@ export function partOfTyped<Entry extends JournalEntry>(
 /** What the user enters himself says nothing against a figure of his. */
 export const isToldByBroker = ({ source }: JournalEntry) => source !== "manual";
 
-/** Which days the broker tells whole: those from his first row to his last. */
-export function daysTold(entries: readonly JournalEntry[]): (day: string) => boolean {
-  const days = entries.filter(isToldByBroker).map(dayOfEntry);
-  const [first, last] = [earliestDay(days), latestDay(days)];
-  return (day) => first !== undefined && last !== undefined && first <= day && day <= last;
+/** The days that the broker tells whole: those from his first row to his last. */
+export interface DaysTold {
+  first: string | undefined;
+  last: string | undefined;
 }
+
+export function daysTold(entries: readonly JournalEntry[]): DaysTold {
+  const days = entries.filter(isToldByBroker).map(dayOfEntry);
+  return { first: earliestDay(days), last: latestDay(days) };
+}
+
+export const isDayTold = ({ first, last }: DaysTold, day: string) =>
+  first !== undefined && last !== undefined && first <= day && day <= last;
 
 const LONGEST_PAUSE_MS = 45 * 86_400_000;
 
@@ -39,7 +46,6 @@ const LONGEST_PAUSE_MS = 45 * 86_400_000;
  * Whether the broker tells all of the time from his first row until that day. Months without an
  * operation are no gap in a file, but its end is.
  */
-export function reaches(entries: readonly JournalEntry[], day: string): boolean {
-  const last = latestDay(entries.filter(isToldByBroker).map(dayOfEntry));
+export function reaches({ last }: DaysTold, day: string): boolean {
   return last !== undefined && Date.parse(day) - Date.parse(last) < LONGEST_PAUSE_MS;
 }

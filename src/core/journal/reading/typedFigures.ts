@@ -1,4 +1,5 @@
 import type { SecurityName } from "../../reference/securities";
+import { type DaysTold, isDayTold } from "./told";
 
 /** "YYYY-MM-DD" and what came on that day. */
 export interface AddedShares {
@@ -54,13 +55,11 @@ export interface TypedAccount {
  * it too: then the figure counts without it.
  */
 
-type IsTold = (day: string) => boolean;
-
 const reduced = new WeakMap<TypedShares, TypedShares>();
 
 /** The same answer for the same line and days. */
-export function sharesWithoutTold(line: TypedShares, isTold: IsTold): TypedShares {
-  const added = line.added.filter(({ day }) => !isTold(day));
+export function sharesWithoutTold(line: TypedShares, days: DaysTold): TypedShares {
+  const added = line.added.filter(({ day }) => !isDayTold(days, day));
   if (added.length === line.added.length) return line;
   const known = reduced.get(line);
   if (known?.added.length === added.length) return known;
@@ -77,9 +76,9 @@ export function sharesWithoutTold(line: TypedShares, isTold: IsTold): TypedShare
 
 export function amountWithoutTold(
   amount: TypedAmount | undefined,
-  isTold: IsTold,
+  days: DaysTold,
 ): TypedAmount | undefined {
-  const told = amount?.added?.filter(({ day }) => isTold(day)) ?? [];
+  const told = amount?.added?.filter(({ day }) => isDayTold(days, day)) ?? [];
   if (!amount || told.length === 0) return amount;
   return { ...amount, eur: amount.eur - told.reduce((sum, { eur }) => sum + eur, 0) };
 }

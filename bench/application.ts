@@ -1,15 +1,19 @@
 import type { AddressInfo } from "node:net";
 import { type Browser, chromium } from "playwright-core";
 import { build, type Plugin } from "vite";
+import type { Routes } from "../relay/router";
 import { sampleRoutes } from "../relay/sample/routes";
 import { createRelay } from "../relay/server";
 import { findChromium } from "../scripts/chromium.mjs";
 import { makeHousehold } from "./household";
 
 /** Builds the pages into the folder and serves them with a relay of sample data. */
-export async function serve(pages: string, plugins: Plugin[] = []) {
+export async function serve(pages: string, plugins: Plugin[] = [], more: Routes = {}) {
   await build({ plugins, logLevel: "error", build: { outDir: pages, emptyOutDir: true } });
-  const server = createRelay({ pages, routes: { "GET /health": () => "up", ...sampleRoutes() } });
+  const server = createRelay({
+    pages,
+    routes: { "GET /health": () => "up", ...sampleRoutes(), ...more },
+  });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const { port } = server.address() as AddressInfo;
   return { url: `http://localhost:${port}/`, close: () => server.close() };

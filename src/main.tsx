@@ -12,9 +12,10 @@ Object.assign(globalThis, {
 });
 
 runStartup();
-readDocumentsEarly();
+const documents = readDocumentsEarly();
 i18n.use(frenchSpaces);
 await startTranslator();
+await documents;
 
 const root = document.getElementById("root");
 if (root) createRoot(root).render(<AppRoot />);

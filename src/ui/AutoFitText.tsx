@@ -27,7 +27,7 @@ const FitGroupContext = createContext<FitGroup | null>(null);
 export function FitTogether({ children }: { children: ReactNode }) {
   const [scales, setScales] = useState<Readonly<Record<string, number>>>({});
   const report = useCallback((id: string, scale: number) => {
-    setScales((current) => (current[id] === scale ? current : { ...current, [id]: scale }));
+    setScales((current) => ((current[id] ?? 1) === scale ? current : { ...current, [id]: scale }));
   }, []);
   const scale = Math.min(1, ...Object.values(scales));
   const group = useMemo(() => ({ scale, report }), [scale, report]);

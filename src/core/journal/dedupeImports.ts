@@ -23,7 +23,7 @@ export function dedupeImportedTransactions(entries: readonly ToldEntry[]): Dedup
   const entryOf = new Map<ToldEntry, ToldEntry>();
   const removed = new Set<ToldEntry>();
   for (const entry of entries) {
-    if (entry.source !== "broker_import") continue;
+    if (entry.source !== "broker_import" || !importGroupKey(entry.id)) continue;
     // What the user corrected may now be like another operation of that day.
     const row = asRead(entry);
     const rank = rankAmongEqualRows(entry.id);

@@ -27,8 +27,11 @@ export const emptyJournal = (): JournalData => ({
   olderForm: "none",
 });
 
-export const byId = (entries: Iterable<ToldEntry>) =>
-  new Map([...entries].map((entry) => [entry.id, entry]));
+export function byId(entries: Iterable<ToldEntry>): Map<string, ToldEntry> {
+  const transactions = new Map<string, ToldEntry>();
+  for (const entry of entries) transactions.set(entry.id, entry);
+  return transactions;
+}
 
 /*
  * The document is a list of entries. What else belongs to it stands among them as records of kinds
@@ -46,31 +49,28 @@ function olderFormOf(entries: readonly ToldEntry[], isFormTold: boolean): OlderF
   return entries.some(isOlderOpening) ? "openings" : "none";
 }
 
-const isForm = (record: unknown) => isRecord(record) && record.type === FORM.type;
 const deletedRecord = (entry: ToldEntry) => ({ id: `deleted:${entry.id}`, type: DELETED, entry });
 
-function deletedEntry(record: unknown): ToldEntry[] {
-  const isDeleted = isRecord(record) && record.type === DELETED && isEntry(record.entry);
-  return isDeleted ? [usableEntry(record.entry as ToldEntry)] : [];
-}
-
 export function readStoredJournal(stored: unknown) {
-  const list = Array.isArray(stored) ? stored : [];
-  const isOther = (record: unknown) => isForm(record) || deletedEntry(record).length > 0;
-  const { records, unreadable } = readRecords(
-    list.filter((record) => !isOther(record)),
-    isEntry,
-    "transactionStore",
-  );
+  let isFormTold = false;
+  const deleted: ToldEntry[] = [];
+  const others: unknown[] = [];
+  for (const record of Array.isArray(stored) ? stored : []) {
+    const { type, entry } = isRecord(record) ? record : {};
+    if (type === FORM.type) isFormTold = true;
+    else if (type === DELETED && isEntry(entry)) deleted.push(usableEntry(entry));
+    else others.push(record);
+  }
+  const { records, unreadable } = readRecords(others, isEntry, "transactionStore");
   const { kept, removedIds } = dedupeImportedTransactions(records.map(usableEntry));
   if (removedIds.length > 0) {
     console.info(`[transactionStore.init] ${removedIds.length} doublon(s) d'import retiré(s).`);
   }
   const data: JournalData = {
     transactions: byId(kept),
-    deleted: byId(list.flatMap(deletedEntry)),
+    deleted: byId(deleted),
     unreadable,
-    olderForm: olderFormOf(kept, list.some(isForm)),
+    olderForm: olderFormOf(kept, isFormTold),
   };
   return { data, rewrite: removedIds.length > 0 };
 }

@@ -66,9 +66,9 @@ export function createDocumentsLife({ get, set }: StartAccess) {
   }
 
   async function start(): Promise<boolean> {
-    for (const document of [portfolio, settings, quotes]) {
-      await document.init();
-      if (document.isLoaded()) continue;
+    for (const documents of [[portfolio], [settings, quotes]]) {
+      await Promise.all(documents.map((document) => document.init()));
+      if (documents.every((document) => document.isLoaded())) continue;
       set({ error: documentsUnreachable().message });
       return false;
     }

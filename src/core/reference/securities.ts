@@ -1,3 +1,4 @@
+import { earliestDay, latestDay } from "../format/calendar";
 import { ownValue } from "../format/ownValue";
 import { withoutAccents } from "../format/text";
 import { listingOf, tickerCurrencyFromSuffix } from "./exchanges";
@@ -86,40 +87,45 @@ const hasSuffix = (symbol: string) => symbol.includes(".");
 
 /** Names that are known to mean one security. */
 interface Cluster {
-  members: number[];
-  isins: Set<string>;
-  symbols: Set<string>;
-  names: Set<string>;
+  /** Where they stand in the list, and what they say. */
+  members: readonly number[];
+  named: readonly SecurityName[];
+  /** Each text once. Lists, as most of them have one: a start makes thousands. */
+  isins: readonly string[];
+  symbols: readonly string[];
+  names: readonly string[];
   /** Of a bare symbol: the currencies that say in which market it is meant. */
-  currencies: Set<string>;
+  currencies: readonly string[];
   isAmerican: boolean;
-  first: string;
-  last: string;
-  changedOn: readonly string[];
 }
 
+const listOf = (text: string | undefined) => (text ? [text] : []);
+
 function clusterOf(named: SecurityName, index: number, marketSymbols: MarketSymbols): Cluster {
-  const { ticker, name, devise, isListed = false, days, changedOn = [] } = named;
+  const { ticker, name, devise, isListed = false } = named;
   const given = ownValue(marketSymbols, ticker);
   const isSymbol = !isIsin(ticker) && !isManualTicker(ticker) && !isMadeOfName(named);
   const symbol = given ?? (isSymbol ? ticker : undefined);
   const isBare = symbol !== undefined && !hasSuffix(symbol);
-  const isin = isinOf(named);
   return {
     members: [index],
-    isins: new Set(isin ? [isin] : []),
-    symbols: new Set(symbol ? [symbol.trim().toUpperCase()] : []),
-    names: new Set([plainName(name)].filter(Boolean)),
-    currencies: new Set(devise ? [devise] : []),
+    named: [named],
+    isins: listOf(isinOf(named)),
+    symbols: listOf(symbol?.trim().toUpperCase()),
+    names: listOf(plainName(name)),
+    currencies: listOf(devise),
     isAmerican: isBare && (isListed || given !== undefined || devise === "USD"),
-    first: days?.[0] ?? "",
-    last: days?.[1] ?? "",
-    changedOn,
   };
 }
 
-const overlap = <Item>(one: ReadonlySet<Item>, other: ReadonlySet<Item>) =>
-  [...one].some((item) => other.has(item));
+const overlap = (one: readonly string[], other: readonly string[]) =>
+  one.some((text) => other.includes(text));
+
+/** The first and the last day on which they were called so; empty where nobody tells. */
+function daysOf({ named }: Cluster): [first: string, last: string] {
+  const days = named.flatMap((one) => one.days ?? []);
+  return [earliestDay(days) ?? "", latestDay(days) ?? ""];
+}
 
 const MONTH_MS = 31 * 86_400_000;
 const isBeforeOrNear = (day: string, other: string) =>
@@ -127,53 +133,52 @@ const isBeforeOrNear = (day: string, other: string) =>
 
 /** A split or a merger lies between the time of the one ISIN and that of the other. */
 function hasChangedBetween(one: Cluster, other: Cluster): boolean {
-  const [before, after] = one.last <= other.last ? [one, other] : [other, one];
-  return [...one.changedOn, ...other.changedOn].some(
-    (day) => isBeforeOrNear(before.last, day) && isBeforeOrNear(day, after.first),
-  );
+  const [first, second] = [daysOf(one), daysOf(other)];
+  const [before, after] = first[1] <= second[1] ? [first, second] : [second, first];
+  return [...one.named, ...other.named]
+    .flatMap(({ changedOn = [] }) => changedOn)
+    .some((day) => isBeforeOrNear(before[1], day) && isBeforeOrNear(day, after[0]));
 }
 
 /** Two ISINs are two securities, whatever names and symbols say, unless one has followed the other. */
 function isPossible(one: Cluster, other: Cluster): boolean {
-  const hasBoth = one.isins.size > 0 && other.isins.size > 0;
+  const hasBoth = one.isins.length > 0 && other.isins.length > 0;
   if (!hasBoth || overlap(one.isins, other.isins)) return true;
   return overlap(one.symbols, other.symbols) && hasChangedBetween(one, other);
 }
 
 /** "ML" is Michelin in Paris and another company in New York. */
 function isOtherCompany(one: Cluster, other: Cluster): boolean {
-  const areNamed = one.names.size > 0 && other.names.size > 0;
-  const arePriced = one.currencies.size > 0 && other.currencies.size > 0;
+  const areNamed = one.names.length > 0 && other.names.length > 0;
+  const arePriced = one.currencies.length > 0 && other.currencies.length > 0;
   if (!areNamed || !arePriced || overlap(one.currencies, other.currencies)) return false;
   const isLike = (name: string) =>
-    [...other.names].some((known) => known.startsWith(name) || name.startsWith(known));
-  return ![...one.names].some(isLike);
+    other.names.some((known) => known.startsWith(name) || name.startsWith(known));
+  return !one.names.some(isLike);
 }
 
 const marketOf = (symbol: string) => (hasSuffix(symbol) ? (listingOf(symbol)?.suffix ?? "") : "");
 
 /** One company may have several shares in one market, and another right in New York. */
 function areOtherListings(one: Cluster, other: Cluster): boolean {
-  if (one.symbols.size === 0 || other.symbols.size === 0) return false;
-  const markets = new Set([...one.symbols].map(marketOf));
-  const isOther = (symbol: string) => marketOf(symbol) === "" || markets.has(marketOf(symbol));
-  return markets.has("") || [...other.symbols].some(isOther);
+  if (one.symbols.length === 0 || other.symbols.length === 0) return false;
+  const markets = one.symbols.map(marketOf);
+  const isOther = (symbol: string) => marketOf(symbol) === "" || markets.includes(marketOf(symbol));
+  return markets.includes("") || other.symbols.some(isOther);
 }
 
 function join(clusters: readonly Cluster[]): Cluster {
-  const all = <Item>(itemsOf: (cluster: Cluster) => Iterable<Item>) =>
-    clusters.flatMap((cluster) => [...itemsOf(cluster)]);
-  const days = clusters.flatMap(({ first, last }) => (first ? [first, last] : [])).sort();
+  const all = (textsOf: (cluster: Cluster) => readonly string[]) => [
+    ...new Set(clusters.flatMap(textsOf)),
+  ];
   return {
-    members: all(({ members }) => members),
-    isins: new Set(all(({ isins }) => isins)),
-    symbols: new Set(all(({ symbols }) => symbols)),
-    names: new Set(all(({ names }) => names)),
-    currencies: new Set(all(({ currencies }) => currencies)),
+    members: clusters.flatMap(({ members }) => members),
+    named: clusters.flatMap(({ named }) => named),
+    isins: all(({ isins }) => isins),
+    symbols: all(({ symbols }) => symbols),
+    names: all(({ names }) => names),
+    currencies: all(({ currencies }) => currencies),
     isAmerican: clusters.some(({ isAmerican }) => isAmerican),
-    first: days[0] ?? "",
-    last: days.at(-1) ?? "",
-    changedOn: all(({ changedOn }) => changedOn),
   };
 }
 
@@ -182,14 +187,18 @@ type MayJoin = (one: Cluster, other: Cluster) => boolean;
 /** Those that have a name in common become one, unless one of them speaks against another. */
 function joinByName(
   clusters: readonly Cluster[],
-  namesOf: (cluster: Cluster) => Iterable<string>,
+  namesOf: (cluster: Cluster) => readonly string[],
   mayJoin: MayJoin,
   settle: (alike: readonly Cluster[]) => readonly (readonly Cluster[])[] = () => [],
 ): Cluster[] {
   const current = new Set(clusters);
   const owners = new Map<string, Cluster[]>();
   for (const cluster of clusters) {
-    for (const name of namesOf(cluster)) owners.set(name, [...(owners.get(name) ?? []), cluster]);
+    for (const name of namesOf(cluster)) {
+      const owning = owners.get(name);
+      if (owning) owning.push(cluster);
+      else owners.set(name, [cluster]);
+    }
   }
   const successor = new Map<Cluster, Cluster>();
   const now = (cluster: Cluster): Cluster => {
@@ -197,6 +206,7 @@ function joinByName(
     return next ? now(next) : cluster;
   };
   for (const owning of owners.values()) {
+    if (owning.length < 2) continue; // most names are nobody else's
     const alike = [...new Set(owning.map(now))];
     if (alike.length < 2) continue;
     const isOne = alike.every((one, index) =>
@@ -215,9 +225,13 @@ function joinByName(
   return [...current];
 }
 
-const distance = (one: Cluster, other: Cluster) =>
-  Math.max(0, Date.parse(one.first) - Date.parse(other.last) || 0) +
-  Math.max(0, Date.parse(other.first) - Date.parse(one.last) || 0);
+function distance(one: Cluster, other: Cluster): number {
+  const [[first, last], [otherFirst, otherLast]] = [daysOf(one), daysOf(other)];
+  return (
+    Math.max(0, Date.parse(first) - Date.parse(otherLast) || 0) +
+    Math.max(0, Date.parse(otherFirst) - Date.parse(last) || 0)
+  );
+}
 
 /**
  * One symbol that has been two securities, as after a company's end: a row that says nothing more
@@ -249,7 +263,7 @@ const isOneSymbol: MayJoin = (one, other) => isPossible(one, other) && !isOtherC
 function joinBareSymbols(clusters: readonly Cluster[]): Cluster[] {
   const listings = new Map<string, Cluster[]>();
   const rootsOf = ({ symbols }: Cluster, isWanted: (symbol: string) => boolean) =>
-    [...symbols].filter(isWanted).map((symbol) => symbol.split(".")[0] ?? "");
+    symbols.filter(isWanted).map((symbol) => symbol.split(".")[0] ?? "");
   for (const cluster of clusters) {
     for (const root of rootsOf(cluster, hasSuffix)) {
       listings.set(root, [...(listings.get(root) ?? []), cluster]);
@@ -261,21 +275,24 @@ function joinBareSymbols(clusters: readonly Cluster[]): Cluster[] {
     const isMeant = (listing: Cluster) =>
       listing !== cluster &&
       isOneSymbol(cluster, listing) &&
-      (cluster.currencies.size === 0 ||
-        [...listing.symbols].some((symbol) =>
-          cluster.currencies.has(tickerCurrencyFromSuffix(symbol) ?? ""),
+      (cluster.currencies.length === 0 ||
+        listing.symbols.some((symbol) =>
+          cluster.currencies.includes(tickerCurrencyFromSuffix(symbol) ?? ""),
         ));
     const meant = [...new Set(bare.flatMap((root) => listings.get(root) ?? []))].filter(isMeant);
     const named = meant.filter(({ names }) => overlap(names, cluster.names));
     const [only, another] = named.length > 0 ? named : meant;
-    if (!only || another || [...cluster.symbols].some(hasSuffix)) return true;
+    if (!only || another || cluster.symbols.some(hasSuffix)) return true;
     joining.set(only, [...(joining.get(only) ?? []), cluster]);
     return false;
   });
-  return left.map((cluster) => join([cluster, ...(joining.get(cluster) ?? [])]));
+  return left.map((cluster) => {
+    const joined = joining.get(cluster);
+    return joined ? join([cluster, ...joined]) : cluster;
+  });
 }
 
-const bareSymbols = ({ symbols }: Cluster) => [...symbols].filter((symbol) => !hasSuffix(symbol));
+const bareSymbols = ({ symbols }: Cluster) => symbols.filter((symbol) => !hasSuffix(symbol));
 
 /**
  * "TTE" in euros is first of all "TTE.PA", and only then the share of New York. Where no currency
@@ -283,17 +300,17 @@ const bareSymbols = ({ symbols }: Cluster) => [...symbols].filter((symbol) => !h
  */
 function vagueSymbols(clusters: readonly Cluster[]) {
   const american = clusters.filter(({ isAmerican }) => isAmerican);
-  const namesOf = new Map<string, Set<string>>();
+  const namesOf = new Map<string, string[]>();
   for (const cluster of american) {
     for (const symbol of bareSymbols(cluster)) {
-      namesOf.set(symbol, new Set([...(namesOf.get(symbol) ?? []), ...cluster.names]));
+      namesOf.set(symbol, [...(namesOf.get(symbol) ?? []), ...cluster.names]);
     }
   }
   return ({ isAmerican, symbols, names, currencies }: Cluster, symbol: string): boolean => {
-    if (isAmerican || hasSuffix(symbol) || !symbols.has(symbol)) return false;
+    if (isAmerican || hasSuffix(symbol) || !symbols.includes(symbol)) return false;
     const known = namesOf.get(symbol);
-    const isNamedOtherwise = names.size > 0 && known !== undefined && !overlap(names, known);
-    return currencies.size > 0 || isNamedOtherwise;
+    const isNamedOtherwise = names.length > 0 && known !== undefined && !overlap(names, known);
+    return currencies.length > 0 || isNamedOtherwise;
   };
 }
 
@@ -321,13 +338,13 @@ export function groupSecurities(
   );
   const isVague = vagueSymbols(clusters);
   const textsOf = (cluster: Cluster) => {
-    const tickers = cluster.members.flatMap((index) => names[index]?.ticker ?? []);
-    const texts = [...cluster.symbols, ...tickers.map((ticker) => ticker.trim().toUpperCase())];
-    return new Set(texts.map((text) => (isVague(cluster, text) ? `${text} ?` : text)));
+    const tickers = cluster.named.map(({ ticker }) => ticker.trim().toUpperCase());
+    const texts = new Set([...cluster.symbols, ...tickers]);
+    return Array.from(texts, (text) => (isVague(cluster, text) ? `${text} ?` : text));
   };
   clusters = joinByName(clusters, textsOf, isOneSymbol, settleBySymbol);
   clusters = joinBareSymbols(clusters);
-  const symbolsOfBare = (one: Cluster) => ([...one.symbols].some(hasSuffix) ? [] : one.symbols);
+  const symbolsOfBare = (one: Cluster) => (one.symbols.some(hasSuffix) ? [] : one.symbols);
   clusters = joinByName(clusters, symbolsOfBare, isOneSymbol, settleBySymbol);
   clusters = joinByName(
     clusters,

@@ -22,9 +22,14 @@ function isOfKind(value: unknown, kind: Kind): boolean {
  * screen can do without; earlier versions may not have known the others.
  */
 export function hasFields<Item extends object>(fields: { [Field in keyof Item]?: Kind }) {
-  const kinds = Object.entries(fields) as [string, Kind][];
-  return (value: unknown): value is Item =>
-    isRecord(value) && kinds.every(([field, kind]) => isOfKind(value[field], kind));
+  const kinds = fields as Record<string, Kind>;
+  return (value: unknown): value is Item => {
+    if (!isRecord(value)) return false;
+    for (const field in kinds) {
+      if (!isOfKind(value[field], kinds[field] as Kind)) return false;
+    }
+    return true;
+  };
 }
 
 /** Of a record that can be of several types. */
@@ -37,16 +42,24 @@ type FieldOfAny<Item> = Item extends Item ? keyof Item : never;
 export function withoutWrongFields<Item extends object>(
   fields: { [Field in FieldOfAny<Item>]?: Kind },
 ) {
-  const kinds = Object.entries(fields) as [string, Kind][];
+  const kinds = new Map(Object.entries(fields) as [string, Kind][]);
   return (record: Item): Item => {
-    const values = record as Record<string, unknown>;
-    const isWrong = ([field, kind]: [string, Kind]) =>
-      values[field] !== undefined && !isOfKind(values[field], kind);
-    if (!kinds.some(isWrong)) return record;
-    const wrong = new Set(kinds.filter(isWrong).map(([field]) => field));
-    const kept = Object.entries(values).filter(([field]) => !wrong.has(field));
-    return Object.fromEntries(kept) as Item;
+    // A journal has thousands of records with a dozen fields each: no list of them is made here.
+    for (const field in record) {
+      if (isWrong(field, record[field])) return withoutWrong(record);
+    }
+    return record;
   };
+
+  function isWrong(field: string, value: unknown): boolean {
+    const kind = kinds.get(field);
+    return kind !== undefined && value !== undefined && !isOfKind(value, kind);
+  }
+
+  function withoutWrong(record: Item): Item {
+    const kept = Object.entries(record).filter(([field, value]) => !isWrong(field, value));
+    return Object.fromEntries(kept) as Item;
+  }
 }
 
 export interface StoredRecords<Item> {

@@ -1,3 +1,4 @@
+import { shallow } from "zustand/shallow";
 import { createStore } from "zustand/vanilla";
 import type { AccountType } from "../accounts/records";
 import { resolveExpertSettings } from "../settings/expert";
@@ -39,7 +40,10 @@ export const PRINCIPAL_TAX_RATES: Record<TaxRegime, number> = {
 export const currentRates = createStore<FiscalRates>(() => FISCAL_RATES_DEFAULT);
 
 /** The application hands over the user's rates when it starts and whenever he changes them. */
-export const setFiscalRates = (rates: FiscalRates) => currentRates.setState(rates, true);
+export function setFiscalRates(rates: FiscalRates): void {
+  // The same ones would have every figure that depends on them drawn anew.
+  if (!shallow(rates, getFiscalRates())) currentRates.setState(rates, true);
+}
 
 export const getFiscalRates = (): FiscalRates => currentRates.getState();
 

@@ -1,3 +1,5 @@
+import { earliestDay, latestDay } from "../../format/calendar";
+import { groupBy } from "../../format/groupBy";
 import { groupSecurities, type MarketSymbols, type SecurityName } from "../../reference/securities";
 import { isIsin } from "../../reference/tickerKinds";
 import { isCorporateAction, isSecurityEntry, type SecurityEntry, securityOf } from "../families";
@@ -7,12 +9,6 @@ import type { TypedShares } from "./typedFigures";
 
 export type ToldSecurity = ToldEntry & SecurityEntry;
 
-interface NameInUse extends SecurityName {
-  days: [first: string, last: string];
-  changedOn: string[];
-  isUsers: boolean;
-}
-
 /** A security of an account with all that was said of it, under whatever name. */
 export interface Security {
   /** The one that it is shown under. */
@@ -21,19 +17,59 @@ export interface Security {
   typed: TypedShares[];
 }
 
-/** Every entry of an account, and under what name it stands. */
+/** A name that an account knows a security by, with what was said of it under that name. */
+class NameInUse implements SecurityName {
+  readonly ticker;
+  readonly isin;
+  readonly name;
+  readonly devise;
+  readonly isListed;
+  readonly told: SecurityEntry[] = [];
+  readonly typed: TypedShares[] = [];
+  /** Once all names are known. */
+  security: Security | undefined;
+
+  constructor({ ticker, isin, name, devise, isListed }: SecurityName) {
+    this.ticker = ticker;
+    this.isin = isin;
+    this.name = name;
+    this.devise = devise;
+    this.isListed = isListed;
+  }
+
+  get isUsers(): boolean {
+    return this.typed.length > 0 || this.told.some(({ source }) => source === "manual");
+  }
+
+  /** Few are asked for theirs: only a security that is called in several ways may have changed. */
+  get days(): SecurityName["days"] {
+    const days = [...this.told.map(dayOfEntry), ...this.typed.map(({ day }) => day)];
+    return [earliestDay(days) ?? "", latestDay(days) ?? ""];
+  }
+
+  get changedOn(): string[] {
+    return this.told.filter(isCorporateAction).map(dayOfEntry);
+  }
+}
+
+/** Every name of an account's securities. */
 class AccountNames {
   private readonly byTicker = new Map<string, NameInUse[]>();
-  readonly all: NameInUse[] = [];
+  private readonly all: NameInUse[] = [];
 
-  nameIn(entry: SecurityEntry): NameInUse {
-    const day = dayOfEntry(entry);
-    const used = this.note(securityOf(entry), day, entry.source === "manual");
-    if (isCorporateAction(entry)) used.changedOn.push(day);
+  tell(entry: SecurityEntry): NameInUse {
+    const used = this.note(securityOf(entry));
+    used.told.push(entry);
     return used;
   }
 
-  find({ ticker, isin, name, devise, isListed }: SecurityName, isUsers: boolean) {
+  type(line: TypedShares): NameInUse {
+    const used = this.note(line);
+    used.typed.push(line);
+    return used;
+  }
+
+  find({ ticker, isin, name, devise, isListed }: SecurityName): NameInUse | undefined {
     return this.byTicker
       .get(ticker)
       ?.find(
@@ -41,24 +77,31 @@ class AccountNames {
           other.isin === isin &&
           other.name === name &&
           other.devise === devise &&
-          other.isListed === isListed &&
-          other.isUsers === isUsers,
+          other.isListed === isListed,
       );
   }
 
-  note(named: SecurityName, day: string, isUsers: boolean): NameInUse {
-    const known = this.find(named, isUsers);
-    if (known) {
-      if (day < known.days[0]) known.days[0] = day;
-      if (day > known.days[1]) known.days[1] = day;
-      return known;
-    }
-    const used = { ...named, days: [day, day] as [string, string], changedOn: [], isUsers };
+  private note(named: SecurityName): NameInUse {
+    const known = this.find(named);
+    if (known) return known;
+    const used = new NameInUse(named);
     const alike = this.byTicker.get(named.ticker);
     if (alike) alike.push(used);
     else this.byTicker.set(named.ticker, [used]);
     this.all.push(used);
     return used;
+  }
+
+  /** Tells each name its security. Answers with them in the order in which they were first named. */
+  findSecurities(marketSymbols?: MarketSymbols): Security[] {
+    const groups = groupSecurities(this.all, marketSymbols);
+    const ofGroups = groupBy(this.all.entries(), ([index]) => groups[index]);
+    return Array.from(ofGroups.values(), (found) => {
+      const names = found.map(([, name]) => name);
+      const security: Security = { ticker: shownTicker(names), told: [], typed: [] };
+      for (const name of names) name.security = security;
+      return security;
+    });
   }
 }
 
@@ -82,28 +125,16 @@ export function securitiesOf(
   marketSymbols: MarketSymbols,
 ): Security[] {
   const names = new AccountNames();
-  const namesOfEntries = entries.map((entry) => names.nameIn(entry));
-  const namesOfTyped = typed.map((line) => names.note(line, line.day, true));
-  const groups = groupSecurities(names.all, marketSymbols);
-  const securities = new Map<number, Security & { names: NameInUse[] }>();
-  const securityOfName = new Map(
-    names.all.map((used, index) => {
-      const group = groups[index] ?? -1;
-      const known = securities.get(group) ?? { ticker: "", told: [], typed: [], names: [] };
-      securities.set(group, known);
-      known.names.push(used);
-      return [used, known];
-    }),
-  );
-  for (const [index, entry] of entries.entries()) {
-    securityOfName.get(namesOfEntries[index] as NameInUse)?.told.push(entry);
-  }
-  for (const [index, line] of typed.entries()) {
-    securityOfName.get(namesOfTyped[index] as NameInUse)?.typed.push(line);
-  }
-  return [...securities.values()].map(({ names: own, told, typed: lines }) => {
-    return { ticker: shownTicker(own), told, typed: lines };
+  const namesOfEntries = entries.map((entry) => names.tell(entry));
+  const namesOfTyped = typed.map((line) => names.type(line));
+  const securities = names.findSecurities(marketSymbols);
+  entries.forEach((entry, index) => {
+    namesOfEntries[index]?.security?.told.push(entry);
   });
+  typed.forEach((line, index) => {
+    namesOfTyped[index]?.security?.typed.push(line);
+  });
+  return securities;
 }
 
 /**
@@ -115,22 +146,17 @@ export function sameSecurities(
   marketSymbols?: MarketSymbols,
 ): (one: JournalEntry, other: JournalEntry) => boolean {
   const accounts = new Map<string, AccountNames>();
-  const groupOf = new Map<NameInUse, number>();
   for (const entry of entries) {
     if (!isSecurityEntry(entry)) continue;
     const names = accounts.get(entry.accountId) ?? new AccountNames();
     accounts.set(entry.accountId, names);
-    names.nameIn(entry);
+    names.tell(entry);
   }
-  for (const { all } of accounts.values()) {
-    const groups = groupSecurities(all, marketSymbols);
-    for (const [index, used] of all.entries()) groupOf.set(used, groups[index] ?? -1);
-  }
-  const securityOfEntry = (entry: JournalEntry) => {
-    if (!isSecurityEntry(entry)) return undefined;
-    const used = accounts.get(entry.accountId)?.find(securityOf(entry), entry.source === "manual");
-    return used && groupOf.get(used);
-  };
+  for (const names of accounts.values()) names.findSecurities(marketSymbols);
+  const securityOfEntry = (entry: JournalEntry) =>
+    isSecurityEntry(entry)
+      ? accounts.get(entry.accountId)?.find(securityOf(entry))?.security
+      : undefined;
   return (one, other) =>
     one.accountId === other.accountId && securityOfEntry(one) === securityOfEntry(other);
 }

@@ -224,6 +224,38 @@ test("two windows that save at the same moment keep both entries", async ({ cont
   await expect.poll(count).toBe(ENTRY_COUNT + 2);
 });
 
+test("an entry of another window that this one deletes doesn't come back after the browser's death", async ({
+  context,
+}) => {
+  const [ours, theirs] = [await context.newPage(), await context.newPage()];
+  await store(ours, { ...documentsOf(2000), settings });
+  await (await typeDeposit(ours)).click();
+  await expect(ours.getByText(ADDED)).toBeVisible();
+  await ours.keyboard.press("Escape");
+  const save = await typeDeposit(theirs);
+  await theirs
+    .getByTestId("transaction-dialog")
+    .getByLabel(/^Montant/)
+    .fill("250");
+  await save.click();
+  await ours
+    .getByRole("row", { name: /250,00/ })
+    .getByRole("button")
+    .click();
+  await ours.getByRole("button", { name: "Supprimer", exact: true }).click();
+  const question = ours.getByRole("dialog", { name: /^Supprimer cette transaction/ });
+  await question.getByRole("button", { name: "Supprimer" }).click();
+  await expect(ours.getByRole("row", { name: /250,00/ })).toHaveCount(0);
+  await theirs.close();
+  await ours.waitForTimeout(2_000); // local storage has followed
+  await ours.evaluate(() => {
+    localStorage.setItem("kvn:transactions", "[]");
+    localStorage.removeItem("kvn:saves");
+  });
+  await ours.close();
+  expect((await startAgain(await context.newPage())).entries).toBe(ENTRY_COUNT + 1);
+});
+
 /** As in a crash or without power: nothing more reaches the disk. */
 async function killBrowser(context: BrowserContext): Promise<void> {
   const session = await context.browser()?.newBrowserCDPSession();

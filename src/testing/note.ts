@@ -1,5 +1,6 @@
 import type { StorageKey } from "../core/storage/keys";
-import type { NoteHead, StoredTexts } from "../core/storage/note";
+import type { NoteHead } from "../core/storage/note";
+import { type StoredTexts, wholeText } from "../core/storage/storedTexts";
 
 /**
  * IndexedDB, which this platform lacks, with what the application notes in it:
@@ -8,7 +9,7 @@ import type { NoteHead, StoredTexts } from "../core/storage/note";
  */
 interface Noted {
   head: NoteHead;
-  texts: StoredTexts;
+  texts: ReadonlyMap<StorageKey, string | null>;
   earlierChange?: unknown;
 }
 
@@ -21,7 +22,8 @@ export const note = {
   readText: async (key: StorageKey) => noted.texts.get(key),
   write: async (texts: StoredTexts, head: NoteHead) => {
     if (head.writes !== noted.head.writes + 1) return false;
-    noted = { head, texts: new Map([...noted.texts, ...texts]) };
+    const whole = Array.from(texts, ([key, text]) => [key, text && wholeText(text)] as const);
+    noted = { head, texts: new Map([...noted.texts, ...whole]) };
     return true;
   },
   readEarlierChange: async () => noted.earlierChange,

@@ -3,8 +3,8 @@ import { isDesktopShell } from "../../platform/shells";
 import { isAtRestEncrypted } from "./atRest";
 import { exclusively, follow, readDocument, settle, writeDocuments } from "./browserDocuments";
 import type { StorageKey } from "./keys";
-import type { StoredTexts } from "./note";
 import { localStorageKey } from "./saves";
+import { type StoredText, type StoredTexts, wholeText } from "./storedTexts";
 
 const ATTEMPTS = 3;
 const RETRY_AFTER_MS = 300;
@@ -61,8 +61,8 @@ const relayBackend: Backend = {
   },
 };
 
-function jsonOf(text: string | null): string {
-  return text === null || isAtRestEncrypted(text) ? JSON.stringify(text) : text;
+function jsonOf(text: StoredText | null): string {
+  return text === null || isAtRestEncrypted(text) ? JSON.stringify(text) : wholeText(text);
 }
 
 const browserBackend: Backend = {

@@ -1,7 +1,7 @@
 import { messageOf } from "../format/messageOf";
 import { forgetEarlierSaves, hasEarlierSaves, readEarlierSaves } from "./earlierSaves";
 import type { StorageKey } from "./keys";
-import { type NoteHead, note, type StoredTexts } from "./note";
+import { type NoteHead, note } from "./note";
 import {
   localStorageKey,
   ownSaves,
@@ -10,6 +10,7 @@ import {
   SAVES_ITEM,
   type SaveNumbers,
 } from "./saves";
+import { type StoredText, type StoredTexts, wholeText } from "./storedTexts";
 
 /*
  * The documents lie in local storage. A browser takes long to write a large one there and longer
@@ -242,7 +243,7 @@ function putItems(texts: StoredTexts): void {
 function putInOrder(texts: StoredTexts): void {
   for (const [key, text] of [...texts].sort((a, b) => growthOf(a) - growthOf(b))) {
     if (text === null) localStorage.removeItem(localStorageKey(key));
-    else localStorage.setItem(localStorageKey(key), text);
+    else localStorage.setItem(localStorageKey(key), wholeText(text));
   }
 }
 
@@ -254,7 +255,7 @@ function requireRoom(texts: StoredTexts): void {
   localStorage.removeItem(ROOM_TEST);
 }
 
-function growthOf([key, text]: [StorageKey, string | null]): number {
+function growthOf([key, text]: [StorageKey, StoredText | null]): number {
   const item = localStorage.getItem(localStorageKey(key));
   return (text?.length ?? 0) - (item?.length ?? 0);
 }

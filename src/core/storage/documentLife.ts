@@ -7,10 +7,10 @@ import {
   replacing,
 } from "./changeTogether";
 import { noteUnopened, noteUnusable, whenOpened } from "./damage";
-import type { JsonText } from "./jsonList";
 import type { DataKey } from "./keys";
 import { lastSaveOf, wasSavedElsewhere } from "./saves";
 import { storage } from "./storage";
+import type { JsonText } from "./storedTexts";
 import { isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
 
 export interface ReadResult<Data> {

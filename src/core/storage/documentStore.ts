@@ -3,9 +3,9 @@ import { messageOf } from "../format/messageOf";
 import { type ChangeableDocument, changeTogether, type DocumentChange } from "./changeTogether";
 import { countUnusable } from "./damage";
 import { createDocumentLife, type DocumentLife, type ReadResult } from "./documentLife";
-import type { JsonText } from "./jsonList";
 import { registerKeeper } from "./keepers";
 import type { DataKey } from "./keys";
+import type { JsonText } from "./storedTexts";
 
 export interface DocumentState {
   /** False until the stored document was read, or replaced as a whole. */

@@ -1,6 +1,7 @@
 import type { StorageKey } from "./keys";
-import { note, type StoredTexts } from "./note";
+import { note } from "./note";
 import { localStorageKey, putSaves, readRecord, SAVES_ITEM } from "./saves";
+import type { StoredTexts } from "./storedTexts";
 
 /*
  * The version before this one kept small changes of a long document beside it, and marked a change

@@ -1,42 +1,58 @@
+import { JsonText } from "./storedTexts";
 import { isRecord } from "./storedValues";
 
-/** A stored form that is a text already. */
-export class JsonText {
-  constructor(readonly text: string) {}
+/** A browser's database takes longer for many small pieces than for a few large ones. */
+const RECORDS_IN_PIECE = 1_000;
+
+interface Piece {
+  records: readonly unknown[];
+  text: string;
 }
 
-const texts = new WeakMap<object, string>();
+/** By the first record of their list: they go when it goes. */
+const piecesOf = new WeakMap<object, Piece[]>();
 
-function textOf(record: unknown): string {
-  if (!isRecord(record)) return JSON.stringify(record);
-  let text = texts.get(record);
-  if (text === undefined) {
-    text = JSON.stringify(record);
-    texts.set(record, text);
-  }
+function knownPieces([first]: readonly unknown[]): Piece[] {
+  if (!isRecord(first)) return [];
+  const known = piecesOf.get(first) ?? [];
+  piecesOf.set(first, known);
+  return known;
+}
+
+/** With what stands before it in the list: the bracket, or a comma. */
+function textOfPiece(list: readonly unknown[], index: number): string {
+  const start = index * RECORDS_IN_PIECE;
+  const records = list.slice(start, start + RECORDS_IN_PIECE);
+  const pieces = knownPieces(list);
+  const known = pieces[index];
+  const isKnown =
+    known?.records.length === records.length &&
+    known.records.every((record, at) => record === records[at]);
+  if (isKnown) return known.text;
+
+  const json = JSON.stringify(records);
+  const text = index === 0 ? json.slice(0, -1) : `,${json.slice(1, -1)}`;
+  pieces[index] = { records, text };
   return text;
 }
 
+const countPieces = (list: readonly unknown[]) =>
+  Math.max(1, Math.ceil(list.length / RECORDS_IN_PIECE));
+
 /**
- * The JSON of a long list of records that are replaced, never changed: only those that are new
- * since the last time are put into words, so that one more entry doesn't cost a whole journal.
+ * The JSON of a long list of records that are replaced, never changed: only pieces with something
+ * new are put into words, and written, so that one more entry doesn't cost a whole journal.
  */
-export function jsonOfList(records: Iterable<unknown>): JsonText {
-  const list = Array.from(records, textOf);
-  // Put around the finished text, the brackets would make the browser copy it once more.
-  list[0] = `[${list[0] ?? ""}`;
-  list.push(`${list.pop()}]`);
-  return new JsonText(list.join());
+export function jsonOfList(list: readonly unknown[]): JsonText {
+  const texts = Array.from({ length: countPieces(list) }, (_, index) => textOfPiece(list, index));
+  return new JsonText([...texts, "]"]);
 }
 
-const RECORDS_AT_A_TIME = 500;
-
 /** Does the work of the first `jsonOfList` in moments in which nobody waits. */
-export function prepareJsonOfList(records: readonly unknown[], from = 0): void {
-  if (typeof requestIdleCallback === "undefined" || from >= records.length) return;
+export function prepareJsonOfList(list: readonly unknown[], index = 0): void {
+  if (typeof requestIdleCallback === "undefined" || index >= countPieces(list)) return;
   requestIdleCallback(() => {
-    const next = from + RECORDS_AT_A_TIME;
-    for (const record of records.slice(from, next)) textOf(record);
-    prepareJsonOfList(records, next);
+    textOfPiece(list, index);
+    prepareJsonOfList(list, index + 1);
   });
 }

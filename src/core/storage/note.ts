@@ -1,11 +1,12 @@
 import { messageOf } from "../format/messageOf";
 import type { StorageKey } from "./keys";
 import type { SaveNumbers } from "./saves";
+import { JsonText, type StoredTexts } from "./storedTexts";
 
-/** Stored forms by document: the JSON text, or the sealed text. Null removes the document. */
-export type StoredTexts = ReadonlyMap<StorageKey, string | null>;
-
-/** What the note says of itself. The texts lie beside it, each under its document's key. */
+/**
+ * What the note says of itself. The texts lie beside it, each under its document's key. Those in
+ * pieces have a record for each, of which a save writes only the new ones.
+ */
 export interface NoteHead {
   /** How often it was written: whoever knows another count builds on an older one. */
   writes: number;
@@ -19,6 +20,17 @@ const HEAD = "note";
 /** A change of several documents that the version before this one had noted. */
 const EARLIER_CHANGE = "change";
 
+/** What lies there in pieces, as far as this window knows, once so much was written. */
+interface KnownPieces {
+  writes: number;
+  of: ReadonlyMap<StorageKey, readonly string[]>;
+}
+
+const NONE_KNOWN: KnownPieces = { writes: -1, of: new Map() };
+let known = NONE_KNOWN;
+
+const piecesOf = (key: StorageKey, from = 0) => IDBKeyRange.bound([key, from], [key, []]);
+
 let opening: Promise<IDBDatabase> | null = null;
 
 function openDatabase(): Promise<IDBDatabase> {
@@ -31,6 +43,7 @@ function openDatabase(): Promise<IDBDatabase> {
     // Closed by the browser, or in the way of its removal: the next request opens it again.
     const forget = () => {
       opening = null;
+      known = NONE_KNOWN;
       database.close();
     };
     database.onclose = forget;
@@ -88,6 +101,19 @@ async function request<Result>(
   }
 }
 
+function putPieces(
+  entries: IDBObjectStore,
+  key: StorageKey,
+  pieces: readonly string[],
+  before: readonly string[] = [],
+): void {
+  for (const [index, piece] of pieces.entries()) {
+    if (piece !== before[index]) entries.put(piece, [key, index]);
+  }
+  entries.delete(piecesOf(key, pieces.length));
+  entries.delete(key);
+}
+
 /** The last save of each document, in IndexedDB. */
 export const note = {
   readHead: async (): Promise<NoteHead | undefined> => {
@@ -97,22 +123,48 @@ export const note = {
 
   /** Undefined also for what it doesn't hold. */
   readText: (key: StorageKey): Promise<string | null | undefined> =>
-    request("readonly", (entries) => entries.get(key)),
+    request("readonly", (entries) => {
+      const whole: IDBRequest<string | null | undefined> = entries.get(key);
+      const pieces: IDBRequest<string[]> = entries.getAll(piecesOf(key));
+      return {
+        get result() {
+          const isInPieces = whole.result === undefined && pieces.result.length > 0;
+          return isInPieces ? pieces.result.join("") : whole.result;
+        },
+      };
+    }),
 
   /** All of them or none. False when it was written since the head before this one. */
-  write: (texts: StoredTexts, head: NoteHead): Promise<boolean | undefined> =>
-    request("readwrite", (entries) => {
+  write: async (texts: StoredTexts, head: NoteHead): Promise<boolean | undefined> => {
+    const { writes } = head;
+    let before = NONE_KNOWN.of;
+    const isWritten = await request("readwrite", (entries) => {
       const answer = { result: false };
       const found: IDBRequest<NoteHead | undefined> = entries.get(HEAD);
       found.onsuccess = () => {
-        if ((found.result?.writes ?? 0) !== head.writes - 1) return;
-        for (const [key, text] of texts) entries.put(text, key);
+        if ((found.result?.writes ?? 0) !== writes - 1) return;
+        if (known.writes === writes - 1) before = known.of;
+        for (const [key, text] of texts) {
+          if (text instanceof JsonText) putPieces(entries, key, text.pieces, before.get(key));
+          else {
+            entries.delete(piecesOf(key));
+            entries.put(text, key);
+          }
+        }
         entries.put(head, HEAD);
         entries.delete(EARLIER_CHANGE); // else a second copy of what the user has stays there
         answer.result = true;
       };
       return answer;
-    }),
+    });
+    if (isWritten) {
+      const pieces = Array.from(texts, ([key, text]) => {
+        return [key, text instanceof JsonText ? text.pieces : []] as const;
+      });
+      known = { writes, of: new Map([...before, ...pieces]) };
+    }
+    return isWritten;
+  },
 
   readEarlierChange: (): Promise<{ id: string; texts: StoredTexts } | undefined> =>
     request("readonly", (entries) => entries.get(EARLIER_CHANGE)),

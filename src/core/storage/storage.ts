@@ -12,10 +12,10 @@ import {
   setUnreadableAside,
   UnopenedDocument,
 } from "./damage";
-import { JsonText } from "./jsonList";
 import type { StorageKey } from "./keys";
 import { hasItsForm } from "./register";
 import { localStorageKey } from "./saves";
+import { JsonText, type StoredText, type StoredTexts, wholeText } from "./storedTexts";
 import { getUnlockedVault, isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
 
 /** New documents by key; null removes one. */
@@ -72,24 +72,21 @@ function sealingVault(key: StorageKey): UnlockedVault | null {
 }
 
 /** JSON texts by document, null to remove one; all are sealed before the first is written. */
-async function write(
-  texts: ReadonlyMap<StorageKey, string | null>,
-  vault: UnlockedVault | null,
-): Promise<void> {
-  const stored = new Map<StorageKey, string | null>();
+async function write(texts: StoredTexts, vault: UnlockedVault | null): Promise<void> {
+  const stored = new Map<StorageKey, StoredText | null>();
   for (const [key, json] of texts) {
     const isSealed = vault && json !== null && key !== "vault";
-    stored.set(key, isSealed ? await encryptAtRest(vault, json) : json);
+    stored.set(key, isSealed ? await encryptAtRest(vault, wholeText(json)) : json);
   }
   await backend().write(stored);
   for (const key of texts.keys()) noteOpened(key);
 }
 
-function toJson(documents: NewDocuments): Map<StorageKey, string | null> {
+function toJson(documents: NewDocuments): StoredTexts {
   return new Map(
     Array.from(documents, ([key, value]) => {
-      if (value instanceof JsonText) return [key, value.text];
-      return [key, value === null ? null : JSON.stringify(value)];
+      const isText = value === null || value instanceof JsonText;
+      return [key, isText ? value : JSON.stringify(value)];
     }),
   );
 }

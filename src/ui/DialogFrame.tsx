@@ -173,10 +173,14 @@ interface DialogBodyProps {
 /** The keys scroll it from the start. A long text without a control is a stop of its own for them. */
 function DialogBody({ ref, children }: DialogBodyProps) {
   useEffect(() => {
-    const body = ref.current;
-    if (!body) return;
-    const isLong = body.scrollHeight > body.clientHeight;
-    body.tabIndex = isLong && !body.querySelector(FOCUSABLE) ? 0 : -1;
+    // Asked at once, the height would cost whoever presses a button a layout of the whole page.
+    const frame = requestAnimationFrame(() => {
+      const body = ref.current;
+      if (!body) return;
+      const isStop = !body.querySelector(FOCUSABLE) && body.scrollHeight > body.clientHeight;
+      body.tabIndex = isStop ? 0 : -1;
+    });
+    return () => cancelAnimationFrame(frame);
   });
   return (
     <div

@@ -45,6 +45,23 @@ function useHeldRows({ accountId, type }: ManualTxForm): SearchResult[] {
     }));
 }
 
+interface SecuritySearchProps {
+  form: ManualTxForm;
+  onSelect: SecurityChoice["pick"];
+}
+
+/** Once a security is chosen, nobody needs the list of those that are held. */
+function SecuritySearch({ form, onSelect }: SecuritySearchProps) {
+  const { t } = useTranslation();
+  return (
+    <StockSearch
+      onSelect={onSelect}
+      placeholder={t(`${TEXTS}.ticker.searchPlaceholder`)}
+      held={{ heading: t(`${TEXTS}.ticker.held`), rows: useHeldRows(form) }}
+    />
+  );
+}
+
 /** A security is chosen from the search, never typed: a wrong ticker would have no price. */
 export function TickerPicker({
   form,
@@ -55,7 +72,6 @@ export function TickerPicker({
   resolving,
 }: TickerPickerProps) {
   const { t } = useTranslation();
-  const heldRows = useHeldRows(form);
   return (
     <div>
       <p className={formLabelClass}>{t(`${TEXTS}.${labelKey}`)}</p>
@@ -88,11 +104,7 @@ export function TickerPicker({
           </IconButton>
         </div>
       ) : (
-        <StockSearch
-          onSelect={pick}
-          placeholder={t(`${TEXTS}.ticker.searchPlaceholder`)}
-          held={{ heading: t(`${TEXTS}.ticker.held`), rows: heldRows }}
-        />
+        <SecuritySearch form={form} onSelect={pick} />
       )}
       {errors.ticker && (
         <p role="alert" className="mt-1 text-sm text-loss">

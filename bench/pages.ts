@@ -40,12 +40,15 @@ type OpenPage = (path: string) => Promise<void>;
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).first();
 
-async function enterDeposit(page: Page, openPage: OpenPage): Promise<Action> {
+/** The answer takes the dialog's place once the page behind it shows the new figures. */
+async function enterPurchase(page: Page, openPage: OpenPage): Promise<Action> {
   await openPage("/transactions");
   await page.getByRole("button", { name: "Ajouter", exact: true }).click();
   const dialog = page.getByTestId("transaction-dialog");
-  await dialog.getByLabel("Type").selectOption("CASH_DEPOSIT");
-  await dialog.getByLabel(/^Montant/).fill("100");
+  await dialog.getByRole("combobox", { name: /^Tapez/ }).fill("Company");
+  await page.getByRole("option", { name: /Company/ }).first().click();
+  await dialog.getByLabel("Quantité").fill("3");
+  await dialog.getByLabel("Prix unitaire").fill("120");
   return [dialog.locator("[type=submit]"), "[role=dialog]:not([data-testid=transaction-dialog])"];
 }
 
@@ -64,7 +67,7 @@ const ACTIONS: Record<string, (page: Page, openPage: OpenPage) => Promise<Action
     await openPage("/comptes/pea-default");
     return [button(page, "IFU"), "[data-testid=ifu-export]"];
   },
-  "an entry saved": enterDeposit,
+  "a purchase saved": enterPurchase,
   "an account opened": async (_, openPage) => {
     await openPage("/comptes");
     return ["#/comptes/pea-default", "[data-testid=account-detail-net-of-tax]"];

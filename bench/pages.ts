@@ -46,7 +46,10 @@ async function enterPurchase(page: Page, openPage: OpenPage): Promise<Action> {
   await page.getByRole("button", { name: "Ajouter", exact: true }).click();
   const dialog = page.getByTestId("transaction-dialog");
   await dialog.getByRole("combobox", { name: /^Tapez/ }).fill("Company");
-  await page.getByRole("option", { name: /Company/ }).first().click();
+  await page
+    .getByRole("option", { name: /Company/ })
+    .first()
+    .click();
   await dialog.getByLabel("Quantité").fill("3");
   await dialog.getByLabel("Prix unitaire").fill("120");
   return [dialog.locator("[type=submit]"), "[role=dialog]:not([data-testid=transaction-dialog])"];

@@ -1,3 +1,4 @@
+import { isSameList } from "../format/sameList";
 import { type SecurityTickers, tickersOf } from "../reference/securities";
 import { AverageBook, bookEntry, FifoBook, type FifoLot } from "./costBooks";
 import {
@@ -171,10 +172,6 @@ export function entriesOf(journal: Journal): readonly Transaction[] {
 const replays = new WeakMap<Iterable<Transaction>, readonly JournalPosition[]>();
 /** Of the last journal: what has the same entries in the next one has the same outcome. */
 let lastPositions = new Map<string, JournalPosition>();
-
-function isSameList(a: readonly unknown[], b: readonly unknown[]): boolean {
-  return a.length === b.length && a.every((item, index) => item === b[index]);
-}
 
 /**
  * All holdings, closed ones included, in one pass over the entries. A frozen list can't

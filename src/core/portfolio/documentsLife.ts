@@ -66,6 +66,7 @@ export function createDocumentsLife({ get, set }: StartAccess) {
   }
 
   async function start(): Promise<boolean> {
+    // Where the portfolio can't be read, its neighbours are left alone.
     for (const documents of [[portfolio], [settings, quotes]]) {
       await Promise.all(documents.map((document) => document.init()));
       if (documents.every((document) => document.isLoaded())) continue;

@@ -1,3 +1,4 @@
+import { isSameList } from "../format/sameList";
 import { JsonText } from "./storedTexts";
 import { isRecord } from "./storedValues";
 
@@ -25,10 +26,7 @@ function textOfPiece(list: readonly unknown[], index: number): string {
   const records = list.slice(start, start + RECORDS_IN_PIECE);
   const pieces = knownPieces(list);
   const known = pieces[index];
-  const isKnown =
-    known?.records.length === records.length &&
-    known.records.every((record, at) => record === records[at]);
-  if (isKnown) return known.text;
+  if (known && isSameList(known.records, records)) return known.text;
 
   const json = JSON.stringify(records);
   const text = index === 0 ? json.slice(0, -1) : `,${json.slice(1, -1)}`;

@@ -1,6 +1,6 @@
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { vaultStore } from "../../features/vault/vaultStore";
+import { type VaultStatus, vaultStore } from "../../features/vault/vaultStore";
 
 /** Whoever waits longer wants to see that something is going on. */
 const LONGEST_WAIT_MS = 500;
@@ -15,9 +15,20 @@ export function readDocumentsEarly(): Promise<unknown> {
 }
 
 async function readDocuments(): Promise<void> {
-  await vaultStore.getState().init();
-  if (vaultStore.getState().status !== "no-vault") return;
+  if ((await findVault()) !== "no-vault") return;
   const stores = [portfolioStore, transactionStore];
   // The application asks again, and then tells what failed.
   await Promise.allSettled(stores.map((store) => store.getState().init()));
+}
+
+/** As soon as it is known: the test of the biometrics, which belongs to the start too, may take seconds. */
+function findVault(): Promise<VaultStatus> {
+  return new Promise((resolve) => {
+    const stopWatching = vaultStore.subscribe(({ status }) => {
+      if (status === "unknown") return;
+      stopWatching();
+      resolve(status);
+    });
+    void vaultStore.getState().init();
+  });
 }

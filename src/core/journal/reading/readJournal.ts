@@ -1,5 +1,6 @@
 import { latestDay } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
+import { isSameList } from "../../format/sameList";
 import type { MarketSymbols } from "../../reference/securities";
 import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, isSecurityEntry, type SecurityEntry } from "../families";
@@ -69,10 +70,6 @@ interface ReadAccount {
   securities: ReadonlyMap<string, ReadSecurity>;
   /** What the figures typed of it mean, and then what was told. */
   read: readonly Transaction[];
-}
-
-function isSameList(one: readonly unknown[], other: readonly unknown[]): boolean {
-  return one.length === other.length && one.every((item, index) => item === other[index]);
 }
 
 /** What neither a new entry nor a new figure concerns has the same outcome as the last time. */

@@ -41,6 +41,8 @@ export function TypedSliderField({
         <AmountInput
           id={id}
           value={typed ?? toText(value)}
+          // A value that changes now, as with new quotes, would undo what the user has selected.
+          onFocus={() => setTyped((text) => text ?? toText(value))}
           onChange={type}
           // An unreadable text stays for the user to correct.
           onBlur={() => Number.isFinite(value) && setTyped(null)}

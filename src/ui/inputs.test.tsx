@@ -6,6 +6,7 @@ import { AmountInput } from "./AmountInput";
 import { Button } from "./Button";
 import { ClampedNumberInput, type ClampedNumberInputProps, clampValue } from "./ClampedNumberInput";
 import { Field, TextInput } from "./Field";
+import { TypedSliderField } from "./TypedSliderField";
 
 test("a button that works ignores further clicks", async () => {
   const onClick = vi.fn();
@@ -149,4 +150,28 @@ test.each([
   await userEvent.keyboard(keys);
   expect(field).toHaveValue(meant);
   expect(onSubmit).toHaveBeenCalledExactlyOnceWith(meant);
+});
+
+test("an amount that changes by itself leaves alone who is about to type another", async () => {
+  const onChange = vi.fn();
+  const capital = (value: number) => (
+    <TypedSliderField
+      label="Capital"
+      value={value}
+      min={0}
+      max={2_000_000}
+      step={1}
+      displayValue=""
+      onChange={onChange}
+    />
+  );
+  const { rerender } = render(capital(11_000));
+  const field = screen.getByRole<HTMLInputElement>("textbox");
+  await userEvent.click(field);
+  field.select();
+  rerender(capital(11_250)); // new quotes
+  await userEvent.keyboard("5");
+  expect(onChange).toHaveBeenLastCalledWith(5);
+  await userEvent.tab();
+  expect(field.value).toMatch(/^11\s?250$/);
 });

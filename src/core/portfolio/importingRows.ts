@@ -8,7 +8,7 @@ import { transactionStore } from "../journal/transactionStore";
 import type { TypedChoice } from "../journal/typedDecision";
 import { findTypedOverlap, type TypedOverlap } from "../journal/typedOverlap";
 import { changeWithAnswer } from "../storage/changeTogether";
-import { entriesIf, type Typed } from "./facts";
+import { holdingsIf, type Typed } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
 import { findLineRates, withLineRates } from "./lineRates";
 import { portfolioStore } from "./portfolioStore";
@@ -89,7 +89,7 @@ export function cashAfterImport(
     kept === "fileAlone"
       ? { ...portfolio, ...withoutTypedFigures(portfolio, [accountId]) }
       : portfolio;
-  return computeAccountCash(entriesIf({ ...typed, transactions }, accountId), accountId);
+  return computeAccountCash(holdingsIf({ ...typed, transactions }, accountId).journal, accountId);
 }
 
 /** Brings the rows of a broker's file into the journal of an account. */

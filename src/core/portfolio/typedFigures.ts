@@ -1,7 +1,7 @@
 import type { Account, TypedAmounts } from "../accounts/records";
 import { hasKnownContributions, positionAccountId } from "../accounts/rules";
 import { latestDay } from "../format/calendar";
-import type { TypedAccount, TypedShares } from "../journal/reading/typedFigures";
+import type { EmptyLine, TypedAccount, TypedShares } from "../journal/reading/typedFigures";
 import type { FxRates } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
 import { positionKey } from "./lines";
@@ -70,9 +70,12 @@ function amountsOf(account: Account): TypedAmounts | undefined {
   return account.archivedAt ? account.typedBeforeArchive : account;
 }
 
-function typedAccount(account: Account | undefined, shares: readonly TypedShares[]): TypedAccount {
+function typedAccount(
+  account: Account | undefined,
+  { shares, emptyLines }: TypedLines,
+): TypedAccount {
   const amounts = account && amountsOf(account);
-  if (!amounts) return { shares };
+  if (!amounts) return { shares, emptyLines };
   const { liquidites, apportsNets, apportsAjoutes = [], liquiditesAsOf, apportsNetsAsOf } = amounts;
   const lastTyped = latestDay(shares.map(({ day }) => day));
   const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? lastTyped ?? LONG_AGO;
@@ -81,6 +84,7 @@ function typedAccount(account: Account | undefined, shares: readonly TypedShares
   const isCashTyped = liquidites !== 0 || liquiditesAsOf !== undefined;
   return {
     shares,
+    emptyLines,
     cash: isCashTyped ? { eur: liquidites, day: cashDay } : undefined,
     contributions: hasKnownContributions(amounts)
       ? {
@@ -92,24 +96,31 @@ function typedAccount(account: Account | undefined, shares: readonly TypedShares
   };
 }
 
+interface TypedLines {
+  shares: TypedShares[];
+  emptyLines: EmptyLine[];
+}
+
 /** What the user typed, account by account. */
 export function typedFigures(
   lines: readonly Position[],
   accounts: readonly Account[],
   fxRates: FxRates | null,
 ): (accountId: string) => TypedAccount {
-  const sharesBy = new Map<string, TypedShares[]>();
+  const linesBy = new Map<string, TypedLines>();
   for (const line of lines) {
-    if (!(line.quantite > 0)) continue;
     const accountId = positionAccountId(line);
-    sharesBy.set(accountId, [...(sharesBy.get(accountId) ?? []), sharesOfLine(line, fxRates)]);
+    const ofAccount = linesBy.get(accountId) ?? { shares: [], emptyLines: [] };
+    linesBy.set(accountId, ofAccount);
+    const shares = sharesOfLine(line, fxRates);
+    (line.quantite > 0 ? ofAccount.shares : ofAccount.emptyLines).push(shares);
   }
   const found = new Map<string, TypedAccount>();
   return (accountId) => {
     const last = found.get(accountId);
     if (last) return last;
     const account = accounts.find(({ id }) => id === accountId);
-    const typed = typedAccount(account, sharesBy.get(accountId) ?? []);
+    const typed = typedAccount(account, linesBy.get(accountId) ?? { shares: [], emptyLines: [] });
     found.set(accountId, typed);
     return typed;
   };

@@ -96,7 +96,7 @@ async function openPage({ local, vault }: Device) {
   await vi.waitFor(() => expect(portfolioStore.getState().backgroundRefreshing).toBe(false));
   return {
     portfolio: portfolioStore.getState(),
-    journal: (await import("../../core/portfolio/journal")).currentEntries(),
+    holdings: (await import("../../testing/holdings")).currentHoldings(),
     wealthItems: wealthStore.getState().items,
     liabilities: liabilitiesStore.getState().liabilities,
     months: reconciliationStore.getState().months,
@@ -105,9 +105,8 @@ async function openPage({ local, vault }: Device) {
 
 /** To the cent: what the overview, each account and the net worth show. */
 async function figuresOn(device: Device) {
-  const { portfolio, journal, wealthItems, liabilities, months } = await openPage(device);
+  const { portfolio, holdings, wealthItems, liabilities, months } = await openPage(device);
   const { accounts, quotes, fxRates } = portfolio;
-  const holdings = { ...portfolio, journal };
   const derived = deriveAccountsFromJournal(holdings);
   const active = derived.filter(({ archivedAt }) => !archivedAt);
   const held = openPositionsOfActiveAccounts(deriveEffectivePositions(holdings), accounts).map(

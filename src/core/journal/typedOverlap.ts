@@ -7,7 +7,7 @@ import { matchEarlierRows } from "./importMerge";
 import { compareInstants } from "./order";
 import { sameSecurities } from "./reading/securityNames";
 import type { ToldEntry } from "./records";
-import type { TypedDecision, TypedTwice } from "./typedDecision";
+import { createTakeover, type TypedDecision, type TypedTwice } from "./typedDecision";
 
 /** What a broker's file tells of what the user had typed by hand. */
 export interface TypedOverlap extends Omit<TypedDecision, "choice"> {
@@ -136,25 +136,15 @@ function findPaymentsOf(
   });
 }
 
-/**
- * Finds what would count twice once the rows of a broker's file are in the journal. Rows that
- * an earlier import has brought are none of them.
- */
-export function findTypedOverlap(
-  journal: Journal,
-  incoming: readonly ImportedRow[],
-  marketSymbols: MarketSymbols = {},
+/** `rows` are those that may tell what was typed; all that brokers told says how it was paid for. */
+function compareAll(
+  byHand: readonly ToldEntry[],
+  rows: readonly ToldEntry[],
+  ofBroker: readonly ToldEntry[],
+  isSame: IsSameSecurity,
 ): TypedOverlap {
-  const accounts = new Set(incoming.map(({ accountId }) => accountId));
-  const byHand = [...journal.values()].filter(
-    ({ source, accountId }) => source === "manual" && accounts.has(accountId),
-  );
-  if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
-
   const typedEntries = byHand.filter(isCompared);
-  const earlier = matchEarlierRows(journal, incoming, marketSymbols);
-  const isSame = sameSecurities([...byHand, ...incoming], marketSymbols);
-  const findRows = createRowFinder(incoming.filter((row) => !earlier.has(row) && isCompared(row)));
+  const findRows = createRowFinder(rows.filter(isCompared));
   const likenesses = typedEntries.flatMap((typed) =>
     [...findRows(typed)].flatMap((row) => compare(typed, row, isSame) ?? []),
   );
@@ -168,8 +158,7 @@ export function findTypedOverlap(
     twice.push({ typed, row });
   }
   twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
-  const imported = [...journal.values()].filter(({ source }) => source === "broker_import");
-  const deposits = findPaymentsOf(twice, typedEntries, [...imported, ...incoming]);
+  const deposits = findPaymentsOf(twice, typedEntries, ofBroker);
   for (const deposit of deposits) settled.add(deposit);
 
   const alike = new Map<ToldEntry, ToldEntry[]>();
@@ -182,4 +171,58 @@ export function findTypedOverlap(
     deposits,
     alike: [...alike].map(([typed, rows]) => ({ typed, rows })),
   };
+}
+
+const isImported = ({ source }: ToldEntry) => source === "broker_import";
+
+/**
+ * Finds what would count twice once the rows of a broker's file are in the journal. Rows that
+ * an earlier import has brought are none of them.
+ */
+export function findTypedOverlap(
+  journal: Journal,
+  incoming: readonly ImportedRow[],
+  marketSymbols: MarketSymbols = {},
+): TypedOverlap {
+  const accounts = new Set(incoming.map(({ accountId }) => accountId));
+  const known = [...journal.values()].filter(({ accountId }) => accounts.has(accountId));
+  const byHand = known.filter(({ source }) => source === "manual");
+  if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
+  const earlier = matchEarlierRows(journal, incoming, marketSymbols);
+  const rows = incoming.filter((row) => !earlier.has(row));
+  const ofBroker = [...known.filter(isImported), ...incoming];
+  const isSame = sameSecurities([...known, ...incoming], marketSymbols);
+  return compareAll(byHand, rows, ofBroker, isSame);
+}
+
+/** The journal with what names are known by. */
+interface NamedJournal {
+  transactions: Journal;
+  marketSymbols: MarketSymbols;
+}
+
+/**
+ * Once two names are known to be one security, what was typed under the one and told by a file
+ * under the other counts once. What they were known to share before, the user has judged already.
+ */
+export function withTypedOnce(before: NamedJournal, { transactions, marketSymbols }: NamedJournal) {
+  const entries = [...transactions.values()];
+  const byHand = entries.filter(({ source }) => source === "manual");
+  const ofBroker = entries.filter(isImported);
+  if (byHand.length === 0 || ofBroker.length === 0) return transactions;
+  const known = before.transactions;
+  const wasSame = sameSecurities(known.values(), before.marketSymbols);
+  const isSame = sameSecurities(entries, marketSymbols);
+  const isNews: IsSameSecurity = (typed, row) => {
+    const [one, other] = [known.get(typed.id), known.get(row.id)];
+    return one !== undefined && other !== undefined && !wasSame(one, other) && isSame(typed, row);
+  };
+  const rows = ofBroker.filter(({ userEdited }) => !userEdited);
+  const overlap = compareAll(byHand, rows, ofBroker, isNews);
+  if (overlap.twice.length === 0) return transactions;
+  const { takeOver, removedIds } = createTakeover(transactions, { ...overlap, choice: "typed" });
+  const once = new Map(transactions);
+  for (const { row } of overlap.twice) once.set(row.id, takeOver(row));
+  for (const id of removedIds) once.delete(id);
+  return once;
 }

@@ -6,7 +6,7 @@ import type { ToldEntry } from "../journal/records";
 import type { JournalData } from "../journal/storedJournal";
 import { transactionStore } from "../journal/transactionStore";
 import type { TypedChoice } from "../journal/typedDecision";
-import { findTypedOverlap, type TypedOverlap } from "../journal/typedOverlap";
+import { findTypedOverlap, type TypedOverlap, withTypedOnce } from "../journal/typedOverlap";
 import { changeWithAnswer } from "../storage/changeTogether";
 import { holdingsIf, type Typed } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
@@ -64,10 +64,11 @@ export function withImportedRows(
     decision,
     deleted,
   });
+  const before = { transactions, marketSymbols };
   const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
     told.filter((row) => !earlier.has(row));
   return {
-    transactions: merged,
+    transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
     addedCount,
     preservedCount: preservedIds.length,
     overlap,

@@ -1,6 +1,7 @@
 import type { Envelope } from "../accounts/records";
 import { positionAccountId } from "../accounts/rules";
 import { newId } from "../format/newId";
+import { isSameSecurity } from "../reference/securities";
 import { withLinePayment } from "./payments";
 import type { Position } from "./records";
 
@@ -81,7 +82,9 @@ export function withIdAmong(lines: readonly Position[], line: Position): Positio
 
 function canJoin(held: Position, bought: Position): boolean {
   const isValuedByHand = held.valorisationManuelle || bought.valorisationManuelle;
-  return !isValuedByHand && held.devise === bought.devise;
+  const nameOf = (line: Position) => ({ ...line, name: line.nom });
+  const isSame = isSameSecurity(nameOf(held), nameOf(bought)); // "ML" may be either of two
+  return !isValuedByHand && held.devise === bought.devise && isSame;
 }
 
 function joined(held: Position, bought: Position): Position {

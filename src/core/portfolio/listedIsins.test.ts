@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy } from "../../testing/entries";
 import { position } from "../../testing/positions";
+import type { Account } from "../accounts/records";
 import type { JournalEntry } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
 import { fetchListings } from "../market/marketData";
@@ -52,11 +53,21 @@ test.each<[string, Partial<Position>, string | undefined]>([
   expect(getState().positions[0]?.isin).toBe(isin);
 });
 
+const PEA: Account = {
+  id: "pea-default",
+  type: "pea",
+  label: "PEA",
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
+  createdAt: "2020-01-01T00:00:00.000Z",
+};
+
 /** Ten shares that a file tells and the user had typed, while the market was out of reach. */
 async function tellTwice(typed: "typed" | "both", ticker: string) {
   const day = { date: "2025-03-03T23:59:39.000Z" };
   const row = { ...day, ticker: TOTAL, isin: TOTAL, id: "tr:buy:pea-default:1" };
-  portfolioStore.setState({ hydrated: true, positions: [], marketSymbols: {} });
+  portfolioStore.setState({ hydrated: true, positions: [], accounts: [PEA], marketSymbols: {} });
   const purchase = buy(10, 500, { ...day, ticker, notes: "for Léa" });
   await transactionStore.getState().addTransaction(purchase);
   const imported = [{ ...buy(10, 500, row), source: "broker_import" as const }];

@@ -201,6 +201,18 @@ interface NamedJournal {
   marketSymbols: MarketSymbols;
 }
 
+/** Those that may be the same as one that was typed: of its kind and day, and as the broker told them. */
+function rowsOfDays(byHand: readonly ToldEntry[], ofBroker: readonly ToldEntry[]): ToldEntry[] {
+  const keyOf = ({ accountId, type }: ToldEntry, instant: string) =>
+    `${accountId}|${type}|${instant.slice(0, 10)}`;
+  const typed = new Set(byHand.filter(isSecurityEntry).map((entry) => keyOf(entry, entry.date)));
+  return ofBroker.filter((row) => {
+    const { date, executionDate, valueDate, userEdited } = row;
+    const instants = [date, executionDate, valueDate];
+    return !userEdited && instants.some((instant) => instant && typed.has(keyOf(row, instant)));
+  });
+}
+
 /**
  * Once two names are known to be one security, what was typed under the one and told by a file
  * under the other counts once. What they were known to share before, the user has judged already.
@@ -209,7 +221,9 @@ export function withTypedOnce(before: NamedJournal, { transactions, marketSymbol
   const entries = [...transactions.values()];
   const byHand = entries.filter(({ source }) => source === "manual");
   const ofBroker = entries.filter(isImported);
-  if (byHand.length === 0 || ofBroker.length === 0) return transactions;
+  const rows = rowsOfDays(byHand, ofBroker);
+  // The names of a long journal take their time: few operations are so much alike that they matter.
+  if (compareAll(byHand, rows, [], () => true).twice.length === 0) return transactions;
   const known = before.transactions;
   const wasSame = sameSecurities(known.values(), before.marketSymbols);
   const isSame = sameSecurities(entries, marketSymbols);
@@ -217,7 +231,6 @@ export function withTypedOnce(before: NamedJournal, { transactions, marketSymbol
     const [one, other] = [known.get(typed.id), known.get(row.id)];
     return one !== undefined && other !== undefined && !wasSame(one, other) && isSame(typed, row);
   };
-  const rows = ofBroker.filter(({ userEdited }) => !userEdited);
   const overlap = compareAll(byHand, rows, ofBroker, isNews);
   if (overlap.twice.length === 0) return transactions;
   const { takeOver, removedIds } = createTakeover(transactions, { ...overlap, choice: "typed" });

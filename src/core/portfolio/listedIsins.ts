@@ -13,6 +13,7 @@ import type { PortfolioActionContext } from "./actionContext";
 import { changingNames } from "./changingNames";
 import type { MarketSymbolActions } from "./marketSymbols";
 import type { Position } from "./records";
+import { belongsInJournal } from "./typedFigures";
 
 /*
  * Brokers tell a security by its ISIN, and people type it under any of its listings. What they have
@@ -97,21 +98,25 @@ export function createListedIsinActions(
     const names = new Map(told.map((named) => [isinOf(named) ?? "", named.name]));
     const isins = [...names.keys()].filter(Boolean);
     const isKnown = (isin: string) => Object.hasOwn(get().marketSymbols, isin);
-    const isTyped = get().positions.some(lacksIsin) || entries.some(isTypedWithoutIsin);
+    const isLineWithoutIsin = (line: Position) => belongsInJournal(line) && lacksIsin(line);
+    const isTyped = get().positions.some(isLineWithoutIsin) || entries.some(isTypedWithoutIsin);
     if (isins.length === 0 || (!isTyped && isins.every(isKnown))) return;
 
     const listings = await fetchListings(isins);
     const all = Array.from(listings, ([isin, symbols]) => {
       return { isin, symbols, name: names.get(isin) };
     }).filter(({ symbols }) => symbols.length > 0);
-    // The market was out of reach when they were imported. The search tells their kind, too.
-    const isListed = ({ ticker }: SecurityName) => all.some(({ isin }) => isin === ticker);
-    if (!among) await findMarketSymbols(told.filter(isListed));
+    // What goes by its ISIN alone is searched for, as its kind matters too: by the import, unless the
+    // market was out of reach then.
+    const tickers = new Set(told.map(({ ticker }) => ticker));
+    const nameless = all.filter(({ isin }) => tickers.has(isin));
+    if (!among) await findMarketSymbols(nameless.map(({ isin }) => ({ ticker: isin })));
+    const named = all.filter((listed) => !nameless.includes(listed));
     await changeTogether([
       changingNames(portfolio, ({ positions, marketSymbols }, { transactions }) => ({
         portfolio: {
           positions: withIsinsOfLines(positions, all),
-          marketSymbols: withSymbols(marketSymbols, all),
+          marketSymbols: withSymbols(marketSymbols, named),
         },
         transactions: withIsinsOfEntries(transactions, all),
       })),

@@ -1,4 +1,5 @@
 import { positionAccountId } from "../accounts/rules";
+import { dayKey } from "../format/calendar";
 import { fetchRateOfDay } from "../market/rateOfDay";
 import { positionKey } from "./lines";
 import type { Position } from "./records";
@@ -20,8 +21,8 @@ export async function findLineRates(
   const rates = await Promise.all(
     lacking.map(async (line) => {
       const { devise, dateAchat, asOf, createdAt } = line;
-      const day = (dateAchat ?? asOf ?? createdAt)?.slice(0, 10);
-      const rate = day ? await fetchRateOfDay(devise, day) : null;
+      const day = (dateAchat ?? asOf ?? createdAt)?.slice(0, 10) ?? dayKey(new Date());
+      const rate = await fetchRateOfDay(devise, day);
       return rate ? [[positionKey(line), rate] as const] : [];
     }),
   );

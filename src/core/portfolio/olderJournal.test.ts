@@ -96,7 +96,13 @@ test.each<{
     compteId: "pea-default",
     createdAt: "2025-01-01T00:00:00.000Z",
   });
-  const facts = { transactions, positions: [kept], accounts: [ACCOUNT], marketSymbols: {} };
+  const facts = {
+    transactions,
+    positions: [kept],
+    accounts: [ACCOUNT],
+    marketSymbols: {},
+    fxRates: null,
+  };
   const converted = fromOlderJournal(facts, olderForm);
   expect(converted.positions).toMatchObject([line ?? {}]);
   expect(converted.accounts).toMatchObject([amounts]);

@@ -1,3 +1,4 @@
+import type { AddedContribution } from "../accounts/records";
 import { findAccount, hasKnownContributions } from "../accounts/rules";
 import { latestDay } from "../format/calendar";
 import { roundCents } from "../format/numbers";
@@ -37,24 +38,24 @@ export function withValueOf(line: Position, day: string): Position {
   };
 }
 
-type Contributions = Pick<PortfolioState, "accounts" | "liquidites" | "apportsNets">;
+export type Contributions = Pick<PortfolioState, "accounts" | "liquidites" | "apportsNets">;
 
 /**
- * Without a journal the user says himself what he has paid in: were an amount missing there, it
- * would pass for a gain, and be taxed as one. Where he said nothing it stays unknown.
+ * Where the user says himself what he has paid in, an amount that is missing there would pass for a
+ * gain, and be taxed as one. Where he said nothing it stays unknown.
  */
 export function withAddedContribution(
   state: Contributions,
   accountId: string,
-  { date, montantEur }: { date: string; montantEur: number },
+  payment: AddedContribution,
 ): Contributions {
   const account = findAccount(state.accounts, accountId);
   if (!account || !hasKnownContributions(account)) return state;
-  const apportsNets = roundCents(account.apportsNets + montantEur);
+  const apportsNets = roundCents(account.apportsNets + payment.montantEur);
   const changed = withAmounts(state, accountId, { apportsNets });
   const accounts = withAccount(changed.accounts, accountId, (paid) => ({
     ...paid,
-    apportsAjoutes: [...(paid.apportsAjoutes ?? []), { date, montantEur }],
+    apportsAjoutes: [...(paid.apportsAjoutes ?? []), payment],
   }));
   return { ...changed, accounts };
 }

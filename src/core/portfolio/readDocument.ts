@@ -53,7 +53,6 @@ const usableLine = withoutWrongFields<Position>({
   id: "text",
   asOf: "text",
   eurRate: "amount",
-  isPaidOnTop: "yes or no",
   isListed: "yes or no",
   versements: isListOf(hasFields<LinePayment>({ date: "text", montant: "amount" })),
   coursManuelAsOf: "text",

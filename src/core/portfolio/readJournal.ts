@@ -24,7 +24,7 @@ const readLatest = keepLatest(
     fxRates: Typed["fxRates"],
     marketSymbols: Typed["marketSymbols"],
   ): Journal => {
-    const facts = { transactions, positions, accounts, marketSymbols };
+    const facts = { transactions, positions, accounts, marketSymbols, fxRates };
     const { transactions: told, ...typed } = fromOlderJournal(facts, olderForm);
     const typedOf = typedLatest(typed.positions, typed.accounts, fxRates);
     const journal = new Map<string, Transaction>();

@@ -6,11 +6,11 @@ import {
   positionAccountId,
 } from "../accounts/rules";
 import { dayKey } from "../format/calendar";
-import { roundCents } from "../format/numbers";
 import { buildBuy, buildBuyWithDeposit } from "../journal/manualEntries";
 import { dayOfEntry } from "../journal/reading/told";
 import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
 import { withAccount, withAmounts } from "./accounts/changedAccounts";
+import { withLessPaidIn } from "./contributions";
 import { type PositionChanges, positionKey, withChanges } from "./lines";
 import type { Position } from "./records";
 import type { PortfolioState } from "./state";
@@ -151,28 +151,14 @@ function withMovedLines(state: Figures, figure: Transaction, accountId: string) 
   const isLine = isLineOf(figure);
   const place = { compte: envelopeOfAccountType(account?.type ?? ""), compteId: accountId };
   const known = new Set(state.positions.map(positionKey));
-  const costEur = state.positions.some((line) => isLine(line) && !line.isPaidOnTop)
-    ? -amountOf(figure)
-    : 0;
   return {
     positions: state.positions.flatMap((line) => {
       if (!isLine(line)) return [line];
       const moved = { ...withoutShares(line), ...place };
       return !line.id && known.has(positionKey(moved)) ? [] : [moved];
     }),
-    ...withLessPaidIn(state, figure.accountId, costEur),
+    ...withLessPaidIn(state, figure.accountId, -amountOf(figure), figure.opening?.lines ?? []),
   };
-}
-
-/** Takes the cost of shares out of what the user typed of an account's contributions, if he did. */
-export function withLessPaidIn(
-  state: Omit<Figures, "positions">,
-  accountId: string,
-  costEur: number,
-): Partial<Figures> {
-  const account = findAccount(state.accounts, accountId);
-  if (!account || !hasKnownContributions(account)) return {};
-  return withAmounts(state, accountId, { apportsNets: roundCents(account.apportsNets - costEur) });
 }
 
 /** Shares go with their line; an amount of the account becomes less by what its entry tells. */

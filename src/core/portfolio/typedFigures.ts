@@ -4,6 +4,7 @@ import { latestDay } from "../format/calendar";
 import type { TypedAccount, TypedShares } from "../journal/reading/typedFigures";
 import type { FxRates } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
+import { costOfLines, rateOfLine } from "./lineCosts";
 import { positionKey } from "./lines";
 import type { Position } from "./records";
 
@@ -17,19 +18,6 @@ const LONG_AGO = "1970-01-01";
 
 const dayOfLine = ({ asOf, createdAt }: Position) => asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
 
-/** EUR value of one unit of the line's currency when it was bought, as far as anybody knows. */
-export function rateOfLine({
-  eurRate,
-  prixRevientEurHistorique,
-  prixRevient,
-  devise,
-}: Position): number | undefined {
-  if (eurRate || devise === "EUR") return eurRate ?? 1;
-  return prixRevientEurHistorique && prixRevient > 0
-    ? prixRevientEurHistorique / prixRevient
-    : undefined;
-}
-
 const known = new WeakMap<Position, TypedShares>();
 
 /** The same answer for the same line: what doesn't change isn't read again. */
@@ -38,7 +26,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
   const fxRate = rate ?? eurRateOf(line.devise, fxRates) ?? 1;
   const last = known.get(line);
   if (last?.fxRate === fxRate) return last;
-  const { ticker, isin, nom, devise, quantite, prixRevient, dateAchat, isListed } = line;
+  const { ticker, isin, nom, devise, quantite, dateAchat, isListed } = line;
   const day = dayOfLine(line);
   const later = (line.versements ?? []).filter(({ date }) => date > day);
   const shares: TypedShares = {
@@ -50,7 +38,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     isListed,
     day,
     quantity: quantite,
-    costEur: quantite * prixRevient * fxRate,
+    costEur: costOfLines([line], fxRates),
     added: later.map(({ date, montant, parts = 0 }) => ({
       day: date,
       quantity: parts,
@@ -60,7 +48,6 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     isRateKnown: rate !== undefined,
     boughtOn: dateAchat && dateAchat.slice(0, 10) < day ? dateAchat.slice(0, 10) : undefined,
     isApart: !belongsInJournal(line),
-    isPaidOnTop: line.isPaidOnTop === true,
   };
   known.set(line, shares);
   return shares;
@@ -77,18 +64,19 @@ function typedAccount(account: Account | undefined, shares: readonly TypedShares
   const lastTyped = latestDay(shares.map(({ day }) => day));
   const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? lastTyped ?? LONG_AGO;
   const paidInDay = apportsNetsAsOf ?? cashDay;
-  const later = apportsAjoutes.filter(({ date }) => date > paidInDay);
   const isCashTyped = liquidites !== 0 || liquiditesAsOf !== undefined;
+  const isPaidInTyped = hasKnownContributions(amounts);
+  const later = apportsAjoutes.filter(({ date }) => !isPaidInTyped || date > paidInDay);
+  const laterEur = later.reduce((sum, { montantEur }) => sum + montantEur, 0);
   return {
     shares,
     cash: isCashTyped ? { eur: liquidites, day: cashDay } : undefined,
-    contributions: hasKnownContributions(amounts)
-      ? {
-          eur: apportsNets,
-          day: paidInDay,
-          added: later.map(({ date, montantEur }) => ({ day: date, eur: montantEur })),
-        }
-      : undefined,
+    contributions: isPaidInTyped ? { eur: apportsNets - laterEur, day: paidInDay } : undefined,
+    paidIn: later.map(({ date, montantEur, ligne }) => ({
+      day: date,
+      eur: montantEur,
+      line: ligne,
+    })),
   };
 }
 

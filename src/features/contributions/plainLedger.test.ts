@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { roundCents } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
+import { withLessPaidIn } from "../../core/portfolio/contributions";
 import { parseManualValuation } from "../../core/portfolio/manualHoldings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { withLessPaidIn } from "../../core/portfolio/typedCorrections";
 import { EUR_PER_USD } from "../../testing/brokerFiles";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { position } from "../../testing/positions";
@@ -135,7 +135,9 @@ test.each(Array.from({ length: 40 }, (_, index) => index + 1))("ledger %i", asyn
       const mistake = position({ ticker: "manual:mistake", id: "mistake", compteId: ACCOUNT });
       const { addPosition, removePositionById } = getState();
       await addBoughtLine(mistake, addPosition, { isPaidIn: true });
-      const less = portfolioStore.changingDated((state) => withLessPaidIn(state, ACCOUNT, 500));
+      const less = portfolioStore.changingDated((state) =>
+        withLessPaidIn(state, ACCOUNT, 500, ["mistake"]),
+      );
       await removePositionById("mistake", [less]);
     },
   };

@@ -11,7 +11,13 @@ import { withAccount, withField } from "../../core/portfolio/accounts/changedAcc
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
 import { currentEntries } from "../../core/portfolio/journal";
 import { figuresKeptByHand } from "../../core/portfolio/keptByHand";
-import { findLine, type PositionChanges, withChanges } from "../../core/portfolio/lines";
+import { rateOfLine } from "../../core/portfolio/lineCosts";
+import {
+  findLine,
+  type PositionChanges,
+  positionKey,
+  withChanges,
+} from "../../core/portfolio/lines";
 import {
   daysOfLine,
   isOneSum,
@@ -21,7 +27,6 @@ import {
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import type { Figures } from "../../core/portfolio/typedCorrections";
-import { rateOfLine } from "../../core/portfolio/typedFigures";
 import { eurRateOf } from "../../core/reference/currencies";
 import { isSameSecurity } from "../../core/reference/securities";
 import { changeTogether } from "../../core/storage/changeTogether";
@@ -58,15 +63,11 @@ function daysTyped(line: Position): string[] {
       .map(({ day }) => day);
   }
   const { cost, value } = daysOfLine(line);
-  return [cost, value, dayOfContributions(line, findAccount(portfolio.accounts, accountId))];
+  return [cost, value, dayOfContributions(findAccount(portfolio.accounts, accountId))];
 }
 
-/** Nobody typed those of an account that counts the line's cost among them by itself. */
-function dayOfContributions({ isPaidOnTop }: Position, account: Account | undefined): string {
-  return (
-    (!isPaidOnTop && account && hasKnownContributions(account) && account.apportsNetsAsOf) || ""
-  );
-}
+const dayOfContributions = (account: Account | undefined) =>
+  (account && hasKnownContributions(account) && account.apportsNetsAsOf) || "";
 
 /** The last day on which the user typed figures that may hold a contribution already. */
 export const dayTypedAfterVersement = (line: Position, date: string) =>
@@ -182,10 +183,13 @@ function withVersement(portfolio: Figures, { line, form, amountEur, eurRate }: P
   });
   const positions = portfolio.positions.map((other) => (other === stored ? paidFor : other));
   const account = findAccount(portfolio.accounts, accountId);
-  const contributions =
-    !stored.isPaidOnTop && isOnTopOf(dayOfContributions(stored, account))
-      ? withAddedContribution(portfolio, accountId, { date, montantEur: amountEur })
-      : {};
+  const contributions = isOnTopOf(dayOfContributions(account))
+    ? withAddedContribution(portfolio, accountId, {
+        date,
+        montantEur: amountEur,
+        ligne: positionKey(stored),
+      })
+    : {};
   return { ...portfolio, ...contributions, positions };
 }
 

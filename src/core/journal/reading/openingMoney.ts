@@ -3,8 +3,8 @@ import { earliestDay, latestDay } from "../../format/calendar";
 import { computeAccountCash, computeNetContributions } from "../engine";
 import type { CashEntry, CorrectionEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
-import { type DaysTold, dayOfEntry, isToldByBroker, partOfTyped, reaches } from "./told";
-import type { TypedAmount } from "./typedFigures";
+import { type DaysTold, dayOfEntry, isDayTold, isToldByBroker, partOfTyped, reaches } from "./told";
+import type { PaidIn, TypedAccount, TypedAmount, TypedShares } from "./typedFigures";
 
 interface OpenedAccount {
   accountId: string;
@@ -12,47 +12,66 @@ interface OpenedAccount {
   days: DaysTold;
   /** The opening of its shares: they were paid for out of what was paid in. */
   shares: readonly Transaction[];
-  cash: TypedAmount | undefined;
-  contributions: TypedAmount | undefined;
-  /** What the typed contributions hold for lines that count beside the journal, as gold does. */
-  apartEur: number;
-  /** Those of them that came after the contributions had been typed. */
-  onTop: readonly Transaction[];
+  /** What counts beside the journal, as gold does. Its cost is added to the contributions elsewhere. */
+  apart: readonly TypedShares[];
+  typed: TypedAccount;
 }
 
 /** Nobody typed it: it was none, until somebody tells more. */
 const NO_CASH = (day: string): TypedAmount => ({ eur: 0, day });
 
+const sum = (amounts: readonly number[]) => amounts.reduce((total, eur) => total + eur, 0);
+
+const isPaymentOfBroker = (entry: Transaction) =>
+  isToldByBroker(entry) && (entry.type === "CASH_DEPOSIT" || entry.type === "CASH_WITHDRAWAL");
+
 /** What an account had before what is told of it, and what had been paid in by then. */
 export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEntry)[] {
-  const { accountId, told, days, shares, contributions, apartEur, onTop } = account;
+  const { accountId, told, days, shares, apart, typed } = account;
+  const { contributions, paidIn = [] } = typed;
   const cashIn = (entries: readonly Transaction[]) => computeAccountCash(entries, accountId);
   const paidInto = (entries: readonly Transaction[]) => computeNetContributions(entries, accountId);
-  const costEur = -cashIn(shares);
 
-  const dayTyped = (typed: readonly Transaction[]) =>
-    latestDay(typed.map(({ opening }) => opening?.day));
-  const lastDay = contributions?.day ?? dayTyped(shares.filter((entry) => !onTop.includes(entry)));
-  const cash = account.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
+  const paysFor =
+    ({ day, line }: PaidIn) =>
+    ({ opening }: Transaction) =>
+      line !== undefined && opening?.day === day && opening.lines?.includes(line) === true;
+  // Shares that were typed beside the journal say nothing of the cash that there was.
+  const ofBeginning = shares.filter((entry) => !paidIn.some((payment) => paysFor(payment)(entry)));
+  const dayTyped = (entries: readonly Transaction[]) =>
+    latestDay(entries.map(({ opening }) => opening?.day));
+  const lastDay = contributions?.day ?? dayTyped(ofBeginning);
+  const cash = typed.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
   let cashEur = 0;
   if (cash) {
     const partOfCash = partOfTyped(told, cash.day);
-    const isTold = partOfCash.some(isToldByBroker);
-    cashEur = cash.eur - cashIn(partOfCash);
-    const isOutdone = cashEur < 0 && reaches(days, cash.day);
-    // Where nobody typed any cash, none is a guess: a file knows better.
-    if (isTold && (!account.cash || isOutdone || isRounding(cashEur, cash.eur))) cashEur = 0;
+    const toldEur = cashIn(partOfCash);
+    cashEur = cash.eur - toldEur;
+    // Where nobody typed any cash, none is a guess: a file knows better, unless what was paid in had
+    // to pay for its purchases.
+    const isGuess = !typed.cash && !(contributions && toldEur < 0);
+    const isOutdone = cashEur < 0 && reaches(days, cash.day) && told.some(isPaymentOfBroker);
+    const isTold = isGuess || isOutdone || isRounding(cashEur, cash.eur);
+    if (isTold && partOfCash.some(isToldByBroker)) cashEur = 0;
   }
 
-  let contributionsEur = cashEur + costEur;
+  const costEur = -cashIn(ofBeginning);
+  let contributionsEur = cashEur - cashIn(shares);
   if (contributions) {
     const partOfPaid = partOfTyped(told, contributions.day);
+    const isApart = ({ line }: PaidIn) => apart.some((one) => one.line === line);
+    const apartEur =
+      sum(apart.map((line) => line.costEur)) - sum(paidIn.filter(isApart).map(({ eur }) => eur));
     const paidInEur = contributions.eur - apartEur;
     const leftEur = paidInEur - paidInto(partOfPaid);
     // Neither cash nor shares were there before what is told: so it tells all that was paid in, too.
-    const isWhole = cashEur + costEur === 0 && partOfPaid.length > 0;
+    const isWhole = cashEur + costEur === 0;
     const isCorrected = isWhole || isRounding(leftEur, paidInEur);
-    contributionsEur = isCorrected && partOfPaid.some(isToldByBroker) ? 0 : leftEur - cashIn(onTop);
+    contributionsEur = isCorrected && partOfPaid.some(isPaymentOfBroker) ? 0 : leftEur;
+    // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
+    const stillPaidIn = (payment: PaidIn) =>
+      isDayTold(days, payment.day) ? -cashIn(shares.filter(paysFor(payment))) : payment.eur;
+    contributionsEur += sum(paidIn.filter((payment) => !isApart(payment)).map(stillPaidIn));
   }
 
   const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
@@ -76,7 +95,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     ...base,
     id: `typed:cash:${accountId}`,
     type: "CORRECTION",
-    amountEur: cashEur + costEur - contributionsEur,
+    amountEur: cashEur - cashIn(shares) - contributionsEur,
     reason: "other",
   };
   return ([payment, rest] as (CashEntry | CorrectionEntry)[]).filter(

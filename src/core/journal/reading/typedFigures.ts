@@ -8,9 +8,12 @@ export interface AddedShares {
   costEur: number;
 }
 
-export interface AddedAmount {
+/** What was paid in for a line of the portfolio. */
+export interface PaidIn {
   day: string;
   eur: number;
+  /** As `TypedShares` name it; nobody knows that of older ones. */
+  line: string | undefined;
 }
 
 /** Shares that the user typed, or imported as a list: he held them on that day. */
@@ -32,15 +35,11 @@ export interface TypedShares extends SecurityName {
   boughtOn?: string | undefined;
   /** What he values himself: it counts beside the journal, unless that tells of the security. */
   isApart: boolean;
-  /** Typed when the account had a journal: what that tells of as paid in doesn't hold their cost. */
-  isPaidOnTop: boolean;
 }
 
 export interface TypedAmount {
   eur: number;
   day: string;
-  /** What of it came after that day. */
-  added?: readonly AddedAmount[];
 }
 
 /** What the user typed of an account. */
@@ -48,6 +47,8 @@ export interface TypedAccount {
   shares: readonly TypedShares[];
   cash?: TypedAmount | undefined;
   contributions?: TypedAmount | undefined;
+  /** What came after these, or beside the journal where he typed none. */
+  paidIn?: readonly PaidIn[] | undefined;
 }
 
 /*
@@ -72,13 +73,4 @@ export function sharesWithoutTold(line: TypedShares, days: DaysTold): TypedShare
   };
   reduced.set(line, without);
   return without;
-}
-
-export function amountWithoutTold(
-  amount: TypedAmount | undefined,
-  days: DaysTold,
-): TypedAmount | undefined {
-  const told = amount?.added?.filter(({ day }) => isDayTold(days, day)) ?? [];
-  if (!amount || told.length === 0) return amount;
-  return { ...amount, eur: amount.eur - told.reduce((sum, { eur }) => sum + eur, 0) };
 }

@@ -1,0 +1,272 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Account } from "../core/accounts/records";
+import { hasKnownContributions } from "../core/accounts/rules";
+import { transactionStore } from "../core/journal/transactionStore";
+import { deriveAccountsFromJournal } from "../core/portfolio/derivedAccounts";
+import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
+import { currentEntries } from "../core/portfolio/journal";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import type { Position } from "../core/portfolio/records";
+import type { ConfirmFields } from "../core/requests/dialogs";
+import { changeTogether } from "../core/storage/changeTogether";
+import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { purgeJournal } from "../features/accounts/dialogs/accountOperations";
+import { deletePosition } from "../features/positions/deletePosition";
+import { addBoughtLine } from "../features/positions/enterPurchase";
+import { installLocalStorage } from "../testing/browserStorage";
+import { cash } from "../testing/entries";
+import { position } from "../testing/positions";
+import { pick, type Random, randomOf } from "../testing/trueHistory";
+
+/*
+ * An account that is kept by hand, with a journal now and then: lines are typed and deleted,
+ * deposits entered and taken back, currencies move. "Apports nets" must be what a plain ledger has:
+ * what the user typed, and what was paid in since.
+ */
+
+const ACCOUNT = "cto";
+const dayAt = (index: number) => new Date(Date.UTC(2026, 0, 1 + index)).toISOString().slice(0, 10);
+const rateOn = (day: string) => 0.8 + (Number(day.slice(-2)) % 7) / 50;
+let today = dayAt(0);
+/** How the user answers the question before a line is deleted. */
+let isMistake = false;
+
+const ratesOf = (day: string) => ({ EUR: 1, USD: rateOn(day), timestamp: day });
+vi.mock(import("../core/market/marketData"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  fetchFxRates: async () => ratesOf(today),
+  fetchHistory: async (ticker) => {
+    const days = Array.from({ length: 400 }, (_, index) => dayAt(index)).filter(
+      (day) => day <= today,
+    );
+    return { ticker, history: days.map((date) => ({ date, prix: rateOn(date) })), lastUpdate: "" };
+  },
+  fetchTickerInfoBatch: async () => ({}),
+  fetchQuotes: async () => ({ quotes: {}, fxRates: ratesOf(today), timestamp: "" }),
+  searchTickers: async (query) => ({ query, results: [], rewrites: [] }),
+}));
+vi.mock(import("../core/requests/dialogs"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  openAlert: async () => true,
+  openConfirm: async ({ onCheckbox }: ConfirmFields) => {
+    onCheckbox?.(isMistake);
+    return true;
+  },
+}));
+
+const { getState } = portfolioStore;
+const format = (amountEur: number) => amountEur.toFixed(2);
+
+function setDay(day: string): void {
+  today = day;
+  vi.setSystemTime(`${day}T12:00:00.000Z`);
+  portfolioStore.setState({ fxRates: ratesOf(day) });
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  vi.spyOn(console, "info").mockReturnValue();
+  installLocalStorage();
+});
+afterEach(() => vi.useRealTimers());
+
+async function begin(): Promise<void> {
+  await transactionStore.getState().clearAll();
+  const account: Account = {
+    id: ACCOUNT,
+    type: "cto",
+    label: ACCOUNT,
+    currency: "EUR",
+    liquidites: 0,
+    apportsNets: 0,
+    createdAt: "2020-01-01T00:00:00.000Z",
+  };
+  portfolioStore.setState({
+    hydrated: true,
+    positions: [],
+    accounts: [account],
+    marketSymbols: {},
+  });
+  setDay(dayAt(0));
+}
+
+const hasJournal = () => transactionStore.getState().transactions.size > 0;
+
+interface Held {
+  ticker: string;
+  costEur: number;
+  /** Bought with a deposit, in the journal. */
+  isTold: boolean;
+}
+
+interface Ledger {
+  /** What the user typed, and what he paid in beside the journal since. */
+  typedEur: number | undefined;
+  cashEur: number;
+  toldEur: number;
+  toldCashEur: number;
+  held: Held[];
+  deposits: { id: string; eur: number }[];
+}
+
+function expected({ typedEur, cashEur, toldEur, toldCashEur, held }: Ledger) {
+  const cost = held.filter(({ isTold }) => !isTold).reduce((sum, { costEur }) => sum + costEur, 0);
+  // Where he never said so, all that the account holds was paid for.
+  const isKnown = typedEur !== undefined || hasJournal();
+  return {
+    cashEur: expect.closeTo(cashEur + toldCashEur, 1),
+    paidInEur: isKnown ? expect.closeTo((typedEur ?? cost + cashEur) + toldEur, 1) : undefined,
+    lines: held.length,
+  };
+}
+
+function shown() {
+  const holdings = { ...getState(), journal: currentEntries() };
+  const [account] = deriveAccountsFromJournal(holdings);
+  const isKnown = account && (hasKnownContributions(account) || hasJournal());
+  return {
+    cashEur: account?.liquidites,
+    paidInEur: isKnown ? account.apportsNets : undefined,
+    lines: deriveEffectivePositions(holdings).length,
+  };
+}
+
+const KINDS: Record<string, Partial<Position>> = {
+  fund: { valorisationManuelle: true, quantite: 1, prixRevient: 1000, coursManuel: 1100 },
+  unlisted: { valorisationManuelle: true, quantite: 20, prixRevient: 50, coursManuel: 60 },
+  gold: { type: "METAL", quantite: 10, prixRevient: 100 },
+  share: { quantite: 10, prixRevient: 70 },
+};
+
+let lastId = 0;
+function makeLine(random: Random): Position {
+  lastId += 1;
+  const kind = pick(random, Object.keys(KINDS));
+  const ticker = { fund: "manual:", unlisted: "manual:", gold: "GOLD", share: "SHARE" }[kind] ?? "";
+  const names = { ticker: ticker + lastId, nom: `${kind} ${lastId}` };
+  return position({
+    ...names,
+    ...KINDS[kind],
+    ...(kind === "gold" && { ticker: "XAU", id: `metal-${lastId}` }),
+    devise: pick(random, ["EUR", "USD"]),
+    compte: "CTO",
+    compteId: ACCOUNT,
+  });
+}
+
+type Act = (ledger: Ledger, random: Random) => Promise<Partial<Ledger> | undefined>;
+
+const ACTS: Record<string, Act> = {
+  "a line is added": async (ledger, random) => {
+    const line = makeLine(random);
+    const costEur = line.quantite * line.prixRevient * (line.devise === "USD" ? rateOn(today) : 1);
+    const isShare = line.ticker.startsWith("SHARE");
+    const isTold = isShare && hasJournal();
+    await addBoughtLine(line, getState().addPosition, { isPaidIn: true });
+    const held = [...ledger.held, { ticker: line.id ?? line.ticker, costEur, isTold }];
+    if (isTold) return { held, toldEur: ledger.toldEur + costEur };
+    return {
+      held,
+      typedEur: ledger.typedEur === undefined ? undefined : ledger.typedEur + costEur,
+    };
+  },
+  "a list of positions is imported": async (ledger, random) => {
+    const line = { ...makeLine(random), ...KINDS.share, id: undefined, ticker: `SHARE${lastId}` };
+    const { id: _, valorisationManuelle: __, coursManuel: ___, ...share } = line;
+    const given = { ...share, type: "ACTION" as const };
+    const costEur = 700 * (given.devise === "USD" ? rateOn(today) : 1);
+    const isBeside = hasJournal();
+    await getState().addSnapshot([{ given, line: given }]);
+    const held = [...ledger.held, { ticker: given.ticker, costEur, isTold: false }];
+    const { typedEur } = ledger;
+    return { held, typedEur: typedEur === undefined || !isBeside ? typedEur : typedEur + costEur };
+  },
+  "a line goes": async (ledger, random) => {
+    const kept = ledger.held.filter(({ isTold }) => !isTold);
+    if (kept.length === 0) return undefined;
+    const gone = pick(random, kept);
+    isMistake = random(2) === 0;
+    const holdings = { ...getState(), journal: currentEntries() };
+    const line = deriveEffectivePositions(holdings).find(
+      ({ id, ticker }) => (id ?? ticker) === gone.ticker,
+    );
+    if (!line) throw new Error(`no line ${gone.ticker}`);
+    await deletePosition(line, format, async () => {});
+    const { typedEur } = ledger;
+    const held = ledger.held.filter((other) => other !== gone);
+    return { held, typedEur: typedEur && isMistake ? typedEur - gone.costEur : typedEur };
+  },
+  "a deposit is entered": async (ledger, random) => {
+    const eur = 50 + random(500);
+    const deposit = cash("CASH_DEPOSIT", eur, {
+      accountId: ACCOUNT,
+      date: `${today}T23:59:39.000Z`,
+    });
+    await changeTogether(await enteringInJournal([deposit]));
+    const deposits = [...ledger.deposits, { id: deposit.id, eur }];
+    const { toldEur, toldCashEur } = ledger;
+    return { deposits, toldEur: toldEur + eur, toldCashEur: toldCashEur + eur };
+  },
+  "a deposit is deleted": async (ledger, random) => {
+    const { deposits, toldEur, toldCashEur } = ledger;
+    if (deposits.length === 0) return undefined;
+    const gone = pick(random, deposits);
+    await changeTogether(leavingJournal(gone.id));
+    return {
+      deposits: deposits.filter((other) => other !== gone),
+      toldEur: toldEur - gone.eur,
+      toldCashEur: toldCashEur - gone.eur,
+    };
+  },
+  "the contributions are typed": async (_, random) => {
+    if (hasJournal()) return undefined;
+    const typedEur = 1000 + random(9000);
+    await getState().setAccountApportsNets(ACCOUNT, typedEur);
+    return { typedEur };
+  },
+  "the cash is typed": async (_, random) => {
+    if (hasJournal()) return undefined;
+    const cashEur = random(2) * random(900);
+    await getState().setAccountLiquidites(ACCOUNT, cashEur);
+    return { cashEur };
+  },
+  "the account is archived and opened again": async (ledger) => {
+    await getState().archiveAccount(ACCOUNT);
+    expect(shown()).toEqual(expected(ledger));
+    await getState().unarchiveAccount(ACCOUNT);
+    return {};
+  },
+  "the journal is purged": async (ledger) => {
+    if (!hasJournal()) return undefined;
+    await purgeJournal(getState().accounts[0] as Account);
+    const held = ledger.held.filter(({ isTold }) => !isTold);
+    return { held, toldEur: 0, toldCashEur: 0, deposits: [] };
+  },
+};
+
+async function tell(seed: number): Promise<void> {
+  const random = randomOf(seed);
+  await begin();
+  let ledger: Ledger = {
+    typedEur: undefined,
+    cashEur: 0,
+    toldEur: 0,
+    toldCashEur: 0,
+    held: [],
+    deposits: [],
+  };
+  const story: string[] = [];
+  for (let day = 1; story.length < 14; day += 1 + random(5)) {
+    setDay(dayAt(day));
+    const act = pick(random, Object.keys(ACTS));
+    const change = await ACTS[act]?.(ledger, random);
+    if (!change) continue;
+    ledger = { ...ledger, ...change };
+    story.push(`${today} ${act}${act === "a line goes" && isMistake ? " as a mistake" : ""}`);
+    expect(shown(), `seed ${seed}\n${story.join("\n")}`).toEqual(expected(ledger));
+  }
+}
+
+test("contributions are what was typed and what was paid in since", async () => {
+  for (let seed = 1; seed <= 60; seed += 1) await tell(seed);
+});

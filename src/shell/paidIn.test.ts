@@ -11,6 +11,7 @@ import type { ConfirmFields } from "../core/requests/dialogs";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { purgeJournal } from "../features/accounts/dialogs/accountOperations";
+import { recordVersements } from "../features/contributions/recordVersements";
 import { deletePosition } from "../features/positions/deletePosition";
 import { addBoughtLine } from "../features/positions/enterPurchase";
 import { installLocalStorage } from "../testing/browserStorage";
@@ -109,13 +110,18 @@ interface Ledger {
   deposits: { id: string; eur: number }[];
 }
 
-function expected({ typedEur, cashEur, toldEur, toldCashEur, held }: Ledger) {
-  const cost = held.filter(({ isTold }) => !isTold).reduce((sum, { costEur }) => sum + costEur, 0);
+const costOf = ({ held }: Ledger) =>
+  held.filter(({ isTold }) => !isTold).reduce((sum, { costEur }) => sum + costEur, 0);
+
+function expected(ledger: Ledger) {
+  const { typedEur, cashEur, toldEur, toldCashEur, held } = ledger;
   // Where he never said so, all that the account holds was paid for.
   const isKnown = typedEur !== undefined || hasJournal();
   return {
     cashEur: expect.closeTo(cashEur + toldCashEur, 1),
-    paidInEur: isKnown ? expect.closeTo((typedEur ?? cost + cashEur) + toldEur, 1) : undefined,
+    paidInEur: isKnown
+      ? expect.closeTo((typedEur ?? costOf(ledger) + cashEur) + toldEur, 1)
+      : undefined,
     lines: held.length,
   };
 }
@@ -235,6 +241,49 @@ const ACTS: Record<string, Act> = {
     expect(shown()).toEqual(expected(ledger));
     await getState().unarchiveAccount(ACCOUNT);
     return {};
+  },
+  "money is paid into a fund": async (ledger, random) => {
+    const fund = pick(
+      random,
+      getState().positions.filter((line) => line.valorisationManuelle && line.quantite === 1),
+    );
+    if (!fund) return undefined;
+    const montant = 10 + random(90);
+    const eur = montant * (fund.devise === "USD" ? rateOn(today) : 1);
+    const form = { montant: `${montant}`, prixPart: "", date: today };
+    expect(await recordVersements([{ line: fund, form }])).toEqual({ ok: true });
+    const held = ledger.held.map((one) =>
+      one.ticker === fund.ticker ? { ...one, costEur: one.costEur + eur } : one,
+    );
+    const { typedEur } = ledger;
+    return { held, typedEur: typedEur === undefined ? undefined : typedEur + eur };
+  },
+  "what was paid in before is corrected in the journal": async (ledger, random) => {
+    const entry = currentEntries().find(({ id }) => id.startsWith("typed:paid-in"));
+    if (entry?.type !== "CASH_DEPOSIT") return undefined;
+    const changeEur = random(500) - 100;
+    await changeTogether(
+      await enteringInJournal([{ ...entry, amountEur: entry.amountEur + changeEur }]),
+    );
+    return { typedEur: (ledger.typedEur ?? costOf(ledger) + ledger.cashEur) + changeEur };
+  },
+  "the cash is corrected in the journal": async ({ cashEur }, random) => {
+    const entry = currentEntries().find(({ id }) => id.startsWith("typed:cash"));
+    if (entry?.type !== "CORRECTION") return undefined;
+    const changeEur = random(500) - 100;
+    await changeTogether(
+      await enteringInJournal([{ ...entry, amountEur: entry.amountEur + changeEur }]),
+    );
+    return { cashEur: cashEur + changeEur };
+  },
+  "the journal is purged while the account is archived": async (ledger) => {
+    if (!hasJournal()) return undefined;
+    await getState().archiveAccount(ACCOUNT);
+    await purgeJournal(getState().accounts[0] as Account);
+    await getState().unarchiveAccount(ACCOUNT);
+    const held = ledger.held.filter(({ isTold }) => !isTold);
+    const nothing = { typedEur: undefined, cashEur: 0, toldEur: 0, toldCashEur: 0 };
+    return { ...nothing, held, deposits: [] };
   },
   "the journal is purged": async (ledger) => {
     if (!hasJournal()) return undefined;

@@ -78,6 +78,11 @@ export function accountDisplayLabel(account: Pick<Account, "id" | "label">): str
   return hasBuiltInLabel ? i18n.t(ACCOUNT_TYPE_I18N_KEYS.cto) : account.label;
 }
 
+/** None is known as well as some, once the user has typed it. */
+export function hasKnownCash(account: Pick<Account, "liquidites" | "liquiditesAsOf">): boolean {
+  return account.liquidites !== 0 || account.liquiditesAsOf !== undefined;
+}
+
 /** Contributions that cancel out are known as well as others; nobody has typed those of a new account. */
 export function hasKnownContributions(
   account: Pick<Account, "apportsNets" | "apportsNetsAsOf">,

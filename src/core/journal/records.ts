@@ -19,6 +19,11 @@ export interface Opening {
   day: string;
   /** The lines of the portfolio on which the shares are kept. */
   lines?: readonly string[];
+  /**
+   * The typed cash, or contributions, of which the entry shows what nothing else tells. Where nobody
+   * typed any, it is what there was before all that is told.
+   */
+  typedEur?: number;
   /** Nobody knows when the shares were bought: their cost is converted at the rate of that day. */
   isRateOfDay?: boolean;
 }
@@ -51,6 +56,8 @@ interface EntryBase {
   parserVersion?: string;
   /** Of several equal rows in one file, which one it is; nothing for the first. */
   rank?: number;
+  /** Other rows of its file were left out: together they don't tell all that happened. */
+  isOfPartialFile?: boolean;
   /** Of what the user typed. It is made when the journal is read, and never stored. */
   opening?: Opening;
   /**

@@ -1,4 +1,4 @@
-import type { AddedContribution } from "../accounts/records";
+import type { AddedContribution, TypedAmounts } from "../accounts/records";
 import { findAccount, hasKnownContributions } from "../accounts/rules";
 import { roundCents } from "../format/numbers";
 import { withAccount, withAmounts } from "./accounts/changedAccounts";
@@ -31,12 +31,21 @@ export function withLessPaidIn(
   costEur: number,
   lines: readonly string[],
 ): Contributions {
-  const account = findAccount(accounts, accountId);
-  const left = withAccount(accounts, accountId, ({ apportsAjoutes = [], ...others }) => {
-    const notes = apportsAjoutes.filter(({ ligne }) => !ligne || !lines.includes(ligne));
-    return { ...others, ...(notes.length > 0 && { apportsAjoutes: notes }) };
+  const less = <Typed extends TypedAmounts>(typed: Typed): Typed => ({
+    ...typed,
+    ...(hasKnownContributions(typed) && { apportsNets: roundCents(typed.apportsNets - costEur) }),
+    ...(typed.apportsAjoutes && {
+      apportsAjoutes: typed.apportsAjoutes.filter(({ ligne }) => !ligne || !lines.includes(ligne)),
+    }),
   });
-  const state = { accounts: left, liquidites, apportsNets };
-  if (!account || !hasKnownContributions(account)) return state;
-  return withAmounts(state, accountId, { apportsNets: roundCents(account.apportsNets - costEur) });
+  const changed = withAccount(accounts, accountId, (account) => {
+    const { typedBeforeArchive } = account;
+    return {
+      ...less(account),
+      ...(typedBeforeArchive && { typedBeforeArchive: less(typedBeforeArchive) }),
+    };
+  });
+  const state = { accounts: changed, liquidites, apportsNets };
+  const account = findAccount(changed, accountId);
+  return account ? withAmounts(state, accountId, { apportsNets: account.apportsNets }) : state;
 }

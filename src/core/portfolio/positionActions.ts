@@ -344,12 +344,7 @@ export function createPositionActions(
             positionsRemoved: countHeld(state.positions, accountId),
             transactionsRemoved: size - (entries?.transactions?.size ?? size),
           },
-          changes: [
-            amounts || lines
-              ? withTypedDays(state, { ...amounts, ...lines }, dayKey(new Date()))
-              : null,
-            entries,
-          ],
+          changes: [amounts || lines ? { ...amounts, ...lines } : null, entries],
         };
       }),
 

@@ -1,19 +1,15 @@
-import type { AccountAmountDays } from "../accounts/records";
-import {
-  envelopeOfAccountType,
-  findAccount,
-  hasKnownContributions,
-  positionAccountId,
-} from "../accounts/rules";
+import { envelopeOfAccountType, findAccount, positionAccountId } from "../accounts/rules";
 import { dayKey } from "../format/calendar";
+import { roundCents } from "../format/numbers";
 import { buildBuy, buildBuyWithDeposit } from "../journal/manualEntries";
 import { dayOfEntry } from "../journal/reading/told";
 import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
-import { withAccount, withAmounts } from "./accounts/changedAccounts";
+import { withTypedAmounts } from "./accounts/changedAccounts";
 import { withLessPaidIn } from "./contributions";
 import { type PositionChanges, positionKey, withChanges } from "./lines";
 import type { Position } from "./records";
 import type { PortfolioState } from "./state";
+import { withoutStoredAmounts } from "./storedAmounts";
 import { belongsInJournal } from "./typedFigures";
 
 /*
@@ -29,6 +25,9 @@ const isLineOf = (figure: JournalEntry) => (line: Position) =>
 
 /** It goes on lending its words to what the journal holds. */
 const withoutShares = (line: Position): Position => ({ ...line, quantite: 0, prixRevient: 0 });
+
+const dayBefore = (day: string) =>
+  new Date(Date.parse(day) - 24 * 3_600_000).toISOString().slice(0, 10);
 
 const quantityOf = (entry: JournalEntry) => ("quantity" in entry ? (entry.quantity ?? 0) : 0);
 const amountOf = (entry: JournalEntry) => ("amountEur" in entry ? (entry.amountEur ?? 0) : 0);
@@ -86,24 +85,18 @@ function withCorrectedAmount(
   after: JournalEntry,
 ): Partial<Figures> {
   const { accountId, type, opening } = before;
-  const changeEur = amountOf(after) - amountOf(before);
   const account = findAccount(state.accounts, accountId);
-  if (!account || !opening) return {};
-  const isCash = type === "CORRECTION";
-  const amounts = isCash
-    ? { liquidites: account.liquidites + changeEur }
-    : // Where he had typed none, they were what the account had cost.
-      {
-        apportsNets: hasKnownContributions(account)
-          ? account.apportsNets + changeEur
-          : amountOf(after),
-      };
-  const changed = withAmounts(state, accountId, amounts);
-  const days: AccountAmountDays = isCash
-    ? { liquiditesAsOf: account.liquiditesAsOf ?? opening.day }
-    : { apportsNetsAsOf: account.apportsNetsAsOf ?? opening.day };
-  const accounts = withAccount(changed.accounts, accountId, (one) => ({ ...one, ...days }));
-  return { ...changed, accounts };
+  if (!account || opening?.typedEur === undefined) return {};
+  const typedEur = roundCents(opening.typedEur + amountOf(after) - amountOf(before));
+  // What nobody had typed becomes a figure of the time before all that is told.
+  const firstDay = dayBefore(dayOfEntry(before));
+  const { liquiditesAsOf = firstDay, apportsNetsAsOf = firstDay } =
+    account.typedBeforeArchive ?? account;
+  const typed =
+    type === "CORRECTION"
+      ? { liquidites: typedEur, liquiditesAsOf }
+      : { apportsNets: typedEur, apportsNetsAsOf };
+  return withTypedAmounts(state, accountId, typed);
 }
 
 /** What the user's correction of a figure changes among what he typed, and what it tells the journal. */
@@ -169,26 +162,12 @@ export function withoutFigures(state: Figures, figure: Transaction): Partial<Fig
     : withCorrectedAmount(state, figure, { ...figure, amountEur: 0 } as JournalEntry);
 }
 
-function withoutAmounts(state: Figures, accountIds: readonly string[]): Partial<Figures> {
-  return accountIds.reduce<Pick<Figures, "accounts" | "liquidites" | "apportsNets">>(
-    (current, id) => {
-      const changed = withAmounts(current, id, { liquidites: 0, apportsNets: 0 });
-      const accounts = withAccount(changed.accounts, id, (account) => {
-        const { liquiditesAsOf: _, apportsNetsAsOf: __, ...others } = account;
-        return others;
-      });
-      return { ...changed, accounts };
-    },
-    state,
-  );
-}
-
 /** Nothing of what was typed of these accounts counts any more: a file tells their whole story. */
 export function withoutTypedFigures(state: Figures, accountIds: readonly string[]) {
   const isTold = (line: Position) =>
     belongsInJournal(line) && accountIds.includes(positionAccountId(line));
   return {
-    ...withoutAmounts(state, accountIds),
+    ...withoutStoredAmounts(state, accountIds),
     positions: state.positions.map((line) => (isTold(line) ? withoutShares(line) : line)),
   };
 }

@@ -1,5 +1,5 @@
 import type { Account, TypedAmounts } from "../accounts/records";
-import { hasKnownContributions, positionAccountId } from "../accounts/rules";
+import { hasKnownCash, hasKnownContributions, positionAccountId } from "../accounts/rules";
 import { latestDay } from "../format/calendar";
 import type { TypedAccount, TypedShares } from "../journal/reading/typedFigures";
 import type { FxRates } from "../market/records";
@@ -64,13 +64,12 @@ function typedAccount(account: Account | undefined, shares: readonly TypedShares
   const lastTyped = latestDay(shares.map(({ day }) => day));
   const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? lastTyped ?? LONG_AGO;
   const paidInDay = apportsNetsAsOf ?? cashDay;
-  const isCashTyped = liquidites !== 0 || liquiditesAsOf !== undefined;
   const isPaidInTyped = hasKnownContributions(amounts);
   const later = apportsAjoutes.filter(({ date }) => !isPaidInTyped || date > paidInDay);
   const laterEur = later.reduce((sum, { montantEur }) => sum + montantEur, 0);
   return {
     shares,
-    cash: isCashTyped ? { eur: liquidites, day: cashDay } : undefined,
+    cash: hasKnownCash(amounts) ? { eur: liquidites, day: cashDay } : undefined,
     contributions: isPaidInTyped ? { eur: apportsNets - laterEur, day: paidInDay } : undefined,
     paidIn: later.map(({ date, montantEur, ligne }) => ({
       day: date,

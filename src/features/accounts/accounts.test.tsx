@@ -121,6 +121,9 @@ describe("the account page", () => {
     await user.keyboard("1 250,5{Enter}");
     await waitFor(() => expect(storedAccount("cto-default")?.liquidites).toBe(1250.5));
     await waitFor(() => expect(button("Modifier Liquidités")).toHaveFocus());
+    await user.keyboard("{Enter}0{Enter}");
+    await waitFor(() => expect(storedAccount("cto-default")?.liquidites).toBe(0));
+    expect(screen.getAllByText(/à renseigner/)).toHaveLength(1); // the contributions
 
     const deposit = cash("CASH_DEPOSIT", 3000, { accountId: "cto-default" });
     await transactionStore.getState().addTransaction(deposit);

@@ -40,8 +40,11 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
   const ofBeginning = shares.filter((entry) => !paidIn.some((payment) => paysFor(payment)(entry)));
   const dayTyped = (entries: readonly Transaction[]) =>
     latestDay(entries.map(({ opening }) => opening?.day));
-  const lastDay = contributions?.day ?? dayTyped(ofBeginning);
+  const lastDay = latestDay([contributions?.day, dayTyped(ofBeginning)]);
   const cash = typed.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
+  const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
+  if (!day) return [];
+
   let cashEur = 0;
   if (cash) {
     const partOfCash = partOfTyped(told, cash.day);
@@ -56,13 +59,14 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
   }
 
   const costEur = -cashIn(ofBeginning);
+  const apartEur = sum(apart.map((line) => line.costEur));
   let contributionsEur = cashEur - cashIn(shares);
+  let typedPaidInEur = contributionsEur + apartEur;
   if (contributions) {
     const partOfPaid = partOfTyped(told, contributions.day);
     const isApart = ({ line }: PaidIn) => apart.some((one) => one.line === line);
-    const apartEur =
-      sum(apart.map((line) => line.costEur)) - sum(paidIn.filter(isApart).map(({ eur }) => eur));
-    const paidInEur = contributions.eur - apartEur;
+    const paidInEur =
+      contributions.eur - apartEur + sum(paidIn.filter(isApart).map(({ eur }) => eur));
     const leftEur = paidInEur - paidInto(partOfPaid);
     // Neither cash nor shares were there before what is told: so it tells all that was paid in, too.
     const isWhole = cashEur + costEur === 0;
@@ -72,10 +76,9 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     const stillPaidIn = (payment: PaidIn) =>
       isDayTold(days, payment.day) ? -cashIn(shares.filter(paysFor(payment))) : payment.eur;
     contributionsEur += sum(paidIn.filter((payment) => !isApart(payment)).map(stillPaidIn));
+    typedPaidInEur = contributions.eur + sum(paidIn.map(({ eur }) => eur));
   }
 
-  const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
-  if (!day) return [];
   const firstDay = earliestDay([
     cash?.day,
     contributions?.day,
@@ -87,16 +90,25 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     source: "manual" as const,
     date: `${firstDay}T00:00:00.000Z`,
     notes: i18n.t("manualTx.handKeptCashNote"),
-    opening: { day },
   };
   const type = contributionsEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
-  const payment = { ...base, id: `typed:paid-in:${accountId}`, type, amountEur: contributionsEur };
+  const payment = {
+    ...base,
+    id: `typed:paid-in:${accountId}`,
+    type,
+    amountEur: contributionsEur,
+    opening: { day, typedEur: typedPaidInEur },
+  };
   const rest = {
     ...base,
     id: `typed:cash:${accountId}`,
     type: "CORRECTION",
     amountEur: cashEur - cashIn(shares) - contributionsEur,
     reason: "other",
+    opening: {
+      day,
+      typedEur: typed.cash ? cashEur + cashIn(partOfTyped(told, typed.cash.day)) : cashEur,
+    },
   };
   return ([payment, rest] as (CashEntry | CorrectionEntry)[]).filter(
     ({ amountEur }) => Math.abs(amountEur) >= 0.005,

@@ -62,7 +62,7 @@ export async function purgeWholeJournal(): Promise<void> {
   await reportFailure(() =>
     changeTogether([
       replacingDocument("transactions", null),
-      portfolioStore.changing((state) => ({
+      portfolioStore.changingDated((state) => ({
         ...withoutStoredAmounts(state, archivedIds),
         // They lent their words to the journal alone.
         positions: state.positions.filter(hasShares),

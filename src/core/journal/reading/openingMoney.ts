@@ -3,7 +3,15 @@ import { earliestDay, latestDay } from "../../format/calendar";
 import { computeAccountCash, computeNetContributions } from "../engine";
 import type { CashEntry, CorrectionEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
-import { type DaysTold, dayOfEntry, isDayTold, isToldByBroker, partOfTyped, reaches } from "./told";
+import {
+  type DaysTold,
+  dayOfEntry,
+  isDayTold,
+  isPartial,
+  isToldByBroker,
+  partOfTyped,
+  reaches,
+} from "./told";
 import type { PaidIn, TypedAccount, TypedAmount, TypedShares } from "./typedFigures";
 
 interface OpenedAccount {
@@ -50,11 +58,13 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     const partOfCash = partOfTyped(told, cash.day);
     const toldEur = cashIn(partOfCash);
     cashEur = cash.eur - toldEur;
-    // Where nobody typed any cash, none is a guess: a file knows better, unless what was paid in had
-    // to pay for its purchases.
-    const isGuess = !typed.cash && !(contributions && toldEur < 0);
+    // Where nobody typed any cash, none is a guess: a file knows better, unless it lacks rows, or what
+    // was paid in for its purchases.
+    const isLacking = isPartial(days, cash.day) || !partOfCash.some(isPaymentOfBroker);
+    const isGuess = !typed.cash && !(contributions && (isLacking || toldEur < 0));
     const isOutdone = cashEur < 0 && reaches(days, cash.day) && told.some(isPaymentOfBroker);
-    const isTold = isGuess || isOutdone || isRounding(cashEur, cash.eur);
+    const isRounded = !isLacking && isRounding(cashEur, cash.eur);
+    const isTold = isGuess || isOutdone || isRounded;
     if (isTold && partOfCash.some(isToldByBroker)) cashEur = 0;
   }
 
@@ -70,8 +80,9 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     const leftEur = paidInEur - paidInto(partOfPaid);
     // Neither cash nor shares were there before what is told: so it tells all that was paid in, too.
     const isWhole = cashEur + costEur === 0;
-    const isCorrected = isWhole || isRounding(leftEur, paidInEur);
-    contributionsEur = isCorrected && partOfPaid.some(isPaymentOfBroker) ? 0 : leftEur;
+    const isRounded = isWhole || isRounding(leftEur, paidInEur);
+    const isTold = isRounded && !isPartial(days, contributions.day);
+    contributionsEur = isTold && partOfPaid.some(isPaymentOfBroker) ? 0 : leftEur;
     // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
     const stillPaidIn = (payment: PaidIn) =>
       isDayTold(days, payment.day) ? -cashIn(shares.filter(paysFor(payment))) : payment.eur;

@@ -126,10 +126,14 @@ test.each(Object.keys(FILES))("a file with %s", async (file) => {
 async function typeBetweenFiles(seed: number): Promise<void> {
   const random = randomOf(seed);
   await startWithEmptyAccount();
-  const history = makeHistory(random, ["tradeRepublic"], { sellsOut: false });
-  const until = 4 + random(history.length - 14);
+  // The last row comes after whatever is typed.
+  const history = [
+    ...makeHistory(random, ["tradeRepublic"], { sellsOut: false }),
+    pay("2026-01-30", 100),
+  ];
   const upTo = (index: number) => history.filter(({ day }) => day <= (history[index]?.day ?? ""));
-  const [told, listed] = [upTo(until), upTo(until + 1 + random(6))];
+  const told = upTo(4 + random(history.length - 14));
+  const listed = upTo(told.length + random(6));
   const truth = truthOf(told);
   await typeFigures(truth, dayAfter(told.at(-1)?.day ?? ""), ({ symbol }) => symbol);
   const choices = { typed: "typed", kept: "included" } as const;

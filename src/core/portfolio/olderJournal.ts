@@ -6,7 +6,7 @@ import { changesShares, isSecurityEntry, isTrade, type SecurityEntry } from "../
 import { compareEntries, withoutCancelledPairs } from "../journal/order";
 import { isEntry } from "../journal/readEntries";
 import { sameSecurities } from "../journal/reading/securityNames";
-import { dayOfEntry, partOfTyped } from "../journal/reading/told";
+import { dayOfEntry, isToldByBroker, partOfTyped } from "../journal/reading/told";
 import type { JournalEntry, ToldEntry, TradeEntry } from "../journal/records";
 import { sharesAfter } from "../journal/sharesBefore";
 import { isOlderOpening, type OlderForm } from "../journal/storedJournal";
@@ -132,8 +132,16 @@ export function fromOlderJournal(facts: OlderFacts, form: OlderForm): OlderFacts
     const apart = lines.filter((line) => kept.has(line));
     return typedAccount(account, entries, { lines, apart }, facts.fxRates);
   });
+  // Where a file told more than was typed, nobody noted whether some of its rows had been left out: the
+  // typed figure goes on holding.
+  const opened = new Set(openings.map(({ accountId }) => accountId));
   return {
-    transactions: new Map(told.map((entry) => [entry.id, entry])),
+    transactions: new Map(
+      told.map((entry) => {
+        const isOfPartialFile = isToldByBroker(entry) && opened.has(entry.accountId);
+        return [entry.id, isOfPartialFile ? { ...entry, isOfPartialFile } : entry];
+      }),
+    ),
     positions,
     accounts,
     marketSymbols: facts.marketSymbols,
@@ -157,7 +165,7 @@ function typedAccount(
   // The first ones have their date alone, and a deposit for each purchase.
   const undated = ofMoney.filter((entry) => !entry.opening);
   const isTyped = undated.some(({ type }) => type === "CORRECTION");
-  const cashDay = latestDay([
+  const cashTypedOn = latestDay([
     ...ofMoney.map((entry) => openingOf(entry).cash),
     ...undated.map(dayOfEntry),
   ]);
@@ -165,8 +173,10 @@ function typedAccount(
     ...ofMoney.map((entry) => openingOf(entry).contributions),
     ...(isTyped ? undated.map(dayOfEntry) : []),
     // Without an entry beside them they showed as what had been paid in.
-    ...(told.length === 0 ? [cashDay] : []),
+    ...(told.length === 0 ? [cashTypedOn] : []),
   ]);
+  // Cash that a file had outdone was from then on what that told.
+  const cashDay = cashTypedOn ?? paidInDay;
   const until = (day: string) => [...opening, ...partOfTyped(told, day)];
   const { liquiditesAsOf: _cash, apportsNetsAsOf: _paidIn, ...others } = account;
   const days: AccountAmountDays = {
@@ -180,7 +190,7 @@ function typedAccount(
       : 0,
   };
   // Shares that were typed when the journal had begun were paid for on top of it.
-  const besideJournal = cashDay || paidInDay ? [] : lines.filter(belongsInJournal);
+  const besideJournal = cashDay ? [] : lines.filter(belongsInJournal);
   const notes = besideJournal.map((line) => ({
     date: line.asOf ?? "",
     montantEur: costOfLines([line], fxRates),

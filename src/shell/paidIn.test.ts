@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Account } from "../core/accounts/records";
 import { hasKnownContributions } from "../core/accounts/rules";
+import type { ToldEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/derivedAccounts";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
+import { importIntoJournal } from "../core/portfolio/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import type { Position } from "../core/portfolio/records";
@@ -15,7 +17,7 @@ import { recordVersements } from "../features/contributions/recordVersements";
 import { deletePosition } from "../features/positions/deletePosition";
 import { addBoughtLine } from "../features/positions/enterPurchase";
 import { installLocalStorage } from "../testing/browserStorage";
-import { cash } from "../testing/entries";
+import { buy, cash } from "../testing/entries";
 import { position } from "../testing/positions";
 import { pick, type Random, randomOf } from "../testing/trueHistory";
 
@@ -110,8 +112,20 @@ interface Ledger {
   deposits: { id: string; eur: number }[];
 }
 
-const costOf = ({ held }: Ledger) =>
-  held.filter(({ isTold }) => !isTold).reduce((sum, { costEur }) => sum + costEur, 0);
+const ledgerOf = (held: Held[]): Ledger => ({
+  typedEur: undefined,
+  cashEur: 0,
+  toldEur: 0,
+  toldCashEur: 0,
+  held,
+  deposits: [],
+});
+
+/** Positions that were added to a journal are the user's own, without it too. */
+const asTyped = (held: readonly Held[]) => held.map((one) => ({ ...one, isTold: false }));
+
+const costOf = (held: readonly Held[]) => held.reduce((sum, { costEur }) => sum + costEur, 0);
+const costBesideJournal = ({ held }: Ledger) => costOf(held.filter(({ isTold }) => !isTold));
 
 function expected(ledger: Ledger) {
   const { typedEur, cashEur, toldEur, toldCashEur, held } = ledger;
@@ -120,7 +134,7 @@ function expected(ledger: Ledger) {
   return {
     cashEur: expect.closeTo(cashEur + toldCashEur, 1),
     paidInEur: isKnown
-      ? expect.closeTo((typedEur ?? costOf(ledger) + cashEur) + toldEur, 1)
+      ? expect.closeTo((typedEur ?? costBesideJournal(ledger) + cashEur) + toldEur, 1)
       : undefined,
     lines: held.length,
   };
@@ -265,7 +279,9 @@ const ACTS: Record<string, Act> = {
     await changeTogether(
       await enteringInJournal([{ ...entry, amountEur: entry.amountEur + changeEur }]),
     );
-    return { typedEur: (ledger.typedEur ?? costOf(ledger) + ledger.cashEur) + changeEur };
+    return {
+      typedEur: (ledger.typedEur ?? costBesideJournal(ledger) + ledger.cashEur) + changeEur,
+    };
   },
   "the cash is corrected in the journal": async ({ cashEur }, random) => {
     const entry = currentEntries().find(({ id }) => id.startsWith("typed:cash"));
@@ -281,29 +297,25 @@ const ACTS: Record<string, Act> = {
     await getState().archiveAccount(ACCOUNT);
     await purgeJournal(getState().accounts[0] as Account);
     await getState().unarchiveAccount(ACCOUNT);
-    const held = ledger.held.filter(({ isTold }) => !isTold);
-    const nothing = { typedEur: undefined, cashEur: 0, toldEur: 0, toldCashEur: 0 };
-    return { ...nothing, held, deposits: [] };
+    return ledgerOf(asTyped(ledger.held));
   },
   "the journal is purged": async (ledger) => {
     if (!hasJournal()) return undefined;
     await purgeJournal(getState().accounts[0] as Account);
-    const held = ledger.held.filter(({ isTold }) => !isTold);
-    return { held, toldEur: 0, toldCashEur: 0, deposits: [] };
+    const { typedEur, cashEur, held } = ledger;
+    const addedEur = costOf(ledger.held.filter(({ isTold }) => isTold));
+    return {
+      ...ledgerOf(asTyped(held)),
+      cashEur,
+      typedEur: typedEur === undefined ? undefined : typedEur + addedEur,
+    };
   },
 };
 
 async function tell(seed: number): Promise<void> {
   const random = randomOf(seed);
   await begin();
-  let ledger: Ledger = {
-    typedEur: undefined,
-    cashEur: 0,
-    toldEur: 0,
-    toldCashEur: 0,
-    held: [],
-    deposits: [],
-  };
+  let ledger = ledgerOf([]);
   const story: string[] = [];
   for (let day = 1; story.length < 14; day += 1 + random(5)) {
     setDay(dayAt(day));
@@ -318,4 +330,115 @@ async function tell(seed: number): Promise<void> {
 
 test("contributions are what was typed and what was paid in since", async () => {
   for (let seed = 1; seed <= 60; seed += 1) await tell(seed);
+});
+
+const FUND = position({
+  ticker: "manual:fund",
+  nom: "Fonds euros",
+  quantite: 1,
+  prixRevient: 5000,
+  valorisationManuelle: true,
+  coursManuel: 5000,
+  compte: "CTO",
+  compteId: ACCOUNT,
+});
+const SHARES = position({ quantite: 20, prixRevient: 50, compte: "CTO", compteId: ACCOUNT });
+
+const add = (line: Position) => addBoughtLine(line, getState().addPosition, { isPaidIn: true });
+const typePaidIn = (eur: number) => getState().setAccountApportsNets(ACCOUNT, eur);
+const typeCash = (eur: number) => getState().setAccountLiquidites(ACCOUNT, eur);
+async function enter(amountEur: number): Promise<string> {
+  const deposit = cash("CASH_DEPOSIT", amountEur, {
+    accountId: ACCOUNT,
+    date: `${today}T23:59:39.000Z`,
+  });
+  await changeTogether(await enteringInJournal([deposit]));
+  return deposit.id;
+}
+const read = (...rows: ToldEntry[]) =>
+  importIntoJournal(
+    rows.map((row) => ({
+      ...row,
+      id: `tr:${row.type}:${ACCOUNT}:ref-${row.id}`,
+      accountId: ACCOUNT,
+      date: "2025-12-01T10:00:00.000Z",
+      source: "broker_import",
+    })),
+    ACCOUNT,
+    { typed: "typed", kept: "included" },
+  );
+
+test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEur: number]>([
+  [
+    "a second fund stays paid for when a deposit is deleted",
+    async () => {
+      await add(FUND);
+      await typePaidIn(5000);
+      const deposit = await enter(300);
+      await add({ ...FUND, ticker: "manual:second", prixRevient: 1000 });
+      await changeTogether(leavingJournal(deposit));
+    },
+    0,
+    6000,
+  ],
+  [
+    "contributions that are typed hold what was paid for until then",
+    async () => {
+      await add(FUND);
+      await typePaidIn(5000);
+      const deposit = await enter(300);
+      await add({ ...FUND, ticker: "manual:second", prixRevient: 1000 });
+      await changeTogether(leavingJournal(deposit));
+      await typePaidIn(6000);
+      await enter(50);
+    },
+    50,
+    6050,
+  ],
+  [
+    "a fund in dollars leaves them alone when the dollar moves",
+    async () => {
+      await add({ ...FUND, devise: "USD", prixRevient: 50_000 });
+      await typePaidIn(42_000);
+      setDay(dayAt(3));
+      await enter(50);
+      setDay(dayAt(5));
+    },
+    50,
+    42_050,
+  ],
+  [
+    "a file that tells the purchase of typed shares, and no payment",
+    async () => {
+      await add(SHARES);
+      await typePaidIn(1000);
+      await read(buy(20, 1000));
+    },
+    0,
+    1000,
+  ],
+  [
+    "no cash that was typed pays for them too",
+    async () => {
+      await add(SHARES);
+      await typeCash(0);
+      await read(buy(20, 1000));
+    },
+    0,
+    1000,
+  ],
+  [
+    "a file that lacks card payments",
+    async () => {
+      await typeCash(1505);
+      await typePaidIn(2505);
+      await read({ ...cash("CASH_DEPOSIT", 2505), isOfPartialFile: true });
+    },
+    1505,
+    2505,
+  ],
+])("%s", async (_name, tell, cashEur, paidInEur) => {
+  await begin();
+  await tell();
+  expect(shown()).toMatchObject({ cashEur, paidInEur });
 });

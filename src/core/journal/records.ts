@@ -90,6 +90,8 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   feeEur?: number;
   tradeOrderType?: string;
   openOrClose?: string;
+  /** The user has added a position to his account: it stays without the journal, too. */
+  isPosition?: boolean;
 }
 
 export interface CashEntry extends EntryBase {

@@ -56,7 +56,7 @@ async function enteringPurchase(line: Position): Promise<Purchase> {
   return {
     // The journal counts the shares: the line brings its words.
     line: { ...line, quantite: 0, prixRevient: 0 },
-    changes: await enteringInJournal([deposit, buy]),
+    changes: await enteringInJournal([deposit, { ...buy, isPosition: true }]),
   };
 }
 

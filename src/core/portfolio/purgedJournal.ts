@@ -1,0 +1,61 @@
+import { positionAccountId } from "../accounts/rules";
+import { positionFromJournal } from "../journal/engine";
+import { dayOfEntry } from "../journal/reading/told";
+import type { ToldEntry, TradeEntry } from "../journal/records";
+import { withLinePaidIn } from "./contributions";
+import { findLine, hasShares, positionKey, withPurchase } from "./lines";
+import { readJournal, type Told } from "./readJournal";
+import type { Position } from "./records";
+import type { PortfolioState } from "./state";
+import type { Figures } from "./typedCorrections";
+
+const isAddedPosition = (entry: ToldEntry): entry is TradeEntry =>
+  entry.type === "BUY" && entry.source === "manual" && entry.isPosition === true;
+
+/**
+ * What is left of the portfolio without the journal of these accounts. A position that the user has
+ * added was entered there as a purchase, but he has typed it: while he holds it, it stays. Lines that
+ * lent their words to the journal alone go with it.
+ */
+export function withoutJournalOf(
+  accountIds: ReadonlySet<string>,
+  state: PortfolioState,
+  told: Told,
+): Figures {
+  const journal = readJournal(told, state);
+  const isHeld = ({ id }: TradeEntry) => {
+    const read = journal.get(id);
+    return (
+      read?.type === "BUY" &&
+      positionFromJournal(journal.values(), read.accountId, read.ticker) !== undefined
+    );
+  };
+  const added = [...told.transactions.values()]
+    .filter(isAddedPosition)
+    .filter((entry) => accountIds.has(entry.accountId) && isHeld(entry));
+  const { positions, accounts, liquidites, apportsNets } = added.reduce<Figures>(withAdded, state);
+  const left = positions.filter(
+    (line) => hasShares(line) || !accountIds.has(positionAccountId(line)),
+  );
+  return { positions: left, accounts, liquidites, apportsNets };
+}
+
+function withAdded(figures: Figures, entry: TradeEntry): Figures {
+  const { accountId, ticker, quantity, deviseInstrument: devise, fxRate, amountEur } = entry;
+  const words = findLine(figures.positions, { ticker, compteId: accountId });
+  if (!words) return figures;
+  const asOf = dayOfEntry(entry);
+  const bought: Position = {
+    ...words,
+    quantite: quantity,
+    prixRevient: -amountEur / quantity / fxRate,
+    devise,
+    ...(devise !== "EUR" && { eurRate: fxRate }),
+    asOf,
+  };
+  const payment = { date: asOf, montantEur: -amountEur, ligne: positionKey(words) };
+  return {
+    positions: withPurchase(figures.positions, bought),
+    ...withLinePaidIn(figures, accountId, payment, { isBesideJournal: false }),
+  };
+}

@@ -8,6 +8,7 @@ import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJ
 import { importIntoJournal } from "../core/portfolio/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
+import { readHoldings } from "../core/portfolio/readJournal";
 import type { Position } from "../core/portfolio/records";
 import type { ConfirmFields } from "../core/requests/dialogs";
 import { changeTogether } from "../core/storage/changeTogether";
@@ -141,7 +142,7 @@ function expected(ledger: Ledger) {
 }
 
 function shown() {
-  const holdings = { ...getState(), journal: currentEntries() };
+  const holdings = readHoldings(transactionStore.getState(), getState());
   const [account] = deriveAccountsFromJournal(holdings);
   const isKnown = account && (hasKnownContributions(account) || hasJournal());
   return {
@@ -206,7 +207,7 @@ const ACTS: Record<string, Act> = {
     if (kept.length === 0) return undefined;
     const gone = pick(random, kept);
     isMistake = random(2) === 0;
-    const holdings = { ...getState(), journal: currentEntries() };
+    const holdings = readHoldings(transactionStore.getState(), getState());
     const line = deriveEffectivePositions(holdings).find(
       ({ id, ticker }) => (id ?? ticker) === gone.ticker,
     );

@@ -9,7 +9,7 @@ import { sameSecurities } from "../journal/reading/securityNames";
 import { dayOfEntry, isToldByBroker, partOfTyped } from "../journal/reading/told";
 import type { JournalEntry, ToldEntry, TradeEntry } from "../journal/records";
 import { sharesAfter } from "../journal/sharesBefore";
-import { isOlderOpening, type OlderForm } from "../journal/storedJournal";
+import { byId, isOlderOpening, type OlderForm } from "../journal/storedJournal";
 import { withoutWrongFields } from "../storage/storedRecords";
 import { isRecord } from "../storage/storedValues";
 import type { Facts } from "./facts";
@@ -132,16 +132,16 @@ export function fromOlderJournal(facts: OlderFacts, form: OlderForm): OlderFacts
     const apart = lines.filter((line) => kept.has(line));
     return typedAccount(account, entries, { lines, apart }, facts.fxRates);
   });
-  // Where a file told more than was typed, nobody noted whether some of its rows had been left out: the
+  // Where a file told more money than was typed, nobody noted whether it lacked some of its rows: the
   // typed figure goes on holding.
   const opened = new Set(openings.map(({ accountId }) => accountId));
+  const isOfPartialFile = (entry: JournalEntry) =>
+    isToldByBroker(entry) && !isSecurityEntry(entry) && opened.has(entry.accountId);
+  const transactions = told.map((entry) =>
+    isOfPartialFile(entry) ? { ...entry, isOfPartialFile: true } : entry,
+  );
   return {
-    transactions: new Map(
-      told.map((entry) => {
-        const isOfPartialFile = isToldByBroker(entry) && opened.has(entry.accountId);
-        return [entry.id, isOfPartialFile ? { ...entry, isOfPartialFile } : entry];
-      }),
-    ),
+    transactions: byId(transactions),
     positions,
     accounts,
     marketSymbols: facts.marketSymbols,

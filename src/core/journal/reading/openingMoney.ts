@@ -33,62 +33,76 @@ const sum = (amounts: readonly number[]) => amounts.reduce((total, eur) => total
 const isPaymentOfBroker = (entry: Transaction) =>
   isToldByBroker(entry) && (entry.type === "CASH_DEPOSIT" || entry.type === "CASH_WITHDRAWAL");
 
+/** Whether it paid for these shares, and not for some that came on top of them. */
+const paidFor =
+  (shares: Transaction) =>
+  ({ day, line }: PaidIn) =>
+    line !== undefined && shares.opening?.day === day && shares.opening.lines?.includes(line);
+
+/** The cash that there was before all that is told, where so much was left on a day. */
+function cashBefore({ accountId, told, days, typed }: OpenedAccount, cash: TypedAmount): number {
+  const partOfCash = partOfTyped(told, cash.day);
+  const toldEur = computeAccountCash(partOfCash, accountId);
+  const cashEur = cash.eur - toldEur;
+  // Where nobody typed any cash, none is a guess: a file knows better, unless it lacks rows, or what
+  // was paid in for its purchases.
+  const isLacking = isPartial(days, cash.day) || !partOfCash.some(isPaymentOfBroker);
+  const isGuess = !typed.cash && !(typed.contributions && (isLacking || toldEur < 0));
+  const isOutdone = cashEur < 0 && reaches(days, cash.day) && told.some(isPaymentOfBroker);
+  const isRounded = !isLacking && isRounding(cashEur, cash.eur);
+  const isTold = isGuess || isOutdone || isRounded;
+  return isTold && partOfCash.some(isToldByBroker) ? 0 : cashEur;
+}
+
+/** What had been paid in before all that is told, but for what counts beside the journal. */
+function paidInBefore(
+  { accountId, told, days, shares, apart, typed }: OpenedAccount,
+  contributions: TypedAmount,
+  /** Neither cash nor shares were there before: so what is told tells all that was paid in, too. */
+  isWhole: boolean,
+): number {
+  const { paidIn = [] } = typed;
+  const partOfPaid = partOfTyped(told, contributions.day);
+  const isApart = ({ line }: PaidIn) => apart.some((one) => one.line === line);
+  const apartEur =
+    sum(apart.map(({ costEur }) => costEur)) - sum(paidIn.filter(isApart).map(({ eur }) => eur));
+  const paidInEur = contributions.eur - apartEur;
+  const leftEur = paidInEur - computeNetContributions(partOfPaid, accountId);
+  const isTold =
+    (isWhole || isRounding(leftEur, paidInEur)) &&
+    !isPartial(days, contributions.day) &&
+    partOfPaid.some(isPaymentOfBroker);
+  // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
+  const stillPaidIn = (payment: PaidIn) =>
+    isDayTold(days, payment.day)
+      ? -computeAccountCash(
+          shares.filter((entry) => paidFor(entry)(payment)),
+          accountId,
+        )
+      : payment.eur;
+  const laterEur = sum(paidIn.filter((payment) => !isApart(payment)).map(stillPaidIn));
+  return (isTold ? 0 : leftEur) + laterEur;
+}
+
 /** What an account had before what is told of it, and what had been paid in by then. */
 export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEntry)[] {
-  const { accountId, told, days, shares, apart, typed } = account;
+  const { accountId, told, shares, apart, typed } = account;
   const { contributions, paidIn = [] } = typed;
-  const cashIn = (entries: readonly Transaction[]) => computeAccountCash(entries, accountId);
-  const paidInto = (entries: readonly Transaction[]) => computeNetContributions(entries, accountId);
-
-  const paysFor =
-    ({ day, line }: PaidIn) =>
-    ({ opening }: Transaction) =>
-      line !== undefined && opening?.day === day && opening.lines?.includes(line) === true;
-  // Shares that were typed beside the journal say nothing of the cash that there was.
-  const ofBeginning = shares.filter((entry) => !paidIn.some((payment) => paysFor(payment)(entry)));
+  const costOf = (entries: readonly Transaction[]) => -computeAccountCash(entries, accountId);
   const dayTyped = (entries: readonly Transaction[]) =>
     latestDay(entries.map(({ opening }) => opening?.day));
+
+  // Shares that were typed beside the journal say nothing of the cash that there was.
+  const ofBeginning = shares.filter((entry) => !paidIn.some(paidFor(entry)));
   const lastDay = latestDay([contributions?.day, dayTyped(ofBeginning)]);
   const cash = typed.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
   const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
   if (!day) return [];
-
-  let cashEur = 0;
-  if (cash) {
-    const partOfCash = partOfTyped(told, cash.day);
-    const toldEur = cashIn(partOfCash);
-    cashEur = cash.eur - toldEur;
-    // Where nobody typed any cash, none is a guess: a file knows better, unless it lacks rows, or what
-    // was paid in for its purchases.
-    const isLacking = isPartial(days, cash.day) || !partOfCash.some(isPaymentOfBroker);
-    const isGuess = !typed.cash && !(contributions && (isLacking || toldEur < 0));
-    const isOutdone = cashEur < 0 && reaches(days, cash.day) && told.some(isPaymentOfBroker);
-    const isRounded = !isLacking && isRounding(cashEur, cash.eur);
-    const isTold = isGuess || isOutdone || isRounded;
-    if (isTold && partOfCash.some(isToldByBroker)) cashEur = 0;
-  }
-
-  const costEur = -cashIn(ofBeginning);
-  const apartEur = sum(apart.map((line) => line.costEur));
-  let contributionsEur = cashEur - cashIn(shares);
-  let typedPaidInEur = contributionsEur + apartEur;
-  if (contributions) {
-    const partOfPaid = partOfTyped(told, contributions.day);
-    const isApart = ({ line }: PaidIn) => apart.some((one) => one.line === line);
-    const paidInEur =
-      contributions.eur - apartEur + sum(paidIn.filter(isApart).map(({ eur }) => eur));
-    const leftEur = paidInEur - paidInto(partOfPaid);
-    // Neither cash nor shares were there before what is told: so it tells all that was paid in, too.
-    const isWhole = cashEur + costEur === 0;
-    const isRounded = isWhole || isRounding(leftEur, paidInEur);
-    const isTold = isRounded && !isPartial(days, contributions.day);
-    contributionsEur = isTold && partOfPaid.some(isPaymentOfBroker) ? 0 : leftEur;
-    // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
-    const stillPaidIn = (payment: PaidIn) =>
-      isDayTold(days, payment.day) ? -cashIn(shares.filter(paysFor(payment))) : payment.eur;
-    contributionsEur += sum(paidIn.filter((payment) => !isApart(payment)).map(stillPaidIn));
-    typedPaidInEur = contributions.eur + sum(paidIn.map(({ eur }) => eur));
-  }
+  const cashEur = cash ? cashBefore(account, cash) : 0;
+  const isWhole = cashEur + costOf(ofBeginning) === 0;
+  const contributionsEur = contributions
+    ? paidInBefore(account, contributions, isWhole)
+    : cashEur + costOf(shares);
 
   const firstDay = earliestDay([
     cash?.day,
@@ -102,24 +116,24 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     date: `${firstDay}T00:00:00.000Z`,
     notes: i18n.t("manualTx.handKeptCashNote"),
   };
-  const type = contributionsEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
+  const typedPaidInEur = contributions
+    ? contributions.eur + sum(paidIn.map(({ eur }) => eur))
+    : contributionsEur + sum(apart.map(({ costEur }) => costEur));
   const payment = {
     ...base,
     id: `typed:paid-in:${accountId}`,
-    type,
+    type: contributionsEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL",
     amountEur: contributionsEur,
     opening: { day, typedEur: typedPaidInEur },
   };
+  const toldCashEur = typed.cash ? -costOf(partOfTyped(told, typed.cash.day)) : 0;
   const rest = {
     ...base,
     id: `typed:cash:${accountId}`,
     type: "CORRECTION",
-    amountEur: cashEur - cashIn(shares) - contributionsEur,
+    amountEur: cashEur + costOf(shares) - contributionsEur,
     reason: "other",
-    opening: {
-      day,
-      typedEur: typed.cash ? cashEur + cashIn(partOfTyped(told, typed.cash.day)) : cashEur,
-    },
+    opening: { day, typedEur: cashEur + toldCashEur },
   };
   return ([payment, rest] as (CashEntry | CorrectionEntry)[]).filter(
     ({ amountEur }) => Math.abs(amountEur) >= 0.005,

@@ -1,9 +1,9 @@
-import { positionAccountId } from "../accounts/rules";
+import { envelopeOfAccountType, findAccount, positionAccountId } from "../accounts/rules";
 import { positionFromJournal } from "../journal/engine";
 import { dayOfEntry } from "../journal/reading/told";
 import type { ToldEntry, TradeEntry } from "../journal/records";
 import { withLinePaidIn } from "./contributions";
-import { findLine, hasShares, positionKey, withPurchase } from "./lines";
+import { findLine, hasShares, positionKey, withChanges, withPurchase } from "./lines";
 import { readJournal, type Told } from "./readJournal";
 import type { Position } from "./records";
 import type { PortfolioState } from "./state";
@@ -42,18 +42,30 @@ export function withoutJournalOf(
 
 function withAdded(figures: Figures, entry: TradeEntry): Figures {
   const { accountId, ticker, quantity, deviseInstrument: devise, fxRate, amountEur } = entry;
-  const words = findLine(figures.positions, { ticker, compteId: accountId });
-  if (!words) return figures;
+  const { type = "" } = findAccount(figures.accounts, accountId) ?? {};
   const asOf = dayOfEntry(entry);
-  const bought: Position = {
-    ...words,
+  const unnamed: Position = {
+    ticker,
+    nom: entry.instrumentName ?? ticker,
+    quantite: 0,
+    prixRevient: 0,
+    stopLoss: null,
+    devise,
+    type: "ACTION",
+    compte: envelopeOfAccountType(type),
+    compteId: accountId,
+  };
+  // No line has words for it where the user has corrected the entry into another share.
+  const words = findLine(figures.positions, { ticker, compteId: accountId }) ?? unnamed;
+  const bought = withChanges(words, {
     quantite: quantity,
     prixRevient: -amountEur / quantity / fxRate,
     devise,
-    ...(devise !== "EUR" && { eurRate: fxRate }),
+    eurRate: devise === "EUR" ? undefined : fxRate,
     asOf,
-  };
-  const payment = { date: asOf, montantEur: -amountEur, ligne: positionKey(words) };
+    versements: undefined,
+  });
+  const payment = { date: asOf, montantEur: -amountEur, ligne: positionKey(bought) };
   return {
     positions: withPurchase(figures.positions, bought),
     ...withLinePaidIn(figures, accountId, payment, { isBesideJournal: false }),

@@ -293,6 +293,12 @@ const ACTS: Record<string, Act> = {
     );
     return { cashEur: cashEur + changeEur };
   },
+  "a line goes while the account is archived": async (ledger, random) => {
+    await getState().archiveAccount(ACCOUNT);
+    const change = await ACTS["a line goes"]?.(ledger, random);
+    await getState().unarchiveAccount(ACCOUNT);
+    return change;
+  },
   "the journal is purged while the account is archived": async (ledger) => {
     if (!hasJournal()) return undefined;
     await getState().archiveAccount(ACCOUNT);
@@ -324,7 +330,9 @@ async function tell(seed: number): Promise<void> {
     const change = await ACTS[act]?.(ledger, random);
     if (!change) continue;
     ledger = { ...ledger, ...change };
-    story.push(`${today} ${act}${act === "a line goes" && isMistake ? " as a mistake" : ""}`);
+    story.push(
+      `${today} ${act}${act.startsWith("a line goes") && isMistake ? " as a mistake" : ""}`,
+    );
     expect(shown(), `seed ${seed}\n${story.join("\n")}`).toEqual(expected(ledger));
   }
 }

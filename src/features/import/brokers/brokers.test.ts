@@ -189,7 +189,7 @@ test("Fortuneo names securities by their cleaned label, and takes no fee for a d
     ["DIVIDEND", "2024-05-06", "LOREAL", 13.2],
     ["CASH_DEPOSIT", "2024-05-08", 1000],
   ]);
-  expect(result.warnings[1]?.reason).toContain("FRAIS DIVERS");
+  expect(result.warnings[0]?.reason).toContain("FRAIS DIVERS");
 });
 
 describe("Bourse Direct", () => {

@@ -11,6 +11,7 @@ import { changeWithAnswer } from "../storage/changeTogether";
 import { entriesIf, type Typed } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
 import { findLineRates, withLineRates } from "./lineRates";
+import { sharesBesideFiles } from "./linesInJournal";
 import { portfolioStore } from "./portfolioStore";
 import { withoutTypedFigures } from "./typedCorrections";
 
@@ -50,7 +51,7 @@ export function withImportedRows(
   { transactions, deleted }: ToldJournal,
   portfolio: Typed,
 ): ImportOutcome {
-  const { marketSymbols } = portfolio;
+  const { marketSymbols, positions } = portfolio;
   const figures = figuresKeptByHand(accountId, portfolio);
   const typedOn = new Set(figures.map(({ day }) => day));
   const told = rows.map((row) => {
@@ -66,28 +67,31 @@ export function withImportedRows(
   });
   const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
     told.filter((row) => !earlier.has(row));
-  return {
+  const outcome = {
     transactions: merged,
     addedCount,
     preservedCount: preservedIds.length,
     overlap,
-    besideKept:
-      figures.length > 0
-        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures)
-        : undefined,
+    besideKept: undefined,
   };
+  if (figures.length === 0) return outcome;
+  const news = newsOf(matchEarlierRows(transactions, told, marketSymbols));
+  const besideFiles = sharesBesideFiles(accountId, positions, merged.values(), marketSymbols);
+  const isTwice = typed === "both" && overlap.twice.length > 0;
+  const isCountedOnce = besideFiles.length + overlap.alike.length === 0 && !isTwice;
+  return { ...outcome, besideKept: rowsBesideKept(news, figures, { besideFiles, isCountedOnce }) };
 }
 
 /** What the account would hold in cash after the import. */
 export function cashAfterImport(
-  { transactions }: ImportOutcome,
+  { transactions, besideKept }: ImportOutcome,
   accountId: string,
   { kept }: CountingChoices,
   portfolio: Typed,
 ): number {
   const typed =
-    kept === "fileAlone"
-      ? { ...portfolio, ...withoutTypedFigures(portfolio, [accountId]) }
+    kept === "fileAlone" && besideKept
+      ? { ...portfolio, ...withoutTypedFigures(portfolio, accountId, besideKept.besideFiles) }
       : portfolio;
   return computeAccountCash(entriesIf({ ...typed, transactions }, accountId), accountId);
 }
@@ -106,8 +110,8 @@ export async function importIntoJournal(
       const rated = positions ? { ...portfolio, positions } : portfolio;
       const outcome = withImportedRows(rows, accountId, choices, journal, rated);
       const typed =
-        choices.kept === "fileAlone"
-          ? withoutTypedFigures(rated, [accountId])
+        choices.kept === "fileAlone" && outcome.besideKept
+          ? withoutTypedFigures(rated, accountId, outcome.besideKept.besideFiles)
           : positions && { positions };
       return { answer: outcome, changes: [{ transactions: outcome.transactions }, typed] };
     },

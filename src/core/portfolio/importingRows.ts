@@ -51,7 +51,7 @@ export function withImportedRows(
   { transactions, deleted }: ToldJournal,
   portfolio: Typed,
 ): ImportOutcome {
-  const { marketSymbols, positions } = portfolio;
+  const { marketSymbols } = portfolio;
   const figures = figuresKeptByHand(accountId, portfolio);
   const typedOn = new Set(figures.map(({ day }) => day));
   const told = rows.map((row) => {
@@ -67,19 +67,24 @@ export function withImportedRows(
   });
   const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
     told.filter((row) => !earlier.has(row));
-  const outcome = {
+  const besideFiles =
+    figures.length > 0
+      ? sharesBesideFiles(accountId, portfolio.positions, merged.values(), marketSymbols)
+      : [];
+  const isTwice = typed === "both" && overlap.twice.length > 0;
+  return {
     transactions: merged,
     addedCount,
     preservedCount: preservedIds.length,
     overlap,
-    besideKept: undefined,
+    besideKept:
+      figures.length > 0
+        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures, {
+            besideFiles,
+            isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
+          })
+        : undefined,
   };
-  if (figures.length === 0) return outcome;
-  const news = newsOf(matchEarlierRows(transactions, told, marketSymbols));
-  const besideFiles = sharesBesideFiles(accountId, positions, merged.values(), marketSymbols);
-  const isTwice = typed === "both" && overlap.twice.length > 0;
-  const isCountedOnce = besideFiles.length + overlap.alike.length === 0 && !isTwice;
-  return { ...outcome, besideKept: rowsBesideKept(news, figures, { besideFiles, isCountedOnce }) };
 }
 
 /** What the account would hold in cash after the import. */

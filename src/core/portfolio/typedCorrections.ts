@@ -12,7 +12,6 @@ import { dayOfEntry } from "../journal/reading/told";
 import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
 import { withAccount, withAmounts } from "./accounts/changedAccounts";
 import { type PositionChanges, positionKey, withChanges } from "./lines";
-import type { SharesBesideFiles } from "./linesInJournal";
 import type { Position } from "./records";
 import type { PortfolioState } from "./state";
 import { belongsInJournal } from "./typedFigures";
@@ -191,7 +190,7 @@ export function withoutFigures(state: Figures, figure: Transaction): Partial<Fig
 export function withoutTypedFigures(
   state: Figures,
   accountId: string,
-  besideFiles: readonly SharesBesideFiles[],
+  besideFiles: readonly { line?: Position | undefined }[],
 ): Figures {
   const kept = new Set(besideFiles.map(({ line }) => line));
   const isTold = (line: Position) =>

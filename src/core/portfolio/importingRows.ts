@@ -11,6 +11,7 @@ import { changeWithAnswer } from "../storage/changeTogether";
 import { holdingsIf, type Typed } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
 import { findLineRates, withLineRates } from "./lineRates";
+import { sharesBesideFiles } from "./linesInJournal";
 import { portfolioStore } from "./portfolioStore";
 import { withoutTypedFigures } from "./typedCorrections";
 
@@ -66,6 +67,11 @@ export function withImportedRows(
   });
   const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
     told.filter((row) => !earlier.has(row));
+  const besideFiles =
+    figures.length > 0
+      ? sharesBesideFiles(accountId, portfolio.positions, merged.values(), marketSymbols)
+      : [];
+  const isTwice = typed === "both" && overlap.twice.length > 0;
   return {
     transactions: merged,
     addedCount,
@@ -73,21 +79,24 @@ export function withImportedRows(
     overlap,
     besideKept:
       figures.length > 0
-        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures)
+        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures, {
+            besideFiles,
+            isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
+          })
         : undefined,
   };
 }
 
 /** What the account would hold in cash after the import. */
 export function cashAfterImport(
-  { transactions }: ImportOutcome,
+  { transactions, besideKept }: ImportOutcome,
   accountId: string,
   { kept }: CountingChoices,
   portfolio: Typed,
 ): number {
   const typed =
-    kept === "fileAlone"
-      ? { ...portfolio, ...withoutTypedFigures(portfolio, [accountId]) }
+    kept === "fileAlone" && besideKept
+      ? { ...portfolio, ...withoutTypedFigures(portfolio, accountId, besideKept.besideFiles) }
       : portfolio;
   return computeAccountCash(holdingsIf({ ...typed, transactions }, accountId).journal, accountId);
 }
@@ -106,8 +115,8 @@ export async function importIntoJournal(
       const rated = positions ? { ...portfolio, positions } : portfolio;
       const outcome = withImportedRows(rows, accountId, choices, journal, rated);
       const typed =
-        choices.kept === "fileAlone"
-          ? withoutTypedFigures(rated, [accountId])
+        choices.kept === "fileAlone" && outcome.besideKept
+          ? withoutTypedFigures(rated, accountId, outcome.besideKept.besideFiles)
           : positions && { positions };
       return { answer: outcome, changes: [{ transactions: outcome.transactions }, typed] };
     },

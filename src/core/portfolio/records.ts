@@ -93,7 +93,7 @@ export interface PortfolioDocument {
   tickerSectors: Record<string, string>;
   /** What to ask the market for, by a ticker of the journal that is an ISIN or a name. */
   marketSymbols: Record<string, string>;
-  /** By the same tickers, what the market says they are: "EQUITY", "ETF" or "MUTUALFUND". */
+  /** By the same tickers, what the market says they are: "EQUITY", "ETF", "MUTUALFUND", or `NO_SYMBOL`. */
   marketKinds: Record<string, string>;
   isDemoMode: boolean;
   /** Stored records that this version can't read: they go back into their lists. */

@@ -183,26 +183,25 @@ export function withoutFigures(state: Figures, figure: Transaction): Partial<Fig
     : withCorrectedAmount(state, figure, { ...figure, amountEur: 0 } as JournalEntry);
 }
 
-function withoutAmounts(state: Figures, accountIds: readonly string[]): Partial<Figures> {
-  return accountIds.reduce<Pick<Figures, "accounts" | "liquidites" | "apportsNets">>(
-    (current, id) => {
-      const changed = withAmounts(current, id, { liquidites: 0, apportsNets: 0 });
-      const accounts = withAccount(changed.accounts, id, (account) => {
-        const { liquiditesAsOf: _, apportsNetsAsOf: __, ...others } = account;
-        return others;
-      });
-      return { ...changed, accounts };
-    },
-    state,
-  );
-}
-
-/** Nothing of what was typed of these accounts counts any more: a file tells their whole story. */
-export function withoutTypedFigures(state: Figures, accountIds: readonly string[]) {
+/**
+ * Nothing of what was typed of an account counts any more, as a file tells its whole story: but for
+ * the shares of which it says nothing.
+ */
+export function withoutTypedFigures(
+  state: Figures,
+  accountId: string,
+  besideFiles: readonly { line?: Position | undefined }[],
+): Figures {
+  const kept = new Set(besideFiles.map(({ line }) => line));
   const isTold = (line: Position) =>
-    belongsInJournal(line) && accountIds.includes(positionAccountId(line));
+    belongsInJournal(line) && positionAccountId(line) === accountId && !kept.has(line);
+  const { accounts, ...sums } = withAmounts(state, accountId, { liquidites: 0, apportsNets: 0 });
   return {
-    ...withoutAmounts(state, accountIds),
+    ...sums,
+    accounts: withAccount(accounts, accountId, (account) => {
+      const { liquiditesAsOf: _, apportsNetsAsOf: __, ...others } = account;
+      return others;
+    }),
     positions: state.positions.map((line) => (isTold(line) ? withoutShares(line) : line)),
   };
 }

@@ -13,7 +13,7 @@ import { withNamesOf } from "./namesOfBoth";
 import { sameSecurities } from "./reading/securityNames";
 import type { ToldEntry } from "./records";
 import {
-  isKnownByLine,
+  hasIdOfAnyRow,
   isOfOneBroker,
   isOfOneOrder,
   mayBeOneRow,
@@ -111,7 +111,7 @@ function matchRows(
     ),
   );
   // Corrected beyond recognition: the id alone tells the row.
-  match((entry) => (isKnownByLine(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
+  match((entry) => (hasIdOfAnyRow(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
   return earlier;
 }
 
@@ -127,9 +127,10 @@ function withKnownDetails(entry: ToldEntry, known: ToldEntry): ToldEntry {
   return { ...row, ratio, ...(splitDay && { splitDay }) };
 }
 
-function freeId(journal: Journal, id: string): string {
+/** Not that of a deleted row either: its next file is to find it again. */
+function freeId(known: readonly Journal[], id: string): string {
   let free = id;
-  for (let rank = 2; journal.has(free); rank += 1) free = `${id}#${rank}`;
+  for (let rank = 2; known.some((entries) => entries.has(free)); rank += 1) free = `${id}#${rank}`;
   return free;
 }
 
@@ -191,7 +192,7 @@ export function mergeImportedTransactions(
       merged.set(stored.id, withNamesOf(stored, entry));
       continue;
     }
-    const id = stored?.id === entry.id ? entry.id : freeId(merged, entry.id);
+    const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
     const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
     if (told.userEdited) preservedIds.push(id);
     if (!stored && !isTyped(entry)) addedCount += 1;

@@ -28,7 +28,9 @@ interface MergedJournal {
   merged: ReadonlyMap<string, ToldEntry>;
   /** Operations that nobody had told before. */
   addedCount: number;
-  /** Entries that hold what the user typed, or corrected: the import left that alone. */
+  /** Rows that an earlier file has told, and the user has deleted: they stay away. */
+  deletedCount: number;
+  /** Entries that hold the figures that the user typed, or corrected: the import left them alone. */
   preservedIds: string[];
 }
 
@@ -168,7 +170,7 @@ export function mergeImportedTransactions(
   { decision, deleted = new Map(), marketSymbols }: ImportedFile = {},
 ): MergedJournal {
   const incoming = withRanks(rows);
-  const { takeOver, isTyped, removedIds } = createTakeover(journal, decision);
+  const { takeOver, isTyped, keepsTyped, removedIds } = createTakeover(journal, decision);
   const merged = new Map(journal);
   for (const id of removedIds) merged.delete(id);
   const all = deleted.size > 0 ? new Map([...deleted, ...merged]) : merged;
@@ -180,10 +182,14 @@ export function mergeImportedTransactions(
   }
   const preservedIds: string[] = [];
   let addedCount = 0;
+  let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
     const { formerAmounts: _, ...entry } = imported;
-    if (stored && !journal.has(stored.id)) continue;
+    if (stored && !journal.has(stored.id)) {
+      deletedCount += 1;
+      continue;
+    }
     if (stored?.userEdited) {
       preservedIds.push(stored.id);
       continue;
@@ -194,11 +200,11 @@ export function mergeImportedTransactions(
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
     const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
-    if (told.userEdited) preservedIds.push(id);
+    if (keepsTyped(entry)) preservedIds.push(id);
     if (!stored && !isTyped(entry)) addedCount += 1;
     const row = id === told.id ? told : { ...told, id };
     // A row that is read again tells nothing new.
     merged.set(id, stored && JSON.stringify(stored) === JSON.stringify(row) ? stored : row);
   }
-  return { merged, preservedIds, addedCount };
+  return { merged, preservedIds, addedCount, deletedCount };
 }

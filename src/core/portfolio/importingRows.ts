@@ -1,3 +1,4 @@
+import { requireAccount } from "../accounts/rules";
 import type { ImportedRow } from "../journal/earlierReadings";
 import { computeAccountCash } from "../journal/engine";
 import { matchEarlierRows, mergeImportedTransactions } from "../journal/importMerge";
@@ -32,6 +33,8 @@ export interface ImportOutcome {
   transactions: ReadonlyMap<string, ToldEntry>;
   /** How many of the rows are news. */
   addedCount: number;
+  /** How many he has deleted: they stay away. */
+  deletedCount: number;
   /** How many entries stay as the user made them. */
   preservedCount: number;
   /** What he had typed too, entry by entry. */
@@ -59,7 +62,7 @@ export function withImportedRows(
   });
   const overlap = findTypedOverlap(transactions, told, marketSymbols);
   const decision = { ...overlap, choice: typed };
-  const { merged, preservedIds, addedCount } = mergeImportedTransactions(transactions, told, {
+  const { merged, preservedIds, ...counts } = mergeImportedTransactions(transactions, told, {
     marketSymbols,
     decision,
     deleted,
@@ -67,8 +70,8 @@ export function withImportedRows(
   const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
     told.filter((row) => !earlier.has(row));
   return {
+    ...counts,
     transactions: merged,
-    addedCount,
     preservedCount: preservedIds.length,
     overlap,
     besideKept:
@@ -92,7 +95,7 @@ export function cashAfterImport(
   return computeAccountCash(entriesIf({ ...typed, transactions }, accountId), accountId);
 }
 
-/** Brings the rows of a broker's file into the journal of an account. */
+/** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */
 export async function importIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
@@ -102,6 +105,7 @@ export async function importIntoJournal(
   return changeWithAnswer(
     [transactionStore.document, portfolioStore.document],
     (journal, portfolio) => {
+      requireAccount(portfolio.accounts, accountId);
       const positions = withLineRates(portfolio.positions, rates);
       const rated = positions ? { ...portfolio, positions } : portfolio;
       const outcome = withImportedRows(rows, accountId, choices, journal, rated);

@@ -70,8 +70,10 @@ export interface ScissionRecord {
 
 /** What the import must know of an entry before it is written, and the journal never keeps. */
 export interface ReadingNotes {
-  /** The currency that the amounts in EUR are still in: the file has no rate for them. */
+  /** The currency that the amounts in EUR are still in. */
   amountsIn?: string;
+  /** The file's own rate of that currency: EUR for one unit, or units for one EUR. */
+  givenRate?: number;
   /** What an earlier import may have taken for the amount of this row. */
   formerAmounts?: number[];
   /** What the row's id was hashed of, beside the account. */
@@ -124,7 +126,7 @@ export interface BrokerImporter {
   hasOnlyNames?: true;
   /** Of several accounts in one file, the columns that tell whose a row is: the first that is filled. */
   accountColumns?: readonly string[];
-  /** What these columns call the customer's main account, where that is no name to show. */
+  /** What these columns call the customer's securities account, where that is no name to show. */
   mainAccountId?: string;
   /** Reads only the file, and never raises. */
   detect: (file: ImportedFile) => boolean;

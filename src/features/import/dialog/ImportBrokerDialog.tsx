@@ -13,6 +13,7 @@ import { DemoLockedDialog } from "../DemoLockedDialog";
 import { ColumnMappingEditor } from "./ColumnMappingEditor";
 import { FileStep } from "./FileStep";
 import { ForecastNotices } from "./ForecastNotices";
+import { summaryOf } from "./finished";
 import { ImportPreview } from "./ImportPreview";
 import { SpinoffDesignationPanel } from "./SpinoffDesignationPanel";
 import { SymbolProposals } from "./SymbolProposals";
@@ -100,7 +101,7 @@ function Preview({ run }: { run: BrokerImport }) {
       <SymbolProposals proposals={market?.proposals ?? []} onChoose={run.chooseSymbol} />
       {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}
       {market ? (
-        <ForecastNotices {...run} />
+        <ForecastNotices run={run} />
       ) : (
         <Notice withoutIcon>{t(`${TEXTS}.enrichment.securities`)}</Notice>
       )}
@@ -172,13 +173,12 @@ function Done({ run: { preview, committed } }: { run: BrokerImport }) {
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   if (!preview || !committed) return null;
   const warnings = preview.warnings.filter(({ row }) => row !== 0).length;
-  const kind = committed.kind === "positions_snapshot" ? "Positions" : "Transactions";
   const filled = accounts.filter(({ id }) => committed.accountIds.includes(id));
   return (
     <div role="status" className="flex flex-col items-center gap-3 py-8 text-center">
       <CircleCheck aria-hidden size={40} className="text-gain" />
       <p className="text-lg font-semibold">{t(`${TEXTS}.done.title`)}</p>
-      <p>{t(`${TEXTS}.done.summary${kind}`, { count: committed.count })}</p>
+      <p>{summaryOf(committed)}</p>
       <p className="font-medium">{filled.map(accountDisplayLabel).join(" · ")}</p>
       {warnings > 0 && (
         <p className="text-sm text-muted">{t(`${TEXTS}.done.warnings`, { count: warnings })}</p>

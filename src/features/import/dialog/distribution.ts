@@ -1,5 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
-import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { findAccount, isPeaTypeAccount } from "../../../core/accounts/rules";
 import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
 import { i18n } from "../../../i18n/i18n";
 import type { SourceAccount } from "../reader/sourceAccounts";
@@ -21,6 +21,12 @@ export function initialDistribution(
       return [id, account?.id ?? ""];
     }),
   );
+}
+
+/** Another window may have deleted an account that was chosen here. */
+export function amongAccounts(distribution: Distribution, accounts: readonly Account[]) {
+  const isLeft = (id: string) => id === NOT_IMPORTED || findAccount(accounts, id) !== undefined;
+  return new Map(Array.from(distribution, ([source, id]) => [source, isLeft(id) ? id : ""]));
 }
 
 export function isEnvelopeMismatch(source: SourceAccount, account: Account | undefined): boolean {

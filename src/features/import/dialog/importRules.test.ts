@@ -123,7 +123,7 @@ test("entries made by hand don't say which broker an account has", () => {
 
 test("columns are remembered for files with the same headers, each for one role", () => {
   rememberColumnMapping(["Daté", "Montant  net"], { date: "Daté" });
-  expect(recallColumnMapping(["montant net", "date"])).toEqual({ date: "Daté" });
+  expect(recallColumnMapping(["MONTANT NET", "DATE"])).toEqual({ date: "DATE" });
   expect(recallColumnMapping(["date"])).toBeUndefined();
   expect(withRole({ fee: "C", date: "D" }, "amount", "C")).toEqual({ date: "D", amount: "C" });
   localStorage.setItem("kvn.brokerImport.mappingMemory", "[broken");

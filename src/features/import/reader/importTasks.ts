@@ -16,7 +16,7 @@ export interface FileOverview {
   /** The first value of each column that has one. */
   samples: ReadonlyMap<string, string>;
   rowCount: number;
-  /** The accounts at the broker; empty unless the file covers several. */
+  /** The accounts at the broker, as far as the file names them. */
   sources: SourceAccount[];
 }
 
@@ -34,8 +34,7 @@ function overviewOf(file: ImportedFile): FileOverview {
     if (sample !== undefined) samples.set(column, sample);
   }
   const importerId = detectImporter(file)?.id;
-  const accounts = importerId ? listSourceAccounts(file) : [];
-  const sources = accounts.length > 1 ? accounts : [];
+  const sources = importerId ? listSourceAccounts(file) : [];
   return { importerId, columns, samples, rowCount: rows.length, sources };
 }
 

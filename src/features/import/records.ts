@@ -18,6 +18,8 @@ export interface ImportSheet {
 export interface ImportedFile {
   sheets: ImportSheet[];
   fileFormat: "csv" | "xlsx" | "pdf";
+  /** The names of the other tables in the archive that this one came from. */
+  besideIt?: string[];
 }
 
 export interface ImportMessage {
@@ -122,6 +124,10 @@ export interface BrokerImporter {
   displayNameKey?: string;
   /** Reads the tables of any broker: the user may name their columns, and whose they are stays unknown. */
   isForAnyBroker?: true;
+  /** Knows these files only to refuse them. */
+  hasNoSecurities?: true;
+  /** The sheets of a workbook that it reads, where that isn't the first alone. */
+  sheetsRead?: (file: ImportedFile) => readonly (ImportSheet | undefined)[];
   /** The files give a security's name alone, neither symbol nor ISIN. */
   hasOnlyNames?: true;
   /** Of several accounts in one file, the columns that tell whose a row is: the first that is filled. */

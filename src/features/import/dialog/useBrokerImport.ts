@@ -22,7 +22,7 @@ import {
 } from "./distribution";
 import { joinParts, readParts } from "./fileParts";
 import type { Finished } from "./finished";
-import { rememberColumnMapping, withRole } from "./mappingMemory";
+import { isMappingSufficient, rememberColumnMapping, withRole } from "./mappingMemory";
 import { type OpenedFile, openFile, readingFailure } from "./openFile";
 import { agreedSymbols } from "./proposedSymbols";
 import { type MarketAnswer, searchMarket } from "./searchMarket";
@@ -147,6 +147,11 @@ export function useBrokerImport({
     [preview],
   );
 
+  /** A table in which nobody has found securities yet. */
+  const isForeign =
+    opened !== null &&
+    opened.overview.importerId === undefined &&
+    !isMappingSufficient(opened.mapping);
   const sources = opened?.overview.sources ?? [];
   const isDistributed = sources.length > 1;
   const distribution = useMemo(
@@ -240,6 +245,7 @@ export function useBrokerImport({
     error,
     opened,
     preview,
+    isForeign,
     market,
     accounts,
     committed,

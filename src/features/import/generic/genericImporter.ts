@@ -275,9 +275,7 @@ export const genericImporter: BrokerImporter = {
     const isSnapshot = !isJournal && hasPositionsMinimum(matched);
     const meta = { columnMapping: Object.fromEntries(byRole) };
     if (!isJournal && !isSnapshot) {
-      const text =
-        "Le parser générique n'a pas identifié assez de colonnes pour tenter un parsing (date + (isin|ticker) + (type|amount) requis).";
-      collector.add(0, refused(text));
+      collector.add(0, refused(i18n.t("brokerImport.noSecurities")));
       return collector.finish(sheet.rows.length, { meta });
     }
     const parse = isSnapshot ? parsePosition : parseRow;

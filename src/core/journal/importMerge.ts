@@ -28,7 +28,9 @@ interface MergedJournal {
   merged: ReadonlyMap<string, ToldEntry>;
   /** Operations that nobody had told before. */
   addedCount: number;
-  /** Rows that an earlier file has told, and the user has deleted: they stay away. */
+  /** Rows that the journal has from an earlier file. */
+  knownCount: number;
+  /** Rows of an earlier file that the user has deleted: they stay away. */
   deletedCount: number;
   /** Entries that hold the figures that the user typed, or corrected: the import left them alone. */
   preservedIds: string[];
@@ -182,6 +184,7 @@ export function mergeImportedTransactions(
   }
   const preservedIds: string[] = [];
   let addedCount = 0;
+  let knownCount = 0;
   let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
@@ -190,6 +193,7 @@ export function mergeImportedTransactions(
       deletedCount += 1;
       continue;
     }
+    if (stored) knownCount += 1;
     if (stored?.userEdited) {
       preservedIds.push(stored.id);
       continue;
@@ -206,5 +210,5 @@ export function mergeImportedTransactions(
     // A row that is read again tells nothing new.
     merged.set(id, stored && JSON.stringify(stored) === JSON.stringify(row) ? stored : row);
   }
-  return { merged, preservedIds, addedCount, deletedCount };
+  return { merged, preservedIds, addedCount, knownCount, deletedCount };
 }

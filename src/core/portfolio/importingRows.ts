@@ -33,7 +33,9 @@ export interface ImportOutcome {
   transactions: ReadonlyMap<string, ToldEntry>;
   /** How many of the rows are news. */
   addedCount: number;
-  /** How many he has deleted: they stay away. */
+  /** How many the journal has from an earlier file. */
+  knownCount: number;
+  /** How many the user has deleted: they stay away. */
   deletedCount: number;
   /** How many entries stay as the user made them. */
   preservedCount: number;

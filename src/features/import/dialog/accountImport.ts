@@ -67,12 +67,10 @@ export function importForAccount(
 
 /** What the user is to know before he imports. */
 export interface ImportForecast
-  extends Pick<ImportOutcome, "overlap" | "besideKept" | "deletedCount"> {
+  extends Pick<ImportOutcome, "overlap" | "besideKept" | "knownCount" | "deletedCount"> {
   accountId: string;
   /** How many rows or positions the account takes. */
   takenCount: number;
-  /** Rows that an earlier import has brought. */
-  knownCount: number;
   /** What the cash would fall to, where nothing in the file pays for its purchases. */
   missingCashEur: number | undefined;
   /** Positions that stay as they are: the journal counts their securities. */
@@ -103,8 +101,7 @@ export function forecastImport(
   portfolio: Typed,
 ): ImportForecast {
   const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
-  const { overlap, besideKept, addedCount, deletedCount } = outcome;
-  const typedCount = choices.typed === "both" ? 0 : overlap.twice.length;
+  const { overlap, besideKept, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
   const cashEur = isPaidFor ? 0 : cashAfterImport(outcome, accountId, choices, portfolio);
   const lines = snapshot.map(({ line }) => line);
@@ -115,7 +112,7 @@ export function forecastImport(
     overlap,
     besideKept,
     deletedCount,
-    knownCount: entries.length - addedCount - typedCount - deletedCount,
+    knownCount,
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     toldByJournal: lines.filter((line) => told.has(line)),
     replaced: replacedLines(

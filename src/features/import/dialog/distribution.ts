@@ -10,14 +10,23 @@ const TEXTS = "txDialogs.importBroker.repartition";
 /** Where each source account goes: "" for nothing chosen yet, `NOT_IMPORTED`, or an account's id. */
 export type Distribution = ReadonlyMap<string, string>;
 
+/** Whether the account is of the kind that the file names. */
+export function isOfEnvelope(
+  { type }: Pick<Account, "type">,
+  envelope: SourceAccount["enveloppeDevinee"],
+): boolean {
+  return envelope === "pea" ? isPeaTypeAccount({ type }) : type === envelope;
+}
+
 export function initialDistribution(
   sources: readonly SourceAccount[],
   accounts: readonly Account[],
 ): Distribution {
-  const free = accounts.filter(({ type, archivedAt }) => !archivedAt && isPeaTypeAccount({ type }));
+  const free = new Set(accounts.filter(({ archivedAt }) => !archivedAt));
   return new Map(
     sources.map(({ id, enveloppeDevinee }) => {
-      const account = enveloppeDevinee === "pea" ? free.shift() : undefined;
+      const account = [...free].find((candidate) => isOfEnvelope(candidate, enveloppeDevinee));
+      if (account) free.delete(account);
       return [id, account?.id ?? ""];
     }),
   );

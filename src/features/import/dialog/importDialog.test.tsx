@@ -108,7 +108,6 @@ describe("a file of two accounts", () => {
   test("asks about each one apart, and counts each answer there", async () => {
     await transactionStore.getState().replaceAll([typed("cto", 4), typed("pea", 7)]);
     open(file);
-    await userEvent.selectOptions(await screen.findByLabelText("Compte KVN pour DEFAULT"), "cto");
     const ofPea = within(await screen.findByRole("region", { name: "Mon PEA" }));
     const ofCto = within(screen.getByRole("region", { name: "Mes titres" }));
     await userEvent.selectOptions(ofPea.getByLabelText("À l’import"), "both");
@@ -127,8 +126,7 @@ describe("a file of two accounts", () => {
   test("takes nothing in for an account that was deleted meanwhile", async () => {
     open(file);
     const choice = await screen.findByLabelText("Compte KVN pour DEFAULT");
-    await userEvent.selectOptions(choice, "cto");
-    await whenReady();
+    await whenReady(); // both are proposed, as the file names them
     act(() => portfolioStore.setState({ accounts: [PEA] }));
     expect(await importButton()).toBeDisabled();
     expect(choice).toHaveValue("");

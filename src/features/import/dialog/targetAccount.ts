@@ -5,6 +5,7 @@ import type { Transaction } from "../../../core/journal/records";
 import type { SourceAccount } from "../reader/sourceAccounts";
 import type { BrokerImporter } from "../records";
 import { brokerImporters } from "../registry";
+import { isOfEnvelope } from "./distribution";
 
 export type TargetStatus = "ok" | "partial" | "blocked";
 
@@ -28,9 +29,7 @@ export function suggestTargetAccount(
   const open = accounts.filter((account) => !account.archivedAt);
   const base = accounts.find((account) => account.id === defaultAccountId) ?? open[0];
   if (envelope) {
-    const isNamed = (account: Account) =>
-      envelope === "pea" ? isPeaTypeAccount(account) : account.type === envelope;
-    return (base && isNamed(base) ? base : open.find(isNamed))?.id;
+    return [...(base ? [base] : []), ...open].find((one) => isOfEnvelope(one, envelope))?.id;
   }
   const isIneligible = eligibility.totalTrades > 0 && eligibility.anyIneligible;
   const instead =

@@ -184,6 +184,12 @@ describe("a table without securities", () => {
     expect(screen.queryByTestId("import-preview")).toBeNull();
   });
 
+  test("isn't taken for a broker's because of the names of its columns", async () => {
+    open(["Date;Code;Libellé;Montant", "05/03/2026;CB;CARREFOUR;-45,10"]);
+    expect(await screen.findByText("KVN ne trouve pas de titres dans ce fichier.")).toBeVisible();
+    expect(screen.queryByTestId("import-preview")).toBeNull();
+  });
+
   test("of anybody else too, but whoever knows better may name its columns", async () => {
     open(["Quand;Quoi;Combien", "05/03/2024;TTE.PA;-20"]);
     expect(await screen.findByText("KVN ne trouve pas de titres dans ce fichier.")).toBeVisible();

@@ -18,6 +18,8 @@ export interface OpenedFile {
   /** Of a table whose columns the user may name. */
   mapping: ColumnMapping;
   isMappingRecalled: boolean;
+  /** The user has named columns himself. */
+  isMappedByHand?: boolean;
 }
 
 /** Told in its own words; any other failure comes from the reading of the file. */

@@ -107,7 +107,7 @@ export function useBrokerImport({
     if (!opened) return;
     const isLatest = startRun();
     const mapping = withRole(opened.mapping, role, column);
-    const remapped = { ...opened, mapping, isMappingRecalled: false };
+    const remapped = { ...opened, mapping, isMappingRecalled: false, isMappedByHand: true };
     setOpened(remapped);
     setMarket(null);
     setError(null);
@@ -147,11 +147,12 @@ export function useBrokerImport({
     [preview],
   );
 
-  /** A table in which nobody has found securities yet. */
+  /** A table in which nobody has found securities yet. Its rows tell more once its columns are named. */
   const isForeign =
-    opened !== null &&
-    opened.overview.importerId === undefined &&
-    !isMappingSufficient(opened.mapping);
+    opened?.importer.isForAnyBroker === true &&
+    preview !== null &&
+    importableCount(preview) === 0 &&
+    !(opened.isMappedByHand && isMappingSufficient(opened.mapping));
   const sources = opened?.overview.sources ?? [];
   const isDistributed = sources.length > 1;
   const distribution = useMemo(

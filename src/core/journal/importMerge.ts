@@ -32,7 +32,7 @@ interface MergedJournal {
   knownCount: number;
   /** Rows of an earlier file that the user has deleted: they stay away. */
   deletedCount: number;
-  /** Entries that hold the figures that the user typed, or corrected: the import left them alone. */
+  /** Rows that the user had edited since an earlier file: the import left them alone. */
   preservedIds: string[];
 }
 
@@ -172,7 +172,7 @@ export function mergeImportedTransactions(
   { decision, deleted = new Map(), marketSymbols }: ImportedFile = {},
 ): MergedJournal {
   const incoming = withRanks(rows);
-  const { takeOver, isTyped, keepsTyped, removedIds } = createTakeover(journal, decision);
+  const { takeOver, isTyped, removedIds } = createTakeover(journal, decision);
   const merged = new Map(journal);
   for (const id of removedIds) merged.delete(id);
   const all = deleted.size > 0 ? new Map([...deleted, ...merged]) : merged;
@@ -204,7 +204,6 @@ export function mergeImportedTransactions(
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
     const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
-    if (keepsTyped(entry)) preservedIds.push(id);
     if (!stored && !isTyped(entry)) addedCount += 1;
     const row = id === told.id ? told : { ...told, id };
     // A row that is read again tells nothing new.

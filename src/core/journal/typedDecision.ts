@@ -76,9 +76,6 @@ export function createTakeover(
 
     isTyped: (row: ToldEntry) => typedOf.has(row.id),
 
-    /** Whether it counts with his figures. */
-    keepsTyped: (row: ToldEntry) => choice === "typed" && typedOf.has(row.id),
-
     takeOver(row: ToldEntry): ToldEntry {
       const typed = typedOf.get(row.id);
       if (!typed) return row;

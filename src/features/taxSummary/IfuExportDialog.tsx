@@ -103,7 +103,7 @@ function OpenDialog(props: OpenDialogProps) {
   const exports = useTaxExports(entries, accounts, options);
 
   const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
-  const { cryptoSold } = summary;
+  const { cryptoLeftOut } = summary;
   const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
   const isHousehold = titulaires.length >= 2;
   const account = accounts.find(({ id }) => id === scope);
@@ -217,10 +217,10 @@ function OpenDialog(props: OpenDialogProps) {
             <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
           </Notice>
         )}
-        {cryptoSold.length > 0 && (
+        {cryptoLeftOut.length > 0 && (
           <Notice
             tone="warning"
-            title={t("ifuExport.cryptoTitle", { year, names: cryptoSold.join(", ") })}
+            title={t("ifuExport.cryptoTitle", { year, names: cryptoLeftOut.join(", ") })}
           >
             <p className="text-sm">{t("ifuExport.cryptoBody")}</p>
           </Notice>
@@ -231,7 +231,7 @@ function OpenDialog(props: OpenDialogProps) {
             <SummaryPreview summary={summary} />
           </>
         ) : (
-          !((account && hasTaxedWithdrawal) || cryptoSold.length > 0) && (
+          !((account && hasTaxedWithdrawal) || cryptoLeftOut.length > 0) && (
             <NothingToDeclare account={account} />
           )
         )}

@@ -22,7 +22,7 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
 export function warningLines(summary: TaxSummary, named: number): string[][] {
   const { problematicSplits: splits, oversoldSales: oversold, year } = summary;
   const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
-  const { entriesAtTypedRate: typed, cryptoSold } = summary;
+  const { entriesAtTypedRate: typed, cryptoLeftOut } = summary;
   const warnings: string[][] = [];
   if (splits.length > 0) {
     const names = someOf(splits, named, ({ ticker, splitType, splitDate, sellsAfterCount }) => {
@@ -68,10 +68,10 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       "Action : indiquez leur date d'achat dans le journal, puis refaites ce document.",
     ]);
   }
-  if (cryptoSold.length > 0) {
+  if (cryptoLeftOut.length > 0) {
     warnings.push([
-      `[!] À DÉCLARER À PART — crypto-actifs vendus en ${year} : ${someOf(cryptoSold, named, String)}.`,
-      "Ces cases ne les comprennent pas : ils se déclarent sur le formulaire 2086.",
+      `[!] À DÉCLARER À PART — crypto-actifs de ${year} : ${someOf(cryptoLeftOut, named, String)}.`,
+      "Ces cases ne les comprennent pas : leurs ventes se déclarent sur le formulaire 2086.",
     ]);
   }
   if (envelopes.length > 0) {

@@ -198,8 +198,8 @@ describe("a household's return of 2025", () => {
   });
 });
 
-it("leaves crypto-assets to their own form, wherever they are held, and names those that were sold", () => {
-  const held = [account("cto", "cto"), account("wallet", "crypto")];
+it("leaves crypto-assets to their own form, wherever they are held, and names them", () => {
+  const held = [account("cto", "cto"), account("wallet", "crypto"), account("av", "av")];
   const trades = (accountId: string, security: Partial<TradeEntry>, year = 2024) => [
     buy(1, 100, { accountId, ...security, date: "2023-01-01" }),
     sell(1, 300, { accountId, ...security, date: `${year}-05-01` }),
@@ -215,16 +215,17 @@ it("leaves crypto-assets to their own form, wherever they are held, and names th
     ...trades("cto", { ticker: "BRK-B", deviseInstrument: "USD", fxRate: 0.9 }),
     ...trades("cto", { ticker: "BTC", isin: "US3896381072", instrumentName: "Bitcoin" }),
     dividend(5, { accountId: "cto", ticker: "ETH-EUR", date: "2024-06-01" }),
+    ...trades("av", { ticker: "DOT-USD" }), // the insurer's
   ];
   const securities = [{ ticker: "manual:1", type: "CRYPTO" as const }];
   const summary = taxSummary(entries, held, { year: 2024, securities });
   expect(summary.sales.map(({ ticker }) => ticker)).toEqual(["BRK-B", "BTC"]);
   expect(boxesOf(summary)).toMatchObject({ "3VG": 400, "2DC": 0 });
-  const names = ["Bitcoin", "Ethereum", "Solana", "Jeton", "Nouveau"];
-  expect(summary.cryptoSold).toEqual(names);
-  expect(taxSummary(entries, held, { year: 2025 }).cryptoSold).toEqual(["Cardano"]);
+  const names = ["Bitcoin", "Ethereum", "Solana", "Jeton", "Nouveau", "ETH-EUR"];
+  expect(summary.cryptoLeftOut).toEqual(names);
+  expect(taxSummary(entries, held, { year: 2025 }).cryptoLeftOut).toEqual(["Cardano"]);
   const { csv } = taxSummaryDetailCsv(entries, held, { year: 2025 });
-  expect(csv).toContain("crypto-actifs vendus en 2025 : Cardano.");
+  expect(csv).toContain("crypto-actifs de 2025 : Cardano.");
 });
 
 it("takes a sale at its cost for a gain of nothing", () => {

@@ -73,8 +73,8 @@ export interface TaxSummary {
   entriesAtTypedRate: TradeEntry[];
   /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
   taxedWithdrawals: Account[];
-  /** Crypto-assets sold in the year, by name: they have a form of their own, wherever they are held. */
-  cryptoSold: string[];
+  /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
+  cryptoLeftOut: string[];
   totalRealizedGainEur: number;
   totalProceedsEur: number;
   totalProceedsGrossEur: number;
@@ -124,8 +124,8 @@ export function taxSummary(
   const { year, accountId, ownerId, ownerLabel, method = "cmp", securities = [] } = options;
   const exempt = exemptAccountIds(accounts);
   const owned = filterByAccountIds(entries, ownerAccountIds(accounts, options));
-  // Entries of an account that is gone are declared all the same.
   const isCrypto = cryptoFinder(accounts, securities);
+  // Entries of an account that is gone are declared all the same.
   const declared = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
   const withIsin = isinFinder(entries, securities);
   const fromDate = `${year}-01-01T00:00:00.000Z`;
@@ -159,7 +159,7 @@ export function taxSummary(
     ]),
     entriesAtTypedRate: tradesOfSold.filter(({ opening }) => opening?.isRateOfDay),
     taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),
-    cryptoSold: namesOfSold(owned.filter(isOfYear).filter(isCrypto)),
+    cryptoLeftOut: namesOfPaying(owned.filter(isOfYear).filter(isCrypto)),
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
     totalProceedsEur: sum(sales, (sale) => sale.proceedsEur),
     totalProceedsGrossEur: sum(sales, (sale) => sale.proceedsGrossEur),
@@ -179,22 +179,30 @@ export function taxSummary(
   };
 }
 
-/** A line of the portfolio may know better than the symbol, and an account for crypto holds nothing else. */
+/**
+ * Finds the crypto-assets of securities accounts and wallets. A line of the portfolio may know better
+ * than the symbol, and a wallet holds nothing else.
+ */
 function cryptoFinder(
   accounts: readonly Account[],
   securities: NonNullable<TaxSummaryOptions["securities"]>,
 ) {
   const wallets = new Set(accounts.filter(({ type }) => type === "crypto").map(({ id }) => id));
+  const exempt = exemptAccountIds(accounts);
   const lines = securities.filter(({ type }) => type === "CRYPTO").flatMap(tickersOf);
   const tickers = new Set(lines);
-  return (entry: Transaction): boolean =>
-    isSecurityEntry(entry) &&
-    (wallets.has(entry.accountId) || tickers.has(entry.ticker) || isCryptoAsset(securityOf(entry)));
+  return (entry: Transaction): boolean => {
+    if (!isSecurityEntry(entry)) return false;
+    if (exempt.has(entry.accountId)) return wallets.has(entry.accountId);
+    return tickers.has(entry.ticker) || isCryptoAsset(securityOf(entry));
+  };
 }
 
-function namesOfSold(entries: readonly Transaction[]): string[] {
-  const sales = entries.filter(isTrade).filter(({ type }) => type === "SELL");
-  return [...new Set(sales.map(({ instrumentName, ticker }) => instrumentName || ticker))];
+function namesOfPaying(entries: readonly Transaction[]): string[] {
+  const paying = entries
+    .filter(isSecurityEntry)
+    .filter((entry) => entry.type === "SELL" || isDividend(entry));
+  return [...new Set(paying.map(({ instrumentName, ticker }) => instrumentName || ticker))];
 }
 
 /** Not every entry of a security repeats its ISIN. */

@@ -12,9 +12,9 @@ import { choicesFor } from "./useForecasts";
 
 const TEXTS = "txDialogs.importBroker";
 
-/** What the accounts make of the file, each under its name where there are several. */
+/** What the accounts make of the file, each under its name where the file is for several. */
 export function ForecastNotices({
-  run: { forecasts, accounts, choices, changeChoices },
+  run: { forecasts, accounts, isDistributed, choices, changeChoices },
 }: {
   run: BrokerImport;
 }) {
@@ -25,7 +25,7 @@ export function ForecastNotices({
     const label = accountDisplayLabel(account);
     return (
       <section key={accountId} aria-label={label} className="space-y-4">
-        {forecasts.length > 1 && <h3 className="font-semibold">{label}</h3>}
+        {isDistributed && <h3 className="font-semibold">{label}</h3>}
         <AccountNotices
           forecast={forecast}
           choices={choicesFor(choices, accountId)}

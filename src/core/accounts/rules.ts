@@ -92,6 +92,13 @@ export function findAccount(
   return accounts.find((account) => account.id === id);
 }
 
+/** Raises when it isn't there any more: another window may have deleted it. */
+export function requireAccount(accounts: readonly Account[], id: string): Account {
+  const account = findAccount(accounts, id);
+  if (account) return account;
+  throw new Error(i18n.t("accountErrors.accountNotFound"));
+}
+
 export function makeDefaultTitulaire(createdAt: string): Titulaire {
   return { id: DEFAULT_TITULAIRE_ID, nom: DEFAULT_TITULAIRE_NAME, createdAt };
 }

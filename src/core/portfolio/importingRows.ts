@@ -1,3 +1,4 @@
+import { requireAccount } from "../accounts/rules";
 import type { ImportedRow } from "../journal/earlierReadings";
 import { computeAccountCash } from "../journal/engine";
 import { matchEarlierRows, mergeImportedTransactions } from "../journal/importMerge";
@@ -33,6 +34,10 @@ export interface ImportOutcome {
   transactions: ReadonlyMap<string, ToldEntry>;
   /** How many of the rows are news. */
   addedCount: number;
+  /** How many the journal has from an earlier file. */
+  knownCount: number;
+  /** How many the user has deleted: they stay away. */
+  deletedCount: number;
   /** How many entries stay as the user made them. */
   preservedCount: number;
   /** What he had typed too, entry by entry. */
@@ -60,7 +65,7 @@ export function withImportedRows(
   });
   const overlap = findTypedOverlap(transactions, told, marketSymbols);
   const decision = { ...overlap, choice: typed };
-  const { merged, preservedIds, addedCount } = mergeImportedTransactions(transactions, told, {
+  const { merged, preservedIds, ...counts } = mergeImportedTransactions(transactions, told, {
     marketSymbols,
     decision,
     deleted,
@@ -73,8 +78,8 @@ export function withImportedRows(
       : [];
   const isTwice = typed === "both" && overlap.twice.length > 0;
   return {
+    ...counts,
     transactions: merged,
-    addedCount,
     preservedCount: preservedIds.length,
     overlap,
     besideKept:
@@ -101,7 +106,7 @@ export function cashAfterImport(
   return computeAccountCash(holdingsIf({ ...typed, transactions }, accountId).journal, accountId);
 }
 
-/** Brings the rows of a broker's file into the journal of an account. */
+/** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */
 export async function importIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
@@ -111,6 +116,7 @@ export async function importIntoJournal(
   return changeWithAnswer(
     [transactionStore.document, portfolioStore.document],
     (journal, portfolio) => {
+      requireAccount(portfolio.accounts, accountId);
       const positions = withLineRates(portfolio.positions, rates);
       const rated = positions ? { ...portfolio, positions } : portfolio;
       const outcome = withImportedRows(rows, accountId, choices, journal, rated);

@@ -1,5 +1,10 @@
 import type { Envelope } from "../accounts/records";
-import { findAccount, positionAccountId, positionsOfAccount } from "../accounts/rules";
+import {
+  findAccount,
+  positionAccountId,
+  positionsOfAccount,
+  requireAccount,
+} from "../accounts/rules";
 import { dayKey } from "../format/calendar";
 import type { Refusal } from "../format/refusal";
 import { tickerInJournal } from "../journal/engine";
@@ -166,6 +171,7 @@ export function createPositionActions(
       [portfolio, transactionStore.document],
       (state, { transactions }) => {
         const lines = snapshot.map(({ line }) => line);
+        for (const line of lines) requireAccount(state.accounts, positionAccountId(line));
         const told = linesToldByJournal(lines, transactions.values(), state.marketSymbols);
         const news = snapshot.filter(({ line }) => !told.has(line));
         const positions = mergeSnapshot(

@@ -103,6 +103,7 @@ function OpenDialog(props: OpenDialogProps) {
   const exports = useTaxExports(entries, accounts, options);
 
   const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
+  const { cryptoLeftOut } = summary;
   const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
   const isHousehold = titulaires.length >= 2;
   const account = accounts.find(({ id }) => id === scope);
@@ -216,13 +217,23 @@ function OpenDialog(props: OpenDialogProps) {
             <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
           </Notice>
         )}
+        {cryptoLeftOut.length > 0 && (
+          <Notice
+            tone="warning"
+            title={t("ifuExport.cryptoTitle", { year, names: cryptoLeftOut.join(", ") })}
+          >
+            <p className="text-sm">{t("ifuExport.cryptoBody")}</p>
+          </Notice>
+        )}
         {hasData ? (
           <>
             <BoxesCard summary={summary} />
             <SummaryPreview summary={summary} />
           </>
         ) : (
-          !(account && hasTaxedWithdrawal) && <NothingToDeclare account={account} />
+          !((account && hasTaxedWithdrawal) || cryptoLeftOut.length > 0) && (
+            <NothingToDeclare account={account} />
+          )
         )}
       </div>
     </DialogFrame>

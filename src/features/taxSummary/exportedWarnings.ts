@@ -22,7 +22,7 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
 export function warningLines(summary: TaxSummary, named: number): string[][] {
   const { problematicSplits: splits, oversoldSales: oversold, year } = summary;
   const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
-  const { entriesAtTypedRate: typed } = summary;
+  const { entriesAtTypedRate: typed, cryptoLeftOut } = summary;
   const warnings: string[][] = [];
   if (splits.length > 0) {
     const names = someOf(splits, named, ({ ticker, splitType, splitDate, sellsAfterCount }) => {
@@ -66,6 +66,12 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       "Leur date d'achat n'est pas connue : la plus-value en euros peut être fausse.",
       `Opérations concernées : ${someOf(typed, named, inCurrency)}`,
       "Action : indiquez leur date d'achat dans le journal, puis refaites ce document.",
+    ]);
+  }
+  if (cryptoLeftOut.length > 0) {
+    warnings.push([
+      `[!] À DÉCLARER À PART — crypto-actifs de ${year} : ${someOf(cryptoLeftOut, named, String)}.`,
+      "Ces cases ne les comprennent pas : leurs ventes se déclarent sur le formulaire 2086.",
     ]);
   }
   if (envelopes.length > 0) {

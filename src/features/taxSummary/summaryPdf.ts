@@ -48,6 +48,7 @@ export async function taxSummaryPdf(
     ...accounts.map(({ label }) => label),
     ...summary.sales.flatMap(({ ticker, brokerReference = "" }) => [ticker, brokerReference]),
     ...summary.dividends.map(({ ticker }) => ticker),
+    ...summary.cryptoLeftOut,
   ];
   const pdf = await startPdf({ orientation: "portrait" }, names);
   const { document } = pdf;

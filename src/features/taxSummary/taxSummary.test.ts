@@ -1,6 +1,6 @@
 import { describe, expect, it, test } from "vitest";
 import type { Account, AccountType } from "../../core/accounts/records";
-import type { Transaction } from "../../core/journal/records";
+import type { TradeEntry, Transaction } from "../../core/journal/records";
 import { buy, cash, correct, dividend, sell, split } from "../../testing/entries";
 import { taxSummaryDetailCsv } from "./detailCsv";
 import { exportName } from "./exportNames";
@@ -196,6 +196,36 @@ describe("a household's return of 2025", () => {
     });
     expect(ofB.taxedWithdrawals).toEqual([]);
   });
+});
+
+it("leaves crypto-assets to their own form, wherever they are held, and names them", () => {
+  const held = [account("cto", "cto"), account("wallet", "crypto"), account("av", "av")];
+  const trades = (accountId: string, security: Partial<TradeEntry>, year = 2024) => [
+    buy(1, 100, { accountId, ...security, date: "2023-01-01" }),
+    sell(1, 300, { accountId, ...security, date: `${year}-05-01` }),
+  ];
+  const entries = [
+    ...trades("cto", { ticker: "BTC-USD", instrumentName: "Bitcoin" }),
+    ...trades("cto", { ticker: "XF000ETH0019", isin: "XF000ETH0019", instrumentName: "Ethereum" }),
+    ...trades("gone", { ticker: "SOL", instrumentName: "Solana" }),
+    ...trades("cto", { ticker: "manual:1", instrumentName: "Jeton" }),
+    ...trades("wallet", { ticker: "NEW", instrumentName: "Nouveau" }),
+    ...trades("cto", { ticker: "ADA-USD", instrumentName: "Cardano" }, 2025),
+    // Securities, whatever their names say.
+    ...trades("cto", { ticker: "BRK-B", deviseInstrument: "USD", fxRate: 0.9 }),
+    ...trades("cto", { ticker: "BTC", isin: "US3896381072", instrumentName: "Bitcoin" }),
+    dividend(5, { accountId: "cto", ticker: "ETH-EUR", date: "2024-06-01" }),
+    ...trades("av", { ticker: "DOT-USD" }), // the insurer's
+  ];
+  const securities = [{ ticker: "manual:1", type: "CRYPTO" as const }];
+  const summary = taxSummary(entries, held, { year: 2024, securities });
+  expect(summary.sales.map(({ ticker }) => ticker)).toEqual(["BRK-B", "BTC"]);
+  expect(boxesOf(summary)).toMatchObject({ "3VG": 400, "2DC": 0 });
+  const names = ["Bitcoin", "Ethereum", "Solana", "Jeton", "Nouveau", "ETH-EUR"];
+  expect(summary.cryptoLeftOut).toEqual(names);
+  expect(taxSummary(entries, held, { year: 2025 }).cryptoLeftOut).toEqual(["Cardano"]);
+  const { csv } = taxSummaryDetailCsv(entries, held, { year: 2025 });
+  expect(csv).toContain("crypto-actifs de 2025 : Cardano.");
 });
 
 it("takes a sale at its cost for a gain of nothing", () => {

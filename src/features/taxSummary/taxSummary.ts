@@ -14,7 +14,14 @@ import {
 } from "../../core/journal/realizedGains";
 import type { DividendEntry, TradeEntry, Transaction } from "../../core/journal/records";
 import { securityKey } from "../../core/journal/securityKey";
-import { findSecurity, isinOf, type SecurityName } from "../../core/reference/securities";
+import type { InstrumentType } from "../../core/portfolio/records";
+import { isCryptoAsset } from "../../core/reference/cryptos";
+import {
+  findSecurity,
+  isinOf,
+  type SecurityName,
+  tickersOf,
+} from "../../core/reference/securities";
 import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { foreignTaxCredit } from "./foreignTaxCredit";
@@ -28,8 +35,8 @@ export interface TaxSummaryOptions {
   /** They tell whose an account is when it names nobody. */
   titulaires?: readonly Titulaire[];
   method?: GainMethod;
-  /** The lines kept by hand: they may know an ISIN that the journal lacks. */
-  securities?: readonly SecurityName[];
+  /** The lines kept by hand: they may know an ISIN, or a kind, that the journal lacks. */
+  securities?: readonly (SecurityName & { type?: InstrumentType })[];
 }
 
 export interface TaxDividendLine {
@@ -66,6 +73,8 @@ export interface TaxSummary {
   entriesAtTypedRate: TradeEntry[];
   /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
   taxedWithdrawals: Account[];
+  /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
+  cryptoLeftOut: string[];
   totalRealizedGainEur: number;
   totalProceedsEur: number;
   totalProceedsGrossEur: number;
@@ -115,8 +124,9 @@ export function taxSummary(
   const { year, accountId, ownerId, ownerLabel, method = "cmp", securities = [] } = options;
   const exempt = exemptAccountIds(accounts);
   const owned = filterByAccountIds(entries, ownerAccountIds(accounts, options));
+  const isCrypto = cryptoFinder(accounts, securities);
   // Entries of an account that is gone are declared all the same.
-  const declared = owned.filter((entry) => !exempt.has(entry.accountId));
+  const declared = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
   const withIsin = isinFinder(entries, securities);
   const fromDate = `${year}-01-01T00:00:00.000Z`;
   const toDate = `${year}-12-31T23:59:59.999Z`;
@@ -149,6 +159,7 @@ export function taxSummary(
     ]),
     entriesAtTypedRate: tradesOfSold.filter(({ opening }) => opening?.isRateOfDay),
     taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),
+    cryptoLeftOut: namesOfPaying(owned.filter(isOfYear).filter(isCrypto)),
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
     totalProceedsEur: sum(sales, (sale) => sale.proceedsEur),
     totalProceedsGrossEur: sum(sales, (sale) => sale.proceedsGrossEur),
@@ -166,6 +177,32 @@ export function taxSummary(
     ),
     totalAdvancedIncomeTaxEur: sum(dividends, (line) => line.advancedIncomeTaxEur),
   };
+}
+
+/**
+ * Finds the crypto-assets of securities accounts and wallets. A line of the portfolio may know better
+ * than the symbol, and a wallet holds nothing else.
+ */
+function cryptoFinder(
+  accounts: readonly Account[],
+  securities: NonNullable<TaxSummaryOptions["securities"]>,
+) {
+  const wallets = new Set(accounts.filter(({ type }) => type === "crypto").map(({ id }) => id));
+  const exempt = exemptAccountIds(accounts);
+  const lines = securities.filter(({ type }) => type === "CRYPTO").flatMap(tickersOf);
+  const tickers = new Set(lines);
+  return (entry: Transaction): boolean => {
+    if (!isSecurityEntry(entry)) return false;
+    if (exempt.has(entry.accountId)) return wallets.has(entry.accountId);
+    return tickers.has(entry.ticker) || isCryptoAsset(securityOf(entry));
+  };
+}
+
+function namesOfPaying(entries: readonly Transaction[]): string[] {
+  const paying = entries
+    .filter(isSecurityEntry)
+    .filter((entry) => entry.type === "SELL" || isDividend(entry));
+  return [...new Set(paying.map(({ instrumentName, ticker }) => instrumentName || ticker))];
 }
 
 /** Not every entry of a security repeats its ISIN. */

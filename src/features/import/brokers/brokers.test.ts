@@ -54,6 +54,23 @@ describe("Trade Republic", () => {
     expect(result.transactions).toMatchObject([{ amountEur: -251, priceLocal: 25, feeEur: 1 }]);
   });
 
+  it("takes the day that the app's export names: its clock is another time zone's", async () => {
+    const row = (datetime: string, day: string) =>
+      `${datetime},${day},DEFAULT,CASH,DIVIDEND,STOCK,Corp,US0000000001,1,,9,,,EUR,${datetime}`;
+    const { result } = await importLines(
+      "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,transaction_id",
+      row("2025-12-31T23:30:00.000Z", "2026-01-01"),
+      row("2026-01-01T10:00:00.000Z", "2026-01-01"),
+      row("2026-01-02T00:30:00.000Z", "2026-01-01"),
+    );
+    expect(result.errors).toEqual([]);
+    expect(result.transactions.map(({ date }) => date)).toEqual([
+      "2026-01-01T00:00:00.000Z",
+      "2026-01-01T10:00:00.000Z",
+      "2026-01-01T23:59:59.999Z",
+    ]);
+  });
+
   it("reads the app's own export: what moved is the amount with its fee and tax", async () => {
     const { figures, result } = await importLines(
       "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,transaction_id",

@@ -12,28 +12,26 @@ const TEXTS = "versement.typedSince";
 const asList = (texts: readonly string[]) =>
   new Intl.ListFormat(getFormatLocale(), { type: "conjunction" }).format(texts);
 
-/** "the value and the cost basis (1 Jun 2026), the net contributions (3 Jun 2026)" */
+/** "the value and the cost basis (1 Jun 2026) and the net contributions (3 Jun 2026)" */
 function figuresText(versements: readonly LineVersement[]): string {
-  const nameOf = ({ figure }: TypedFigure, { line }: LineVersement) => {
-    const name = i18n.t(`${TEXTS}.figure.${figure}`);
-    const isOneOfSeveral = versements.length > 1 && figure !== "contributions";
-    return isOneOfSeveral
-      ? i18n.t(`${TEXTS}.ofLine`, { figure: name, nom: line.libelle || line.nom })
-      : name;
+  const textOf = (typed: readonly TypedFigure[], day: string, nom?: string) => {
+    const names = asList(typed.map(({ figure }) => i18n.t(`${TEXTS}.figure.${figure}`)));
+    const figures = nom ? i18n.t(`${TEXTS}.ofLine`, { figures: names, nom }) : names;
+    return i18n.t(`${TEXTS}.on`, { figures, day: formatDate(day) });
   };
-  const typed = versements.flatMap((versement) =>
-    typedSince(versement.line, versement.form.date).map((one) => ({
-      day: one.day,
-      name: nameOf(one, versement),
-    })),
-  );
-  const byDay = [...groupBy(typed, ({ day }) => day)].sort(([a], [b]) => (a < b ? -1 : 1));
-  return byDay
-    .map(([day, ofDay]) => {
-      const figures = asList([...new Set(ofDay.map(({ name }) => name))]);
-      return i18n.t(`${TEXTS}.on`, { figures, day: formatDate(day) });
-    })
-    .join(", ");
+  const isOfAccount = ({ figure }: TypedFigure) => figure === "contributions";
+  const ofLines = versements.flatMap(({ line, form }) => {
+    const typed = typedSince(line, form.date).filter((one) => !isOfAccount(one));
+    const nom = versements.length > 1 ? line.libelle || line.nom : undefined;
+    return Array.from(
+      groupBy(typed, ({ day }) => day),
+      ([day, ofDay]) => textOf(ofDay, day, nom),
+    );
+  });
+  const paidIn = versements
+    .flatMap(({ line, form }) => typedSince(line, form.date))
+    .find(isOfAccount);
+  return asList([...ofLines, ...(paidIn ? [textOf([paidIn], paidIn.day)] : [])]);
 }
 
 interface TypedSinceChoiceProps {

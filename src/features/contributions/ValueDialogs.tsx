@@ -74,7 +74,7 @@ function OpenVersementDialog(props: VersementDialogProps) {
           {t("versement.title", { nom: line.libelle || line.nom })}
         </TitleWithIcon>
       }
-      description={t(`versement.intro.${contributionModeOf(line)}`)}
+      description={t(`versement.intro.${form.isIncluded ? "included" : contributionModeOf(line)}`)}
       onSubmit={submit}
       submitLabel={t("versement.submit")}
       submitDisabled={isFuture && !isFutureConfirmed}

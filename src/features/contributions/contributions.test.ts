@@ -117,6 +117,17 @@ describe("an instalment of 15 March", () => {
     expect(getState().accounts).toMatchObject([{ apportsNets: 600 }]);
   });
 
+  it("is 150 € after the third time, in a fund of 60,000 € a unit", async () => {
+    const dear = { quantite: 2, prixRevient: 60_000, coursManuel: 60_000, asOf: "2026-01-01" };
+    hold([{ ...fund, ...dear }]);
+    for (const _time of [1, 2, 3]) {
+      const [line = fund] = getState().positions;
+      await recordVersements([{ line, form: { ...form, montant: "50", prixPart: "60000" } }]);
+    }
+    const { quantite = 0, coursManuel = 0 } = getState().positions[0] ?? {};
+    expect(quantite * coursManuel).toBeCloseTo(120_150, 2);
+  });
+
   it("comes on top of a statement of February that is imported today", async () => {
     hold([]);
     const { asOf: _, ...row } = { ...fund, coursManuelDate: "2026-02-28T00:00:00.000Z" };

@@ -161,6 +161,7 @@ export function withCorrected(line: Position, figures: SaidFigures): Position {
 
 /** The value that the line shows was read on another day than it says. */
 export function withValueOfDay(line: Position, date: string): Position {
+  if (line.coursManuelDate?.slice(0, 10) === date) return line;
   const said = saidOf(line);
   const former = lastFigure(said, "coursManuel");
   if (!former || date >= former.date) {

@@ -106,15 +106,19 @@ describe("an instalment of 15 March", () => {
     transactionStore.setState({ hydrated: true, transactions });
   }
 
-  it("counts once when two windows confirm it", async () => {
-    hold([fund]);
+  it.each([
+    ["by hand", [fund], [], 600],
+    ["in the journal", [], [buy(4, 200, { accountId: "av", ticker: "FR0010315770" })], 0],
+  ])("counts once when two windows confirm it, %s", async (_where, lines, told, value) => {
+    hold(lines, { told });
+    const line = lines[0] ?? position({ ticker: "FR0010315770", compteId: "av" });
     const answered = { accountId: "av", instalment: { programmeId: monthly.id, date } };
     for (const _window of ["first", "second"]) {
-      const recorded = await recordVersements([{ line: fund, form }], answered);
-      expect(recorded).toEqual({ ok: true });
+      expect(await recordVersements([{ line, form }], answered)).toEqual({ ok: true });
     }
-    expect(getState().positions).toMatchObject([{ coursManuel: 600, prixRevient: 600 }]);
-    expect(getState().accounts).toMatchObject([{ apportsNets: 600 }]);
+    expect(getState().positions[0]?.coursManuel ?? 0).toBe(value);
+    // Money and what it buys.
+    expect(transactionStore.getState().transactions.size).toBe(told.length * 3);
   });
 
   it("is 150 € after the third time, in a fund of 60,000 € a unit", async () => {

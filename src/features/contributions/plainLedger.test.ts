@@ -191,6 +191,19 @@ test.each(SEEDS)("ledger %i", async (seed) => {
       await correctDay("euros", day);
       valueIsKnown(day);
     },
+    "no other value, but a later day for it": async (today) => {
+      const { coursManuelDate = "" } = lineOf("euros");
+      const days = Array.from({ length: indexOf(today) }, (_, index) => dayAt(index + 1));
+      const day = pick(random, [...days.filter((one) => one >= lastValue.day), today]);
+      story.push(`  ${day}`);
+      await correctDay("euros", day);
+      if (day === coursManuelDate.slice(0, 10)) return;
+      const since = [...recorded].filter(
+        (payment) => payment.day <= day && !lastValue.paid.includes(payment),
+      );
+      const value = since.reduce((sum, { toEuros }) => sum + toEuros, lastValue.value);
+      lastValue = { day, value, paid: paidBy(day) };
+    },
     "the price of a day": async (today) => {
       const day = someDayUntil(today);
       story.push(`  of ${day}`);

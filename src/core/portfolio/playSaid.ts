@@ -64,7 +64,7 @@ function withFigures(
 }
 
 function withPayment(known: Known, payment: LinePayment, isByHand: boolean): Known {
-  const { date, montant, parts = 0 } = payment;
+  const { date, montant, parts = 0, prixPart } = payment;
   const { quantite, prixRevient, coursManuel = 0, days } = known;
   const isIntoSum = parts === 0 && isOneSum({ valorisationManuelle: isByHand, quantite });
   // Without a price nobody knows what it has bought.
@@ -86,6 +86,8 @@ function withPayment(known: Known, payment: LinePayment, isByHand: boolean): Kno
     eurRate,
     quantite: units,
     prixRevient: units > 0 ? cost / units : prixRevient,
+    // What was paid for a unit says what it was worth on that day.
+    ...(prixPart && { coursManuel: prixPart, days: { ...days, coursManuel: date } }),
   };
 }
 
@@ -101,10 +103,6 @@ function rateWith(
 
 /** What is known once all of it was said. */
 export function play(said: readonly SaidOfLine[], isByHand: boolean): Known {
-  // The price of a payment says what a unit was worth on its day.
-  const withPrices = said.flatMap((one): SaidOfLine[] =>
-    isPayment(one) && one.prixPart ? [{ date: one.date, coursManuel: one.prixPart }, one] : [one],
-  );
   const onTop = said.filter(isPayment).filter(({ onTopOf }) => onTopOf !== undefined);
   const missingIn = (figures: SaidFigures) =>
     onTop.filter(
@@ -113,7 +111,7 @@ export function play(said: readonly SaidOfLine[], isByHand: boolean): Known {
         figures.date <= (payment.onTopOf ?? "") &&
         said.indexOf(payment) > said.indexOf(figures),
     );
-  return inOrder(withPrices).reduce<Known>(
+  return inOrder(said).reduce<Known>(
     (known, one) =>
       isPayment(one)
         ? withPayment(known, one, isByHand)

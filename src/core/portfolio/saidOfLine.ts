@@ -123,9 +123,9 @@ export function withSaid(line: Position, said: SaidOfLine): Position {
 }
 
 /** The figures that a payment changes, and when they were said to be true. */
-export function figuresPaidInto(line: Position): { figure: Figure; day: string }[] {
+export function figuresPaidInto(line: Position) {
   const said = saidOf(line);
-  const changed: Figure[] = [isOneSum(line) ? "coursManuel" : "quantite", "prixRevient"];
+  const changed = [isOneSum(line) ? "coursManuel" : "quantite", "prixRevient"] as const;
   return changed.map((figure) => ({ figure, day: lastFigure(said, figure)?.date ?? "" }));
 }
 

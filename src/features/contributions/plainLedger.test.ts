@@ -7,13 +7,13 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position, SaidFigures } from "../../core/portfolio/records";
 import { withSaid, withValueOfDay } from "../../core/portfolio/saidOfLine";
 import { withLessPaidIn } from "../../core/portfolio/typedCorrections";
-import { showTheSame } from "../../core/valuation/showTheSame";
 import { EUR_PER_USD } from "../../testing/brokerFiles";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { position } from "../../testing/positions";
 import { pick, randomOf, shuffled } from "../../testing/trueHistory";
 import { addBoughtLine } from "../positions/enterPurchase";
 import { changeTotals, recordVersements } from "./recordVersements";
+import { showTheSame } from "./showTheSame";
 import { dayTypedSince, needsPrice } from "./typedSince";
 
 /*

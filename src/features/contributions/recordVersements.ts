@@ -17,7 +17,6 @@ import { withSaid } from "../../core/portfolio/saidOfLine";
 import type { Figures } from "../../core/portfolio/typedCorrections";
 import { eurRateOf } from "../../core/reference/currencies";
 import { changeTogether } from "../../core/storage/changeTogether";
-import { showTheSame } from "../../core/valuation/showTheSame";
 import { i18n } from "../../i18n/i18n";
 import {
   buildVersementTransactions,
@@ -26,6 +25,7 @@ import {
   validateVersement,
 } from "./contribution";
 import { type DueInstalment, isAnswered, recordInstalment } from "./schedule";
+import { showTheSame } from "./showTheSame";
 import { contributionModeOf, dayOfContributions, dayTypedSince, needsPrice } from "./typedSince";
 
 export interface LineVersement {

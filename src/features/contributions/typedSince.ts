@@ -20,12 +20,7 @@ export interface TypedFigure {
   day: string;
 }
 
-const NAMES = {
-  coursManuel: "value",
-  quantite: "units",
-  prixRevient: "cost",
-  eurRate: "cost",
-} as const;
+const NAMES = { coursManuel: "value", quantite: "units", prixRevient: "cost" } as const;
 
 /** Nobody typed those of an account that counts the line's cost among them by itself. */
 export function dayOfContributions(

@@ -11,7 +11,6 @@ import { paymentOf } from "../../../core/journal/manualEntries";
 import type { JournalEntry, Transaction, TransactionType } from "../../../core/journal/records";
 import { requireEntry } from "../../../core/journal/transactionStore";
 import { enteringInJournal, leavingJournal } from "../../../core/portfolio/enteringInJournal";
-import { factsWith } from "../../../core/portfolio/facts";
 import { useFacts } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import {
@@ -22,7 +21,6 @@ import {
 import { openConfirm } from "../../../core/requests/dialogs";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
-import { showTheSame } from "../../../core/valuation/showTheSame";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { Field, TextArea, TextInput } from "../../../ui/Field";
@@ -148,23 +146,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const shownErrors = Object.fromEntries(
     Object.entries(errors).filter(([field]) => touched.has(field)),
   ) as ManualTxErrors;
-  const typedEntry = useMemo(() => {
+  const oversell = useMemo(() => {
     if (SHARE_FIELDS.some((field) => errors[field])) return null;
     const entry = editing
       ? entryWithForm(facts.transactions.get(editing.id) ?? editing, form, editing)
       : entryOfForm(form, () => "new");
-    return counted(entry, typedAfter, isIncluded);
+    return oversellAfterEntering(facts, counted(entry, typedAfter, isIncluded), editing);
   }, [form, errors, facts, editing, typedAfter, isIncluded]);
-  const oversell = useMemo(
-    () => typedEntry && oversellAfterEntering(facts, typedEntry, editing),
-    [facts, typedEntry, editing],
-  );
-  const keptHint = useMemo(() => {
-    if (!isIncluded) return "added";
-    if (!typedAfter || !typedEntry || Object.keys(errors).length > 0) return "included";
-    const after = factsWith(facts, typedEntry, editing);
-    return showTheSame(facts, after, typedEntry.accountId) ? "unchanged" : "partly";
-  }, [facts, typedEntry, editing, errors, typedAfter, isIncluded]);
   const isBlocked =
     (pea !== true && !isPeaConfirmed) ||
     (oversell !== null && !isOversellConfirmed) ||
@@ -333,7 +321,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
             isIncluded={isIncluded}
             onChange={setIsIncluded}
           >
-            {t(`manualTx.keptByHand.hint.${keptHint}`)}
+            {t(`manualTx.keptByHand.hint.${isIncluded ? "included" : "added"}`)}
           </IncludedChoice>
         )}
         {isFuture && (

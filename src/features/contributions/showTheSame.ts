@@ -1,7 +1,7 @@
-import { positionsOfAccount } from "../accounts/rules";
-import { deriveAccountsFromJournal } from "../portfolio/derivedAccounts";
-import { entriesIf, type Facts } from "../portfolio/facts";
-import { deriveEffectivePositions } from "./effectivePositions";
+import { positionsOfAccount } from "../../core/accounts/rules";
+import { deriveAccountsFromJournal } from "../../core/portfolio/derivedAccounts";
+import { entriesIf, type Facts } from "../../core/portfolio/facts";
+import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
 
 /** Cash, contributions, and what is held at which cost and value. */
 function figuresOf(facts: Facts, accountId: string): number[] {

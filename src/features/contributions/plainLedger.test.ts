@@ -140,12 +140,7 @@ function statementRow(name: string, day: string, figures: Partial<Position>) {
   return { given: row, line: row };
 }
 
-const KEPT_SEEDS = Array.from({ length: 60 }, (_, index) => index + 1);
-const SEEDS = process.env.LEDGER_SEEDS
-  ? Array.from({ length: Number(process.env.LEDGER_SEEDS) }, (_, index) => 1000 + index)
-  : KEPT_SEEDS;
-
-test.each(SEEDS)("ledger %i", async (seed) => {
+test.each(Array.from({ length: 60 }, (_, index) => index + 1))("ledger %i", async (seed) => {
   const random = randomOf(seed);
   await start();
   const payments: Payment[] = Array.from({ length: 6 }, () => ({

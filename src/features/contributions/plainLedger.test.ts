@@ -288,7 +288,7 @@ test.each(Array.from({ length: 60 }, (_, index) => index + 1))("ledger %i", asyn
       value: roundCents(euros.coursManuel ?? 0),
       cost: roundCents(euros.prixRevient),
       price: roundCents(units.coursManuel ?? 0),
-      units: roundCents(units.quantite),
+      units: units.quantite,
       unitCost: units.prixRevient,
       contributions: roundCents(getState().accounts[0]?.apportsNets ?? 0),
     },
@@ -297,7 +297,7 @@ test.each(Array.from({ length: 60 }, (_, index) => index + 1))("ledger %i", asyn
     value: lastValue.value + paidSince.reduce((sum, { toEuros }) => sum + toEuros, 0),
     cost: truth.costOfEuros,
     price: lastPrice.price,
-    units: roundCents(truth.units),
+    units: expect.closeTo(truth.units, 4),
     unitCost: expect.closeTo(truth.unitCost, 3),
     contributions: truth.contributions,
   });

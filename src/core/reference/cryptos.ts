@@ -31,6 +31,11 @@ function asset(key: string, name: string, emoji: string, synonyms: string[]): Cr
   return { ticker: `${key.toUpperCase()}-USD`, key, name, emoji, synonyms };
 }
 
+/** The market quotes a crypto asset against a currency: "SOL-USD". A class of shares has one letter there. */
+export function isCryptoTicker(ticker: string): boolean {
+  return /^[A-Z0-9]+-(USD|EUR|GBP|CHF|CAD|JPY)$/i.test(ticker);
+}
+
 export function cryptoLabel(crypto: CryptoAsset): string {
   return i18n.t(`crypto.name.${crypto.key}`, { defaultValue: crypto.name });
 }

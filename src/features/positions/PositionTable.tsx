@@ -11,9 +11,8 @@ import { useJournal } from "../../core/portfolio/journal";
 import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
-import { isManualTicker } from "../../core/reference/tickerKinds";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
-import { shownTicker } from "../../core/valuation/shownTicker";
+import { symbolOrIsin } from "../../core/valuation/shownTicker";
 import {
   gainOfLine,
   gainPercentOfLine,
@@ -255,12 +254,11 @@ function DeleteButton({ line }: { line: ValuedPosition }) {
 }
 
 function Identity({ line }: { line: ValuedPosition }) {
-  if (isManualTicker(line.ticker)) return null;
-  // The name stands above already.
-  const name = shownTicker(line);
+  const symbol = symbolOrIsin(line);
+  if (!symbol) return null;
   return (
     <span className="truncate font-mono">
-      {name === line.nom ? line.ticker : name}
+      {symbol}
       {line.bourse && ` · ${line.bourse}`}
     </span>
   );

@@ -92,6 +92,16 @@ describe("the accounts page", () => {
     expect(transactionStore.getState().transactions.size).toBe(0);
   });
 
+  test("only an account that lacks a cent is overdrawn", async () => {
+    portfolioStore.setState({
+      accounts: [account("emptied", "cto", { liquidites: 0.3 - 0.1 - 0.2 })],
+    });
+    open("/comptes");
+    expect(screen.queryByTestId("account-negative-cash-hint")).toBeNull();
+    await act(() => portfolioStore.getState().setAccountLiquidites("emptied", -0.01));
+    expect(screen.getByTestId("account-negative-cash-hint")).toBeVisible();
+  });
+
   test("one holder's accounts are shown at a time, and two can't share a name", async () => {
     portfolioStore.setState({
       accounts: [account("PEA Paul", "pea"), account("PEA Léa", "pea", { ownerId: "lea" })],
@@ -199,6 +209,16 @@ describe("the account page", () => {
     expect(storedAccount("a")?.apportsNets).toBe(5300);
     const gain = await screen.findByText("Gain latent estimé");
     expect(gain.parentElement).toHaveTextContent("200,00 €");
+  });
+
+  test("what was paid into a PER isn't taken for nothing until it is known", async () => {
+    portfolioStore.setState({ accounts: [account("a", "per")] });
+    const user = open("/comptes/a");
+    await user.click(await screen.findByRole("button", { name: "Fiscalité du compte" }));
+    expect(screen.getByText(/^Vos versements ne sont pas connus/)).toBeVisible();
+    await act(() => portfolioStore.getState().setAccountApportsNets("a", 1000));
+    const saving = await screen.findByText("Économie d'impôt estimée");
+    expect(saving.parentElement).toHaveTextContent("300,00 €");
   });
 
   test("a sale of New Year's Day counts for the new year west of Greenwich too", async () => {

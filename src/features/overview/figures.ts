@@ -73,11 +73,12 @@ const LISTED = 3;
 /** The three best and the three worst; a line at exactly 0 % is neither. */
 export function bestAndWorst(positions: readonly ValuedPosition[]) {
   const priced = positions.filter(({ quoteDisponible }) => quoteDisponible);
-  const sorted = priced.toSorted((a, b) => b.plusValuePct - a.plusValuePct);
+  const percentOf = ({ plusValuePct }: ValuedPosition) => plusValuePct ?? 0;
+  const sorted = priced.toSorted((a, b) => percentOf(b) - percentOf(a));
   return {
-    best: sorted.filter(({ plusValuePct }) => plusValuePct > 0).slice(0, LISTED),
+    best: sorted.filter((line) => percentOf(line) > 0).slice(0, LISTED),
     worst: sorted
-      .filter(({ plusValuePct }) => plusValuePct < 0)
+      .filter((line) => percentOf(line) < 0)
       .slice(-LISTED)
       .reverse(),
   };

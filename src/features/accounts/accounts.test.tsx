@@ -7,6 +7,7 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
+import { switchLanguage } from "../../i18n/i18n";
 import { buy, cash, sell } from "../../testing/entries";
 import { position } from "../../testing/positions";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
@@ -116,6 +117,18 @@ describe("the accounts page", () => {
     await waitFor(() => expect(within(prompt).getByRole("textbox")).toHaveFocus());
     await user.keyboard(" léa {Enter}");
     expect(prompt).toHaveTextContent("Un titulaire « léa » existe déjà.");
+  });
+
+  test("another holder can't take the default one's English name either", async () => {
+    await switchLanguage("en");
+    onTestFinished(() => switchLanguage("fr"));
+    const user = open("/comptes");
+    await user.click(button("Rename Léa"));
+    const prompt = await dialog("Rename the holder");
+    await user.clear(within(prompt).getByRole("textbox"));
+    await user.type(within(prompt).getByRole("textbox"), "me{Enter}");
+    expect(within(prompt).getByRole("textbox")).toBeInvalid();
+    expect(prompt).toHaveTextContent('A holder "me" already exists.');
   });
 });
 

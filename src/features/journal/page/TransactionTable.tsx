@@ -179,7 +179,7 @@ function EntryList({ entries, sort, onSort, onOpen, labelOf, heading }: EntriesP
   return (
     <>
       {entries.length > 1 && (
-        <div className="flex justify-between border-b border-border px-1">
+        <div className="flex flex-wrap justify-between border-b border-border px-1">
           {PHONE_ORDERS.map(({ key, labelKey }) => (
             <div key={key}>
               <SortButton

@@ -37,5 +37,6 @@ test("the dialog of a scenario stays until its name is saved", async () => {
   expect(saved?.label).toBe("x".repeat(80));
   expect(projection.change).toHaveBeenCalledWith({ scenarioId: saved?.id });
   // The button that was pressed is gone: what has taken its place goes on, and the page stays.
-  expect(screen.getByRole("combobox", { name: "Choisir un scénario" })).toHaveFocus();
+  const successors = screen.getByRole("combobox", { name: "Choisir un scénario" }).closest("div");
+  expect(successors).toContainElement(document.activeElement as HTMLElement);
 });

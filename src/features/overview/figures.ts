@@ -30,6 +30,7 @@ export function overviewFigures(
   positions: readonly ValuedPosition[],
   accounts: readonly Account[],
   rates: FiscalRates,
+  now = new Date(),
 ): OverviewFigures {
   const active = accounts.filter(({ archivedAt }) => !archivedAt);
   const sum = (read: (account: Account) => number) =>
@@ -58,7 +59,7 @@ export function overviewFigures(
     performancePct: gain !== null && netContributions > 0 ? (gain / netContributions) * 100 : null,
     latentTax: sum((account) => {
       const held = positionsOfAccount(positions, account.id);
-      return Math.max(0, computeAccountStats(held, account, rates).impotLatentEUR ?? 0);
+      return Math.max(0, computeAccountStats(held, account, rates, now).impotLatentEUR ?? 0);
     }),
     dayChange,
     dayChangePct:

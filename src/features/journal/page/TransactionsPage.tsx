@@ -34,11 +34,16 @@ export function TransactionsPage() {
   const { t } = useTranslation();
   const journal = useJournal();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
-  const [filters, setFilters] = useJournalFilters();
+  const [chosen, setFilters] = useJournalFilters();
   const [sort, setSort] = useState<JournalSort>({ key: "date", dir: "desc" });
   const [opened, setOpened] = useState<Transaction | "new" | null>(null);
 
   const entries = useMemo(() => [...journal.values()].sort(compareNewestFirst), [journal]);
+  const filters = useMemo(() => {
+    // The way back may lead to an account that was deleted since, with all of its entries.
+    const isLeft = [...accounts.map(({ id }) => id), ...entries.map((entry) => entry.accountId)];
+    return isLeft.includes(chosen.accountId) ? chosen : { ...chosen, accountId: ALL_ACCOUNTS };
+  }, [chosen, accounts, entries]);
   const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
   const shown = useMemo(
     () => filterEntries(entries, filters, marketSymbols),

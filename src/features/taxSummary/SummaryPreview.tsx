@@ -14,7 +14,7 @@ function Row({ label, amount, isMain }: { label: ReactNode; amount: ReactNode; i
     <div
       className={mergeClassNames(
         "flex items-baseline justify-between gap-4",
-        isMain ? "font-medium" : "text-sm text-muted",
+        isMain ? "font-medium not-first:pt-2" : "text-sm text-muted",
       )}
     >
       <dt>{label}</dt>
@@ -57,13 +57,11 @@ export function SummaryPreview({ summary }: { summary: TaxSummary }) {
             />
           </>
         )}
-        <div className="pt-2">
-          <Row
-            isMain
-            label={t("ifuExport.dividendsLabel", { count: dividends.length })}
-            amount={`${format(summary.totalDividendsNetEur)}${t("ifuExport.netSuffix")}`}
-          />
-        </div>
+        <Row
+          isMain
+          label={t("ifuExport.dividendsLabel", { count: dividends.length })}
+          amount={`${format(summary.totalDividendsNetEur)}${t("ifuExport.netSuffix")}`}
+        />
         {withheld > 0 && (
           <>
             <Row label={t("ifuExport.divGross")} amount={format(summary.totalDividendsGrossEur)} />

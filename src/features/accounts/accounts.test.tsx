@@ -14,6 +14,7 @@ import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { useApplyVersement } from "../contributions/useContributions";
 import { AccountDetailRoute, DefaultAccountRedirect } from "./detail/AccountDetailRoute";
 import { ComptesPage } from "./list/ComptesPage";
+import { PeaFiscalCard } from "./tax/PeaFiscalCard";
 
 vi.mock("../../core/market/marketData", () => ({
   fetchFundamentals: async () => ({}),
@@ -222,6 +223,16 @@ describe("the account page", () => {
     expect(storedAccount("a")?.apportsNets).toBe(5300);
     const gain = await screen.findByText("Gain latent estimé");
     expect(gain.parentElement).toHaveTextContent("200,00 €");
+  });
+
+  test("a PEA has its fifth anniversary at midnight, on a page that stays open too", async () => {
+    vi.useFakeTimers({ now: new Date(2026, 1, 4, 23, 59, 58) });
+    onTestFinished(() => void vi.useRealTimers());
+    const pea = account("a", "pea", { createdAt: "2021-02-05T00:00:00.000Z" });
+    render(<PeaFiscalCard account={pea} allAccounts={[pea]} />);
+    expect(screen.queryByText("Fiscalité 5 ans active")).toBeNull();
+    await act(() => vi.advanceTimersByTimeAsync(3000));
+    expect(screen.getByText("Fiscalité 5 ans active")).toBeVisible();
   });
 
   test("what was paid into a PER isn't taken for nothing until it is known", async () => {

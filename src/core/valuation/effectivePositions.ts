@@ -6,7 +6,7 @@ import type { Holdings } from "../portfolio/facts";
 import { matchStoredLines } from "../portfolio/lineMatching";
 import { hasShares } from "../portfolio/lines";
 import type { InstrumentType, Position } from "../portfolio/records";
-import { isCryptoTicker } from "../reference/cryptos";
+import { isCryptoAsset } from "../reference/cryptos";
 import { isMetalTicker } from "../reference/metals";
 import { symbolOf, tickersOf, valueOfSecurity } from "../reference/securities";
 import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
@@ -36,11 +36,15 @@ function isFundInstrumentType(instrumentType: string | undefined): boolean {
 }
 
 /** A journal calls all that it holds a share, unless it is a fund: some tickers know better. */
-function typeOfHolding({ ticker, type }: Position, isFund: boolean): InstrumentType {
+function typeOfHolding(
+  { ticker, type }: Position,
+  security: JournalSecurity | undefined,
+  isFund: boolean,
+): InstrumentType {
   if (isFund) return "ETF";
   if (type !== "ACTION") return type;
   if (isMetalTicker(ticker)) return "METAL";
-  return isCryptoTicker(ticker) ? "CRYPTO" : type;
+  return isCryptoAsset(security ?? { ticker }) ? "CRYPTO" : type;
 }
 
 /** Stands for a holding that the user never gave a line of its own. */
@@ -73,7 +77,7 @@ function withHolding(
   // Every change of the journal makes hundreds of these, and adding fields to a spread is slow.
   const position: EffectivePosition = Object.assign({}, line, {
     nom: (isUnnamed && security?.name) || line.nom,
-    type: typeOfHolding(line, isFund),
+    type: typeOfHolding(line, security, isFund),
     compteId: holding.accountId,
     quantite: holding.quantity,
     prixRevient: holding.prixRevientLocal ?? 0,

@@ -26,15 +26,15 @@ export function shownTicker(named: Named): string {
 /** The same for the tickers of a journal, whose entries may lack the name that another one or a line has. */
 export function journalTickerNamer(
   entries: readonly Transaction[],
-  lines: readonly Pick<Named, "ticker" | "nom">[],
+  lines: readonly { ticker: string; nom?: string }[],
   marketSymbols: MarketSymbols,
 ): (ticker: string) => string {
   const names = new Map<string, string>();
-  for (const { ticker, nom } of lines) names.set(ticker, nom);
+  for (const { ticker, nom } of lines) if (nom) names.set(ticker, nom);
   const symbols = new Map<string, string>();
   for (const security of securitiesOfJournal(replayJournal(entries)).values()) {
     const { ticker, name } = security;
-    if (name && !names.get(ticker)) names.set(ticker, name);
+    if (name && !names.has(ticker)) names.set(ticker, name);
     const symbol = symbolOf(security, marketSymbols);
     if (symbol) symbols.set(ticker, symbol);
   }

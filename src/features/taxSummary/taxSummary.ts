@@ -14,7 +14,6 @@ import {
 } from "../../core/journal/realizedGains";
 import type { DividendEntry, TradeEntry, Transaction } from "../../core/journal/records";
 import { securityKey } from "../../core/journal/securityKey";
-import type { Position } from "../../core/portfolio/records";
 import {
   findSecurity,
   isinOf,
@@ -36,7 +35,7 @@ export interface TaxSummaryOptions {
   titulaires?: readonly Titulaire[];
   method?: GainMethod;
   /** The lines kept by hand: they may know an ISIN or a name that the journal lacks. */
-  securities?: readonly Pick<Position, "ticker" | "nom" | "isin" | "devise">[];
+  securities?: readonly (SecurityName & { nom?: string })[];
   marketSymbols?: MarketSymbols;
 }
 

@@ -113,6 +113,22 @@ export function titulaireDisplayName({ id, nom }: Pick<Titulaire, "id" | "nom">)
   return hasBuiltInName ? i18n.t("dialogs.createAccount.defaultOwnerName") : nom;
 }
 
+/** Both by the name that is stored and by the one that is shown: they may differ in another language. */
+export function isHolderNameTaken(
+  name: string,
+  titulaires: readonly Titulaire[],
+  renamedId?: string,
+): boolean {
+  const wanted = name.trim().toLowerCase();
+  return titulaires.some(
+    (titulaire) =>
+      titulaire.id !== renamedId &&
+      [titulaire.nom, titulaireDisplayName(titulaire)].some(
+        (taken) => taken.trim().toLowerCase() === wanted,
+      ),
+  );
+}
+
 function resolveOwnerId(ownerId: string | undefined, titulaires: readonly Titulaire[]): string {
   const isKnown = titulaires.some((titulaire) => titulaire.id === ownerId);
   return ownerId && isKnown ? ownerId : DEFAULT_TITULAIRE_ID;

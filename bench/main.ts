@@ -2,7 +2,7 @@ import { derivePositionsFromJournal } from "../src/core/journal/engine";
 import { computeRealizedGains, type GainMethod } from "../src/core/journal/realizedGains";
 import type { ToldEntry } from "../src/core/journal/records";
 import { transactionStore } from "../src/core/journal/transactionStore";
-import { readJournal } from "../src/core/portfolio/readJournal";
+import { readHoldings, readJournal } from "../src/core/portfolio/readJournal";
 import { emptyPortfolio } from "../src/core/portfolio/state";
 import { deriveEffectivePositions } from "../src/core/valuation/effectivePositions";
 import { valuePosition } from "../src/core/valuation/valuation";
@@ -43,6 +43,16 @@ function readOneMore({ journal, accounts, positions }: Household): unknown[] {
   return [...readJournal({ transactions, olderForm: "none" }, typed)];
 }
 
+function heldNow({
+  journal,
+  accounts,
+  positions,
+}: Pick<Household, "journal" | "accounts" | "positions">) {
+  const told = { transactions: journal, olderForm: "none" as const };
+  const holdings = readHoldings(told, { ...NOTHING_TYPED, positions, accounts });
+  return { ...holdings, journal: [...holdings.journal] };
+}
+
 type Task = (household: Household) => unknown[] | Promise<unknown[]>;
 
 const TASKS: Record<string, Task> = {
@@ -50,12 +60,9 @@ const TASKS: Record<string, Task> = {
   "gains of one year, average cost": gainsBy("cmp"),
   "gains of one year, first in first out": gainsBy("fifo"),
   "effective positions, valued": ({ positions, journal, accounts, quotes, fxRates }) =>
-    deriveEffectivePositions({
-      ...NOTHING_TYPED,
-      positions,
-      accounts,
-      journal: [...journal.values()],
-    }).map((position) => valuePosition(position, quotes[position.ticker], fxRates)),
+    deriveEffectivePositions(heldNow({ journal, accounts, positions })).map((position) =>
+      valuePosition(position, quotes[position.ticker], fxRates),
+    ),
   "an entry more, read": readOneMore,
   "an entry saved": saveEntry,
 };

@@ -12,6 +12,7 @@ import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import type { ParseResult } from "../features/import/records";
 import { installLocalStorage } from "../testing/browserStorage";
+import { currentHoldings } from "../testing/holdings";
 import { importResult } from "../testing/importResult";
 import { position } from "../testing/positions";
 
@@ -330,13 +331,12 @@ afterEach(() => vi.useRealTimers());
 const near = (amount: number) => expect.closeTo(amount, 1);
 
 function shown(accountId: string) {
-  const journal = currentEntries();
-  const holdings = { ...getState(), journal };
+  const holdings = currentHoldings();
   const account = deriveAccountsFromJournal(holdings).find(({ id }) => id === accountId);
   const held = deriveEffectivePositions(holdings)
     .filter(({ compteId }) => compteId === accountId)
     .map(({ nom, quantite, prixRevient }) => [nom, quantite, prixRevient] as const);
-  const gains = computeRealizedGains(journal, { accountId }).map(({ gainEur }) => gainEur);
+  const gains = computeRealizedGains(holdings.journal, { accountId }).map(({ gainEur }) => gainEur);
   return {
     shares: held.sort(([a], [b]) => a.localeCompare(b)),
     cashEur: account?.liquidites,

@@ -5,7 +5,7 @@ import type { Transaction, TransactionType } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/derivedAccounts";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
-import { currentEntries, currentFacts } from "../core/portfolio/journal";
+import { currentFacts } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { oversellAfterEntering } from "../core/portfolio/unheldSales";
 import { changeTogether } from "../core/storage/changeTogether";
@@ -20,6 +20,7 @@ import {
 } from "../features/journal/form/manualTxForm";
 import { taxBoxes, taxSummary } from "../features/taxSummary/taxSummary";
 import { installLocalStorage } from "../testing/browserStorage";
+import { currentHoldings } from "../testing/holdings";
 import { importResult } from "../testing/importResult";
 import { position } from "../testing/positions";
 
@@ -103,7 +104,6 @@ function makeForm(random: Random, type = pick(random, TYPES)): ManualTxForm {
 }
 
 const { getState } = portfolioStore;
-const journal = currentEntries;
 
 /** The dialog asks before a sale is left without shares. */
 const leavesSaleUnheld = (form: ManualTxForm) =>
@@ -125,9 +125,10 @@ const near = (amount = 0) => expect.closeTo(amount, 1);
 
 /** What the screens say. As a pattern it takes two ways of adding up for one. */
 function shown(amount: (value?: number) => unknown = (value = 0) => value) {
-  const entries = journal();
-  const holdings = { ...getState(), journal: entries };
-  const summaries = [2024, 2025].map((year) => taxSummary(entries, holdings.accounts, { year }));
+  const holdings = currentHoldings();
+  const summaries = [2024, 2025].map((year) =>
+    taxSummary(holdings.journal, holdings.accounts, { year }),
+  );
   return {
     accounts: deriveAccountsFromJournal(holdings).map(({ id, liquidites, apportsNets }) => [
       id,
@@ -140,7 +141,10 @@ function shown(amount: (value?: number) => unknown = (value = 0) => value) {
       .map(({ name, quantite, prixRevient, devise, firstBuyDate }) => {
         return [name, amount(quantite), amount(prixRevient), devise, firstBuyDate?.slice(0, 10)];
       }),
-    gains: computeRealizedGains(entries).map(({ ticker, gainEur }) => [ticker, amount(gainEur)]),
+    gains: computeRealizedGains(holdings.journal).map(({ ticker, gainEur }) => [
+      ticker,
+      amount(gainEur),
+    ]),
     boxes: summaries.map((summary) =>
       taxBoxes(summary).map(({ code, amountEur }) => [code, amount(amountEur ?? 0)]),
     ),

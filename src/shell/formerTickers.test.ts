@@ -18,9 +18,7 @@ test("what hangs on a security is found once another file has given it a better 
   const told = [file, buy(5, 160, { ...MICHELIN, ticker: "ML.PA" })];
   const marketKinds = { [ISIN]: "ETF" };
   const tickerSectors = { [ISIN]: "energie" };
-  const [held] = deriveEffectivePositions(
-    holdings({ journal: readTold(told), tickerSectors, marketKinds }),
-  );
+  const [held] = deriveEffectivePositions(holdings({ told, tickerSectors, marketKinds }));
   if (!held) throw new Error("not held");
   expect(held).toMatchObject({ ticker: "ML.PA", secteur: "energie", type: "ETF", quantite: 15 });
   const favorite = { ticker: ISIN, nom: "Michelin", favorite: true };

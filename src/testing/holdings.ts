@@ -1,7 +1,20 @@
-import type { Holdings } from "../core/portfolio/facts";
+import type { ToldEntry } from "../core/journal/records";
+import { byId } from "../core/journal/storedJournal";
+import { transactionStore } from "../core/journal/transactionStore";
+import type { Holdings, Typed } from "../core/portfolio/facts";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import { readHoldings } from "../core/portfolio/readJournal";
 import { emptyPortfolio } from "../core/portfolio/state";
 
-/** Accounts that hold nothing, but for what a case is about. */
-export function holdings(parts: Partial<Holdings>): Holdings {
-  return { ...emptyPortfolio(), fxRates: null, journal: [], ...parts };
+/** What accounts hold of which nothing is said, but for what a case is about. */
+export function holdings({
+  told = [],
+  ...typed
+}: Partial<Typed> & { told?: readonly ToldEntry[] }): Holdings {
+  const portfolio = { ...emptyPortfolio(), fxRates: null, ...typed };
+  return readHoldings({ transactions: byId(told), olderForm: "none" }, portfolio);
 }
+
+/** What the screens show at this moment. */
+export const currentHoldings = (): Holdings =>
+  readHoldings(transactionStore.getState(), portfolioStore.getState());

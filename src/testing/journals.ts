@@ -9,5 +9,5 @@ export function readTold(
   typed: TypedAccount = { shares: [] },
   marketSymbols: MarketSymbols = {},
 ): Transaction[] {
-  return createJournalReader()(told, () => typed, marketSymbols);
+  return [...createJournalReader()(told, () => typed, marketSymbols).entries];
 }

@@ -6,7 +6,6 @@ import type { JournalEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/derivedAccounts";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
-import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
@@ -14,6 +13,7 @@ import { readImportFile } from "../features/import/files/readImportFile";
 import type { ParseResult } from "../features/import/records";
 import { runImport } from "../features/import/registry";
 import { installLocalStorage } from "./browserStorage";
+import { currentHoldings } from "./holdings";
 import { importResult } from "./importResult";
 import { RATES } from "./knownMarket";
 import { position } from "./positions";
@@ -150,8 +150,7 @@ export interface Figures {
 }
 
 export function shown(): Figures {
-  const entries = currentEntries();
-  const holdings = { ...getState(), journal: entries };
+  const holdings = currentHoldings();
   const [account] = deriveAccountsFromJournal(holdings);
   const lines = deriveEffectivePositions(holdings);
   return {
@@ -161,7 +160,9 @@ export function shown(): Figures {
     }),
     cashEur: account?.liquidites ?? 0,
     contributionsEur: account?.apportsNets ?? 0,
-    gains: computeRealizedGains(entries, { accountId: ACCOUNT }).map(({ gainEur }) => gainEur),
+    gains: computeRealizedGains(holdings.journal, { accountId: ACCOUNT }).map(
+      ({ gainEur }) => gainEur,
+    ),
   };
 }
 

@@ -13,7 +13,7 @@ import { withNamesOf } from "./namesOfBoth";
 import { sameSecurities } from "./reading/securityNames";
 import type { ToldEntry } from "./records";
 import {
-  isKnownByLine,
+  hasIdOfAnyRow,
   isOfOneBroker,
   isOfOneOrder,
   mayBeOneRow,
@@ -28,7 +28,11 @@ interface MergedJournal {
   merged: ReadonlyMap<string, ToldEntry>;
   /** Operations that nobody had told before. */
   addedCount: number;
-  /** Entries that hold what the user typed, or corrected: the import left that alone. */
+  /** Rows that the journal has from an earlier file. */
+  knownCount: number;
+  /** Rows of an earlier file that the user has deleted: they stay away. */
+  deletedCount: number;
+  /** Rows that the user had edited since an earlier file: the import left them alone. */
   preservedIds: string[];
 }
 
@@ -111,7 +115,7 @@ function matchRows(
     ),
   );
   // Corrected beyond recognition: the id alone tells the row.
-  match((entry) => (isKnownByLine(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
+  match((entry) => (hasIdOfAnyRow(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
   return earlier;
 }
 
@@ -127,9 +131,10 @@ function withKnownDetails(entry: ToldEntry, known: ToldEntry): ToldEntry {
   return { ...row, ratio, ...(splitDay && { splitDay }) };
 }
 
-function freeId(journal: Journal, id: string): string {
+/** Not that of a deleted row either: its next file is to find it again. */
+function freeId(known: readonly Journal[], id: string): string {
   let free = id;
-  for (let rank = 2; journal.has(free); rank += 1) free = `${id}#${rank}`;
+  for (let rank = 2; known.some((entries) => entries.has(free)); rank += 1) free = `${id}#${rank}`;
   return free;
 }
 
@@ -179,10 +184,16 @@ export function mergeImportedTransactions(
   }
   const preservedIds: string[] = [];
   let addedCount = 0;
+  let knownCount = 0;
+  let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
     const { formerAmounts: _, ...entry } = imported;
-    if (stored && !journal.has(stored.id)) continue;
+    if (stored && !journal.has(stored.id)) {
+      deletedCount += 1;
+      continue;
+    }
+    if (stored) knownCount += 1;
     if (stored?.userEdited) {
       preservedIds.push(stored.id);
       continue;
@@ -191,13 +202,12 @@ export function mergeImportedTransactions(
       merged.set(stored.id, withNamesOf(stored, entry));
       continue;
     }
-    const id = stored?.id === entry.id ? entry.id : freeId(merged, entry.id);
+    const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
     const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
-    if (told.userEdited) preservedIds.push(id);
     if (!stored && !isTyped(entry)) addedCount += 1;
     const row = id === told.id ? told : { ...told, id };
     // A row that is read again tells nothing new.
     merged.set(id, stored && JSON.stringify(stored) === JSON.stringify(row) ? stored : row);
   }
-  return { merged, preservedIds, addedCount };
+  return { merged, preservedIds, addedCount, knownCount, deletedCount };
 }

@@ -22,6 +22,7 @@ import {
   relayFxRates,
   relayHistory,
   relayHistoryBatch,
+  relayListings,
   relayQuotes,
   relaySearch,
   relaySplits,
@@ -148,6 +149,16 @@ export async function searchTickers(query: string): Promise<SearchAnswer> {
     query: answer.query ?? asked,
     rewrites: answer.rewrites ?? [],
   };
+}
+
+/**
+ * By ISIN all symbols under which it is listed, the market's own first choice first. One that got no
+ * answer is missing, one that is listed nowhere has an empty list. Never raises.
+ */
+export function fetchListings(
+  isins: readonly string[],
+): Promise<ReadonlyMap<string, readonly string[]>> {
+  return relayListings([...new Set(isins)]);
 }
 
 /** Callers take the split nearest to the day that they name. */

@@ -21,6 +21,7 @@ const FINANCIALS_TIMEOUT_MS = 25_000;
 const SEARCH_TIMEOUT_MS = 10_000;
 const QUOTES_PER_REQUEST = 50;
 const FUNDAMENTALS_PER_REQUEST = 90;
+const ISINS_PER_REQUEST = 50;
 const LONGEST_RETRY_WAIT_S = 30;
 
 function logFailedChunk(operation: string, index: number, count: number, reason: unknown): void {
@@ -114,6 +115,25 @@ export async function relayHistoryBatch(
 
 export function relaySearch(query: string): Promise<Partial<SearchAnswer>> {
   return relay.get("/quotes/search", { query: { q: query }, timeoutMs: SEARCH_TIMEOUT_MS });
+}
+
+export async function relayListings(
+  isins: readonly string[],
+): Promise<ReadonlyMap<string, readonly string[]>> {
+  const found = new Map<string, readonly string[]>();
+  try {
+    for (const asked of chunksOf(isins, ISINS_PER_REQUEST)) {
+      const { listings } = await relay.post<{ listings: Record<string, string[]> }>(
+        "/quotes/listings",
+        { isins: asked },
+        { timeoutMs: BATCH_TIMEOUT_MS },
+      );
+      for (const [isin, symbols] of Object.entries(listings)) found.set(isin, symbols);
+    }
+  } catch (error) {
+    console.warn("[fetchListings]", error);
+  }
+  return found;
 }
 
 export async function relaySplits(ticker: string, day?: string): Promise<SplitsAnswer> {

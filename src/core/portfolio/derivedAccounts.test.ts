@@ -29,40 +29,49 @@ function account(id: string, fields: Partial<Account> = {}): Account {
   };
 }
 
+const NOTHING_TYPED = { liquidites: 0, apportsNets: 0 };
+/** Of what a file tells and the user has typed since. */
+const ofBroker = { accountId: "a", source: "broker_import" as const };
+const asOf = "2025-12-31";
+
 test("the journal gives cash and contributions, except to archived accounts and those without entries", () => {
   const accountId = "a";
-  const journal = [
+  const told = [
     cash("CASH_DEPOSIT", 5000, { accountId }),
     buy(10, 1200.5, { accountId }),
     cash("CASH_DEPOSIT", 5000, { accountId: "old" }),
   ];
-  const accounts = [account("a"), account("old", { archivedAt: createdAt }), account("typed")];
-  const [derived, ...others] = deriveAccountsFromJournal(holdings({ accounts, journal }));
+  const accounts = [
+    account("a", NOTHING_TYPED),
+    account("old", { archivedAt: createdAt }),
+    account("typed"),
+  ];
+  const [derived, ...others] = deriveAccountsFromJournal(holdings({ accounts, told }));
   expect(derived).toMatchObject({ liquidites: 3799.5, apportsNets: 5000 });
   expect(others).toEqual(accounts.slice(1));
 });
 
 test("shares that the journal doesn't know were paid for as well", () => {
-  const journal = [cash("CASH_DEPOSIT", 500, { accountId: "a" }), buy(1, 50, { accountId: "a" })];
+  const told = [cash("CASH_DEPOSIT", 500, ofBroker), buy(1, 50, ofBroker)];
   const positions = [
-    position({ compteId: "a", ticker: "AIR.PA", quantite: 20, prixRevient: 100 }),
-    position({ compteId: "a", ticker: "NVDA", prixRevient: 100, devise: "USD" }),
-    position({ compteId: "a", quantite: 1 }),
+    position({ compteId: "a", asOf, ticker: "AIR.PA", quantite: 20, prixRevient: 100 }),
+    position({ compteId: "a", asOf, ticker: "NVDA", prixRevient: 100, devise: "USD" }),
+    position({ compteId: "a", asOf, quantite: 1 }),
   ];
   const fxRates = { USD: 0.8 };
   const [derived] = deriveAccountsFromJournal(
-    holdings({ accounts: [account("a")], journal, positions, fxRates }),
+    holdings({ accounts: [account("a", NOTHING_TYPED)], told, positions, fxRates }),
   );
   expect(derived).toMatchObject({ liquidites: 450, apportsNets: 3300 });
 });
 
 test("a share that the journal knows by its ISIN was paid for once", () => {
   const isin = "FR0000120271";
-  const journal = [buy(10, 500, { accountId: "a", ticker: isin, isin })];
-  const positions = [position({ compteId: "a" })];
+  const told = [buy(10, 500, { ...ofBroker, ticker: isin, isin })];
+  const positions = [position({ compteId: "a", asOf })];
   const marketSymbols = { [isin]: "TTE.PA" };
   const [derived] = deriveAccountsFromJournal(
-    holdings({ accounts: [account("a")], journal, positions, marketSymbols }),
+    holdings({ accounts: [account("a", NOTHING_TYPED)], told, positions, marketSymbols }),
   );
   expect(derived).toMatchObject({ liquidites: -500, apportsNets: 0 });
 });

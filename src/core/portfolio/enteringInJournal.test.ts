@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy, cash, dividend, sell, split } from "../../testing/entries";
+import { currentHoldings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
 import { computeAccountCash } from "../journal/engine";
 import type { TradeEntry, Transaction } from "../journal/records";
@@ -35,7 +36,6 @@ beforeEach(async () => {
 });
 
 const journal = currentEntries;
-const holdings = () => ({ ...portfolioStore.getState(), journal: journal() });
 
 /** Entries that come on top of what was kept by hand, even older ones. */
 async function enter(...entries: Transaction[]) {
@@ -44,7 +44,7 @@ async function enter(...entries: Transaction[]) {
 }
 
 function held() {
-  const lines = deriveEffectivePositions(holdings());
+  const lines = deriveEffectivePositions(currentHoldings());
   return lines.map(({ quantite, prixRevient }) => [quantite, prixRevient]);
 }
 
@@ -124,7 +124,7 @@ describe("the amounts typed for an account without a journal", () => {
       ],
     });
   const amounts = () => {
-    const [account] = deriveAccountsFromJournal(holdings());
+    const [account] = deriveAccountsFromJournal(currentHoldings());
     return [account?.liquidites, account?.apportsNets];
   };
 
@@ -199,7 +199,7 @@ describe("an old operation that the user had counted already changes nothing, no
       await transactionStore.getState().clearAll();
       portfolioStore.setState({ positions, accounts });
       const amounts = () => {
-        const [shown] = deriveAccountsFromJournal(holdings());
+        const [shown] = deriveAccountsFromJournal(currentHoldings());
         return [shown?.liquidites, shown?.apportsNets];
       };
       await changeTogether(await enteringInJournal([{ ...old, accountId: "av" }]));
@@ -256,7 +256,7 @@ describe("shares whose purchase the user has dated", () => {
     portfolioStore.setState({ positions: [abroad] });
     await enter(sell(4, 300, { ...LATER, ...inDollars }));
     const shown = () => {
-      const [line] = deriveEffectivePositions(holdings());
+      const [line] = deriveEffectivePositions(currentHoldings());
       return [line?.quantite, line?.prixRevient, line?.devise, line?.firstBuyDate?.slice(0, 10)];
     };
     const asTyped = [16, 50, "USD", boughtOn];

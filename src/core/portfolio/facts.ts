@@ -1,4 +1,4 @@
-import { createJournalReader } from "../journal/reading/readJournal";
+import { createJournalReader, type Reading } from "../journal/reading/readJournal";
 import type { JournalEntry, ToldEntry, Transaction } from "../journal/records";
 import { byId } from "../journal/storedJournal";
 import type { PortfolioState } from "./state";
@@ -26,6 +26,7 @@ export interface Facts extends Typed {
 /** What the accounts hold: the journal as it is read, and beside it what was typed. */
 export interface Holdings extends Typed {
   journal: readonly Transaction[];
+  securityOfLine: Reading["securityOfLine"];
 }
 
 /** With an entry put in, or in the place of the one that was shown until now. */
@@ -49,9 +50,11 @@ export function factsWithout(facts: Facts, entry: Transaction): Facts {
 /** What isn't stored yet must not push the real journal out of the reader's memory. */
 const readIf = createJournalReader();
 
-/** The journal of an account, were this all that was said. */
-export function entriesIf(facts: Facts, accountId: string): Transaction[] {
+/** What an account would hold, were this all that was said. */
+export function holdingsIf(facts: Facts, accountId: string): Holdings {
   const { transactions, positions, accounts, fxRates, marketSymbols } = facts;
   const told = [...transactions.values()].filter((entry) => entry.accountId === accountId);
-  return readIf(told, typedFigures(positions, accounts, fxRates), marketSymbols);
+  const typedOf = typedFigures(positions, accounts, fxRates);
+  const { entries: journal, securityOfLine } = readIf(told, typedOf, marketSymbols);
+  return { ...facts, journal, securityOfLine };
 }

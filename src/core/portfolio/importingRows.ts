@@ -1,3 +1,4 @@
+import { requireAccount } from "../accounts/rules";
 import type { ImportedRow } from "../journal/earlierReadings";
 import { computeAccountCash } from "../journal/engine";
 import { matchEarlierRows, mergeImportedTransactions } from "../journal/importMerge";
@@ -8,9 +9,10 @@ import { transactionStore } from "../journal/transactionStore";
 import type { TypedChoice } from "../journal/typedDecision";
 import { findTypedOverlap, type TypedOverlap } from "../journal/typedOverlap";
 import { changeWithAnswer } from "../storage/changeTogether";
-import { entriesIf, type Typed } from "./facts";
+import { holdingsIf, type Typed } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
 import { findLineRates, withLineRates } from "./lineRates";
+import { sharesBesideFiles } from "./linesInJournal";
 import { portfolioStore } from "./portfolioStore";
 import { withoutTypedFigures } from "./typedCorrections";
 
@@ -32,6 +34,10 @@ export interface ImportOutcome {
   transactions: ReadonlyMap<string, ToldEntry>;
   /** How many of the rows are news. */
   addedCount: number;
+  /** How many the journal has from an earlier file. */
+  knownCount: number;
+  /** How many the user has deleted: they stay away. */
+  deletedCount: number;
   /** How many entries stay as the user made them. */
   preservedCount: number;
   /** What he had typed too, entry by entry. */
@@ -59,40 +65,48 @@ export function withImportedRows(
   });
   const overlap = findTypedOverlap(transactions, told, marketSymbols);
   const decision = { ...overlap, choice: typed };
-  const { merged, preservedIds, addedCount } = mergeImportedTransactions(transactions, told, {
+  const { merged, preservedIds, ...counts } = mergeImportedTransactions(transactions, told, {
     marketSymbols,
     decision,
     deleted,
   });
   const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
     told.filter((row) => !earlier.has(row));
+  const besideFiles =
+    figures.length > 0
+      ? sharesBesideFiles(accountId, portfolio.positions, merged.values(), marketSymbols)
+      : [];
+  const isTwice = typed === "both" && overlap.twice.length > 0;
   return {
+    ...counts,
     transactions: merged,
-    addedCount,
     preservedCount: preservedIds.length,
     overlap,
     besideKept:
       figures.length > 0
-        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures)
+        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures, {
+            besideFiles,
+            isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
+          })
         : undefined,
   };
 }
 
 /** What the account would hold in cash after the import. */
 export function cashAfterImport(
-  { transactions }: ImportOutcome,
+  { transactions, besideKept }: ImportOutcome,
   accountId: string,
   { kept }: CountingChoices,
   portfolio: Typed,
 ): number {
   const typed =
-    kept === "fileAlone"
-      ? { ...portfolio, ...withoutTypedFigures(portfolio, [accountId]) }
+    kept === "fileAlone" && besideKept
+      ? { ...portfolio, ...withoutTypedFigures(portfolio, accountId, besideKept.besideFiles) }
       : portfolio;
-  return computeAccountCash(entriesIf({ ...typed, transactions }, accountId), accountId);
+  return computeAccountCash(holdingsIf({ ...typed, transactions }, accountId).journal, accountId);
 }
 
-/** Brings the rows of a broker's file into the journal of an account. */
+/** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */
 export async function importIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
@@ -102,12 +116,13 @@ export async function importIntoJournal(
   return changeWithAnswer(
     [transactionStore.document, portfolioStore.document],
     (journal, portfolio) => {
+      requireAccount(portfolio.accounts, accountId);
       const positions = withLineRates(portfolio.positions, rates);
       const rated = positions ? { ...portfolio, positions } : portfolio;
       const outcome = withImportedRows(rows, accountId, choices, journal, rated);
       const typed =
-        choices.kept === "fileAlone"
-          ? withoutTypedFigures(rated, [accountId])
+        choices.kept === "fileAlone" && outcome.besideKept
+          ? withoutTypedFigures(rated, accountId, outcome.besideKept.besideFiles)
           : positions && { positions };
       return { answer: outcome, changes: [{ transactions: outcome.transactions }, typed] };
     },

@@ -4,14 +4,9 @@ import { groupBy } from "../format/groupBy";
 import { normalizeTicker } from "../format/text";
 import type { JournalPosition } from "../journal/engine";
 import type { JournalSecurity } from "../journal/journalSecurities";
-import {
-  groupSecurities,
-  isSameSecurity,
-  type MarketSymbols,
-  type SecurityName,
-} from "../reference/securities";
+import { isSameSecurity, type SecurityName } from "../reference/securities";
 import type { Holdings } from "./facts";
-import { hasShares } from "./lines";
+import { hasShares, positionKey } from "./lines";
 import type { Position } from "./records";
 
 export interface LineMatching {
@@ -25,47 +20,28 @@ export interface LineMatching {
 
 type Securities = ReadonlyMap<string, JournalSecurity>;
 
-interface MatchedLine {
-  line: Position;
-  /** What the journal knows the line as. */
-  known: readonly JournalSecurity[];
-  /** They are written alike. */
-  isExact: boolean;
-  /** The journal says how many are held. */
-  isCounted: boolean;
-}
-
 /**
- * Tells which holdings of the journal and which stored lines are one security of one account.
- * Closed holdings change nothing in what is held.
+ * Tells which stored line each holding of the journal is shown with, and which lines count beside
+ * it. Closed holdings change nothing in what is held.
  */
 export function matchStoredLines(
-  { positions: lines, accounts, marketSymbols }: Holdings,
+  { positions: lines, accounts, securityOfLine }: Holdings,
   journalHoldings: readonly JournalPosition[],
   securities: Securities,
 ): LineMatching {
-  const matches = matchesOf(lines, securities, marketSymbols);
-  // The line that is written like the journal lends its words before one under another name.
-  const matchByKey = new Map(
-    matches
-      .toSorted((a, b) => Number(a.isExact) - Number(b.isExact))
-      .flatMap((match) => match.known.map(({ key }) => [key, match])),
-  );
-
+  const keyOf = (line: Position) => securityOfLine.get(positionKey(line)) ?? "";
   const isCounted = (key: string) => securities.get(key)?.isCounted === true;
-  const holdings = journalHoldings.filter(({ key }) => isCounted(key) || !matchByKey.has(key));
+  const linesByKey = groupBy(lines, keyOf);
+  const holdings = journalHoldings.filter(({ key }) => isCounted(key) || !linesByKey.has(key));
   const lineOf = new Map<JournalPosition, Position>();
-  const lentLines = new Set<Position>();
   for (const holding of holdings) {
-    const match = matchByKey.get(holding.key);
-    if (!match || lentLines.has(match.line)) continue;
-    lineOf.set(holding, match.line);
-    if (!holding.isClosed) lentLines.add(match.line);
+    const named = linesByKey.get(holding.key) ?? [];
+    // The line that is written like the journal lends its words before one under another name.
+    const line = named.find(({ ticker }) => ticker === holding.ticker) ?? named[0];
+    if (line) lineOf.set(holding, line);
   }
 
-  const freeLines = matches.flatMap((match) =>
-    match.isCounted || !hasShares(match.line) ? [] : [match.line],
-  );
+  const freeLines = lines.filter((line) => !isCounted(keyOf(line)) && hasShares(line));
   const movedLines = moveFromOldPea(freeLines, holdings, accounts, lineOf);
   return { holdings, lineOf, keptLines: freeLines.filter((line) => !movedLines.has(line)) };
 }
@@ -73,27 +49,6 @@ export function matchStoredLines(
 const nameOfLine = ({ ticker, isin, nom, devise, isListed }: Position): SecurityName => {
   return { ticker, isin, name: nom, devise, isListed };
 };
-
-function matchesOf(
-  lines: readonly Position[],
-  securities: Securities,
-  marketSymbols: MarketSymbols,
-): MatchedLine[] {
-  const byAccount = groupBy(securities.values(), ({ accountId }) => accountId);
-  const found = new Map<Position, MatchedLine>();
-  for (const [accountId, held] of groupBy(lines, positionAccountId)) {
-    const known = byAccount.get(accountId) ?? [];
-    const groups = groupSecurities([...known, ...held.map(nameOfLine)], marketSymbols);
-    for (const [index, line] of held.entries()) {
-      const group = groups[known.length + index];
-      const same = known.filter((_, place) => groups[place] === group);
-      const isExact = same.some(({ ticker }) => ticker === line.ticker);
-      const isCounted = same.some((security) => security.isCounted);
-      found.set(line, { line, known: same, isExact, isCounted });
-    }
-  }
-  return lines.flatMap((line) => found.get(line) ?? []);
-}
 
 /**
  * Earlier versions knew one PEA, whose lines lie in the default account. When the same

@@ -1,5 +1,10 @@
 import type { AddedContribution, Envelope } from "../accounts/records";
-import { findAccount, positionAccountId, positionsOfAccount } from "../accounts/rules";
+import {
+  findAccount,
+  positionAccountId,
+  positionsOfAccount,
+  requireAccount,
+} from "../accounts/rules";
 import { dayKey } from "../format/calendar";
 import { roundCents } from "../format/numbers";
 import type { Refusal } from "../format/refusal";
@@ -23,23 +28,23 @@ import {
   findLine,
   findLines,
   hasShares,
+  type LineChange,
   type LineName,
-  type PositionChanges,
   positionKey,
   withChanges,
   withIdAmong,
-  withPurchase,
 } from "./lines";
 import { hasEntries, linesToldByJournal } from "./linesInJournal";
 import { canNameSymbol } from "./marketSymbols";
 import type { Contributions } from "./payments";
+import { withPurchase } from "./purchasesByHand";
 import { createFetchQuotesOf } from "./quoteActions";
 import type { Position } from "./records";
 import type { SectorActions } from "./sectorActions";
 import { mergeSnapshot, resolveSnapshot, type SnapshotLine } from "./snapshotImport";
 import { keepsFigures, withoutStoredAmounts } from "./storedAmounts";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
-import { withTypedDays } from "./typedDays";
+import { withMissingLineDays } from "./typedDays";
 
 /** The line can't go while entries of the journal name it. */
 type LinkedToJournal = Refusal & { txCount: number };
@@ -65,10 +70,10 @@ export interface PositionActions {
   updatePosition: (
     ticker: string,
     compte: Envelope,
-    changes: PositionChanges,
+    change: LineChange,
     accountId?: string,
   ) => Promise<void>;
-  updatePositionById: (id: string, changes: PositionChanges) => Promise<void>;
+  updatePositionById: (id: string, change: LineChange) => Promise<void>;
   updateStopLoss: (
     ticker: string,
     compte: Envelope,
@@ -152,8 +157,11 @@ export function createPositionActions(
     return changeTogether([...along, changing]);
   };
 
-  const replaced = (all: Position[], lines: readonly Position[], change: PositionChanges) =>
-    all.map((line) => (lines.includes(line) ? withChanges(line, change) : line));
+  const changed = (line: Position, change: LineChange) =>
+    typeof change === "function" ? change(line) : withChanges(line, change);
+
+  const replaced = (all: Position[], lines: readonly Position[], change: LineChange) =>
+    all.map((line) => (lines.includes(line) ? changed(line, change) : line));
 
   /** What was known under another symbol must not outlive it. */
   async function nameSymbol(ticker: string, symbol: string): Promise<void> {
@@ -179,14 +187,11 @@ export function createPositionActions(
     const taken: Position[] = await changeWithAnswer(
       [portfolio, transactionStore.document],
       (state, { transactions }) => {
+        for (const line of lines) requireAccount(state.accounts, positionAccountId(line));
         const told = linesToldByJournal(lines, transactions.values(), state.marketSymbols);
         const news = snapshot.filter(({ line }) => !told.has(line));
-        const merged = mergeSnapshot(state.positions, news);
-        const { positions } = withTypedDays(
-          state,
-          { positions: withLineRates(merged, rates) ?? merged },
-          dayKey(new Date()),
-        );
+        const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
+        const positions = withLineRates(merged, rates) ?? merged;
         const isNew = (line: Position, index: number) =>
           hasShares(line) && !state.positions.slice(index, index + 1).some(hasShares);
         const besideJournal = positions
@@ -238,12 +243,13 @@ export function createPositionActions(
 
     bulkAddPositions: async (lines) => addSnapshot(await resolveSnapshot(lines)),
 
-    updatePosition: async (ticker, compte, changes, accountId) => {
+    updatePosition: async (ticker, compte, change, accountId) => {
       const line: Position = {
         ticker,
         nom: ticker,
         quantite: 0,
         prixRevient: 0,
+        asOf: dayKey(new Date()),
         stopLoss: null,
         devise: "EUR",
         type: "ACTION",
@@ -253,15 +259,15 @@ export function createPositionActions(
       await changeLines((lines) => {
         const named = findLines(lines, { ticker, compte, compteId: accountId });
         return named.length > 0
-          ? replaced(lines, named, changes)
-          : [...lines, withChanges(line, changes)];
+          ? replaced(lines, named, change)
+          : [...lines, changed(line, change)];
       });
     },
 
-    updatePositionById: async (id, changes) => {
+    updatePositionById: async (id, change) => {
       await changeLines((lines) => {
         const line = lines.find((candidate) => candidate.id === id);
-        return line ? replaced(lines, [line], changes) : null;
+        return line ? replaced(lines, [line], change) : null;
       });
       const line = get().positions.find((candidate) => candidate.id === id);
       if (!line || line.valorisationManuelle === true) return;
@@ -349,7 +355,7 @@ export function createPositionActions(
       }),
 
     importPortfolio: async (positions) => {
-      await changeLines(() => positions);
+      await changeLines(() => withMissingLineDays(positions, dayKey(new Date())));
     },
 
     exportPortfolio: () => get().positions,

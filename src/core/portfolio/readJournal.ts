@@ -1,6 +1,6 @@
 import { keepLatest } from "../format/latest";
 import { entriesOf } from "../journal/engine";
-import { createJournalReader } from "../journal/reading/readJournal";
+import { createJournalReader, type Reading } from "../journal/reading/readJournal";
 import type { ToldEntry, Transaction } from "../journal/records";
 import type { JournalData, OlderForm } from "../journal/storedJournal";
 import type { Holdings, Typed } from "./facts";
@@ -9,6 +9,10 @@ import { typedFigures } from "./typedFigures";
 
 /** The journal as all figures take it, by the ids of its entries. */
 export type Journal = ReadonlyMap<string, Transaction>;
+
+interface PortfolioReading extends Pick<Reading, "securityOfLine"> {
+  journal: Journal;
+}
 
 export type Told = Pick<JournalData, "transactions" | "olderForm">;
 
@@ -23,26 +27,28 @@ const readLatest = keepLatest(
     accounts: Typed["accounts"],
     fxRates: Typed["fxRates"],
     marketSymbols: Typed["marketSymbols"],
-  ): Journal => {
+  ): PortfolioReading => {
     const facts = { transactions, positions, accounts, marketSymbols, fxRates };
     const { transactions: told, ...typed } = fromOlderJournal(facts, olderForm);
     const typedOf = typedLatest(typed.positions, typed.accounts, fxRates);
+    const { entries, securityOfLine } = read(told.values(), typedOf, typed.marketSymbols);
     const journal = new Map<string, Transaction>();
-    for (const entry of read(told.values(), typedOf, typed.marketSymbols)) {
-      journal.set(entry.id, entry);
-    }
-    return journal;
+    for (const entry of entries) journal.set(entry.id, entry);
+    return { journal, securityOfLine };
   },
 );
 
 /** What was told and typed, read together. All who ask about the same get the same answer. */
-export function readJournal({ transactions, olderForm }: Told, typed: Typed): Journal {
+function readTogether({ transactions, olderForm }: Told, typed: Typed): PortfolioReading {
   const { positions, accounts, fxRates, marketSymbols } = typed;
   return readLatest(transactions, olderForm, positions, accounts, fxRates, marketSymbols);
 }
 
+export const readJournal = (told: Told, typed: Typed) => readTogether(told, typed).journal;
+
 export const readEntries = (told: Told, typed: Typed) => entriesOf(readJournal(told, typed));
 
 export function readHoldings(told: Told, typed: Typed): Holdings {
-  return { ...typed, journal: readEntries(told, typed) };
+  const { journal, securityOfLine } = readTogether(told, typed);
+  return { ...typed, journal: entriesOf(journal), securityOfLine };
 }

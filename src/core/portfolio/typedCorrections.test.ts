@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { cash } from "../../testing/entries";
+import { currentHoldings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
 import type { JournalEntry, Transaction } from "../journal/records";
@@ -57,7 +58,7 @@ const change = async (entry: Transaction, changes: Partial<JournalEntry>) =>
 
 /** Of both accounts: shares, cash and contributions. */
 function figures() {
-  const holdings = { ...portfolioStore.getState(), journal: currentEntries() };
+  const holdings = currentHoldings();
   const held = deriveEffectivePositions(holdings);
   return deriveAccountsFromJournal(holdings).map(({ id, liquidites, apportsNets }) => [
     ...held.filter(({ compteId }) => compteId === id).map(({ quantite }) => quantite),

@@ -162,12 +162,20 @@ export function withoutFigures(state: Figures, figure: Transaction): Partial<Fig
     : withCorrectedAmount(state, figure, { ...figure, amountEur: 0 } as JournalEntry);
 }
 
-/** Nothing of what was typed of these accounts counts any more: a file tells their whole story. */
-export function withoutTypedFigures(state: Figures, accountIds: readonly string[]) {
+/**
+ * Nothing of what was typed of an account counts any more, as a file tells its whole story: but for
+ * the shares of which it says nothing.
+ */
+export function withoutTypedFigures(
+  state: Figures,
+  accountId: string,
+  besideFiles: readonly { line?: Position | undefined }[],
+): Figures {
+  const kept = new Set(besideFiles.map(({ line }) => line));
   const isTold = (line: Position) =>
-    belongsInJournal(line) && accountIds.includes(positionAccountId(line));
+    belongsInJournal(line) && positionAccountId(line) === accountId && !kept.has(line);
   return {
-    ...withoutStoredAmounts(state, accountIds),
+    ...withoutStoredAmounts(state, [accountId]),
     positions: state.positions.map((line) => (isTold(line) ? withoutShares(line) : line)),
   };
 }

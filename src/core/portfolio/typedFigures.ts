@@ -1,7 +1,7 @@
 import type { Account, TypedAmounts } from "../accounts/records";
 import { hasKnownCash, hasKnownContributions, positionAccountId } from "../accounts/rules";
 import { latestDay } from "../format/calendar";
-import type { TypedAccount, TypedShares } from "../journal/reading/typedFigures";
+import type { EmptyLine, TypedAccount, TypedShares } from "../journal/reading/typedFigures";
 import type { FxRates } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
 import { costOfLines, rateOfLine } from "./lineCosts";
@@ -16,7 +16,8 @@ export function belongsInJournal({ type, valorisationManuelle }: Position): bool
 /** For what earlier versions stored without a day: everything that is told came afterwards. */
 const LONG_AGO = "1970-01-01";
 
-const dayOfLine = ({ asOf, createdAt }: Position) => asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
+export const dayOfLine = ({ asOf, createdAt }: Position) =>
+  asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
 
 const known = new WeakMap<Position, TypedShares>();
 
@@ -57,9 +58,12 @@ function amountsOf(account: Account): TypedAmounts | undefined {
   return account.archivedAt ? account.typedBeforeArchive : account;
 }
 
-function typedAccount(account: Account | undefined, shares: readonly TypedShares[]): TypedAccount {
+function typedAccount(
+  account: Account | undefined,
+  { shares, emptyLines }: TypedLines,
+): TypedAccount {
   const amounts = account && amountsOf(account);
-  if (!amounts) return { shares };
+  if (!amounts) return { shares, emptyLines };
   const { liquidites, apportsNets, apportsAjoutes = [], liquiditesAsOf, apportsNetsAsOf } = amounts;
   const lastTyped = latestDay(shares.map(({ day }) => day));
   const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? lastTyped ?? LONG_AGO;
@@ -69,6 +73,7 @@ function typedAccount(account: Account | undefined, shares: readonly TypedShares
   const laterEur = later.reduce((sum, { montantEur }) => sum + montantEur, 0);
   return {
     shares,
+    emptyLines,
     cash: hasKnownCash(amounts) ? { eur: liquidites, day: cashDay } : undefined,
     contributions: isPaidInTyped ? { eur: apportsNets - laterEur, day: paidInDay } : undefined,
     paidIn: later.map(({ date, montantEur, ligne }) => ({
@@ -79,24 +84,31 @@ function typedAccount(account: Account | undefined, shares: readonly TypedShares
   };
 }
 
+interface TypedLines {
+  shares: TypedShares[];
+  emptyLines: EmptyLine[];
+}
+
 /** What the user typed, account by account. */
 export function typedFigures(
   lines: readonly Position[],
   accounts: readonly Account[],
   fxRates: FxRates | null,
 ): (accountId: string) => TypedAccount {
-  const sharesBy = new Map<string, TypedShares[]>();
+  const linesBy = new Map<string, TypedLines>();
   for (const line of lines) {
-    if (!(line.quantite > 0)) continue;
     const accountId = positionAccountId(line);
-    sharesBy.set(accountId, [...(sharesBy.get(accountId) ?? []), sharesOfLine(line, fxRates)]);
+    const ofAccount = linesBy.get(accountId) ?? { shares: [], emptyLines: [] };
+    linesBy.set(accountId, ofAccount);
+    const shares = sharesOfLine(line, fxRates);
+    (line.quantite > 0 ? ofAccount.shares : ofAccount.emptyLines).push(shares);
   }
   const found = new Map<string, TypedAccount>();
   return (accountId) => {
     const last = found.get(accountId);
     if (last) return last;
     const account = accounts.find(({ id }) => id === accountId);
-    const typed = typedAccount(account, sharesBy.get(accountId) ?? []);
+    const typed = typedAccount(account, linesBy.get(accountId) ?? { shares: [], emptyLines: [] });
     found.set(accountId, typed);
     return typed;
   };

@@ -3,7 +3,7 @@ import { buy, cash, sell, split } from "../../testing/entries";
 import { position } from "../../testing/positions";
 import type { JournalEntry, ToldEntry } from "../journal/records";
 import { byId } from "../journal/storedJournal";
-import { entriesIf, type Facts } from "./facts";
+import { type Facts, holdingsIf } from "./facts";
 import { emptyPortfolio } from "./state";
 import { oversellAfterDeleting, oversellAfterEntering } from "./unheldSales";
 
@@ -75,7 +75,7 @@ test("so does a deleted purchase, and what is left of typed shares", () => {
   expect(oversellAfterDeleting(facts(JOURNAL), PURCHASE)).toEqual({ sale: SALE, held: 0 });
   expect(oversellAfterDeleting(facts(JOURNAL), SALE)).toBeNull();
   const typed = facts([SALE], { positions: [position({ asOf: "2024-04-01" })] });
-  const figure = entriesIf(typed, "pea-default").find(({ type }) => type === "BUY");
+  const figure = holdingsIf(typed, "pea-default").journal.find(({ type }) => type === "BUY");
   if (figure?.type !== "BUY") throw new Error("not shown");
   expect(oversellAfterDeleting(typed, figure)).toEqual({ sale: SALE, held: 0 });
   const fewer = { ...figure, quantity: 3 };

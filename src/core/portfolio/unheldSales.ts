@@ -1,11 +1,13 @@
 import { isSecurityEntry } from "../journal/families";
 import { computeRealizedGains, type RealizedGain } from "../journal/realizedGains";
 import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
-import { entriesIf, type Facts, factsWith, factsWithout } from "./facts";
+import { type Facts, factsWith, factsWithout, holdingsIf } from "./facts";
 
 /** The sales of an account of more than it held: each makes a gain out of nothing, and a wrong tax return. */
 const oversoldIn = (facts: Facts, accountId: string): RealizedGain[] =>
-  computeRealizedGains(entriesIf(facts, accountId)).filter(({ oversoldQty }) => oversoldQty);
+  computeRealizedGains(holdingsIf(facts, accountId).journal).filter(
+    ({ oversoldQty }) => oversoldQty,
+  );
 
 const countShares = (gains: readonly RealizedGain[]) =>
   gains.reduce((sum, { oversoldQty = 0 }) => sum + oversoldQty, 0);

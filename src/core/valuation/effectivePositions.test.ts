@@ -3,7 +3,7 @@ import * as entries from "../../testing/entries";
 import { holdings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
-import type { TradeEntry, Transaction } from "../journal/records";
+import type { ToldEntry, TradeEntry } from "../journal/records";
 import type { Position } from "../portfolio/records";
 import { deriveEffectivePositions } from "./effectivePositions";
 
@@ -34,42 +34,41 @@ function line(ticker: string, compteId: string, fields: Partial<Position> = {}):
   return position({
     ticker,
     nom: `${ticker} à moi`,
-    quantite: 99,
+    quantite: 5,
     prixRevient: 1,
     compte: compteId.startsWith("pea") ? "PEA" : "CTO",
     compteId,
-    createdAt: "2025-01-01T00:00:00.000Z",
+    createdAt: TYPED_ON,
     ...fields,
   });
 }
 
+const TYPED_ON = "2025-03-02T00:00:00.000Z";
 const BOUGHT_ON = "2025-03-01T10:00:00.000Z";
 const SOLD_ON = "2025-06-01T10:00:00.000Z";
-const inDollars = { deviseInstrument: "USD", fxRate: 0.5 };
+const ofBroker = { deviseInstrument: "USD", fxRate: 0.5, source: "broker_import" as const };
 
 /** Five shares at 10 €, which are 20 $. */
 const buy = (ticker: string, accountId: string, fields: Partial<TradeEntry> = {}) =>
-  entries.buy(5, 50, { ticker, accountId, date: BOUGHT_ON, ...inDollars, ...fields });
+  entries.buy(5, 50, { ticker, accountId, date: BOUGHT_ON, ...ofBroker, ...fields });
 const sell = (ticker: string, accountId: string) =>
-  entries.sell(5, 50, { ticker, accountId, date: SOLD_ON, ...inDollars });
+  entries.sell(5, 50, { ticker, accountId, date: SOLD_ON, ...ofBroker });
 const dividend = (ticker: string, accountId: string) =>
   entries.dividend(1, { ticker, accountId, date: SOLD_ON });
 
 const AIR_ISIN = "NL0000235190";
 
-function derive(positions: Position[], journal: Transaction[], includeClosed = false) {
+function derive(positions: Position[], told: ToldEntry[], includeClosed = false) {
   const tickerSectors = { NVDA: "tech_memoire" };
   const marketSymbols = { [AIR_ISIN]: "AIR.PA" };
   return deriveEffectivePositions(
-    holdings({ positions, journal, accounts, tickerSectors, marketSymbols }),
+    holdings({ positions, told, accounts, tickerSectors, marketSymbols }),
     { includeClosed },
   );
 }
 
-const shown = (lines: Position[], journal: Transaction[]) =>
-  derive(lines, journal).map(
-    ({ ticker, compteId, quantite }) => `${ticker} ${compteId} ${quantite}`,
-  );
+const shown = (lines: Position[], told: ToldEntry[]) =>
+  derive(lines, told).map(({ ticker, compteId, quantite }) => `${ticker} ${compteId} ${quantite}`);
 
 test("a holding takes the user's words and the journal's figures", () => {
   const stored = line("DCAM.PA", "pea-2", {
@@ -95,89 +94,89 @@ describe("which stored line a holding replaces", () => {
     {
       name: "the same ticker with or without its suffix",
       lines: [line("TTE", "cto-default")],
-      journal: [buy("TTE.PA", "cto-default", { deviseInstrument: "EUR" })],
+      told: [buy("TTE.PA", "cto-default", { deviseInstrument: "EUR" })],
       positions: ["TTE cto-default 5"],
     },
     {
       name: "what the journal knows by the line's ISIN",
       lines: [line("MC.PA", "pea-2", { isin: "FR0000121014" })],
-      journal: [buy("FR0000121014", "pea-2", { deviseInstrument: "EUR" })],
+      told: [buy("FR0000121014", "pea-2", { deviseInstrument: "EUR" })],
       positions: ["MC.PA pea-2 5"],
     },
     {
       name: "what the journal knows by the ISIN of the line's market symbol",
       lines: [line("AIR.PA", "pea-2")],
-      journal: [buy(AIR_ISIN, "pea-2", { deviseInstrument: "EUR" })],
+      told: [buy(AIR_ISIN, "pea-2", { deviseInstrument: "EUR" })],
       positions: ["AIR.PA pea-2 5"],
     },
     {
       name: "its own, and what was added since under its market symbol",
       lines: [line(AIR_ISIN, "pea-2"), line("AIR.PA", "pea-2")],
-      journal: [buy(AIR_ISIN, "pea-2", { deviseInstrument: "EUR" })],
-      positions: [`${AIR_ISIN} pea-2 5`],
+      told: [buy(AIR_ISIN, "pea-2", { deviseInstrument: "EUR" })],
+      positions: ["AIR.PA pea-2 10"],
     },
     {
       name: "not another company of another currency",
       lines: [line("AI", "cto-default", { devise: "USD" })],
-      journal: [buy("AI.PA", "cto-default", { deviseInstrument: "EUR" })],
-      positions: ["AI.PA cto-default 5", "AI cto-default 99"],
+      told: [buy("AI.PA", "cto-default", { deviseInstrument: "EUR" })],
+      positions: ["AI cto-default 5", "AI.PA cto-default 5"],
     },
     {
       name: "not another company on another exchange",
       lines: [line("SAN.MC", "cto-default")],
-      journal: [buy("SAN.PA", "cto-default")],
-      positions: ["SAN.PA cto-default 5", "SAN.MC cto-default 99"],
+      told: [buy("SAN.PA", "cto-default")],
+      positions: ["SAN.MC cto-default 5", "SAN.PA cto-default 5"],
     },
     {
       name: "not another company with the same root, whatever the order",
       lines: [line("SAN.MC", "cto-default"), line("SAN.PA", "cto-default")],
-      journal: [buy("SAN.PA", "cto-default")],
-      positions: ["SAN.PA cto-default 5", "SAN.MC cto-default 99"],
+      told: [buy("SAN.PA", "cto-default")],
+      positions: ["SAN.MC cto-default 5", "SAN.PA cto-default 5"],
     },
     {
       name: "each its own when the journal holds both",
       lines: [line("SAN.PA", "cto-default")],
-      journal: [buy("SAN.MC", "cto-default"), buy("SAN.PA", "cto-default")],
+      told: [buy("SAN.MC", "cto-default"), buy("SAN.PA", "cto-default")],
       positions: ["SAN.MC cto-default 5", "SAN.PA cto-default 5"],
     },
     {
       name: "an old line of the default PEA, now kept in another one",
       lines: [line("AIR.PA", "pea-default")],
-      journal: [buy("AIR.PA", "pea-2")],
+      told: [buy("AIR.PA", "pea-2")],
       positions: ["AIR.PA pea-2 5"],
     },
     {
       name: "not the old PEA's when the journal keeps a PEA-PME",
       lines: [line("AIR.PA", "pea-default")],
-      journal: [buy("AIR.PA", "pme")],
-      positions: ["AIR.PA pme 5", "AIR.PA pea-default 99"],
+      told: [buy("AIR.PA", "pme")],
+      positions: ["AIR.PA pme 5", "AIR.PA pea-default 5"],
     },
     {
       name: "not the spouse's",
       lines: [line("AIR.PA", "pea-default")],
-      journal: [buy("AIR.PA", "pea-lea")],
-      positions: ["AIR.PA pea-lea 5", "AIR.PA pea-default 99"],
+      told: [buy("AIR.PA", "pea-lea")],
+      positions: ["AIR.PA pea-lea 5", "AIR.PA pea-default 5"],
     },
     {
       name: "not that of a life insurance",
       lines: [line("AIR.PA", "av", { compte: "PEA" })],
-      journal: [buy("AIR.PA", "pea-2")],
-      positions: ["AIR.PA pea-2 5", "AIR.PA av 99"],
+      told: [buy("AIR.PA", "pea-2")],
+      positions: ["AIR.PA pea-2 5", "AIR.PA av 5"],
     },
     {
       name: "none when all was sold since",
       lines: [line("AIR.PA", "pea-2")],
-      journal: [buy("AIR.PA", "pea-2"), sell("AIR.PA", "pea-2")],
+      told: [buy("AIR.PA", "pea-2"), sell("AIR.PA", "pea-2")],
       positions: [],
     },
     {
       name: "none when the journal only knows its dividends",
       lines: [line("AIR.PA", "pea-2")],
-      journal: [dividend("AIR.PA", "pea-2")],
-      positions: ["AIR.PA pea-2 99"],
+      told: [dividend("AIR.PA", "pea-2")],
+      positions: ["AIR.PA pea-2 5"],
     },
-  ])("$name", ({ lines, journal, positions }) => {
-    expect(shown(lines, journal)).toEqual(positions);
+  ])("$name", ({ lines, told, positions }) => {
+    expect(shown(lines, told)).toEqual(positions);
   });
 
   test("none of another account when the default PEA was converted", () => {
@@ -185,9 +184,9 @@ describe("which stored line a holding replaces", () => {
       each.id === "pea-default" ? { ...each, type: "cto" as const } : each,
     );
     const positions = [line("AIR.PA", "pea-default")];
-    const journal = [buy("AIR.PA", "cto-default")];
-    const held = deriveEffectivePositions(holdings({ positions, journal, accounts: converted }));
-    expect(held.map(({ quantite }) => quantite)).toEqual([5, 99]);
+    const told = [buy("AIR.PA", "cto-default")];
+    const held = deriveEffectivePositions(holdings({ positions, told, accounts: converted }));
+    expect(held.map(({ quantite }) => quantite)).toEqual([5, 5]);
   });
 
   test("asking for closed lines adds them and hides nothing that is held", () => {
@@ -197,7 +196,7 @@ describe("which stored line a holding replaces", () => {
       line("MOVED", "pea-default"),
       line("PAID", "cto-default"),
     ];
-    const journal = [
+    const told = [
       ...["SOLD", "BACK"].flatMap((ticker) => [
         buy(ticker, "cto-default"),
         sell(ticker, "cto-default"),
@@ -206,10 +205,10 @@ describe("which stored line a holding replaces", () => {
       sell("MOVED", "pea-2"),
       dividend("PAID", "cto-default"),
     ];
-    const positions = derive(lines, journal, true);
-    expect(positions.filter(({ isClosed }) => !isClosed)).toEqual(derive(lines, journal));
+    const positions = derive(lines, told, true);
+    expect(positions.filter(({ isClosed }) => !isClosed)).toEqual(derive(lines, told));
     const closed = positions.filter(({ isClosed }) => isClosed);
-    expect(closed.map(({ ticker }) => ticker)).toEqual(["SOLD", "BACK", "MOVED"]);
+    expect(closed.map(({ ticker }) => ticker)).toEqual(["SOLD", "MOVED"]);
     expect(closed[0]).toMatchObject({
       nom: "SOLD à moi",
       quantite: 0,
@@ -227,7 +226,7 @@ describe("names, kinds and sectors", () => {
     {
       name: "a fund of the journal alone",
       lines: [],
-      journal: [buy("X", "pea-2", etf)],
+      told: [buy("X", "pea-2", etf)],
       position: {
         nom: "Amundi World",
         type: "ETF",
@@ -238,41 +237,53 @@ describe("names, kinds and sectors", () => {
     },
     {
       name: "a line without a name of its own",
-      lines: [line("X", "pea-2", { nom: "X" })],
-      journal: [buy("X", "pea-2", etf)],
+      lines: [line("X", "pea-2", { nom: "X", devise: "USD" })],
+      told: [buy("X", "pea-2", etf)],
       position: { nom: "Amundi World", type: "ETF", secteur: "etf_diversifie" },
     },
     {
       name: "a share with a discovered sector",
       lines: [],
-      journal: [buy("NVDA", "cto-default")],
+      told: [buy("NVDA", "cto-default")],
       position: { nom: "NVDA", type: "ACTION", secteur: "tech_memoire", compte: "CTO" },
     },
     {
       name: "a share of the built-in table",
       lines: [line("TTE.PA", "pea-2", { secteur: "autre" })],
-      journal: [],
+      told: [],
       position: { secteur: "energie" },
     },
     {
       name: "another line's sector first",
       lines: [line("NVDA", "pea-2"), line("NVDA", "av", { secteur: "robotique" })],
-      journal: [],
+      told: [],
       position: { secteur: "robotique" },
     },
     {
       name: "an SCPI",
       lines: [line("PIERRE", "av", { type: "SCPI" })],
-      journal: [],
+      told: [],
       position: { secteur: "immobilier_scpi" },
+    },
+    {
+      name: "a crypto asset of the journal alone",
+      lines: [],
+      told: [buy("SOL-USD", "cto-default", { instrumentName: "Solana" })],
+      position: { type: "CRYPTO", secteur: "crypto" },
+    },
+    {
+      name: "a class of shares, which is written alike",
+      lines: [],
+      told: [buy("BRK-B", "cto-default")],
+      position: { type: "ACTION", secteur: "autre" },
     },
     {
       name: "nothing known",
       lines: [line("???", "av")],
-      journal: [],
+      told: [],
       position: { secteur: "autre" },
     },
-  ])("$name", ({ lines, journal, position }) => {
-    expect(derive(lines, journal)[0]).toMatchObject(position);
+  ])("$name", ({ lines, told, position }) => {
+    expect(derive(lines, told)[0]).toMatchObject(position);
   });
 });

@@ -1,7 +1,8 @@
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { positionsOfAccount } from "../../core/accounts/rules";
 import { createVault, type NewVault } from "../../core/crypto/vaultKeys";
-import { addMonths, currentMonth } from "../../core/format/calendar";
+import { addMonths, currentMonth, dayKey } from "../../core/format/calendar";
+import { dateOfManualEntry } from "../../core/journal/manualEntries";
 import {
   deriveAccountsFromJournal,
   openPositionsOfActiveAccounts,
@@ -96,7 +97,7 @@ async function openPage({ local, vault }: Device) {
   await vi.waitFor(() => expect(portfolioStore.getState().backgroundRefreshing).toBe(false));
   return {
     portfolio: portfolioStore.getState(),
-    journal: (await import("../../core/portfolio/journal")).currentEntries(),
+    holdings: (await import("../../testing/holdings")).currentHoldings(),
     wealthItems: wealthStore.getState().items,
     liabilities: liabilitiesStore.getState().liabilities,
     months: reconciliationStore.getState().months,
@@ -105,9 +106,8 @@ async function openPage({ local, vault }: Device) {
 
 /** To the cent: what the overview, each account and the net worth show. */
 async function figuresOn(device: Device) {
-  const { portfolio, journal, wealthItems, liabilities, months } = await openPage(device);
+  const { portfolio, holdings, wealthItems, liabilities, months } = await openPage(device);
   const { accounts, quotes, fxRates } = portfolio;
-  const holdings = { ...portfolio, journal };
   const derived = deriveAccountsFromJournal(holdings);
   const active = derived.filter(({ archivedAt }) => !archivedAt);
   const held = openPositionsOfActiveAccounts(deriveEffectivePositions(holdings), accounts).map(
@@ -362,7 +362,8 @@ test("what is entered on the other device comes on top of what the codes brought
   const { enteringInJournal } = await import("../../core/portfolio/enteringInJournal");
   const { changeTogether } = await import("../../core/storage/changeTogether");
   for (const accountId of ["pea-default", "cto-default"]) {
-    const deposit = cash("CASH_DEPOSIT", 100, { accountId, date: new Date().toISOString() });
+    const date = dateOfManualEntry(dayKey(new Date()));
+    const deposit = cash("CASH_DEPOSIT", 100, { accountId, date });
     await changeTogether(await enteringInJournal([deposit]));
   }
   const { overview } = await figuresOn(device);

@@ -5,7 +5,7 @@ import type { TradeEntry } from "../../core/journal/records";
 import { withLessPaidIn } from "../../core/portfolio/contributions";
 import { deriveAccountsFromJournal } from "../../core/portfolio/derivedAccounts";
 import { leavingJournal } from "../../core/portfolio/enteringInJournal";
-import { entriesIf, type Facts, factsWithout, type Typed } from "../../core/portfolio/facts";
+import { type Facts, factsWithout, holdingsIf, type Typed } from "../../core/portfolio/facts";
 import { currentFacts } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { type Oversell, oversellAfterDeleting } from "../../core/portfolio/unheldSales";
@@ -26,7 +26,7 @@ export function laterSaleText({ sale, held }: Oversell): string {
 }
 
 function contributionsIn(facts: Facts, accountId: string): number {
-  const derived = deriveAccountsFromJournal({ ...facts, journal: entriesIf(facts, accountId) });
+  const derived = deriveAccountsFromJournal(holdingsIf(facts, accountId));
   return findAccount(derived, accountId)?.apportsNets ?? 0;
 }
 

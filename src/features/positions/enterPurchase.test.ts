@@ -10,6 +10,7 @@ import { changeTogether } from "../../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy, cash, sell } from "../../testing/entries";
+import { currentHoldings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
 import { addBoughtLine } from "./enterPurchase";
 
@@ -28,10 +29,7 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
-const held = () =>
-  deriveEffectivePositions({ ...portfolioStore.getState(), journal: currentEntries() }).map(
-    ({ quantite }) => quantite,
-  );
+const held = () => deriveEffectivePositions(currentHoldings()).map(({ quantite }) => quantite);
 
 /** Ten shares, bought now. */
 async function buyLine() {

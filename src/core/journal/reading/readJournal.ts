@@ -5,6 +5,7 @@ import type { MarketSymbols } from "../../reference/securities";
 import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, isSecurityEntry, type SecurityEntry } from "../families";
 import type { JournalEntry, ToldEntry, Transaction } from "../records";
+import { securityKey } from "../securityKey";
 import { openingMoney } from "./openingMoney";
 import { openingShares } from "./openingShares";
 import { withoutRepeatedActions } from "./repeatedActions";
@@ -70,19 +71,17 @@ interface ReadAccount {
   securities: ReadonlyMap<string, ReadSecurity>;
   /** What the figures typed of it mean, and then what was told. */
   read: readonly Transaction[];
+  securityOfLine: readonly (readonly [line: string, security: string])[];
 }
 
 /** What neither a new entry nor a new figure concerns has the same outcome as the last time. */
 function readSecurities(
   accountId: string,
-  told: readonly ToldEntry[],
-  { shares }: TypedAccount,
-  marketSymbols: MarketSymbols,
+  securities: readonly Security[],
   days: DaysTold,
   last: ReadAccount | undefined,
 ): ReadSecurity[] {
-  const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
-  return securitiesOf(entries, shares, marketSymbols).map((found) => {
+  return securities.map((found) => {
     const isOfBroker = found.told.some(isToldByBroker);
     const typed = found.typed.map((line) => (isOfBroker ? sharesWithoutTold(line, days) : line));
     const security = { ...found, typed };
@@ -107,7 +106,9 @@ function readAccount(
   const isSame = last?.typed === typed && last.marketSymbols === marketSymbols;
   if (isSame && isSameList(last.told, told)) return last;
   const days = daysTold(told);
-  const securities = readSecurities(accountId, told, typed, marketSymbols, days, last);
+  const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
+  const found = securitiesOf(entries, typed, marketSymbols);
+  const securities = readSecurities(accountId, found, days, last);
   const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
   const meant = told.flatMap((entry) =>
     meanings.has(entry) ? (meanings.get(entry) ?? []) : (entry as JournalEntry),
@@ -124,7 +125,21 @@ function readAccount(
   });
   const byTicker = new Map(securities.map((one) => [one.security.ticker, one]));
   const read = [...money, ...shares, ...meant];
-  return { told, typed, marketSymbols, securities: byTicker, read };
+  const securityOfLine = found.flatMap(({ ticker, typed, emptyLines }) =>
+    [...typed, ...emptyLines].map(({ line }) => [line, securityKey(accountId, ticker)] as const),
+  );
+  return { told, typed, marketSymbols, securities: byTicker, read, securityOfLine };
+}
+
+/** What all that was said means. */
+export interface Reading {
+  /** The journal, as figures take it. */
+  entries: readonly Transaction[];
+  /**
+   * Which security a line of the portfolio is: from its `positionKey` to the `securityKey` under
+   * which the journal shows it. Nothing for a line of which it knows nothing.
+   */
+  securityOfLine: ReadonlyMap<string, string>;
 }
 
 /**
@@ -137,7 +152,7 @@ export function createJournalReader() {
     journal: Iterable<ToldEntry>,
     typedOf: (accountId: string) => TypedAccount,
     marketSymbols: MarketSymbols,
-  ): Transaction[] => {
+  ): Reading => {
     const toldBy = groupBy(journal, ({ accountId }) => accountId);
     accounts = new Map(
       Array.from(toldBy, ([id, told]) => [
@@ -145,6 +160,10 @@ export function createJournalReader() {
         readAccount(id, told, typedOf(id), marketSymbols, accounts.get(id)),
       ]),
     );
-    return [...accounts.values()].flatMap(({ read }) => read);
+    const read = [...accounts.values()];
+    return {
+      entries: read.flatMap((account) => account.read),
+      securityOfLine: new Map(read.flatMap((account) => account.securityOfLine)),
+    };
   };
 }

@@ -5,7 +5,7 @@ import { isIsin } from "../../reference/tickerKinds";
 import { isCorporateAction, isSecurityEntry, type SecurityEntry, securityOf } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { dayOfEntry } from "./told";
-import type { TypedShares } from "./typedFigures";
+import type { EmptyLine, TypedAccount, TypedShares } from "./typedFigures";
 
 export type ToldSecurity = ToldEntry & SecurityEntry;
 
@@ -15,6 +15,7 @@ export interface Security {
   ticker: string;
   told: ToldSecurity[];
   typed: TypedShares[];
+  emptyLines: EmptyLine[];
 }
 
 /** A name that an account knows a security by, with what was said of it under that name. */
@@ -98,10 +99,18 @@ class AccountNames {
     const ofGroups = groupBy(this.all.entries(), ([index]) => groups[index]);
     return Array.from(ofGroups.values(), (found) => {
       const names = found.map(([, name]) => name);
-      const security: Security = { ticker: shownTicker(names), told: [], typed: [] };
+      const ticker = shownTicker(names);
+      const security: Security = { ticker, told: [], typed: [], emptyLines: [] };
       for (const name of names) name.security = security;
       return security;
     });
+  }
+
+  /** For what joins nothing together: the security that each of the lines is called like. */
+  findSecuritiesOf(lines: readonly EmptyLine[], marketSymbols: MarketSymbols) {
+    const groups = groupSecurities([...this.all, ...lines], marketSymbols);
+    const found = new Map(this.all.map(({ security }, index) => [groups[index], security]));
+    return lines.map((_, index) => found.get(groups[this.all.length + index]));
   }
 }
 
@@ -121,19 +130,32 @@ function shownTicker(names: readonly NameInUse[]): string {
 /** The securities of one account, in the order in which they were first named. */
 export function securitiesOf(
   entries: readonly ToldSecurity[],
-  typed: readonly TypedShares[],
+  { shares, emptyLines = [] }: TypedAccount,
   marketSymbols: MarketSymbols,
 ): Security[] {
   const names = new AccountNames();
   const namesOfEntries = entries.map((entry) => names.tell(entry));
-  const namesOfTyped = typed.map((line) => names.type(line));
+  const namesOfTyped = shares.map((line) => names.type(line));
   const securities = names.findSecurities(marketSymbols);
   entries.forEach((entry, index) => {
     namesOfEntries[index]?.security?.told.push(entry);
   });
-  typed.forEach((line, index) => {
+  shares.forEach((line, index) => {
     namesOfTyped[index]?.security?.typed.push(line);
   });
+  const byTicker = new Map(securities.map((security) => [security.ticker, security]));
+  const isLeft = (line: EmptyLine) => {
+    const security = names.find(line)?.security ?? byTicker.get(line.ticker);
+    security?.emptyLines.push(line);
+    return !security;
+  };
+  const left = emptyLines.filter(isLeft);
+  if (left.length > 0) {
+    const found = names.findSecuritiesOf(left, marketSymbols);
+    left.forEach((line, index) => {
+      found[index]?.emptyLines.push(line);
+    });
+  }
   return securities;
 }
 

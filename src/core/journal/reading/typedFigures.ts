@@ -37,6 +37,11 @@ export interface TypedShares extends SecurityName {
   isApart: boolean;
 }
 
+/** A line of the portfolio that holds no shares: it only lends its words to what the journal holds. */
+export interface EmptyLine extends SecurityName {
+  line: string;
+}
+
 export interface TypedAmount {
   eur: number;
   day: string;
@@ -45,6 +50,7 @@ export interface TypedAmount {
 /** What the user typed of an account. */
 export interface TypedAccount {
   shares: readonly TypedShares[];
+  emptyLines?: readonly EmptyLine[];
   cash?: TypedAmount | undefined;
   contributions?: TypedAmount | undefined;
   /** What came after these, or beside the journal where he typed none. */

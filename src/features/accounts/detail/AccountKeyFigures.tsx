@@ -19,6 +19,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { FitTogether } from "../../../ui/AutoFitText";
 import { KpiCard } from "../../../ui/KpiCard";
 import { trendColor, trendOf } from "../../../ui/trend";
+import { useNoonToday } from "../../../ui/useToday";
 import { formatTaxRate } from "../AccountCard";
 import { accountKindOf } from "../accountKinds";
 import type { AccountStats } from "../accountStats";
@@ -185,7 +186,7 @@ function PeaSavingCard({ account, openLines }: Omit<KeyFiguresProps, "stats">) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { economieFiscalePEA } = usePortfolioSummary(openLines);
-  const { status, dateEligibilite } = peaEligibilityStatus(account.createdAt);
+  const { status, dateEligibilite } = peaEligibilityStatus(account.createdAt, useNoonToday());
   const { flatTax } = useRateTexts();
   const savingEur = status === "eligible" ? economieFiscalePEA : 0;
   return (

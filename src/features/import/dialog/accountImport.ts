@@ -10,7 +10,7 @@ import {
 } from "../../../core/portfolio/importingRows";
 import { linesToldByJournal } from "../../../core/portfolio/linesInJournal";
 import type { Position } from "../../../core/portfolio/records";
-import type { SnapshotLine } from "../../../core/portfolio/snapshotImport";
+import { findReplacedLine, type SnapshotLine } from "../../../core/portfolio/snapshotImport";
 import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
@@ -66,16 +66,32 @@ export function importForAccount(
 }
 
 /** What the user is to know before he imports. */
-export interface ImportForecast extends Pick<ImportOutcome, "overlap" | "besideKept"> {
+export interface ImportForecast
+  extends Pick<ImportOutcome, "overlap" | "besideKept" | "knownCount" | "deletedCount"> {
   accountId: string;
   /** How many rows or positions the account takes. */
   takenCount: number;
-  /** Rows that an earlier import has brought. */
-  knownCount: number;
   /** What the cash would fall to, where nothing in the file pays for its purchases. */
   missingCashEur: number | undefined;
   /** Positions that stay as they are: the journal counts their securities. */
   toldByJournal: readonly Position[];
+  /** Lines of the account whose place a position of the file takes. */
+  replaced: readonly ReplacedLine[];
+}
+
+interface ReplacedLine {
+  stored: Position;
+  line: Position;
+}
+
+function replacedLines(stored: readonly Position[], lines: readonly Position[]): ReplacedLine[] {
+  const replaced = new Map<Position, Position>();
+  for (const line of lines) {
+    const left = stored.filter((candidate) => !replaced.has(candidate));
+    const match = findReplacedLine(left, line);
+    if (match) replaced.set(match, line);
+  }
+  return Array.from(replaced, ([before, line]) => ({ stored: before, line }));
 }
 
 export function forecastImport(
@@ -85,19 +101,23 @@ export function forecastImport(
   portfolio: Typed,
 ): ImportForecast {
   const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
-  const { overlap, besideKept, addedCount } = outcome;
-  const typedCount = choices.typed === "both" ? 0 : overlap.twice.length;
+  const { overlap, besideKept, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
   const cashEur = isPaidFor ? 0 : cashAfterImport(outcome, accountId, choices, portfolio);
   const lines = snapshot.map(({ line }) => line);
   const told = linesToldByJournal(lines, journal.transactions.values(), portfolio.marketSymbols);
   return {
     accountId,
-    takenCount: entries.length + lines.length - told.size,
+    takenCount: entries.length - deletedCount + lines.length - told.size,
     overlap,
     besideKept,
-    knownCount: entries.length - addedCount - typedCount,
+    deletedCount,
+    knownCount,
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     toldByJournal: lines.filter((line) => told.has(line)),
+    replaced: replacedLines(
+      portfolio.positions,
+      lines.filter((line) => !told.has(line)),
+    ),
   };
 }

@@ -21,7 +21,7 @@ import {
 } from "../storage/changeTogether";
 import { refuse } from "./accounts/refusals";
 import type { PortfolioActionContext } from "./actionContext";
-import { withLinePaidIn } from "./contributions";
+import { type Contributions, withLinePaidIn } from "./contributions";
 import { costOfLines } from "./lineCosts";
 import { findLineRates, withLineRates } from "./lineRates";
 import {
@@ -36,7 +36,6 @@ import {
 } from "./lines";
 import { hasEntries, linesToldByJournal } from "./linesInJournal";
 import { canNameSymbol } from "./marketSymbols";
-import type { Contributions } from "./payments";
 import { withPurchase } from "./purchasesByHand";
 import { createFetchQuotesOf } from "./quoteActions";
 import type { Position } from "./records";

@@ -1,6 +1,6 @@
 import type { Account } from "../accounts/records";
 import { withAccount, withAmounts } from "./accounts/changedAccounts";
-import type { Contributions } from "./payments";
+import type { Contributions } from "./contributions";
 
 /** Cash and contributions that the account keeps without a journal behind them. */
 export function hasStoredAmounts({ liquidites, apportsNets }: Account): boolean {

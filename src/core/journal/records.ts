@@ -51,6 +51,8 @@ interface EntryBase {
   parserVersion?: string;
   /** Of several equal rows in one file, which one it is; nothing for the first. */
   rank?: number;
+  /** Other rows of its file were left out: together they don't tell all that happened. */
+  isOfPartialFile?: boolean;
   /** Of what the user typed. It is made when the journal is read, and never stored. */
   opening?: Opening;
   /**
@@ -66,6 +68,8 @@ interface InstrumentDetails {
   instrumentType?: string;
   /** The ticker comes from the market's search: a bare "ML" is then a share of New York, not Michelin. */
   isListed?: boolean;
+  /** Nobody has told what the shares have cost: what is sold of them has no known gain. */
+  isCostUnknown?: boolean;
   /** What was said in the place of `ticker`. It is made when the journal is read, and never stored. */
   toldAs?: string;
 }

@@ -3,7 +3,8 @@ import { earliestDay, latestDay } from "../../format/calendar";
 import type { Shares } from "../costBooks";
 import { isEmptying, isTrade, type SecurityEntry } from "../families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "../order";
-import { sharesAfter, sharesBefore } from "../sharesBefore";
+import type { TradeEntry } from "../records";
+import { type SharesBefore, sharesAfter, sharesBefore } from "../sharesBefore";
 import { dayOfEntry, isToldByBroker, partOfTyped } from "./told";
 import type { TypedShares } from "./typedFigures";
 
@@ -50,6 +51,9 @@ function atToldRate(line: TypedShares, told: readonly SecurityEntry[]): TypedSha
   return { ...line, fxRate, costEur: (line.costEur * fxRate) / line.fxRate };
 }
 
+const isSame = (one: Shares, other: Shares) =>
+  Math.abs(one.quantity - other.quantity) < 1e-6 && Math.abs(one.costEur - other.costEur) < 0.005;
+
 /** The shares of one security that were there before what is told of it. */
 export function openingShares(
   lines: readonly TypedShares[],
@@ -80,36 +84,51 @@ export function openingShares(
   };
   const keys = typed.map((one) => one.line);
   const opening = { day, lines: keys };
-  const entries: SecurityEntry[] = [];
-  if (missing.quantity > 0) {
-    entries.push({
-      ...security,
-      id: `typed:buy:${accountId}:${keys[0]}`,
-      type: "BUY",
-      date: `${firstDayOfShares(told, day, boughtOn)}T00:00:00.000Z`,
-      quantity: missing.quantity,
-      priceLocal: missing.costEur / missing.quantity / fxRate,
-      deviseInstrument: devise,
-      fxRate,
-      amountEur: -missing.costEur,
-      opening: { ...opening, ...(devise !== "EUR" && !boughtOn && { isRateOfDay: true }) },
-    });
+  const bought = (
+    date: string,
+    { quantity, costEur, isCostUnknown }: SharesBefore,
+    kind = "buy",
+  ): TradeEntry => ({
+    ...security,
+    id: `typed:${kind}:${accountId}:${keys[0]}`,
+    type: "BUY",
+    date,
+    quantity,
+    priceLocal: costEur / quantity / fxRate,
+    deviseInstrument: devise,
+    fxRate,
+    amountEur: -costEur,
+    ...(isCostUnknown && { isCostUnknown }),
+    opening: { ...opening, ...(devise !== "EUR" && !boughtOn && { isRateOfDay: true }) },
+  });
+  const removed = (date: string, { quantity, costEur }: Shares): SecurityEntry => ({
+    ...security,
+    id: `typed:correction:${accountId}:${keys[0]}`,
+    type: "CORRECTION",
+    date,
+    quantity: -quantity,
+    amountEur: costEur,
+    reason: "other",
+    opening,
+  });
+
+  const entries =
+    missing.quantity > 0
+      ? [bought(`${firstDayOfShares(told, day, boughtOn)}T00:00:00.000Z`, missing)]
+      : [];
+  const after = heldAfter([...entries, ...partOfHeld]);
+  const excess = after.quantity - held.quantity;
+  // A file without all of its rows may lack a split, or a sale: what was typed is true, cost included.
+  const isPartial = partOfHeld.some(({ isOfPartialFile }) => isOfPartialFile);
+  if (isPartial && !isSame(after, held)) {
+    const lastDay = latestDay(partOfHeld.map(dayOfEntry)) ?? day;
+    // What the user enters on that day comes after it.
+    const again = bought(`${lastDay}T23:59:38.500Z`, held, "held");
+    return [...entries, removed(`${lastDay}T23:59:38.000Z`, after), again];
   }
-  const excess = heldAfter([...entries, ...partOfHeld]).quantity - held.quantity;
   // 30 shares told, 10 typed: a file that reaches that day knows better. After one that ends months
   // before, 20 were sold.
   const isOutdone = isReached && partOfHeld.some(isToldByBroker);
-  if (excess > SHARE_TOLERANCE && !isOutdone) {
-    entries.push({
-      ...security,
-      id: `typed:correction:${accountId}:${keys[0]}`,
-      type: "CORRECTION",
-      date: `${day}T23:59:59.000Z`,
-      quantity: -excess,
-      amountEur: 0,
-      reason: "other",
-      opening,
-    });
-  }
-  return entries;
+  if (excess <= SHARE_TOLERANCE || isOutdone) return entries;
+  return [...entries, removed(`${day}T23:59:59.000Z`, { quantity: excess, costEur: 0 })];
 }

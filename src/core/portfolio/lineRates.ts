@@ -2,6 +2,8 @@ import { positionAccountId } from "../accounts/rules";
 import { fetchRateOfDay } from "../market/rateOfDay";
 import { positionKey } from "./lines";
 import type { Position } from "./records";
+import { withSaid } from "./saidOfLine";
+import { dayOfLine } from "./typedFigures";
 
 const lacksRate = ({ devise, quantite, eurRate, prixRevientEurHistorique }: Position) =>
   devise !== "EUR" && quantite > 0 && !eurRate && !prixRevientEurHistorique;
@@ -34,6 +36,7 @@ export function withLineRates(lines: readonly Position[], rates: LineRates): Pos
   if (!lines.some(isConcerned)) return null;
   return lines.map((line) => {
     const eurRate = rates.get(positionKey(line));
-    return eurRate && isConcerned(line) ? { ...line, eurRate } : line;
+    const date = dayOfLine(line);
+    return eurRate && isConcerned(line) ? withSaid(line, { date, eurRate }) : line;
   });
 }

@@ -18,21 +18,21 @@ import {
   findLine,
   findLines,
   hasShares,
+  type LineChange,
   type LineName,
-  type PositionChanges,
   withChanges,
   withIdAmong,
-  withPurchase,
 } from "./lines";
 import { besideJournal, linesToldByJournal } from "./linesInJournal";
 import { canNameSymbol } from "./marketSymbols";
+import { withPurchase } from "./purchasesByHand";
 import { createFetchQuotesOf } from "./quoteActions";
 import type { Position } from "./records";
 import type { SectorActions } from "./sectorActions";
 import { mergeSnapshot, resolveSnapshot, type SnapshotLine } from "./snapshotImport";
 import { keepsFigures, withoutStoredAmounts } from "./storedAmounts";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
-import { withTypedDays } from "./typedDays";
+import { withMissingLineDays, withTypedDays } from "./typedDays";
 
 /** The line can't go while entries of the journal name it. */
 type LinkedToJournal = Refusal & { txCount: number };
@@ -57,10 +57,10 @@ export interface PositionActions {
   updatePosition: (
     ticker: string,
     compte: Envelope,
-    changes: PositionChanges,
+    change: LineChange,
     accountId?: string,
   ) => Promise<void>;
-  updatePositionById: (id: string, changes: PositionChanges) => Promise<void>;
+  updatePositionById: (id: string, change: LineChange) => Promise<void>;
   updateStopLoss: (
     ticker: string,
     compte: Envelope,
@@ -137,8 +137,11 @@ export function createPositionActions(
     return changeTogether([...along, changing]);
   };
 
-  const replaced = (all: Position[], lines: readonly Position[], change: PositionChanges) =>
-    all.map((line) => (lines.includes(line) ? withChanges(line, change) : line));
+  const changed = (line: Position, change: LineChange) =>
+    typeof change === "function" ? change(line) : withChanges(line, change);
+
+  const replaced = (all: Position[], lines: readonly Position[], change: LineChange) =>
+    all.map((line) => (lines.includes(line) ? changed(line, change) : line));
 
   /** What was known under another symbol must not outlive it. */
   async function nameSymbol(ticker: string, symbol: string): Promise<void> {
@@ -168,11 +171,9 @@ export function createPositionActions(
         const positions = mergeSnapshot(
           state.positions,
           news.map(({ given, line }) => ({ given, line: besideJournal(line, transactions) })),
+          dayKey(new Date()),
         );
-        return {
-          answer: news.map(({ line }) => line),
-          changes: [withTypedDays(state, { positions }, dayKey(new Date()))],
-        };
+        return { answer: news.map(({ line }) => line), changes: [{ positions }] };
       },
     );
     const tickers = taken.filter(({ type }) => type !== "SCPI").map(({ ticker }) => ticker);
@@ -199,12 +200,13 @@ export function createPositionActions(
 
     bulkAddPositions: async (lines) => addSnapshot(await resolveSnapshot(lines)),
 
-    updatePosition: async (ticker, compte, changes, accountId) => {
+    updatePosition: async (ticker, compte, change, accountId) => {
       const line: Position = {
         ticker,
         nom: ticker,
         quantite: 0,
         prixRevient: 0,
+        asOf: dayKey(new Date()),
         stopLoss: null,
         devise: "EUR",
         type: "ACTION",
@@ -214,15 +216,15 @@ export function createPositionActions(
       await changeLines((lines) => {
         const named = findLines(lines, { ticker, compte, compteId: accountId });
         return named.length > 0
-          ? replaced(lines, named, changes)
-          : [...lines, withChanges(line, changes)];
+          ? replaced(lines, named, change)
+          : [...lines, changed(line, change)];
       });
     },
 
-    updatePositionById: async (id, changes) => {
+    updatePositionById: async (id, change) => {
       await changeLines((lines) => {
         const line = lines.find((candidate) => candidate.id === id);
-        return line ? replaced(lines, [line], changes) : null;
+        return line ? replaced(lines, [line], change) : null;
       });
       const line = get().positions.find((candidate) => candidate.id === id);
       if (!line || line.valorisationManuelle === true) return;
@@ -315,7 +317,7 @@ export function createPositionActions(
       }),
 
     importPortfolio: async (positions) => {
-      await changeLines(() => positions);
+      await changeLines(() => withMissingLineDays(positions, dayKey(new Date())));
     },
 
     exportPortfolio: () => get().positions,

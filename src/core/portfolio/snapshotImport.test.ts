@@ -15,6 +15,7 @@ function merge(stored: Position[], ...incoming: Position[]): Position[] {
   return mergeSnapshot(
     stored,
     incoming.map((given) => ({ given, line: given })),
+    "2026-01-15",
   );
 }
 
@@ -86,7 +87,7 @@ describe("merging a snapshot", () => {
       prixRevient: 52,
       secteur: "industrie",
     });
-    expect(merge([stored], incoming)).toEqual([
+    expect(merge([stored], incoming)).toMatchObject([
       { ...stored, ticker: "TTE.AS", quantite: 12, prixRevient: 52 },
     ]);
   });

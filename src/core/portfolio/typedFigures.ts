@@ -15,7 +15,8 @@ export function belongsInJournal({ type, valorisationManuelle }: Position): bool
 /** For what earlier versions stored without a day: everything that is told came afterwards. */
 const LONG_AGO = "1970-01-01";
 
-const dayOfLine = ({ asOf, createdAt }: Position) => asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
+export const dayOfLine = ({ asOf, createdAt }: Position) =>
+  asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
 
 /** EUR value of one unit of the line's currency when it was bought, as far as anybody knows. */
 export function rateOfLine({

@@ -4,11 +4,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { i18n } from "../../i18n/i18n";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { position } from "../../testing/positions";
-import {
-  buildVersementTransactions,
-  validateVersement,
-  versementPositionUpdates,
-} from "./contribution";
+import { buildVersementTransactions, validateVersement } from "./contribution";
 import { applyProgrammeEdit, type ProgrammeForm, validateProgramme } from "./programme";
 import { dayTypedAfterVersement, recordVersements } from "./recordVersements";
 import {
@@ -87,36 +83,6 @@ describe("a contribution", () => {
   ] as const)("is refused with %o", (refused, mode, reason) => {
     const error = i18n.t(`versement.validation.${reason}`);
     expect(validateVersement(refused, mode)).toEqual({ ok: false, error });
-  });
-
-  it("adds to cost and value alike on a line followed as one sum", () => {
-    const line = { quantite: 1, prixRevient: 1000, valorisationManuelle: true };
-    expect(versementPositionUpdates({ ...line, coursManuel: 1100 }, form)).toEqual({
-      ok: true,
-      updates: {
-        prixRevient: 2250.5,
-        coursManuel: 2350.5,
-        coursManuelDate: "2026-06-10T00:00:00.000Z",
-      },
-    });
-    const later = { ...line, coursManuel: 1100, coursManuelDate: "2026-06-12T00:00:00.000Z" };
-    const late = versementPositionUpdates(later, form);
-    expect(late).toMatchObject({ updates: { coursManuel: 2350.5 } });
-    expect(late).not.toHaveProperty("updates.coursManuelDate");
-  });
-
-  it("buys units and averages their cost, and leaves a later value alone", () => {
-    const line = { quantite: 10, prixRevient: 80, valorisationManuelle: true, coursManuel: 90 };
-    const purchase = { ...form, montant: "1000" };
-    const bought = { quantite: 20, prixRevient: 90 };
-    const sameDay = { ...line, coursManuelDate: "2026-06-10T00:00:00.000Z" };
-    const valued = { coursManuel: 100, coursManuelDate: "2026-06-10T00:00:00.000Z" };
-    expect(versementPositionUpdates(sameDay, purchase)).toEqual({
-      ok: true,
-      updates: { ...bought, ...valued },
-    });
-    const laterValue = { ...line, coursManuelDate: "2026-06-11T00:00:00.000Z" };
-    expect(versementPositionUpdates(laterValue, purchase)).toEqual({ ok: true, updates: bought });
   });
 
   it("enters the journal as money and a purchase of the same amount, in euros only", () => {

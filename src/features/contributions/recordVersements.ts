@@ -11,17 +11,12 @@ import { withAccount, withField } from "../../core/portfolio/accounts/changedAcc
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
 import { currentEntries } from "../../core/portfolio/journal";
 import { figuresKeptByHand } from "../../core/portfolio/keptByHand";
-import { findLine, type PositionChanges, withChanges } from "../../core/portfolio/lines";
-import {
-  daysOfLine,
-  isOneSum,
-  withAddedContribution,
-  withLinePayment,
-} from "../../core/portfolio/payments";
+import { findLine } from "../../core/portfolio/lines";
+import { withAddedContribution } from "../../core/portfolio/payments";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import type { Position } from "../../core/portfolio/records";
+import type { LinePayment, Position } from "../../core/portfolio/records";
+import { figuresPaidInto, withSaid } from "../../core/portfolio/saidOfLine";
 import type { Figures } from "../../core/portfolio/typedCorrections";
-import { rateOfLine } from "../../core/portfolio/typedFigures";
 import { eurRateOf } from "../../core/reference/currencies";
 import { isSameSecurity } from "../../core/reference/securities";
 import { changeTogether } from "../../core/storage/changeTogether";
@@ -31,11 +26,11 @@ import {
   type ContributionMode,
   contributionMode,
   positiveAmount,
+  unitsForAmount,
   type VersementForm,
   validateVersement,
-  versementPositionUpdates,
 } from "./contribution";
-import { type DueInstalment, recordInstalment } from "./schedule";
+import { type DueInstalment, isAnswered, recordInstalment } from "./schedule";
 
 export interface LineVersement {
   line: Position;
@@ -57,8 +52,10 @@ function daysTyped(line: Position): string[] {
       .filter(({ security }) => !security || isSameSecurity(security, { ...line, name: line.nom }))
       .map(({ day }) => day);
   }
-  const { cost, value } = daysOfLine(line);
-  return [cost, value, dayOfContributions(line, findAccount(portfolio.accounts, accountId))];
+  return [
+    ...figuresPaidInto(line).map(({ day }) => day),
+    dayOfContributions(line, findAccount(portfolio.accounts, accountId)),
+  ];
 }
 
 /** Nobody typed those of an account that counts the line's cost among them by itself. */
@@ -72,21 +69,36 @@ function dayOfContributions({ isPaidOnTop }: Position, account: Account | undefi
 export const dayTypedAfterVersement = (line: Position, date: string) =>
   latestDay(daysTyped(line).filter((day) => date !== "" && day > date));
 
-/** Whether the value of a line that the journal doesn't follow was typed afterwards. */
-export const isLineTypedAfter = (line: Position, date: string) =>
-  contributionModeOf(line) !== "journal" && daysOfLine(line).value > date;
-
-/** What a contribution makes of a line; nothing where its units were typed since, and hold it. */
-function updatesOf(line: Position, form: VersementForm) {
-  const isHeld = form.isIncluded === true && !isOneSum(line) && (line.asOf ?? "") > form.date;
-  if (!isHeld) return versementPositionUpdates(line, form);
-  const valid = validateVersement(form, "valeurGlobale");
-  return valid.ok ? { ok: true as const, updates: {} as PositionChanges } : valid;
-}
-
 /** Whether all that it would change was typed afterwards: then the totals stay. */
 export const isAllTypedAfter = (line: Position, date: string) =>
   daysTyped(line).every((day) => day === "" || day > date);
+
+/** Whether the line itself was typed afterwards: what a unit cost then changes nothing. */
+export const isLineTypedAfter = (line: Position, date: string) =>
+  contributionModeOf(line) !== "journal" && figuresPaidInto(line).every(({ day }) => day > date);
+
+/** The contribution as its line keeps it. */
+function paymentOf(
+  line: Position,
+  form: VersementForm,
+): { ok: true; payment: LinePayment } | Refusal {
+  const { date, isIncluded = false } = form;
+  const isPriced = unitsForAmount(form.montant, form.prixPart) !== undefined;
+  const isPriceNeeded = isPriced || !(isIncluded && isLineTypedAfter(line, date));
+  const mode = isPriceNeeded ? contributionMode(line, false) : "valeurGlobale";
+  const valid = validateVersement(form, mode);
+  if (!valid.ok) return valid;
+  const { montant, prixPart, parts } = valid.versement;
+  const onTopOf = isIncluded
+    ? undefined
+    : latestDay(
+        figuresPaidInto(line)
+          .map(({ day }) => day)
+          .filter((day) => day > date),
+      );
+  const bought = parts > 0 && { parts, prixPart };
+  return { ok: true, payment: { date, montant, ...bought, ...(onTopOf && { onTopOf }) } };
+}
 
 interface Paid extends LineVersement {
   amountEur: number;
@@ -105,14 +117,20 @@ async function inCurrencyOfLine({ line, form }: LineVersement): Promise<Paid | R
   if (paidRate === null || eurRate === null) return refuse(NO_RATE, { devise: missing });
   const amount = positiveAmount(form.montant) ?? 0;
   const amountEur = roundCents(amount * paidRate);
-  const inLine = devise === line.devise ? {} : { montant: amountToText(amountEur / eurRate) };
+  const inLine =
+    devise === line.devise ? {} : { montant: amountToText(roundCents(amountEur / eurRate)) };
   return { line, form: { ...form, ...inLine }, amountEur, eurRate };
+}
+
+interface Answered {
+  accountId: string;
+  instalment: DueInstalment;
 }
 
 /** Records contributions, and the instalment that they answer: all of it or nothing. */
 export async function recordVersements(
   versements: readonly LineVersement[],
-  answered?: { accountId: string; instalment: DueInstalment },
+  answered?: Answered,
 ): Promise<{ ok: true } | Refusal> {
   const entries: JournalEntry[] = [];
   const byHand: Paid[] = [];
@@ -121,7 +139,7 @@ export async function recordVersements(
     const isInJournal = contributionModeOf(line) === "journal";
     const checked = isInJournal
       ? buildVersementTransactions(securityOf(line), form)
-      : updatesOf(line, form);
+      : paymentOf(line, form);
     if (!checked.ok) return checked;
     if ("transactions" in checked) {
       const typedAfter = dayTypedAfterVersement(line, form.date);
@@ -133,21 +151,38 @@ export async function recordVersements(
       byHand.push(paid);
     }
   }
-  await changeTogether([
-    ...(entries.length > 0 ? await enteringInJournal(entries) : []),
-    portfolioStore.changingDated((state) => {
-      if (byHand.length === 0 && !answered) return null;
-      const { positions, accounts, liquidites, apportsNets } = byHand.reduce(withVersement, state);
-      return {
-        positions,
-        liquidites,
-        apportsNets,
-        accounts: answered ? withAnswer(accounts, answered) : accounts,
-      };
-    }),
-  ]);
+  const recording = portfolioStore.changingDated((state) => {
+    if (byHand.length === 0 && !answered) return null;
+    const { positions, accounts, liquidites, apportsNets } = byHand.reduce(withVersement, state);
+    return {
+      positions,
+      liquidites,
+      apportsNets,
+      accounts: answered ? withAnswer(accounts, answered) : accounts,
+    };
+  });
+  const entering = entries.length > 0 ? await enteringInJournal(entries) : [];
+  try {
+    await changeTogether([
+      ...(answered ? [stoppingIfAnswered(answered)] : []),
+      ...entering,
+      recording,
+    ]);
+  } catch (error) {
+    if (!(error instanceof AnsweredMeanwhile)) throw error;
+  }
   return { ok: true };
 }
+
+/** Another window has recorded the instalment already. */
+class AnsweredMeanwhile extends Error {}
+
+const stoppingIfAnswered = ({ accountId, instalment }: Answered) =>
+  portfolioStore.changingDated(({ accounts }) => {
+    const records = findAccount(accounts, accountId)?.echeancesVersement;
+    if (isAnswered(records, instalment)) throw new AnsweredMeanwhile();
+    return null;
+  });
 
 function securityOf(line: Position) {
   const { ticker, isin, isListed, devise, libelle, nom } = line;
@@ -156,50 +191,31 @@ function securityOf(line: Position) {
 }
 
 /**
- * The portfolio after a contribution to a line that the journal doesn't follow. Each figure answers
- * for itself: one that was typed later may hold it already, and the user has said whether it does.
+ * The portfolio after a contribution to a line that the journal doesn't follow. What the user typed of
+ * the account's contributions answers for itself: it may hold the payment where the line doesn't.
  */
 function withVersement(portfolio: Figures, { line, form, amountEur, eurRate }: Paid): Figures {
   const accountId = positionAccountId(line);
   const stored = findLine(portfolio.positions, { ...line, compteId: accountId });
   if (!stored) throw new Error(i18n.t("versementsProgrammes.confirm.missing"));
-  const changed = updatesOf(stored, form);
-  if (!changed.ok) throw new Error(changed.error);
-  const { date, isIncluded = false } = form;
-  const isOnTopOf = (day: string) => !isIncluded || day <= date;
-  const days = daysOfLine(stored);
-  const { quantite, prixRevient, ...value } = changed.updates;
-  const montant = positiveAmount(form.montant) ?? 0;
-  const units = quantite === undefined ? {} : { parts: quantite - stored.quantite };
-  const bought = withLinePayment(stored, { date, montant, ...units });
-  const paidFor = withChanges(bought, {
-    ...(isOnTopOf(days.cost) && {
-      ...(quantite !== undefined && { quantite }),
-      ...(prixRevient !== undefined && { prixRevient }),
-      eurRate: rateWith(stored, montant, eurRate),
-    }),
-    ...(isOnTopOf(days.value) && value),
-  });
+  const paid = paymentOf(stored, form);
+  if (!paid.ok) throw new Error(paid.error);
+  const ownRate = stored.devise !== "EUR" && { eurRate };
+  const paidFor = withSaid(stored, { ...paid.payment, ...ownRate });
   const positions = portfolio.positions.map((other) => (other === stored ? paidFor : other));
-  const account = findAccount(portfolio.accounts, accountId);
+  const { date, isIncluded = false } = form;
+  const paidInDay = dayOfContributions(stored, findAccount(portfolio.accounts, accountId));
+  const isHeld = isIncluded && paidInDay > date;
   const contributions =
-    !stored.isPaidOnTop && isOnTopOf(dayOfContributions(stored, account))
-      ? withAddedContribution(portfolio, accountId, { date, montantEur: amountEur })
-      : {};
+    stored.isPaidOnTop || isHeld
+      ? {}
+      : withAddedContribution(portfolio, accountId, { date, montantEur: amountEur });
   return { ...portfolio, ...contributions, positions };
-}
-
-/** The rate at which the line's whole cost was paid, as long as all of it is known. */
-function rateWith(line: Position, montant: number, eurRate: number): number | undefined {
-  const formerRate = rateOfLine(line);
-  if (line.devise === "EUR" || formerRate === undefined) return undefined;
-  const formerCost = line.quantite * line.prixRevient;
-  return (formerCost * formerRate + montant * eurRate) / (formerCost + montant);
 }
 
 function withAnswer(
   accounts: Figures["accounts"],
-  { accountId, instalment }: { accountId: string; instalment: DueInstalment },
+  { accountId, instalment }: Answered,
 ): Figures["accounts"] {
   return withAccount(accounts, accountId, (account) => {
     const records = recordInstalment(account.echeancesVersement, instalment, "confirmee");

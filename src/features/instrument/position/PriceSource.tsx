@@ -3,7 +3,9 @@ import { useTranslation } from "react-i18next";
 import { formatDate, formatDateTime } from "../../../core/format/dates";
 import { roundCents } from "../../../core/format/numbers";
 import { changeLine } from "../../../core/portfolio/changeLine";
+import { withChanges } from "../../../core/portfolio/lines";
 import { parseManualValuation } from "../../../core/portfolio/manualHoldings";
+import { withSaid, withValueOfDay } from "../../../core/portfolio/saidOfLine";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -46,20 +48,26 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
   const submit = async (value: string, day: string) => {
     const valuation = parseManualValuation(value, day);
     if (!valuation.ok) return valuation.error;
-    const { coursManuel, coursManuelDate } = valuation.updates;
-    await changeLine(line, {
-      valorisationManuelle: true,
-      coursManuel: coursManuel / unit.size,
-      coursManuelDate,
-    });
+    const { coursManuel } = valuation.updates;
+    const isSameValue = isByHand && coursManuel === proposal?.price;
+    await changeLine(line, (stored) =>
+      isSameValue
+        ? withValueOfDay(stored, day)
+        : withSaid(
+            { ...stored, valorisationManuelle: true },
+            { date: day, coursManuel: coursManuel / unit.size },
+          ),
+    );
     return undefined;
   };
   const backToMarket = () =>
-    changeLine(line, {
-      valorisationManuelle: false,
-      coursManuel: undefined,
-      coursManuelDate: undefined,
-    }).catch(alertSaveFailure);
+    changeLine(line, (stored) =>
+      withChanges(stored, {
+        valorisationManuelle: false,
+        coursManuel: undefined,
+        coursManuelDate: undefined,
+      }),
+    ).catch(alertSaveFailure);
 
   const valuateKey = isMetal ? "fixManualPrice" : "valuateManually";
   return (

@@ -102,7 +102,8 @@ export function slimPosition(
   { withoutEuroCosts = false, withoutHandValues = false }: SnapshotOmissions = {},
 ): Position {
   const { id: _id, firstBuyDate, prixRevientEurHistorique: costEur, ...line } = position;
-  const { otherTickers: _others, coursManuel, coursManuelDate, createdAt, ...carried } = line;
+  const { otherTickers: _others, said: _said, coursManuel, ...shown } = line;
+  const { coursManuelDate, createdAt, ...carried } = shown;
   const prixRevient = shortened(line.prixRevient);
   const isCostKnown = costEur !== undefined && shortened(costEur) !== prixRevient;
   const ofJournal = firstBuyDate && {

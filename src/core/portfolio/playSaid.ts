@@ -1,0 +1,104 @@
+import { latestDay } from "../format/calendar";
+import type { LinePayment, Position, SaidFigures, SaidOfLine } from "./records";
+
+/*
+ * A line keeps what was said of it: figures, each true on its day, and payments. What it shows is
+ * played from that, in the order of the days. A figure holds until a later one, and payments come on
+ * top. So what is said late, or put right, changes what was known of its own day, and nothing else.
+ */
+
+/** Its price is the value of the whole line, as of a fund in euros. */
+export const isOneSum = ({ valorisationManuelle, quantite }: Partial<Position>) =>
+  valorisationManuelle === true && quantite === 1;
+
+export const isPayment = (said: SaidOfLine): said is LinePayment => "montant" in said;
+
+/** From which day it counts. */
+export const dayOfSaid = (said: SaidOfLine) =>
+  (isPayment(said) && latestDay([said.date, said.onTopOf])) || said.date;
+
+/** Within one day, what was said later comes on top of what was said before. */
+const inOrder = (said: readonly SaidOfLine[]) =>
+  said.toSorted((a, b) => {
+    const [dayA, dayB] = [dayOfSaid(a), dayOfSaid(b)];
+    if (dayA === dayB) return 0;
+    return dayA < dayB ? -1 : 1;
+  });
+
+export const FIGURES = ["quantite", "prixRevient", "eurRate", "coursManuel"] as const;
+export type Figure = (typeof FIGURES)[number];
+
+interface Known {
+  quantite: number;
+  prixRevient: number;
+  eurRate?: number | undefined;
+  coursManuel?: number | undefined;
+  /** When each figure was true. */
+  days: Partial<Record<Figure, string>>;
+}
+
+function withFigures(known: Known, said: SaidFigures): Known {
+  const changed = { ...known, days: { ...known.days } };
+  for (const figure of FIGURES) {
+    const amount = said[figure];
+    if (amount === undefined) continue;
+    changed[figure] = amount;
+    changed.days[figure] = said.date;
+  }
+  return changed;
+}
+
+/** 0.1 and 0.2 come to 0.30000000000000004. */
+export const tidied = (sum: number) => Number(sum.toPrecision(13));
+
+function withPayment(known: Known, payment: LinePayment, isByHand: boolean): Known {
+  const { date, montant, parts = 0 } = payment;
+  const { quantite, prixRevient, coursManuel = 0, days } = known;
+  const isIntoSum = parts === 0 && isOneSum({ valorisationManuelle: isByHand, quantite });
+  // Without a price nobody knows what it has bought.
+  if (parts === 0 && !isIntoSum) return known;
+  const cost = quantite * prixRevient + montant;
+  const eurRate = rateWith(known, payment);
+  if (isIntoSum) {
+    return {
+      ...known,
+      eurRate,
+      prixRevient: tidied(cost),
+      coursManuel: tidied(coursManuel + montant),
+      days: { ...days, coursManuel: latestDay([days.coursManuel, date]) ?? date },
+    };
+  }
+  const units = tidied(quantite + parts);
+  return {
+    ...known,
+    eurRate,
+    quantite: units,
+    prixRevient: units > 0 ? cost / units : prixRevient,
+  };
+}
+
+/** The rate at which the whole cost was paid, as far as it is known. */
+function rateWith(
+  { quantite, prixRevient, eurRate }: Known,
+  { montant, eurRate: rateOfPayment }: LinePayment,
+): number | undefined {
+  const cost = quantite * prixRevient;
+  if (!eurRate || !rateOfPayment || !(cost + montant > 0)) return eurRate;
+  return (cost * eurRate + montant * rateOfPayment) / (cost + montant);
+}
+
+/** What is known once all of it was said. */
+export function play(said: readonly SaidOfLine[], isByHand: boolean): Known {
+  // The price of a payment says what a unit was worth on its day, whatever it comes on top of.
+  const withPrices = said.flatMap((one): SaidOfLine[] =>
+    isPayment(one) && one.prixPart ? [{ date: one.date, coursManuel: one.prixPart }, one] : [one],
+  );
+  return inOrder(withPrices).reduce<Known>(
+    (known, one) => (isPayment(one) ? withPayment(known, one, isByHand) : withFigures(known, one)),
+    { quantite: 0, prixRevient: 0, days: {} },
+  );
+}
+
+/** The figure that holds, payments aside. */
+export const lastFigure = (said: readonly SaidOfLine[], figure: Figure) =>
+  inOrder(said).findLast((one): one is SaidFigures => !isPayment(one) && one[figure] !== undefined);

@@ -4,10 +4,12 @@ import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/derivedAccounts";
-import { enteringInJournal } from "../core/portfolio/enteringInJournal";
+import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
 import type { KeptChoice } from "../core/portfolio/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
+import type { Position } from "../core/portfolio/records";
+import { withSaid } from "../core/portfolio/saidOfLine";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import type { ParseResult } from "../features/import/records";
@@ -102,7 +104,7 @@ const UNKNOWN = "unknown";
  * before the figures were typed. Of a security that wasn't typed only the last one is sure to lack
  * shares.
  */
-function salesWithoutCost(history: readonly Operation[], firstTold: number, typedAfter: number) {
+function salesWithoutCost({ history, typedAfter }: Story, firstTold: number, isCorrected: boolean) {
   const without = new Map<number, unknown>();
   const typed = truthOf(history.slice(0, typedAfter)).shares;
   for (const security of truthOf(history.slice(0, firstTold)).shares.keys()) {
@@ -112,8 +114,9 @@ function salesWithoutCost(history: readonly Operation[], firstTold: number, type
     const isLast = ({ id }: Operation) =>
       !truthOf(history.filter((operation) => operation.id <= id)).shares.has(security);
     for (const sale of sales.slice(0, sales.findIndex(isLast) + 1)) {
-      const isSure = typed.has(security) || isLast(sale);
-      without.set(sale.id, isSure ? UNKNOWN : expect.anything());
+      const isTyped = typed.has(security);
+      if (isTyped && isCorrected) continue;
+      without.set(sale.id, isTyped || isLast(sale) ? UNKNOWN : expect.anything());
     }
   }
   return without;
@@ -278,6 +281,25 @@ async function importFile(
   await importResult(result, accountId, { kept });
 }
 
+/** Makes every opening what was there before the operation of that place. */
+async function correctOpenings({ accountId, history }: Story, firstTold: number): Promise<void> {
+  const { shares } = truthOf(history.slice(0, firstTold));
+  for (const entry of currentEntries()) {
+    if (!entry.opening || entry.accountId !== accountId || entry.type !== "BUY") continue;
+    const held = [...shares].find(([{ symbol }]) => symbol === entry.ticker);
+    if (!held) {
+      await changeTogether(leavingJournal(entry.id));
+      continue;
+    }
+    const [, { quantity, costEur }] = held;
+    const priceLocal = costEur / quantity / entry.fxRate;
+    const corrected = { ...entry, quantity, priceLocal, amountEur: -costEur };
+    await changeTogether(await enteringInJournal([corrected]));
+  }
+}
+
+const CORRECTED = "wrong figures are corrected where a file that begins later shows them";
+
 /** Each goes on from what is kept by hand. */
 const WAYS: Record<string, (story: Story) => Promise<void>> = {
   "the rest is typed": async (story) => {
@@ -344,6 +366,17 @@ const WAYS: Record<string, (story: Story) => Promise<void>> = {
       errors,
     );
   },
+  [CORRECTED]: async (story) => {
+    const { history, typedAfter } = story;
+    for (const { ticker, compte, compteId, quantite, prixRevient } of getState().positions) {
+      const wrong = { date: dayAfter(history[typedAfter - 1]?.day ?? ""), quantite: quantite + 3 };
+      const mistype = (line: Position) =>
+        withSaid(line, { ...wrong, prixRevient: prixRevient / 2 });
+      await getState().updatePosition(ticker, compte, mistype, compteId);
+    }
+    await importFile(story, history.slice(typedAfter - 8));
+    await correctOpenings(story, typedAfter - 8);
+  },
   "a whole file is read twice": async (story) => {
     await importFile(story, story.history);
     await importFile(story, story.history);
@@ -397,12 +430,13 @@ function shown(accountId: string) {
   };
 }
 
-function expected({ history, accountId, typedAfter }: Story) {
+function expected(story: Story, way: string) {
+  const { history, accountId, typedAfter } = story;
   const { shares, cashEur, contributionsEur, gains } = truthOf(history);
   const entries = currentEntries().filter((entry) => entry.accountId === accountId);
   const told = new Set(entries.map(({ id }) => Number(/(\d+)$/.exec(id)?.[1])));
   const firstTold = history.findIndex(({ id }) => told.has(id));
-  const withoutCost = salesWithoutCost(history, firstTold, typedAfter);
+  const withoutCost = salesWithoutCost(story, firstTold, way === CORRECTED);
   // Rows that couldn't be read may have changed the cost of what was sold before the figures were typed.
   const isWhole = history.slice(firstTold).every(({ id }) => told.has(id));
   if (!isWhole) {
@@ -433,7 +467,7 @@ async function tell(way: string, seed: number, sellsOut: boolean): Promise<void>
     expect({ seed, accountId, ...shown(accountId) }).toEqual({
       seed,
       accountId,
-      ...expected(story),
+      ...expected(story, way),
     });
     portfolioStore.setState({ positions: [], marketSymbols: {} });
     await getState().setAccountLiquidites(accountId, 0);

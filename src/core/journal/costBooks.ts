@@ -1,11 +1,6 @@
 import { isEmptying, type SecurityEntry } from "./families";
 import { SHARE_TOLERANCE } from "./order";
-import type { SplitEntry } from "./records";
-
-export interface Shares {
-  quantity: number;
-  costEur: number;
-}
+import type { Shares, SplitEntry } from "./records";
 
 export interface RemovedShares extends Shares {
   /** Nobody has told what some of them have cost. */

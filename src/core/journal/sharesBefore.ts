@@ -1,6 +1,7 @@
-import { AverageBook, bookEntry, type Shares } from "./costBooks";
+import { AverageBook, bookEntry } from "./costBooks";
 import { isEmptying, type SecurityEntry } from "./families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "./order";
+import type { Shares } from "./records";
 
 /** A remainder this small is the rounding of what was typed. */
 export const isRounding = (part: number, whole: number) =>

@@ -157,6 +157,20 @@ describe("the amounts typed for an account without a journal", () => {
     expect(amounts()).toEqual([577, 1300]);
   });
 
+  test("end where the file alone counts, but for shares that it never names", async () => {
+    type(2000, 2700);
+    const others = { ...KEPT, ticker: "AIR.PA", nom: "Airbus", quantite: 4 };
+    portfolioStore.setState({ positions: [KEPT, others] });
+    const broker = { ...LATER, source: "broker_import" } as const;
+    const rows = [cash("CASH_DEPOSIT", 500, broker), buy(5, 400, broker)];
+    await importIntoJournal(rows, "pea-default", { typed: "both", kept: "fileAlone" });
+    const ofOthers = [4, 50];
+    expect(amounts()).toEqual([100, 700]);
+    expect(held()).toEqual([ofOthers, [5, 80]]);
+    await transactionStore.getState().clearAllForAccount("pea-default");
+    expect(held()).toEqual([ofOthers]);
+  });
+
   test("hold an operation of the time before, until it is deleted too", async () => {
     type(2000, 2700);
     const purchase = buy(5, 200, EARLIER);

@@ -15,7 +15,6 @@ import { type PositionChanges, positionKey, withChanges } from "./lines";
 import type { Position } from "./records";
 import { withMoreShares, withoutShares, withSharesOf } from "./saidOfLine";
 import type { PortfolioState } from "./state";
-import { belongsInJournal } from "./typedFigures";
 
 /*
  * The journal shows what the user typed as entries. He corrects and deletes them there as he does
@@ -183,26 +182,20 @@ export function withoutFigures(state: Figures, figure: Transaction): Partial<Fig
     : withCorrectedAmount(state, figure, { ...figure, amountEur: 0 } as JournalEntry);
 }
 
-function withoutAmounts(state: Figures, accountIds: readonly string[]): Partial<Figures> {
-  return accountIds.reduce<Pick<Figures, "accounts" | "liquidites" | "apportsNets">>(
-    (current, id) => {
-      const changed = withAmounts(current, id, { liquidites: 0, apportsNets: 0 });
-      const accounts = withAccount(changed.accounts, id, (account) => {
-        const { liquiditesAsOf: _, apportsNetsAsOf: __, ...others } = account;
-        return others;
-      });
-      return { ...changed, accounts };
-    },
-    state,
-  );
-}
-
-/** Nothing of what was typed of these accounts counts any more: a file tells their whole story. */
-export function withoutTypedFigures(state: Figures, accountIds: readonly string[]) {
-  const isTold = (line: Position) =>
-    belongsInJournal(line) && accountIds.includes(positionAccountId(line));
-  return {
-    ...withoutAmounts(state, accountIds),
-    positions: state.positions.map((line) => (isTold(line) ? withoutShares(line) : line)),
-  };
+/**
+ * What was typed of an account counts no more where a file tells the whole story: its cash, what was
+ * paid in, and these lines.
+ */
+export function withoutTypedFigures(
+  state: Figures,
+  accountId: string,
+  told: ReadonlySet<Position>,
+): Figures {
+  const changed = withAmounts(state, accountId, { liquidites: 0, apportsNets: 0 });
+  const accounts = withAccount(changed.accounts, accountId, (account) => {
+    const { liquiditesAsOf: _, apportsNetsAsOf: __, apportsAjoutes: ___, ...others } = account;
+    return others;
+  });
+  const positions = state.positions.map((line) => (told.has(line) ? withoutShares(line) : line));
+  return { ...changed, accounts, positions };
 }

@@ -93,7 +93,7 @@ export function forecastImport(
   const { overlap, besideKept, addedCount } = outcome;
   const typedCount = choices.typed === "both" ? 0 : overlap.twice.length;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
-  const cashEur = isPaidFor ? 0 : cashAfterImport(outcome, accountId, choices, portfolio);
+  const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);
   const lines = snapshot.map(({ line }) => line);
   const told = linesToldByJournal(lines, journal.transactions.values(), portfolio.marketSymbols);
   return {

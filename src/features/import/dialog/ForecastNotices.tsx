@@ -17,6 +17,7 @@ export function ForecastNotices({
   const { format } = useDisplayCurrency();
   const knownCount = forecasts.reduce((sum, forecast) => sum + forecast.knownCount, 0);
   const untouched = forecasts.flatMap(({ toldByJournal }) => toldByJournal);
+  const notListed = forecasts.flatMap((forecast) => forecast.notListed);
   const overlaps = forecasts.map(({ overlap }) => overlap);
   return (
     <>
@@ -24,6 +25,15 @@ export function ForecastNotices({
       {untouched.length > 0 && (
         <Notice title={t(`${TEXTS}.snapshot.untouched`, { count: untouched.length })}>
           {untouched.map(({ nom }) => nom).join(", ")}
+        </Notice>
+      )}
+      {notListed.length > 0 && (
+        <Notice
+          tone="warning"
+          title={t(`${TEXTS}.snapshot.notListed`, { count: notListed.length })}
+        >
+          <p>{notListed.map(({ nom }) => nom).join(", ")}</p>
+          <p className="mt-1">{t(`${TEXTS}.snapshot.notListedAdvice`)}</p>
         </Notice>
       )}
       {forecasts.map(

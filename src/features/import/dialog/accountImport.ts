@@ -1,5 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
-import { envelopeOfAccountType } from "../../../core/accounts/rules";
+import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import type { JournalData } from "../../../core/journal/storedJournal";
 import type { Typed } from "../../../core/portfolio/facts";
 import {
@@ -8,9 +8,10 @@ import {
   type ImportOutcome,
   withImportedRows,
 } from "../../../core/portfolio/importingRows";
+import { hasShares } from "../../../core/portfolio/lines";
 import { linesToldByJournal } from "../../../core/portfolio/linesInJournal";
 import type { Position } from "../../../core/portfolio/records";
-import type { SnapshotLine } from "../../../core/portfolio/snapshotImport";
+import { linesNotListed, type SnapshotLine } from "../../../core/portfolio/snapshotImport";
 import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
@@ -81,6 +82,8 @@ export interface ImportForecast extends Pick<ImportOutcome, "overlap" | "besideK
   missingCashEur: number | undefined;
   /** Positions that stay as they are: the journal counts their securities. */
   toldByJournal: readonly Position[];
+  /** What the account holds and the file's list of positions lacks. */
+  notListed: readonly Position[];
 }
 
 export function forecastImport(
@@ -95,14 +98,27 @@ export function forecastImport(
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
   const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);
   const lines = snapshot.map(({ line }) => line);
-  const told = linesToldByJournal(lines, journal.transactions.values(), portfolio.marketSymbols);
+  // No broker lists the coins that somebody keeps at home.
+  const held = positionsOfAccount(portfolio.positions, accountId).filter(
+    (line) => hasShares(line) && line.type !== "METAL",
+  );
+  const told = linesToldByJournal(
+    [...lines, ...held],
+    journal.transactions.values(),
+    portfolio.marketSymbols,
+  );
+  const toldByJournal = lines.filter((line) => told.has(line));
   return {
     accountId,
-    takenCount: entries.length + lines.length - told.size,
+    takenCount: entries.length + lines.length - toldByJournal.length,
     overlap,
     besideKept,
     knownCount: entries.length - addedCount - typedCount,
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
-    toldByJournal: lines.filter((line) => told.has(line)),
+    toldByJournal,
+    notListed: linesNotListed(
+      held.filter((line) => !told.has(line)),
+      lines,
+    ),
   };
 }

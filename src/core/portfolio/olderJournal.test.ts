@@ -1,10 +1,13 @@
 import { expect, test } from "vitest";
-import { buy, cash } from "../../testing/entries";
+import { buy, cash, correct } from "../../testing/entries";
+import { readTold } from "../../testing/journals";
 import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
+import { computeAccountCash, positionFromJournal } from "../journal/engine";
 import type { JournalEntry, ToldEntry } from "../journal/records";
 import { readStoredJournal } from "../journal/storedJournal";
 import { fromOlderJournal } from "./olderJournal";
+import { typedFigures } from "./typedFigures";
 
 const TYPED_ON = "2025-06-10";
 const ACCOUNT: Account = {
@@ -101,4 +104,23 @@ test.each<{
   expect(converted.positions).toMatchObject([line ?? {}]);
   expect(converted.accounts).toMatchObject([amounts]);
   expect([...converted.transactions.values()].filter(({ id }) => id.includes("hand"))).toEqual([]);
+});
+
+test("what a file hadn't overruled in an earlier version stays", () => {
+  const stored = [
+    older({ ...correct(-90, on(TYPED_ON)), ...openingId("correction") }, { shares: TYPED_ON }),
+    row(buy(100, 500, on("2025-05-20"))),
+    row(cash("CASH_DEPOSIT", 2505, on("2025-05-19"))),
+    older(
+      { ...correct(0, on(TYPED_ON)), ...openingId("rest"), amountEur: -500, ticker: "" },
+      { cash: TYPED_ON },
+    ),
+  ];
+  const { transactions, olderForm } = readStoredJournal(stored).data;
+  const facts = { transactions, positions: [], accounts: [ACCOUNT], marketSymbols: {} };
+  const { positions, accounts, ...converted } = fromOlderJournal(facts, olderForm);
+  const typed = typedFigures(positions, accounts, null)(ACCOUNT.id);
+  const journal = readTold(converted.transactions.values(), typed);
+  expect(positionFromJournal(journal, ACCOUNT.id, "TTE.PA")?.quantity).toBe(10);
+  expect(computeAccountCash(journal, ACCOUNT.id)).toBeCloseTo(1505);
 });

@@ -6,7 +6,7 @@ import { changesShares, isSecurityEntry, isTrade, type SecurityEntry } from "../
 import { compareEntries, withoutCancelledPairs } from "../journal/order";
 import { isEntry } from "../journal/readEntries";
 import { sameSecurities } from "../journal/reading/securityNames";
-import { dayOfEntry, partOfTyped } from "../journal/reading/told";
+import { dayOfEntry, isToldByBroker, partOfTyped } from "../journal/reading/told";
 import type { JournalEntry, ToldEntry, TradeEntry } from "../journal/records";
 import { sharesAfter } from "../journal/sharesBefore";
 import { isOlderOpening, type OlderForm } from "../journal/storedJournal";
@@ -124,8 +124,14 @@ export function fromOlderJournal(facts: OlderFacts, form: OlderForm): OlderFacts
     positions.push(typedLine(newLine(first), opening, ofSecurity));
   }
   const accounts = facts.accounts.map((account) => typedAccount(account, entries, positions));
+  // Nobody knows any more whether a file lacked rows. What it hasn't overruled until now, it won't.
+  const kept = new Set(openings.map(({ accountId }) => accountId));
+  const besideFigures = (entry: ToldEntry): ToldEntry =>
+    isToldByBroker(entry) && kept.has(entry.accountId)
+      ? { ...entry, isOfPartialFile: true }
+      : entry;
   return {
-    transactions: new Map(told.map((entry) => [entry.id, entry])),
+    transactions: new Map(told.map((entry) => [entry.id, besideFigures(entry)])),
     positions,
     accounts,
     marketSymbols: facts.marketSymbols,

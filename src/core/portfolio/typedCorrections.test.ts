@@ -12,6 +12,7 @@ import { deriveAccountsFromJournal } from "./derivedAccounts";
 import { enteringInJournal, leavingJournal } from "./enteringInJournal";
 import { currentEntries } from "./journal";
 import { portfolioStore } from "./portfolioStore";
+import { withSaid } from "./saidOfLine";
 
 const TYPED_ON = "2025-01-10";
 const account = (id: string, amounts: Partial<Account>): Account => ({
@@ -147,6 +148,22 @@ test.each<[string, JournalEntry[], number, [number, number], [number, number]]>(
   const [shares] = deriveEffectivePositions(holdings()).filter(({ compteId }) => compteId === "a");
   expect([shares?.quantite, shares?.prixRevient]).toEqual(held.map((one) => expect.closeTo(one)));
   expect(amounts()).toEqual(before);
+});
+
+test("a purchase that was added to typed shares is a part of their opening until a file tells it", async () => {
+  const [line, ...others] = portfolioStore.getState().positions;
+  if (!line) throw new Error("no line");
+  const purchase = { date: "2025-02-03", montant: 120, parts: 2 };
+  portfolioStore.setState({ positions: [withSaid(line, purchase), ...others] });
+  const row = { accountId: "a", source: "broker_import" } as const;
+  const sale = sell(5, 300, { ...row, date: "2024-06-03T10:00:00.000Z" });
+  await transactionStore.getState().bulkAddFromImport([sale]);
+  expect(shown("a", "BUY")).toMatchObject({ quantity: 17 });
+  await change(shown("a", "BUY"), { quantity: 20, priceLocal: 40, amountEur: -800 });
+  expect(shown("a", "BUY")).toMatchObject({ quantity: 20, amountEur: expect.closeTo(-800) });
+  const told = buy(2, 120, { ...row, date: "2025-02-03T10:00:00.000Z" });
+  await transactionStore.getState().bulkAddFromImport([told]);
+  expect(shown("a", "BUY")).toMatchObject({ quantity: 18, amountEur: expect.closeTo(-680) });
 });
 
 test("several lines of one security are corrected as the one entry that they show", async () => {

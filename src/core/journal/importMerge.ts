@@ -192,6 +192,7 @@ export function mergeImportedTransactions(
     const { formerAmounts: _, ...entry } = imported;
     if (stored && !journal.has(stored.id)) continue;
     if (stored?.userEdited) {
+      merged.set(stored.id, ofWholeFile(stored, entry));
       preservedIds.push(stored.id);
       continue;
     }

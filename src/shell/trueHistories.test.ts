@@ -57,6 +57,8 @@ interface Telling {
   hasTypedFigures?: boolean;
   /** An entry with a wrong amount is corrected, and one of nothing is deleted. */
   hasMistakes?: boolean;
+  /** Of each security some shares are always left. */
+  keepsSome?: boolean;
 }
 
 const TELLINGS: Record<string, Telling> = {
@@ -69,6 +71,7 @@ const TELLINGS: Record<string, Telling> = {
     typedOperations: 4,
     hasTypedFigures: true,
     hasMistakes: true,
+    keepsSome: true,
   },
 };
 
@@ -196,7 +199,7 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const { hasTypedFigures = false, typedOperations = 0, hasMistakes = false } = telling;
   const random = randomOf(seed);
   const brokers = shuffled(random, BROKERS).slice(0, telling.brokers);
-  const history = makeHistory(random, brokers, { sellsOut: true });
+  const history = makeHistory(random, brokers, { sellsOut: !telling.keepsSome });
   const splits = history.filter(isSplit);
   const isTwiceTold = ({ held }: Split) => held.tradeRepublic && held.saxo;
   setKnownSplits(splits.filter((split) => isTwiceTold(split) || random(4) > 0));

@@ -133,6 +133,9 @@ export function withSign(amountEur: number | null, format: (amountEur: number) =
   return amountEur > 0 && /[1-9]/.test(text) ? `+${text}` : text;
 }
 
+/** 0.1 and 0.2 come to 0.30000000000000004. */
+export const tidied = (sum: number) => Number(sum.toPrecision(13));
+
 export function roundCents(amount: number): number {
   return Math.round(amount * 100) / 100;
 }

@@ -1,4 +1,5 @@
 import { latestDay } from "../format/calendar";
+import { tidied } from "../format/numbers";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "./records";
 
 /*
@@ -31,9 +32,6 @@ interface Known {
   /** When each figure was true. */
   days: Partial<Record<Figure, string>>;
 }
-
-/** 0.1 and 0.2 come to 0.30000000000000004. */
-export const tidied = (sum: number) => Number(sum.toPrecision(13));
 
 /** `missing` are the payments of before that the figures don't hold. */
 function withFigures(

@@ -1,6 +1,7 @@
 import { earliestDay, latestDay } from "../format/calendar";
+import { tidied } from "../format/numbers";
 import { withChanges } from "./lines";
-import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play, tidied } from "./playSaid";
+import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play } from "./playSaid";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "./records";
 import { dayOfLine, rateOfLine } from "./typedFigures";
 

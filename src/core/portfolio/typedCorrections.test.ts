@@ -150,6 +150,23 @@ test.each<[string, JournalEntry[], number, [number, number], [number, number]]>(
   expect(amounts()).toEqual(before);
 });
 
+test("shares in dollars that were there before a file take the rate of their purchase", async () => {
+  const [line, ...others] = portfolioStore.getState().positions;
+  if (!line) throw new Error("no line");
+  const inDollars = { devise: "USD", eurRate: 0.9 };
+  portfolioStore.setState({ positions: [{ ...line, ...inDollars }, ...others] });
+  const row = { ...OLDER, source: "broker_import", deviseInstrument: "USD", fxRate: 0.9 } as const;
+  await transactionStore.getState().bulkAddFromImport([sell(5, 300, row)]);
+  const opening = shown("a", "BUY");
+  expect(opening).toMatchObject({ quantity: 15, amountEur: -675, opening: { isRateOfDay: true } });
+  const date = "2021-05-28T23:59:39.000Z";
+  await change(opening, { date, fxRate: 0.8, amountEur: -600 });
+  const corrected = shown("a", "BUY");
+  expect(corrected).toMatchObject({ quantity: 15, fxRate: 0.8, amountEur: expect.closeTo(-600) });
+  expect(corrected.date.slice(0, 10)).toBe("2021-05-28");
+  expect(corrected.opening).not.toHaveProperty("isRateOfDay");
+});
+
 test("a purchase that was added to typed shares is a part of their opening until a file tells it", async () => {
   const [line, ...others] = portfolioStore.getState().positions;
   if (!line) throw new Error("no line");

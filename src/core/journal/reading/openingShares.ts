@@ -1,5 +1,6 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
+import { tidied } from "../../format/numbers";
 import { changesShares, isEmptying, isTrade, type SecurityEntry } from "../families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "../order";
 import type { Shares, TradeEntry } from "../records";
@@ -117,11 +118,11 @@ export function openingShares(
     id: `typed:${kind}:${accountId}:${keys[0]}`,
     type: "BUY",
     date,
-    quantity,
-    priceLocal: costEur / quantity / fxRate,
+    quantity: tidied(quantity),
+    priceLocal: tidied(costEur / quantity / fxRate),
     deviseInstrument: devise,
     fxRate,
-    amountEur: -costEur,
+    amountEur: tidied(-costEur),
     ...(isCostUnknown && { isCostUnknown }),
     opening: { ...openingOf(heldOn), ...(isRateOfDay && { isRateOfDay }) },
   });

@@ -18,12 +18,7 @@ import { DialogFrame } from "../../ui/DialogFrame";
 import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { useLatestRun } from "../../ui/useLatestRun";
-import {
-  type ContributionMode,
-  proposedPrice,
-  unitsForAmount,
-  type VersementForm,
-} from "./contribution";
+import { proposedPrice, unitsForAmount, type VersementForm } from "./contribution";
 import { formatLongDay } from "./formatLongDay";
 import { inCurrencyOfLine, type LineVersement, recordVersements } from "./recordVersements";
 import {
@@ -72,7 +67,6 @@ interface ShareToPay {
   ticker: string;
   montant: number;
   line: ValuedPosition | undefined;
-  mode: ContributionMode | undefined;
   isPaid: boolean;
 }
 
@@ -84,7 +78,7 @@ function useShares(account: Account, instalment: DueInstalment): ShareToPay[] {
   return splitInstalmentAmount(programme.montant, programme.repartition).map((share) => {
     const line = findSecurity(positions, share);
     const isPaid = findSecurity(paid, share) !== undefined;
-    return { ...share, line, mode: line && contributionModeOf(line), isPaid };
+    return { ...share, line, isPaid };
   });
 }
 

@@ -140,12 +140,7 @@ function statementRow(name: string, day: string, figures: Partial<Position>) {
   return { given: row, line: row };
 }
 
-const KEPT_SEEDS = Array.from({ length: 60 }, (_, index) => index + 1);
-const SEEDS = process.env.LEDGER_SEEDS
-  ? Array.from({ length: Number(process.env.LEDGER_SEEDS) }, (_, index) => 1000 + index)
-  : KEPT_SEEDS;
-
-test.each(SEEDS)("ledger %i", async (seed) => {
+test.each(Array.from({ length: 60 }, (_, index) => index + 1))("ledger %i", async (seed) => {
   const random = randomOf(seed);
   await start();
   const payments: Payment[] = Array.from({ length: 6 }, () => ({
@@ -293,7 +288,7 @@ test.each(SEEDS)("ledger %i", async (seed) => {
       value: roundCents(euros.coursManuel ?? 0),
       cost: roundCents(euros.prixRevient),
       price: roundCents(units.coursManuel ?? 0),
-      units: roundCents(units.quantite),
+      units: units.quantite,
       unitCost: units.prixRevient,
       contributions: roundCents(getState().accounts[0]?.apportsNets ?? 0),
     },
@@ -302,7 +297,7 @@ test.each(SEEDS)("ledger %i", async (seed) => {
     value: lastValue.value + paidSince.reduce((sum, { toEuros }) => sum + toEuros, 0),
     cost: truth.costOfEuros,
     price: lastPrice.price,
-    units: roundCents(truth.units),
+    units: expect.closeTo(truth.units, 4),
     unitCost: expect.closeTo(truth.unitCost, 3),
     contributions: truth.contributions,
   });

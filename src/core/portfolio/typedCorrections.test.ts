@@ -128,6 +128,13 @@ test.each<[string, JournalEntry[], number, [number, number], [number, number]]>(
   ["after a sale", [sell(15, 1600, OLDER)], 25, [40, 110], [25, 110]],
   ["before a split", [split(1, 3, OLDER)], 90, [40, 99], [120, 33]],
   [
+    "beside a file that lacks a split",
+    [buy(100, 500, { ...OLDER, isOfPartialFile: true })],
+    10,
+    [12, 45],
+    [12, 45],
+  ],
+  [
     "before all were sold and others bought",
     [sell(7, 900, OLDER), buy(10, 500, { ...OLDER, date: "2024-07-01T10:00:00.000Z" })],
     10,

@@ -12,6 +12,8 @@ import { enteringInJournal, leavingJournal } from "./enteringInJournal";
 import { importIntoJournal } from "./importingRows";
 import { currentEntries } from "./journal";
 import { portfolioStore } from "./portfolioStore";
+import type { Position } from "./records";
+import { mergeSnapshot } from "./snapshotImport";
 
 vi.mock(import("../market/marketData"), async (importOriginal) => ({
   ...(await importOriginal()),
@@ -98,6 +100,19 @@ test("a second line of the security that is valued by hand enters with them", as
     [23, 50],
     [10, 50],
   ]);
+});
+
+test("a new list of positions counts on its day, though it says the same as the last one", async () => {
+  const listed = { ...KEPT, quantite: 28 };
+  const snapshot = [{ given: listed, line: listed }];
+  const positions = ["2025-03-10", "2025-05-01"].reduce<Position[]>(
+    (lines, day) => mergeSnapshot(lines, snapshot, day),
+    [],
+  );
+  portfolioStore.setState({ positions });
+  const purchase = buy(7, 350, { date: "2025-04-15T10:00:00.000Z", source: "broker_import" });
+  await importIntoJournal([purchase], "pea-default", { typed: "both", kept: "included" });
+  expect(held()).toEqual([[28, 50]]);
 });
 
 test("two windows that begin the journal at the same time bring them in once", async () => {

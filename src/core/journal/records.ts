@@ -13,10 +13,20 @@ export type TransactionType =
   | "CORRECTION"
   | "FX_CONVERSION";
 
+/** Some shares of one security, and what they cost. */
+export interface Shares {
+  quantity: number;
+  costEur: number;
+}
+
 /** What the user typed of an account, as the journal shows it: nothing was bought or paid that day. */
 export interface Opening {
-  /** "YYYY-MM-DD": when it was true. It holds all that happened until then. */
+  /** "YYYY-MM-DD": when it was typed as true. */
   day: string;
+  /** Of what was typed a part is told: this is the rest, and was there on an earlier day. */
+  heldOn?: string;
+  /** What of the shares came after that day. */
+  added?: Shares;
   /** The lines of the portfolio on which the shares are kept. */
   lines?: readonly string[];
   /**
@@ -73,6 +83,8 @@ interface InstrumentDetails {
   instrumentType?: string;
   /** The ticker comes from the market's search: a bare "ML" is then a share of New York, not Michelin. */
   isListed?: boolean;
+  /** Nobody has told what the shares have cost: what is sold of them has no known gain. */
+  isCostUnknown?: boolean;
   /** What was said in the place of `ticker`. It is made when the journal is read, and never stored. */
   toldAs?: string;
 }

@@ -1,7 +1,8 @@
 import { earliestDay, latestDay } from "../format/calendar";
+import { withoutBinaryTail } from "../format/numbers";
 import { rateOfLine } from "./lineCosts";
 import { withChanges } from "./lines";
-import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play, tidied } from "./playSaid";
+import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play } from "./playSaid";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "./records";
 import { dayOfLine } from "./typedFigures";
 
@@ -43,7 +44,7 @@ function isShown(said: readonly SaidOfLine[], line: Position): boolean {
 function before(amount: number, date: string, payments: readonly LinePayment[]) {
   const later = payments.filter((payment) => payment.date > date);
   const left = later.reduce((rest, { montant }) => rest - montant, amount);
-  if (left >= 0) return { date, amount: later.length > 0 ? tidied(left) : amount };
+  if (left >= 0) return { date, amount: later.length > 0 ? withoutBinaryTail(left) : amount };
   return { date: latestDay(later.map((payment) => payment.date)) ?? date, amount };
 }
 
@@ -66,7 +67,7 @@ function figuresOfUnits(line: Position, payments: readonly LinePayment[]): SaidF
   const { quantite, prixRevient, coursManuel, coursManuelDate } = line;
   const day = dayOfLine(line);
   const bought = payments.filter((payment) => payment.parts && payment.date > day);
-  const units = tidied(bought.reduce((rest, { parts = 0 }) => rest - parts, quantite));
+  const units = withoutBinaryTail(bought.reduce((rest, { parts = 0 }) => rest - parts, quantite));
   const cost = before(quantite * prixRevient, day, bought);
   const isHeldBefore = bought.length > 0 && units > 0 && cost.date === day;
   const held = isHeldBefore
@@ -158,6 +159,35 @@ export function withCorrected(line: Position, figures: SaidFigures): Position {
     return current.map((one) => (one === former ? withoutFigure(one, figure) : one));
   }, saidOf(line));
   return showing([...said, figures], line);
+}
+
+/**
+ * The shares that were there on a day, cost included, as the user corrects them. They take the place
+ * of what was said of the shares until he had typed them; what was paid in since lies on top.
+ */
+export function withSharesOf(line: Position, figures: SaidFigures, typedOn: string): Position {
+  const others = saidOf(line).flatMap((one): SaidOfLine[] => {
+    if (isPayment(one)) return one.date > typedOn ? [one] : [];
+    const { date, coursManuel } = one;
+    return coursManuel === undefined ? [] : [{ date, coursManuel }];
+  });
+  return showing([figures, ...others], line);
+}
+
+/** So many shares more than the line's last figure says, or fewer. */
+export function withMoreShares(line: Position, more: number): Position {
+  const {
+    date = dayOfLine(line),
+    quantite = 0,
+    typedOn,
+  } = lastFigure(saidOf(line), "quantite") ?? {};
+  const figures = { date, quantite: Math.max(0, quantite + more), ...(typedOn && { typedOn }) };
+  return withCorrected(line, figures);
+}
+
+/** Nothing is said of its shares any more: the line only lends its words to what the journal holds. */
+export function withoutShares({ said: _, versements: __, ...words }: Position): Position {
+  return { ...words, quantite: 0, prixRevient: 0 };
 }
 
 /** The value that the line shows was read on another day than it says. */

@@ -1,5 +1,5 @@
 import { envelopeOfAccountType, findAccount, positionAccountId } from "../accounts/rules";
-import { dayKey } from "../format/calendar";
+import { addDays, dayKey } from "../format/calendar";
 import { roundCents } from "../format/numbers";
 import { buildBuy, buildBuyWithDeposit } from "../journal/manualEntries";
 import { dayOfEntry } from "../journal/reading/told";
@@ -8,9 +8,9 @@ import { withTypedAmounts } from "./accounts/changedAccounts";
 import { withLessPaidIn } from "./contributions";
 import { type PositionChanges, positionKey, withChanges } from "./lines";
 import type { Position } from "./records";
+import { withMoreShares, withoutShares, withSharesOf } from "./saidOfLine";
 import type { PortfolioState } from "./state";
 import { withoutStoredAmounts } from "./storedAmounts";
-import { belongsInJournal } from "./typedFigures";
 
 /*
  * The journal shows what the user typed as entries. He corrects and deletes them there as he does
@@ -22,12 +22,6 @@ export type Figures = Pick<PortfolioState, "positions" | "accounts" | "liquidite
 const isLineOf = (figure: JournalEntry) => (line: Position) =>
   positionAccountId(line) === figure.accountId &&
   figure.opening?.lines?.includes(positionKey(line)) === true;
-
-/** It goes on lending its words to what the journal holds. */
-const withoutShares = (line: Position): Position => ({ ...line, quantite: 0, prixRevient: 0 });
-
-const dayBefore = (day: string) =>
-  new Date(Date.parse(day) - 24 * 3_600_000).toISOString().slice(0, 10);
 
 const quantityOf = (entry: JournalEntry) => ("quantity" in entry ? (entry.quantity ?? 0) : 0);
 const amountOf = (entry: JournalEntry) => ("amountEur" in entry ? (entry.amountEur ?? 0) : 0);
@@ -50,32 +44,32 @@ function otherSecurity(after: TradeEntry): PositionChanges {
 }
 
 /**
- * The line with what the user has changed of its entry, which may show a part of its shares alone:
- * 10 were typed, a file tells of 4, and the entry shows 6. Who makes 7 of them has 11.
+ * The line with its entry as the user has corrected it. Of 10 shares typed on 1 June a file may tell
+ * 4, and the entry shows 6, that were there before the file begins. Who makes 7 of them has 11.
  */
-function correctedLine(
-  lines: readonly Position[],
-  line: Position,
-  before: Transaction,
-  after: JournalEntry,
-): Position {
-  const typed = lines.reduce((sum, { quantite }) => sum + quantite, 0);
-  const quantite = Math.max(0, typed + quantityOf(after) - quantityOf(before));
-  if (before.type !== "BUY" || after.type !== "BUY") return withChanges(line, { quantite });
-  const costOf = (one: Position) => one.quantite * one.prixRevient * (one.eurRate ?? before.fxRate);
-  const formerCostEur = lines.reduce((sum, one) => sum + costOf(one), 0);
-  const costEur = formerCostEur - after.amountEur + before.amountEur;
+function correctedLine(line: Position, before: TradeEntry, after: TradeEntry): Position {
+  const { day = "", heldOn = day, added = { quantity: 0, costEur: 0 } } = before.opening ?? {};
+  const { ticker, isin, deviseInstrument, quantity, fxRate } = after;
   const boughtOn = dayOfEntry(after);
-  const { ticker, isin, deviseInstrument, fxRate } = after;
-  return withChanges(line, {
-    quantite,
-    prixRevient: quantite > 0 ? costEur / quantite / fxRate : 0,
+  const named = withChanges(line, {
     devise: deviseInstrument,
-    eurRate: fxRate,
     ...(boughtOn !== dayOfEntry(before) && { dateAchat: boughtOn }),
     ...(ticker !== before.ticker && otherSecurity(after)),
     ...(isin !== before.isin && { isin }),
+    eurRate: line.eurRate,
   });
+  // What was added since is a part of what the entry shows, unless he says that there was less.
+  const isAdded = quantity > added.quantity && -after.amountEur >= added.costEur;
+  const quantite = isAdded ? quantity - added.quantity : quantity;
+  const costEur = -after.amountEur - (isAdded ? added.costEur : 0);
+  const figures = {
+    date: heldOn,
+    quantite,
+    prixRevient: quantite > 0 ? costEur / quantite / fxRate : 0,
+    ...(deviseInstrument !== "EUR" && { eurRate: fxRate }),
+    ...(heldOn !== day && { typedOn: day }),
+  };
+  return withSharesOf(named, figures, isAdded ? day : dayKey(new Date()));
 }
 
 /** What was paid in, or the cash, moves by as much as the user has changed its entry. */
@@ -89,7 +83,7 @@ function withCorrectedAmount(
   if (!account || opening?.typedEur === undefined) return {};
   const typedEur = roundCents(opening.typedEur + amountOf(after) - amountOf(before));
   // What nobody had typed becomes a figure of the time before all that is told.
-  const firstDay = dayBefore(dayOfEntry(before));
+  const firstDay = addDays(dayOfEntry(before), -1);
   const { liquiditesAsOf = firstDay, apportsNetsAsOf = firstDay } =
     account.typedBeforeArchive ?? account;
   const typed =
@@ -129,10 +123,12 @@ function withCorrectedFigures(
   const lines = state.positions.filter(isLineOf(before));
   const [first] = lines;
   if (!first) return null;
-  // One of several lines takes all of the shares: the others go on lending their words.
-  const corrected = correctedLine(lines, first, before, after);
   const positions = state.positions.map((line) => {
-    if (line === first) return corrected;
+    if (before.type !== "BUY" || after.type !== "BUY") {
+      return line === first ? withMoreShares(line, quantityOf(after) - quantityOf(before)) : line;
+    }
+    // One of several lines takes all of the shares: the others go on lending their words.
+    if (line === first) return correctedLine(line, before, after);
     return lines.includes(line) ? withoutShares(line) : line;
   });
   return { positions };
@@ -163,19 +159,16 @@ export function withoutFigures(state: Figures, figure: Transaction): Partial<Fig
 }
 
 /**
- * Nothing of what was typed of an account counts any more, as a file tells its whole story: but for
- * the shares of which it says nothing.
+ * What was typed of an account counts no more where a file tells the whole story: its cash, what was
+ * paid in, and these lines.
  */
 export function withoutTypedFigures(
   state: Figures,
   accountId: string,
-  besideFiles: readonly { line?: Position | undefined }[],
+  told: ReadonlySet<Position>,
 ): Figures {
-  const kept = new Set(besideFiles.map(({ line }) => line));
-  const isTold = (line: Position) =>
-    belongsInJournal(line) && positionAccountId(line) === accountId && !kept.has(line);
   return {
     ...withoutStoredAmounts(state, [accountId]),
-    positions: state.positions.map((line) => (isTold(line) ? withoutShares(line) : line)),
+    positions: state.positions.map((line) => (told.has(line) ? withoutShares(line) : line)),
   };
 }

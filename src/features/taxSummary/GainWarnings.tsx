@@ -122,11 +122,11 @@ export function RateWarning({ entries, kind, ...shared }: RateWarningProps) {
   );
 }
 
-interface OversoldWarningProps extends ForAllWarnings {
+interface SalesWarningProps extends ForAllWarnings {
   sales: readonly RealizedGain[];
 }
 
-export function OversoldWarning({ sales, ...shared }: OversoldWarningProps) {
+export function OversoldWarning({ sales, ...shared }: SalesWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
@@ -136,6 +136,22 @@ export function OversoldWarning({ sales, ...shared }: OversoldWarningProps) {
       body={t("ifuExport.oversellWarnBody")}
       line={({ oversoldQty, date }) =>
         t("ifuExport.oversellLine", { qty: formatQuantity(oversoldQty), date: numericDay(date) })
+      }
+      more={(count) => t("ifuExport.oversellMore", { count })}
+    />
+  );
+}
+
+export function CostWarning({ sales, ...shared }: SalesWarningProps) {
+  const { t } = useTranslation();
+  return (
+    <GainWarning
+      cases={sales.map((sale, index) => ({ ...sale, key: `${index}` }))}
+      {...shared}
+      title={t("ifuExport.costWarnTitle", { count: sales.length })}
+      body={t("ifuExport.costWarnBody")}
+      line={({ quantitySold, date }) =>
+        t("ifuExport.costLine", { qty: formatQuantity(quantitySold), date: numericDay(date) })
       }
       more={(count) => t("ifuExport.oversellMore", { count })}
     />

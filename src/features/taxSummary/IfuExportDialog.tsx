@@ -20,7 +20,7 @@ import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { Select } from "../../ui/Select";
-import { OversoldWarning, RateWarning, SplitsWarning } from "./GainWarnings";
+import { CostWarning, OversoldWarning, RateWarning, SplitsWarning } from "./GainWarnings";
 import { ScopeOptions } from "./ScopeOptions";
 import { BoxesCard, SummaryPreview } from "./SummaryPreview";
 import { ExportOutcome, useTaxExports } from "./TaxExports";
@@ -163,6 +163,7 @@ function OpenDialog(props: OpenDialogProps) {
         </Notice>
         <SplitsWarning {...shared} splits={summary.problematicSplits} />
         <OversoldWarning {...shared} sales={summary.oversoldSales} />
+        <CostWarning {...shared} sales={summary.salesWithoutCost} />
         <RateWarning {...shared} kind="rate" entries={summary.entriesWithoutRate} />
         <RateWarning {...shared} kind="typedRate" entries={summary.entriesAtTypedRate} />
 

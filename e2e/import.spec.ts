@@ -1,3 +1,4 @@
+import type { Locator } from "@playwright/test";
 import { strToU8, zipSync } from "fflate";
 import { expect, expectAccessible, open, peaPortfolio, store, test } from "./kit";
 
@@ -76,6 +77,40 @@ test("a purchase typed by hand counts once when the broker's file tells it too",
   await expect(page.getByText("2 entrées au total")).toBeVisible();
   await page.getByPlaceholder(/notes/).fill("Léa");
   await expect(page.getByRole("row", { name: /TotalEnergies/ })).toContainText("250,00");
+});
+
+test("a file of names alone asks once which security is meant", async ({ page }) => {
+  const [pea] = peaPortfolio.accounts;
+  await store(page, {
+    settings: { wizardSeen: true },
+    portfolio: { accounts: [{ ...pea, id: "cto-default", type: "cto", label: "Compte-titres" }] },
+  });
+  const importMonth = async (month: string, answer: (dialog: Locator) => Promise<void>) => {
+    await open(page, "/comptes");
+    await page.getByRole("button", { name: "Importer broker" }).click();
+    const dialog = page.getByTestId("import-broker");
+    const rows = ["L'ORÉAL", "BNP PARIBAS MIDCAP FRANCE"].map(
+      (name) => `${name};Achat Comptant;05/${month}/2024;2;50;0;-100;EUR`,
+    );
+    const header = "libellé;Opération;Date;Qté;Prix d'exécution;Courtage;Montant net;Devise";
+    await dialog.locator("input[type=file]").setInputFiles({
+      name: "export.csv",
+      mimeType: "text/csv",
+      buffer: Buffer.from([header, ...rows].join("\n")),
+    });
+    const submit = dialog.getByRole("button", { name: "Importer 2 transactions" });
+    await expect(submit).toBeEnabled(); // the market has answered
+    await answer(dialog);
+    await submit.click();
+    await expect(dialog).toBeHidden();
+  };
+  await importMonth("03", async (dialog) => {
+    await expect(dialog.getByLabel("L'ORÉAL")).toHaveValue("OR.PA");
+    const fund = dialog.getByLabel("BNP PARIBAS MIDCAP FRANCE");
+    await expect(fund.locator("option:checked")).toHaveText("À choisir");
+    await fund.selectOption("Aucun de ceux-là");
+  });
+  await importMonth("04", (dialog) => expect(dialog.getByText("Quel est leur cours")).toBeHidden());
 });
 
 test("a newcomer drops his first file on the empty overview and finds his portfolio with quotes", async ({

@@ -11,6 +11,7 @@ import { liveFilingRoutes } from "./filings";
 import { readFiledForm } from "./filingsForm";
 import { createRegisterReader } from "./filingsRegister";
 import { createMemoryCache } from "./memoryCache";
+import { createIdentifierRegister } from "./openFigi";
 
 /** A local stand-in for the two registers. */
 const outside = {
@@ -66,7 +67,7 @@ afterEach(() => {
 function startRelay(readPrices: (ticker: string) => Promise<PriceHistoryPoint[]> = async () => []) {
   const routes = liveFilingRoutes({
     register: { lists: address, texts: address },
-    identifiers: `${address}/identifiers`,
+    askIdentifiers: createIdentifierRegister(`${address}/identifiers`),
     readRegister: createRegisterReader("me@home.example", 0),
     archiveFolder,
     remember: createMemoryCache(),

@@ -9,6 +9,7 @@ import { FILERS, type Filer } from "./filingsInvestors";
 import type { ReadRegister } from "./filingsRegister";
 import { createTickerLookup } from "./filingsTickers";
 import type { Remember } from "./memoryCache";
+import type { AskIdentifiers } from "./openFigi";
 
 const HOUR_MS = 3_600_000;
 const PRICES_AT_ONCE = 5;
@@ -30,8 +31,7 @@ export const REGISTER_HOSTS: RegisterHosts = {
 export interface LiveFilingSettings {
   register: RegisterHosts;
   readRegister: ReadRegister;
-  /** Where the open register of financial identifiers answers. */
-  identifiers: string;
+  askIdentifiers: AskIdentifiers;
   /** Where filings are kept, which never change. */
   archiveFolder: string | undefined;
   remember: Remember;
@@ -115,7 +115,7 @@ export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
   const sources: FilingSources = {
     investors: FILERS.map(({ id, gerant, structure, site }) => ({ id, gerant, structure, site })),
     quartersOf,
-    tickersOf: createTickerLookup(settings.identifiers, archive),
+    tickersOf: createTickerLookup(settings.askIdentifiers, archive),
     pricesOf: async (tickers) => {
       const prices = new Map<string, PriceHistoryPoint[]>();
       let isComplete = true;

@@ -12,7 +12,7 @@ const service = {
   running: 0,
   mostAtOnce: 0,
   /** Answers by path, beside signing in. */
-  answers: {} as Record<string, (url: URL) => unknown>,
+  answers: {} as Record<string, (url: URL, body?: unknown) => unknown>,
 };
 
 let servers: Server[] = [];
@@ -61,7 +61,9 @@ async function handle(request: IncomingMessage, response: ServerResponse): Promi
   service.mostAtOnce = Math.max(service.mostAtOnce, service.running);
   await new Promise((resolve) => setTimeout(resolve, 5));
   service.running -= 1;
-  const body = await answer[1](url);
+  let sent = "";
+  if (request.method === "POST") for await (const chunk of request) sent += chunk;
+  const body = await answer[1](url, sent && JSON.parse(sent));
   if (body instanceof HttpError) return send(body.status, "", body.headers);
   send(200, typeof body === "string" ? body : JSON.stringify(body));
 }
@@ -94,7 +96,7 @@ beforeEach(async () => {
 function openRelay(timeoutMs: number): void {
   routes = liveRoutes({
     hosts: { api: site, site, consentHost: new URL(consent).host, domain: "127.0.0.1" },
-    isinRegister: `${site}/register`,
+    identifierRegister: `${site}/register`,
     filingRegister: { lists: site, texts: site },
     rateRegisters: { fred: `${site}/fred`, bis: `${site}/bis` },
     timeoutMs,
@@ -328,6 +330,59 @@ test.each([
   };
   expect(answer.results.map((row) => row.ticker)).toEqual(tickers);
   expect(answer.rewrites).toEqual(rewrite ? [rewrite] : []);
+});
+
+test("listings: all of an ISIN, asked in tens and once; no answer isn't none", async () => {
+  const isins = Array.from({ length: 12 }, (_, index) => `IE00000000${10 + index}`);
+  const [fund = "", unlisted = "", unsearched = "", faulty = "", ...others] = isins;
+  const questions: number[] = [];
+  let isLimited = false;
+  service.answers["/v1/finance/search"] = (url) => {
+    const isin = url.searchParams.get("q");
+    if (isin === unsearched) return new HttpError(403, "");
+    return { quotes: isin === fund ? [{ symbol: "IWDA.AS" }] : [] };
+  };
+  service.answers["/v7/"] = quoteRows({ "BP.L": {} });
+  service.answers["/register"] = (_url, body) => {
+    const asked = body as { idValue: string }[];
+    questions.push(asked.length);
+    if (isLimited) return new HttpError(429, "");
+    return asked.map(({ idValue }) => {
+      if (idValue === unlisted) return { warning: "No identifier found." };
+      if (idValue === faulty) return { error: "Internal error." };
+      return {
+        data:
+          idValue === fund
+            ? [
+                { ticker: "EUNL", exchCode: "GY" },
+                { ticker: "IWDA", exchCode: "NA" },
+              ]
+            : [
+                { ticker: "BRK/B", exchCode: "US" },
+                { ticker: "BP/", exchCode: "LN" },
+              ],
+      };
+    });
+  };
+  const listingsOf = async (asked: string[]) => {
+    const answer = await ask("POST /quotes/listings", { body: { isins: asked } });
+    return (answer as { listings: Record<string, string[]> }).listings;
+  };
+
+  const listings = await listingsOf(isins);
+  expect(listings).toEqual({
+    [fund]: ["IWDA.AS", "EUNL.DE"],
+    [unlisted]: [],
+    ...Object.fromEntries(others.map((isin) => [isin, ["BP.L", "BRK-B"]])),
+  });
+  expect(questions).toEqual([10, 2]);
+
+  isLimited = true;
+  expect(await listingsOf([fund, faulty])).toEqual({ [fund]: ["IWDA.AS", "EUNL.DE"] });
+  await listingsOf([faulty]);
+  expect(questions).toEqual([10, 2, 1]); // left alone for a minute after its refusal
+  const unknown = ask("GET /quotes/search", { query: { q: "IE0000000099" } });
+  await expect(unknown).rejects.toThrow("sans réponse");
 });
 
 test("the markets page gets what answers, asked once, and keeps it while its source is down", async () => {

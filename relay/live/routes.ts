@@ -9,9 +9,9 @@ import { createRegisterReader } from "./filingsRegister";
 import { RATE_REGISTERS, type RateRegisters } from "./marketRates";
 import { liveMarketRoutes } from "./markets";
 import { createMemoryCache } from "./memoryCache";
-import { symbolsOfIsin } from "./openFigi";
+import { createIdentifierRegister, createIsinLookup } from "./openFigi";
 import { releaseRoutes } from "./releases";
-import { searchInstruments } from "./search";
+import { readListings, searchInstruments } from "./search";
 import { createServiceHttp } from "./serviceHttp";
 import { readSplits } from "./splits";
 import { readStatements } from "./statements";
@@ -21,8 +21,8 @@ const HOUR_MS = 60 * MINUTE_MS;
 
 export interface LiveSettings {
   hosts?: ServiceHosts;
-  /** Where an ISIN is looked up that the finance data service doesn't know. */
-  isinRegister?: string;
+  /** The open register of financial identifiers. */
+  identifierRegister?: string;
   /** The register of the filings that large investors owe. */
   filingRegister?: RegisterHosts;
   /** Told to that register, which turns away who doesn't say how to reach him. */
@@ -37,7 +37,7 @@ export interface LiveSettings {
 /** Answers with real market data, and says so when it can't: nothing here is made up. */
 export function liveRoutes({
   hosts = SERVICE_HOSTS,
-  isinRegister = "https://api.openfigi.com/v3/mapping",
+  identifierRegister = "https://api.openfigi.com/v3/mapping",
   filingRegister = REGISTER_HOSTS,
   contact = SUPPORT_EMAIL,
   archiveFolder,
@@ -46,6 +46,8 @@ export function liveRoutes({
 }: LiveSettings = {}): Routes {
   const reader = createFinanceReader(createServiceHttp(timeoutMs), hosts);
   const remember = createMemoryCache();
+  const askIdentifiers = createIdentifierRegister(identifierRegister);
+  const symbolsOfIsins = createIsinLookup(askIdentifiers);
   const readRegister = createRegisterReader(contact);
   const readFiled = createFiledStatements({ register: filingRegister, readRegister, remember });
 
@@ -61,12 +63,16 @@ export function liveRoutes({
     remember(`history ${period} ${symbol}`, HOUR_MS, () =>
       reader.fetchHistoryNative(symbol, period),
     );
+  const search = (typed: string) =>
+    remember(`search ${typed}`, 10 * MINUTE_MS, () =>
+      searchInstruments(typed, { reader, api: hosts.api, symbolsOfIsins }),
+    );
 
   return {
     ...releaseRoutes,
     ...liveFilingRoutes({
       register: filingRegister,
-      identifiers: isinRegister,
+      askIdentifiers,
       readRegister,
       archiveFolder,
       remember,
@@ -103,14 +109,8 @@ export function liveRoutes({
         remember(`fundamentals ${symbol}`, 30 * MINUTE_MS, () =>
           reader.fetchFundamentalsNative(symbol),
         ),
-      search: (typed) =>
-        remember(`search ${typed}`, 10 * MINUTE_MS, () =>
-          searchInstruments(typed, {
-            reader,
-            api: hosts.api,
-            symbolsOfIsin: (isin) => symbolsOfIsin(isin, isinRegister),
-          }),
-        ),
+      search,
+      readListings: (isins) => readListings(isins, search, symbolsOfIsins),
       clock: () => new Date(),
     }),
   };

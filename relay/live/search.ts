@@ -1,17 +1,20 @@
+import { runPool } from "../../src/core/format/async";
 import type { FinanceReader } from "../../src/core/market/financeReader";
 import type { SearchAnswer, SearchResult } from "../../src/core/market/records";
 import { type Fields, fieldsOf, listOf, textOf } from "../../src/core/market/serviceValues";
 import { tickerOnMarket } from "../../src/core/reference/exchanges";
 import { isIsin } from "../../src/core/reference/tickerKinds";
+import { HttpError } from "../router";
+import type { SymbolsOfIsins } from "./openFigi";
 
-const MAX_ROWS = "10";
+const MAX_ROWS = 10;
+const SEARCHES_AT_ONCE = 6;
 
 interface SearchSources {
   reader: FinanceReader;
   /** The API host of the finance data service. */
   api: string;
-  /** Symbols under which an ISIN may be listed. */
-  symbolsOfIsin: (isin: string) => Promise<string[]>;
+  symbolsOfIsins: SymbolsOfIsins;
 }
 
 export async function searchInstruments(
@@ -48,8 +51,11 @@ export async function searchInstruments(
 async function searchIsin(isin: string, sources: SearchSources): Promise<SearchAnswer> {
   let rows = await searchText(isin, sources);
   if (rows.length === 0) {
+    const registered = (await sources.symbolsOfIsins([isin])).get(isin);
     const variants = [".LU", ".F", ".PA"].map((suffix) => isin + suffix);
-    rows = await findSymbols([...(await sources.symbolsOfIsin(isin)), ...variants], sources);
+    const symbols = [...(registered ?? []).slice(0, MAX_ROWS), ...variants];
+    rows = await findSymbols(symbols, sources);
+    if (rows.length === 0 && !registered) throw withoutAnswer();
   }
   const [first] = rows;
   return {
@@ -59,19 +65,43 @@ async function searchIsin(isin: string, sources: SearchSources): Promise<SearchA
   };
 }
 
+/** By ISIN, all symbols under which it is listed, the search's own first. One without an answer is missing. */
+export async function readListings(
+  isins: readonly string[],
+  search: (isin: string) => Promise<SearchAnswer>,
+  symbolsOfIsins: SymbolsOfIsins,
+): Promise<Record<string, string[]>> {
+  const registered = await symbolsOfIsins(isins);
+  const listings = await runPool([...registered], SEARCHES_AT_ONCE, async ([isin, symbols]) => {
+    const answer = await search(isin).catch(() => null);
+    if (!answer) return [];
+    const found = answer.results.map(({ ticker }) => ticker);
+    const listing: [string, string[]] = [isin, [...new Set([...found, ...symbols])]];
+    return [listing];
+  });
+  return Object.fromEntries(listings.flat());
+}
+
 async function searchText(query: string, { reader, api }: SearchSources): Promise<SearchResult[]> {
   const answer = await reader.fetchPublicJson(`${api}/v1/finance/search`, {
     q: query,
-    quotesCount: MAX_ROWS,
+    quotesCount: String(MAX_ROWS),
     newsCount: "0",
   });
+  if (answer === null) throw withoutAnswer();
   return listOf(fieldsOf(answer).quotes).map(fieldsOf).flatMap(toRow);
 }
 
 /** Those of the symbols that exist, in their order. */
 async function findSymbols(symbols: string[], { reader }: SearchSources): Promise<SearchResult[]> {
-  const rows = (await reader.fetchQuoteRows(symbols)) ?? {};
+  const rows = await reader.fetchQuoteRows(symbols);
+  if (!rows) throw withoutAnswer();
   return symbols.flatMap((symbol) => (rows[symbol] ? toRow(rows[symbol]) : []));
+}
+
+/** Not to be taken for "nothing found". */
+function withoutAnswer(): HttpError {
+  return new HttpError(502, "La recherche est restée sans réponse. Réessayez dans un instant.");
 }
 
 function toRow(fields: Fields): SearchResult[] {

@@ -33,6 +33,8 @@ export interface QuoteSource {
   readStatements: (symbol: string, period: string) => Answer<PublishedStatements[]>;
   readFundamentals: (symbol: string) => Answer<Fundamentals | null>;
   search: (typed: string) => Answer<SearchAnswer>;
+  /** By ISIN, without those that got no answer. */
+  readListings: (isins: string[]) => Answer<Record<string, string[]>>;
   clock: () => Date;
 }
 
@@ -76,6 +78,9 @@ export function quoteRoutes(source: QuoteSource): Routes {
       return { histories: found, failed };
     },
     "GET /quotes/search": ({ query }) => source.search(query.get("q")?.trim() ?? ""),
+    "POST /quotes/listings": async ({ body }) => ({
+      listings: await source.readListings(textList(body, "isins")),
+    }),
     "GET /quotes/splits/:symbol": async ({
       params: { symbol = "" },
       query,

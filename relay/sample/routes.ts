@@ -48,6 +48,7 @@ export function sampleRoutes(clock: () => Date = () => new Date()): Routes {
         ofInstrument((instrument) => sampleFinancials(instrument, period, clock()))(symbol) ?? [],
       readFundamentals: ofInstrument((instrument) => sampleFundamentals(instrument, clock())),
       search,
+      readListings: (isins) => Object.fromEntries(isins.map((isin) => [isin, symbolsOf(isin)])),
       clock,
     }),
   };
@@ -112,6 +113,10 @@ export function search(query: string): SearchAnswer {
     .slice(0, 10)
     .map((row) => searchRow(row.instrument));
   return { results, query: query.trim(), rewrites: [] };
+}
+
+function symbolsOf(isin: string): string[] {
+  return INSTRUMENTS.filter((instrument) => instrument.isin === isin).map(({ symbol }) => symbol);
 }
 
 function searchRow(instrument: SampleInstrument): SearchResult {

@@ -1,4 +1,5 @@
 import { afterEach, describe, test, vi } from "vitest";
+import { addDays } from "../core/format/calendar";
 import { brokerFile } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
 import {
@@ -57,6 +58,8 @@ interface Telling {
   hasTypedFigures?: boolean;
   /** An entry with a wrong amount is corrected, and one of nothing is deleted. */
   hasMistakes?: boolean;
+  /** Of each security some shares are always left. */
+  keepsSome?: boolean;
 }
 
 const TELLINGS: Record<string, Telling> = {
@@ -69,6 +72,7 @@ const TELLINGS: Record<string, Telling> = {
     typedOperations: 4,
     hasTypedFigures: true,
     hasMistakes: true,
+    keepsSome: true,
   },
 };
 
@@ -166,12 +170,37 @@ const isSplit = (operation: Operation): operation is Split => operation.type ===
 const isOfUnknownSize = (split: Split) =>
   !split.held.tradeRepublic && !(split.held.saxo && isKnownSplit(split));
 
+/**
+ * Sales of shares that were there before a file begins, and all gone before the figures were typed:
+ * nobody could tell their cost. Nothing where a security wasn't typed any more: what it had before
+ * isn't known at all.
+ */
+function salesWithoutCost(history: readonly Operation[], from: string, typedOn: string) {
+  const heldOn = (isPast: (operation: Operation) => boolean) =>
+    truthOf(history.filter(isPast)).shares;
+  const typed = heldOn(({ day }) => day <= typedOn);
+  const without = new Set<number>();
+  for (const security of heldOn(({ day }) => day < from).keys()) {
+    const sales = history.filter(
+      (operation) =>
+        operation.type === "SELL" &&
+        operation.security === security &&
+        operation.day >= from &&
+        operation.day <= typedOn,
+    );
+    const isLast = ({ id }: Operation) => !heldOn((other) => other.id <= id).has(security);
+    const last = sales.findIndex(isLast);
+    if (last >= 0 && !typed.has(security)) return undefined;
+    for (const { id } of sales.slice(0, last + 1)) without.add(id);
+  }
+  return without;
+}
+
 async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const { hasTypedFigures = false, typedOperations = 0, hasMistakes = false } = telling;
   const random = randomOf(seed);
   const brokers = shuffled(random, BROKERS).slice(0, telling.brokers);
-  // Of shares that were all sold before the figures were typed nobody could tell the cost.
-  const history = makeHistory(random, brokers, { sellsOut: !hasTypedFigures });
+  const history = makeHistory(random, brokers, { sellsOut: !telling.keepsSome });
   const splits = history.filter(isSplit);
   const isTwiceTold = ({ held }: Split) => held.tradeRepublic && held.saxo;
   setKnownSplits(splits.filter((split) => isTwiceTold(split) || random(4) > 0));
@@ -180,11 +209,13 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const days = history.map(({ day }) => day);
   const lastTyped = hasTypedFigures ? 6 + random(days.length - 12) : -1;
   const typedOn = days[lastTyped] ?? "";
-  const from = (hasTypedFigures && random(2) === 0 && days[random(lastTyped)]) || dayAt(0);
+  const firstOfFile = (hasTypedFigures && random(2) === 0 && days[random(lastTyped)]) || dayAt(0);
+  const withoutCost = salesWithoutCost(history, firstOfFile, typedOn);
+  const from = withoutCost ? firstOfFile : dayAt(0);
   const steps: Step[] = [];
   if (hasTypedFigures) {
     const truth = truthOf(history.filter(({ day }) => day <= typedOn));
-    const nextDay = new Date(Date.parse(typedOn) + 86_400_000).toISOString().slice(0, 10);
+    const nextDay = addDays(typedOn, 1);
     const tell = () => typeFigures(truth, nextDay, tickerOf);
     steps.push({ name: `typed: the figures of ${nextDay}`, tell });
   }
@@ -208,7 +239,9 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
   for (const { tell } of steps) await tell();
   const { shares, gains, ...money } = truthOf(history);
   const names = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
-  const sales = history.filter(({ id, day }) => gains.has(id) && day >= from);
+  const sales = history.filter(
+    ({ id, day }) => gains.has(id) && day >= from && !withoutCost?.has(id),
+  );
   expectShown(
     {
       ...money,

@@ -56,6 +56,7 @@ export const knownMarket = {
       ]),
     );
   },
+  fetchTickerInfoBatch: async () => ({}),
   searchTickers: async (query: string): Promise<SearchAnswer> => {
     const found = isReachable && withIsin(query);
     if (!found) throw new Error("The search can't be reached");

@@ -164,6 +164,7 @@ export interface Figures {
   shares: readonly (readonly [quantity: number, costEur: number])[];
   cashEur: number;
   contributionsEur: number;
+  /** Of the sales whose cost is known: the tax summary asks for that of others. */
   gains: readonly number[];
 }
 
@@ -178,9 +179,9 @@ export function shown(): Figures {
     }),
     cashEur: account?.liquidites ?? 0,
     contributionsEur: account?.apportsNets ?? 0,
-    gains: computeRealizedGains(holdings.journal, { accountId: ACCOUNT }).map(
-      ({ gainEur }) => gainEur,
-    ),
+    gains: computeRealizedGains(holdings.journal, { accountId: ACCOUNT })
+      .filter(({ oversoldQty, isCostUnknown }) => !oversoldQty && !isCostUnknown)
+      .map(({ gainEur }) => gainEur),
   };
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { buy, cash, split } from "../../testing/entries";
 import { mergeImportedTransactions } from "./importMerge";
 import type { ToldEntry, TradeEntry } from "./records";
@@ -72,6 +72,39 @@ test("an entry that the user corrected is found on its new line, and stays as he
   expect([...merged.values()].map(cashOf)).toEqual([-12, -50]);
 });
 
+describe("operations that no order has made, all under one number", () => {
+  const paidIn = (amountEur: number, day: string, fields = {}) =>
+    cash("CASH_DEPOSIT", amountEur, {
+      ...imported,
+      id: "swissquote:cash_deposit:cto:00000000",
+      date: day,
+      ...fields,
+    });
+  const first = paidIn(1000, DAY);
+  const typed = cash("CASH_DEPOSIT", 1000, { accountId: first.accountId, date: DAY });
+  const takeover = { choice: "typed" as const, twice: [{ typed, row: first }], deposits: [] };
+  const [second, third] = [paidIn(700, "2026-04-05"), paidIn(300, "2026-05-05")];
+  const noted = { ...first, notes: "prime", userEdited: true };
+  const all = [first, { ...second, id: `${first.id}#dup2` }, { ...third, id: `${first.id}#dup3` }];
+
+  test.each([
+    { name: "a note on one", told: [noted], held: [1000, 300, 700] },
+    { name: "one typed by hand before", told: [typed], decision: takeover, held: [1000, 300, 700] },
+    { name: "one that was deleted", told: [], deleted: [noted], held: [300, 700] },
+  ])("$name hides no other", ({ told, decision, deleted = [], held }) => {
+    const byId = (entries: ToldEntry[]) => new Map(entries.map((entry) => [entry.id, entry]));
+    let merged: ReadonlyMap<string, ToldEntry> = byId(told);
+    const read = (file: ToldEntry[]) => {
+      const known = { decision, deleted: byId(deleted) };
+      ({ merged } = mergeImportedTransactions(merged, file, known));
+      return figures([...merged.values()]);
+    };
+    for (const file of [[first], [second]]) read(file);
+    expect(read([third])).toEqual(held);
+    expect(read(all)).toEqual(held);
+  });
+});
+
 test("what the broker's own file tells isn't replaced by a reading that says less", () => {
   const isin = "FR0000120271";
   const told = { id: "tr:buy:cto:REF", date: `${DAY}T16:00:00.000Z`, isin, feeEur: 1 };
@@ -82,6 +115,21 @@ test("what the broker's own file tells isn't replaced by a reading that says les
     expect(importAll([own], file)).toEqual([own]);
     expect(importAll(file, [own])).toMatchObject([{ id: own.id, feeEur: 1 }]);
   }
+});
+
+test("a row that a whole file has told is whole, whatever other files lack", () => {
+  const partial = { isOfPartialFile: true };
+  const [whole, lacking] = [trade(2, 1), trade(2, 1, partial)];
+  const edited = trade(2, 1, { ...partial, userEdited: true, notes: "x" });
+  for (const files of [
+    [whole, lacking],
+    [lacking, whole],
+    [edited, whole],
+  ]) {
+    const entries = importAll(...files.map((row) => [row]));
+    expect(entries.map(({ isOfPartialFile }) => isOfPartialFile)).toEqual([undefined]);
+  }
+  expect(importAll([lacking], [lacking])).toEqual([lacking]);
 });
 
 test("a split keeps the ratio found by an earlier import", () => {

@@ -13,7 +13,7 @@ import { withNamesOf } from "./namesOfBoth";
 import { sameSecurities } from "./reading/securityNames";
 import type { ToldEntry } from "./records";
 import {
-  isKnownByLine,
+  hasIdOfAnyRow,
   isOfOneBroker,
   isOfOneOrder,
   mayBeOneRow,
@@ -28,7 +28,11 @@ interface MergedJournal {
   merged: ReadonlyMap<string, ToldEntry>;
   /** Operations that nobody had told before. */
   addedCount: number;
-  /** Entries that hold what the user typed, or corrected: the import left that alone. */
+  /** Rows that the journal has from an earlier file. */
+  knownCount: number;
+  /** Rows of an earlier file that the user has deleted: they stay away. */
+  deletedCount: number;
+  /** Rows that the user had edited since an earlier file: the import left them alone. */
   preservedIds: string[];
 }
 
@@ -111,12 +115,20 @@ function matchRows(
     ),
   );
   // Corrected beyond recognition: the id alone tells the row.
-  match((entry) => (isKnownByLine(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
+  match((entry) => (hasIdOfAnyRow(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
   return earlier;
 }
 
+/** A row that a whole file has told stays one of that. */
+function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
+  if (!entry.isOfPartialFile || other.isOfPartialFile) return entry;
+  const { isOfPartialFile: _, ...whole } = entry;
+  return whole;
+}
+
 /** What an earlier file has told, and this one leaves out: names, a ratio, or how the user counts it. */
-function withKnownDetails(entry: ToldEntry, known: ToldEntry): ToldEntry {
+function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEntry {
+  const entry = ofWholeFile(imported, known);
   const { onTopOf } = known;
   const row = withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known);
   if (!isSplit(known) || !isSplit(row) || row.ratio || !known.ratio) return row;
@@ -127,9 +139,10 @@ function withKnownDetails(entry: ToldEntry, known: ToldEntry): ToldEntry {
   return { ...row, ratio, ...(splitDay && { splitDay }) };
 }
 
-function freeId(journal: Journal, id: string): string {
+/** Not that of a deleted row either: its next file is to find it again. */
+function freeId(known: readonly Journal[], id: string): string {
   let free = id;
-  for (let rank = 2; journal.has(free); rank += 1) free = `${id}#${rank}`;
+  for (let rank = 2; known.some((entries) => entries.has(free)); rank += 1) free = `${id}#${rank}`;
   return free;
 }
 
@@ -179,25 +192,31 @@ export function mergeImportedTransactions(
   }
   const preservedIds: string[] = [];
   let addedCount = 0;
+  let knownCount = 0;
+  let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
     const { formerAmounts: _, ...entry } = imported;
-    if (stored && !journal.has(stored.id)) continue;
+    if (stored && !journal.has(stored.id)) {
+      deletedCount += 1;
+      continue;
+    }
+    if (stored) knownCount += 1;
     if (stored?.userEdited) {
+      merged.set(stored.id, ofWholeFile(stored, entry));
       preservedIds.push(stored.id);
       continue;
     }
     if (stored && saysLess(entry, stored)) {
-      merged.set(stored.id, withNamesOf(stored, entry));
+      merged.set(stored.id, ofWholeFile(withNamesOf(stored, entry), entry));
       continue;
     }
-    const id = stored?.id === entry.id ? entry.id : freeId(merged, entry.id);
+    const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
     const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
-    if (told.userEdited) preservedIds.push(id);
     if (!stored && !isTyped(entry)) addedCount += 1;
     const row = id === told.id ? told : { ...told, id };
     // A row that is read again tells nothing new.
     merged.set(id, stored && JSON.stringify(stored) === JSON.stringify(row) ? stored : row);
   }
-  return { merged, preservedIds, addedCount };
+  return { merged, preservedIds, addedCount, knownCount, deletedCount };
 }

@@ -30,7 +30,9 @@ export function originOf({ id }: Pick<ToldEntry, "id">): Origin {
   return { importer, reference: MADE_UP.test(reference) ? undefined : reference };
 }
 
-export const isKnownByLine = ({ id }: Pick<ToldEntry, "id">) => id.includes(`:${NUMBERED}`);
+/** In the next file its line, or the zeros of all that no order has made, may be another row's. */
+export const hasIdOfAnyRow = ({ id }: Pick<ToldEntry, "id">) =>
+  id.includes(`:${NUMBERED}`) || /:0+$/.test(id.replace(RANK, ""));
 
 export function isOfOneBroker(one: Origin, other: Origin): boolean {
   return [one.importer, other.importer].includes(ANY_BROKER) || one.importer === other.importer;

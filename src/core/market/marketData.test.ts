@@ -5,6 +5,7 @@ import {
   fetchFundamentals,
   fetchFxRates,
   fetchHistory,
+  fetchListings,
   fetchQuotes,
   fetchTickerInfo,
   fetchTickerInfoBatch,
@@ -121,6 +122,15 @@ describe("search", () => {
     expect(await searchTickers("  ")).toEqual({ results: [], query: "", rewrites: [] });
     expect(get).not.toHaveBeenCalled();
   });
+});
+
+test("listings that came before the relay failed are kept, the others are missing", async () => {
+  const isins = Array.from({ length: 60 }, (_, index) => `IE00000000${10 + index}`);
+  post.mockImplementationOnce(async (_path, body) => ({
+    listings: Object.fromEntries((body as { isins: string[] }).isins.map((isin) => [isin, []])),
+  }));
+  expect([...(await fetchListings(isins)).keys()]).toEqual(isins.slice(0, 50));
+  expect(warned).toHaveBeenCalledTimes(1);
 });
 
 describe("on the phone", () => {

@@ -1,3 +1,4 @@
+import { positionsOfAccount, requireAccount } from "../accounts/rules";
 import type { ImportedRow } from "../journal/earlierReadings";
 import { computeAccountCash } from "../journal/engine";
 import { matchEarlierRows, mergeImportedTransactions } from "../journal/importMerge";
@@ -11,6 +12,7 @@ import { changeWithAnswer } from "../storage/changeTogether";
 import { holdingsIf, type Typed } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
 import { findLineRates, withLineRates } from "./lineRates";
+import { linesToldByJournal, sharesBesideFiles } from "./linesInJournal";
 import { portfolioStore } from "./portfolioStore";
 import { withoutTypedFigures } from "./typedCorrections";
 
@@ -32,6 +34,10 @@ export interface ImportOutcome {
   transactions: ReadonlyMap<string, ToldEntry>;
   /** How many of the rows are news. */
   addedCount: number;
+  /** How many the journal has from an earlier file. */
+  knownCount: number;
+  /** How many the user has deleted: they stay away. */
+  deletedCount: number;
   /** How many entries stay as the user made them. */
   preservedCount: number;
   /** What he had typed too, entry by entry. */
@@ -59,7 +65,7 @@ export function withImportedRows(
   });
   const overlap = findTypedOverlap(transactions, told, marketSymbols);
   const decision = { ...overlap, choice: typed };
-  const { merged, preservedIds, addedCount } = mergeImportedTransactions(transactions, told, {
+  const { merged, preservedIds, ...counts } = mergeImportedTransactions(transactions, told, {
     marketSymbols,
     decision,
     deleted,
@@ -67,33 +73,52 @@ export function withImportedRows(
   const before = { transactions, marketSymbols };
   const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
     told.filter((row) => !earlier.has(row));
+  const besideFiles =
+    figures.length > 0
+      ? sharesBesideFiles(accountId, portfolio.positions, merged.values(), marketSymbols)
+      : [];
+  const isTwice = typed === "both" && overlap.twice.length > 0;
   return {
+    ...counts,
     transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
-    addedCount,
     preservedCount: preservedIds.length,
     overlap,
     besideKept:
       figures.length > 0
-        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures)
+        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures, {
+            besideFiles,
+            isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
+          })
         : undefined,
   };
 }
 
-/** What the account would hold in cash after the import. */
-export function cashAfterImport(
-  { transactions }: ImportOutcome,
+/** What the user had typed, once a file has come: of securities that it never names it stays. */
+function typedBesideFile<State extends Typed>(
+  rows: readonly ImportedRow[],
   accountId: string,
   { kept }: CountingChoices,
+  portfolio: State,
+): State {
+  if (kept !== "fileAlone") return portfolio;
+  const lines = positionsOfAccount(portfolio.positions, accountId);
+  const told = linesToldByJournal(lines, rows, portfolio.marketSymbols);
+  return { ...portfolio, ...withoutTypedFigures(portfolio, accountId, told) };
+}
+
+/** What the account would hold in cash after the import. */
+export function cashAfterImport(
+  rows: readonly ImportedRow[],
+  { transactions }: ImportOutcome,
+  accountId: string,
+  choices: CountingChoices,
   portfolio: Typed,
 ): number {
-  const typed =
-    kept === "fileAlone"
-      ? { ...portfolio, ...withoutTypedFigures(portfolio, [accountId]) }
-      : portfolio;
+  const typed = typedBesideFile(rows, accountId, choices, portfolio);
   return computeAccountCash(holdingsIf({ ...typed, transactions }, accountId).journal, accountId);
 }
 
-/** Brings the rows of a broker's file into the journal of an account. */
+/** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */
 export async function importIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
@@ -103,14 +128,17 @@ export async function importIntoJournal(
   return changeWithAnswer(
     [transactionStore.document, portfolioStore.document],
     (journal, portfolio) => {
+      requireAccount(portfolio.accounts, accountId);
       const positions = withLineRates(portfolio.positions, rates);
       const rated = positions ? { ...portfolio, positions } : portfolio;
       const outcome = withImportedRows(rows, accountId, choices, journal, rated);
-      const typed =
-        choices.kept === "fileAlone"
-          ? withoutTypedFigures(rated, [accountId])
-          : positions && { positions };
-      return { answer: outcome, changes: [{ transactions: outcome.transactions }, typed] };
+      const typed = typedBesideFile(rows, accountId, choices, rated);
+      const { accounts, liquidites, apportsNets } = typed;
+      const figures = { positions: typed.positions, accounts, liquidites, apportsNets };
+      return {
+        answer: outcome,
+        changes: [{ transactions: outcome.transactions }, typed === portfolio ? null : figures],
+      };
     },
   );
 }

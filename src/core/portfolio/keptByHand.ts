@@ -3,6 +3,7 @@ import { dayOfEntry } from "../journal/reading/told";
 import type { JournalEntry } from "../journal/records";
 import { groupSecurities, type MarketSymbols, type SecurityName } from "../reference/securities";
 import type { Typed } from "./facts";
+import type { SharesBesideFiles } from "./linesInJournal";
 import { typedFigures } from "./typedFigures";
 
 /** A figure that the user typed of an account, and the day on which it was true. */
@@ -14,7 +15,9 @@ export interface KeptFigure {
 
 export function figuresKeptByHand(accountId: string, { positions, accounts }: Typed): KeptFigure[] {
   const { shares, cash, contributions } = typedFigures(positions, accounts, null)(accountId);
-  const shareDays = shares.filter(({ isApart }) => !isApart).map(({ day }) => day);
+  const shareDays = shares
+    .filter(({ isApart }) => !isApart)
+    .map(({ day, typedOn }) => typedOn ?? day);
   // Cash that nobody typed was none on the day of the shares.
   const cashDay = cash?.day ?? contributions?.day ?? latestDay(shareDays);
   return [
@@ -53,11 +56,16 @@ export interface RowsBesideKept {
   hasLater: boolean;
   /** Nobody knows whether these came before the figure was typed, or after. */
   isOnDay: boolean;
+  /** They stay as they are, and count beside what the files tell. */
+  besideFiles: readonly SharesBesideFiles[];
+  /** Nothing that was typed may be in the file under another name, or with other figures. */
+  isCountedOnce: boolean;
 }
 
 export function rowsBesideKept(
   rows: readonly JournalEntry[],
   figures: readonly KeptFigure[],
+  counting: Pick<RowsBesideKept, "besideFiles" | "isCountedOnce">,
 ): RowsBesideKept | undefined {
   const day = latestDay(figures.map((figure) => figure.day));
   if (!day || rows.length === 0) return undefined;
@@ -67,5 +75,6 @@ export function rowsBesideKept(
     hasEarlier: rows.some((row) => dayOfEntry(row) <= day),
     hasLater: rows.some((row) => dayOfEntry(row) > day),
     isOnDay: rows.some((row) => days.has(dayOfEntry(row))),
+    ...counting,
   };
 }

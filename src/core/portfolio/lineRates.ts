@@ -1,7 +1,10 @@
 import { positionAccountId } from "../accounts/rules";
+import { dayKey } from "../format/calendar";
 import { fetchRateOfDay } from "../market/rateOfDay";
 import { positionKey } from "./lines";
 import type { Position } from "./records";
+import { withSaid } from "./saidOfLine";
+import { dayOfLine } from "./typedFigures";
 
 const lacksRate = ({ devise, quantite, eurRate, prixRevientEurHistorique }: Position) =>
   devise !== "EUR" && quantite > 0 && !eurRate && !prixRevientEurHistorique;
@@ -17,11 +20,18 @@ export async function findLineRates(
   const lacking = lines.filter(
     (line) => accountIds.has(positionAccountId(line)) && lacksRate(line),
   );
+  // A list of positions may have dozens of one currency.
+  const asked = new Map<string, Promise<number | null>>();
+  const rateOfDay = (devise: string, day: string) => {
+    const rate = asked.get(devise + day) ?? fetchRateOfDay(devise, day);
+    asked.set(devise + day, rate);
+    return rate;
+  };
   const rates = await Promise.all(
     lacking.map(async (line) => {
       const { devise, dateAchat, asOf, createdAt } = line;
-      const day = (dateAchat ?? asOf ?? createdAt)?.slice(0, 10);
-      const rate = day ? await fetchRateOfDay(devise, day) : null;
+      const day = (dateAchat ?? asOf ?? createdAt)?.slice(0, 10) ?? dayKey(new Date());
+      const rate = await rateOfDay(devise, day);
       return rate ? [[positionKey(line), rate] as const] : [];
     }),
   );
@@ -34,6 +44,7 @@ export function withLineRates(lines: readonly Position[], rates: LineRates): Pos
   if (!lines.some(isConcerned)) return null;
   return lines.map((line) => {
     const eurRate = rates.get(positionKey(line));
-    return eurRate && isConcerned(line) ? { ...line, eurRate } : line;
+    const date = dayOfLine(line);
+    return eurRate && isConcerned(line) ? withSaid(line, { date, eurRate }) : line;
   });
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { position } from "../../testing/positions";
-import { findLine, withChanges, withPurchase } from "./lines";
+import { findLine, withChanges } from "./lines";
+import { withPurchase } from "./purchasesByHand";
 import type { Position } from "./records";
 
 function line(fields: Partial<Position> = {}): Position {

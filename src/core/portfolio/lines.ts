@@ -1,8 +1,6 @@
 import type { Envelope } from "../accounts/records";
 import { positionAccountId } from "../accounts/rules";
 import { newId } from "../format/newId";
-import { isSameSecurity } from "../reference/securities";
-import { withLinePayment } from "./payments";
 import type { Position } from "./records";
 
 type LineIdentity = Pick<Position, "id" | "ticker" | "compte" | "compteId">;
@@ -48,7 +46,7 @@ export function findLine<Line extends LineIdentity>(
 }
 
 /** Whether a name would stand for both. */
-function isSameLine(line: LineIdentity, other: LineIdentity): boolean {
+export function isSameLine(line: LineIdentity, other: LineIdentity): boolean {
   if (line.id || other.id) return line.id === other.id;
   return line.ticker === other.ticker && positionAccountId(line) === positionAccountId(other);
 }
@@ -61,6 +59,22 @@ type OptionalField = {
 export type PositionChanges = Partial<Omit<Position, OptionalField>> & {
   [Field in OptionalField]?: Position[Field] | undefined;
 };
+
+type FigureField =
+  | "quantite"
+  | "prixRevient"
+  | "eurRate"
+  | "coursManuel"
+  | "coursManuelDate"
+  | "asOf"
+  | "versements"
+  | "said";
+
+/** Changes to what a line is called, and the like. Its figures come from what was said of it. */
+export type WordChanges = Omit<PositionChanges, FigureField> & { [Field in FigureField]?: never };
+
+/** Words, or what makes another line of it, as `withSaid` does. */
+export type LineChange = WordChanges | ((line: Position) => Position);
 
 export function withChanges(line: Position, changes: PositionChanges): Position {
   const { prixRevient, devise, dateAchat } = { ...line, ...changes };
@@ -78,44 +92,4 @@ export function withChanges(line: Position, changes: PositionChanges): Position 
 /** A line like another one gets an id: without it both would be edited and deleted together. */
 export function withIdAmong(lines: readonly Position[], line: Position): Position {
   return lines.some((other) => isSameLine(other, line)) ? { ...line, id: newId("line") } : line;
-}
-
-function canJoin(held: Position, bought: Position): boolean {
-  const isValuedByHand = held.valorisationManuelle || bought.valorisationManuelle;
-  const nameOf = (line: Position) => ({ ...line, name: line.nom });
-  const isSame = isSameSecurity(nameOf(held), nameOf(bought)); // "ML" may be either of two
-  return !isValuedByHand && held.devise === bought.devise && isSame;
-}
-
-function joined(held: Position, bought: Position): Position {
-  const quantite = held.quantite + bought.quantite;
-  const cost = held.quantite * held.prixRevient + bought.quantite * bought.prixRevient;
-  const prixRevient = quantite > 0 ? cost / quantite : bought.prixRevient;
-  const { prixRevientEurHistorique: heldCostEur } = held;
-  const isRateKnown = heldCostEur !== undefined && held.prixRevient > 0;
-  const { asOf: date = "", quantite: parts } = bought;
-  const payment = { date, montant: bought.quantite * bought.prixRevient, parts };
-  return {
-    ...bought,
-    ...withLinePayment(held, payment),
-    quantite,
-    prixRevient,
-    ...(isRateKnown && {
-      prixRevientEurHistorique: (prixRevient * heldCostEur) / held.prixRevient,
-    }),
-    stopLoss: held.stopLoss ?? bought.stopLoss,
-  };
-}
-
-/**
- * The lines with one that was bought. Shares of a security that the account holds by hand join
- * its line; where the journal has their purchase the line brings its words alone.
- */
-export function withPurchase(lines: readonly Position[], bought: Position): Position[] {
-  const held = lines.find((line) => !line.id && isSameLine(line, bought));
-  if (!held || !(bought.quantite === 0 || held.quantite === 0 || canJoin(held, bought))) {
-    return [...lines, withIdAmong(lines, bought)];
-  }
-  const line = held.quantite === 0 ? { ...held, ...bought } : joined(held, bought);
-  return lines.map((other) => (other === held ? line : other));
 }

@@ -2,12 +2,15 @@ import { positionAccountId } from "../accounts/rules";
 import {
   changesShares,
   isSecurityEntry,
+  isTrade,
   type SecurityEntry,
   securityOf,
 } from "../journal/families";
 import { sameSecurities } from "../journal/reading/securityNames";
+import { dayOfEntry, daysTold, isDayTold, isToldByBroker } from "../journal/reading/told";
 import type { JournalEntry, TradeEntry } from "../journal/records";
 import type { MarketSymbols } from "../reference/securities";
+import { hasShares } from "./lines";
 import type { Position } from "./records";
 
 /** A line as an entry of the journal would name it. */
@@ -34,30 +37,59 @@ export function asEntry(line: Position): TradeEntry {
 const nameOf = (entry: SecurityEntry) =>
   [entry.accountId, ...Object.values(securityOf(entry))].join("\n");
 
+/** Those of the entries of whose shares others tell too. */
+function entriesToldBy(
+  others: Iterable<JournalEntry>,
+  entries: readonly TradeEntry[],
+  marketSymbols: MarketSymbols,
+): ReadonlySet<TradeEntry> {
+  const told = [...others].filter(isSecurityEntry).filter(changesShares);
+  const isSame = sameSecurities([...told, ...entries], marketSymbols);
+  // One of each name is enough: a journal may have thousands.
+  const names = [...new Map(told.map((entry) => [nameOf(entry), entry])).values()];
+  return new Set(entries.filter((entry) => names.some((other) => isSame(entry, other))));
+}
+
 /** The lines of whose shares the journal tells operations: a list of positions says nothing new of them. */
 export function linesToldByJournal(
   lines: readonly Position[],
   journal: Iterable<JournalEntry>,
   marketSymbols: MarketSymbols,
 ): ReadonlySet<Position> {
-  const told = [...journal].filter(isSecurityEntry).filter(changesShares);
-  const named = lines.map((line) => ({ line, entry: asEntry(line) }));
-  const isSame = sameSecurities([...told, ...named.map(({ entry }) => entry)], marketSymbols);
-  // One of each name is enough: a journal may have thousands.
-  const names = [...new Map(told.map((entry) => [nameOf(entry), entry])).values()];
-  const isTold = (entry: JournalEntry) => names.some((other) => isSame(entry, other));
-  return new Set(named.filter(({ entry }) => isTold(entry)).map(({ line }) => line));
+  const lineOf = new Map(lines.map((line) => [asEntry(line), line]));
+  const told = entriesToldBy(journal, [...lineOf.keys()], marketSymbols);
+  return new Set(Array.from(told, (entry) => lineOf.get(entry) as Position));
 }
 
-/**
- * What is typed beside a journal comes on top of what that tells of as paid in: 1,500 € told, then
- * shares typed that have cost 500 €, are contributions of 2,000 €.
- */
-export function besideJournal(
-  line: Position,
-  journal: ReadonlyMap<string, JournalEntry>,
-): Position {
-  const accountId = positionAccountId(line);
-  const hasJournal = [...journal.values()].some((entry) => entry.accountId === accountId);
-  return hasJournal && line.quantite > 0 ? { ...line, isPaidOnTop: true } : line;
+/** Shares that the user typed, and of which no broker's file tells. */
+export interface SharesBesideFiles {
+  name: string;
+  /** Nothing for a purchase in the journal. */
+  line?: Position | undefined;
+}
+
+/** Of purchases, those of the time that the files cover: of others they needn't tell. */
+export function sharesBesideFiles(
+  accountId: string,
+  lines: readonly Position[],
+  journal: Iterable<JournalEntry>,
+  marketSymbols: MarketSymbols,
+): SharesBesideFiles[] {
+  const entries = [...journal].filter((entry) => entry.accountId === accountId);
+  const days = daysTold(entries);
+  const held = lines.filter((line) => positionAccountId(line) === accountId && hasShares(line));
+  const lineOf = new Map(held.map((line) => [asEntry(line), line]));
+  const purchases = entries
+    .filter(isTrade)
+    .filter((entry) => entry.type === "BUY" && !isToldByBroker(entry))
+    .filter((entry) => isDayTold(days, dayOfEntry(entry)));
+  const typed = [...lineOf.keys(), ...purchases];
+  const told = entriesToldBy(entries.filter(isToldByBroker), typed, marketSymbols);
+  return typed
+    .filter((entry) => !told.has(entry))
+    .map((entry) => ({ name: entry.instrumentName || entry.ticker, line: lineOf.get(entry) }));
+}
+
+export function hasEntries(journal: ReadonlyMap<string, JournalEntry>, accountId: string): boolean {
+  return [...journal.values()].some((entry) => entry.accountId === accountId);
 }

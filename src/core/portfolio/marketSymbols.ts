@@ -82,6 +82,10 @@ export const symbolsOfAllNames = keepLatest(
     return symbols;
   },
 );
+
+/** In the place of a kind: the user has said that the market doesn't quote the security. */
+export const NO_SYMBOL = "NONE";
+
 interface FoundListing {
   ticker: string;
   listing: Pick<SearchResult, "ticker" | "type">;
@@ -120,7 +124,7 @@ export function createMarketSymbolActions({
   }
 
   async function keepMarketSymbols({ symbols, kinds }: FoundSymbols): Promise<void> {
-    if (Object.keys(symbols).length === 0) return;
+    if (Object.keys({ ...symbols, ...kinds }).length === 0) return;
     await whenLoaded();
     await changeTogether([
       changingNames(portfolio, ({ marketSymbols, marketKinds }) => ({

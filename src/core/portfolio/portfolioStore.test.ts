@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { cutOff, installLocalStorage, tellForeignChange } from "../../testing/browserStorage";
 import * as entries from "../../testing/entries";
 import { position } from "../../testing/positions";
+import { dayKey } from "../format/calendar";
 import { transactionStore } from "../journal/transactionStore";
 import type { QuotesAnswer, TickerInfo } from "../market/records";
 import { toDataServiceTicker } from "../market/symbols";
@@ -10,6 +11,7 @@ import type { StorageKey } from "../storage/keys";
 import { storage } from "../storage/storage";
 import { createPortfolioStore, portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
+import { withSaid } from "./saidOfLine";
 
 // The stores follow other windows from their first day on: the page must be there before them.
 vi.hoisted(() => {
@@ -451,14 +453,16 @@ describe("lines", () => {
   });
 
   test("changes by id touch that line alone; an unknown id writes nothing", async () => {
+    const held = (quantite: number) => (one: Position) =>
+      withSaid(one, { date: dayKey(new Date()), quantite });
     const store = await openStore([line("AAPL"), line("AAPL", { id: "second" })]);
-    await store.getState().updatePositionById("second", { quantite: 1 });
-    await store.getState().updatePosition("AAPL", "CTO", { quantite: 2 });
+    await store.getState().updatePositionById("second", held(1));
+    await store.getState().updatePosition("AAPL", "CTO", held(2));
     expect(store.getState().positions.map(({ quantite }) => quantite)).toEqual([2, 1]);
     await store.getState().removePosition("AAPL", "CTO");
     expect(store.getState().positions.map(({ id }) => id)).toEqual(["second"]);
     local.onWrite = vi.fn();
-    await store.getState().updatePositionById("gone", { quantite: 1 });
+    await store.getState().updatePositionById("gone", held(1));
     expect(local.onWrite).not.toHaveBeenCalled();
   });
 

@@ -1,10 +1,17 @@
-import type { Envelope } from "../accounts/records";
-import { findAccount, positionAccountId, positionsOfAccount } from "../accounts/rules";
+import type { AddedContribution, Envelope } from "../accounts/records";
+import {
+  findAccount,
+  positionAccountId,
+  positionsOfAccount,
+  requireAccount,
+} from "../accounts/rules";
 import { dayKey } from "../format/calendar";
+import { roundCents } from "../format/numbers";
 import type { Refusal } from "../format/refusal";
 import { tickerInJournal } from "../journal/engine";
 import type { ToldEntry } from "../journal/records";
 import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
+import type { FxRates } from "../market/records";
 import { toDataServiceTicker } from "../market/symbols";
 import {
   changeTogether,
@@ -15,39 +22,44 @@ import {
 import { refuse } from "./accounts/refusals";
 import type { PortfolioActionContext } from "./actionContext";
 import { changingNames } from "./changingNames";
+import { type Contributions, withLinePaidIn } from "./contributions";
+import { costOfLines } from "./lineCosts";
+import { findLineRates, withLineRates } from "./lineRates";
 import {
   findLine,
   findLines,
   hasShares,
+  type LineChange,
   type LineName,
-  type PositionChanges,
+  positionKey,
   withChanges,
   withIdAmong,
-  withPurchase,
 } from "./lines";
-import { besideJournal, linesToldByJournal } from "./linesInJournal";
+import { hasEntries, linesToldByJournal } from "./linesInJournal";
 import { canNameSymbol } from "./marketSymbols";
+import { withPurchase } from "./purchasesByHand";
 import { createFetchQuotesOf } from "./quoteActions";
 import type { Position } from "./records";
 import type { SectorActions } from "./sectorActions";
 import { mergeSnapshot, resolveSnapshot, type SnapshotLine } from "./snapshotImport";
 import { keepsFigures, withoutStoredAmounts } from "./storedAmounts";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
-import { withTypedDays } from "./typedDays";
+import { withMissingLineDays } from "./typedDays";
 
 /** The line can't go while entries of the journal name it. */
 type LinkedToJournal = Refusal & { txCount: number };
 
+export interface PurchaseOfLine {
+  /** Its cost comes on top of the contributions that the user typed. Beside a journal it always does. */
+  isPaidIn?: boolean;
+  /** What belongs to the same purchase: it is written with the line, or neither is. */
+  along?: readonly DocumentChange[];
+  onWritten?: () => void;
+}
+
 export interface PositionActions {
-  /**
-   * Resolves once the line's quote was asked; `onWritten` is called before that. What `along`
-   * holds belongs to the same purchase: it is written with the line, or neither is.
-   */
-  addPosition: (
-    line: Position,
-    onWritten?: () => void,
-    along?: readonly DocumentChange[],
-  ) => Promise<void>;
+  /** Resolves once the line's quote was asked. */
+  addPosition: (line: Position, purchase?: PurchaseOfLine) => Promise<void>;
   /**
    * Takes in a list of positions, and answers with how many: securities whose operations the journal
    * tells stay as they are. Resolves once quotes and sectors were asked.
@@ -58,10 +70,10 @@ export interface PositionActions {
   updatePosition: (
     ticker: string,
     compte: Envelope,
-    changes: PositionChanges,
+    change: LineChange,
     accountId?: string,
   ) => Promise<void>;
-  updatePositionById: (id: string, changes: PositionChanges) => Promise<void>;
+  updatePositionById: (id: string, change: LineChange) => Promise<void>;
   updateStopLoss: (
     ticker: string,
     compte: Envelope,
@@ -113,6 +125,13 @@ function withoutLinesOf(
   return left.length < positions.length ? { positions: left } : null;
 }
 
+/** What was paid for shares that were added to a line, or are all of it. */
+function paymentFor(line: Position, added: Position, fxRates: FxRates | null): AddedContribution {
+  const { asOf: date = "" } = added;
+  const montantEur = roundCents(costOfLines([added], fxRates));
+  return { date, montantEur, ligne: positionKey(line) };
+}
+
 /** What was told until now. Raises when the journal can't be read. */
 async function loadJournal(): Promise<ReadonlyMap<string, ToldEntry>> {
   await transactionStore.document.whenLoaded();
@@ -138,8 +157,11 @@ export function createPositionActions(
     return changeTogether([...along, changing]);
   };
 
-  const replaced = (all: Position[], lines: readonly Position[], change: PositionChanges) =>
-    all.map((line) => (lines.includes(line) ? withChanges(line, change) : line));
+  const changed = (line: Position, change: LineChange) =>
+    typeof change === "function" ? change(line) : withChanges(line, change);
+
+  const replaced = (all: Position[], lines: readonly Position[], change: LineChange) =>
+    all.map((line) => (lines.includes(line) ? changed(line, change) : line));
 
   /** What was known under another symbol must not outlive it. */
   async function nameSymbol(ticker: string, symbol: string): Promise<void> {
@@ -157,19 +179,31 @@ export function createPositionActions(
 
   async function addSnapshot(snapshot: readonly SnapshotLine[]): Promise<number> {
     if (snapshot.length === 0) return 0;
+    const lines = snapshot.map(({ line }) => line);
+    const rates = await findLineRates(lines, new Set(lines.map(positionAccountId)));
     const taken: Position[] = await changeWithAnswer(
       [portfolio, transactionStore.document],
       (state, { transactions }) => {
-        const lines = snapshot.map(({ line }) => line);
+        for (const line of lines) requireAccount(state.accounts, positionAccountId(line));
         const told = linesToldByJournal(lines, transactions.values(), state.marketSymbols);
         const news = snapshot.filter(({ line }) => !told.has(line));
-        const positions = mergeSnapshot(
-          state.positions,
-          news.map(({ given, line }) => ({ given, line: besideJournal(line, transactions) })),
+        const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
+        const positions = withLineRates(merged, rates) ?? merged;
+        const isNew = (line: Position, index: number) =>
+          hasShares(line) && !state.positions.slice(index, index + 1).some(hasShares);
+        const besideJournal = positions
+          .filter(isNew)
+          .filter((line) => hasEntries(transactions, positionAccountId(line)));
+        const { accounts, liquidites, apportsNets } = besideJournal.reduce<Contributions>(
+          (paid, line) =>
+            withLinePaidIn(paid, positionAccountId(line), paymentFor(line, line, state.fxRates), {
+              isBesideJournal: true,
+            }),
+          state,
         );
         return {
           answer: news.map(({ line }) => line),
-          changes: [withTypedDays(state, { positions }, dayKey(new Date()))],
+          changes: [{ positions, accounts, liquidites, apportsNets }],
         };
       },
     );
@@ -180,13 +214,22 @@ export function createPositionActions(
   }
 
   return {
-    addPosition: async (line, onWritten, along = []) => {
-      const dated = { ...line, asOf: line.asOf ?? dayKey(new Date()) };
+    addPosition: async (line, { isPaidIn = false, along = [], onWritten } = {}) => {
+      const typed = { ...line, asOf: line.asOf ?? dayKey(new Date()) };
+      const accountId = positionAccountId(typed);
+      const rates = await findLineRates([typed], new Set([accountId]));
+      const [bought = typed] = withLineRates([typed], rates) ?? [];
       const adding = changingAll(
         [portfolio, transactionStore.document],
-        ({ positions }, { transactions }) => [
-          { positions: withPurchase(positions, besideJournal(dated, transactions)) },
-        ],
+        (state, { transactions }) => {
+          const positions = withPurchase(state.positions, bought);
+          // Among others like it, it has got an id by now.
+          const [added = bought] = positions.filter((other) => !state.positions.includes(other));
+          const isBesideJournal = hasEntries(transactions, accountId);
+          if (!hasShares(bought) || !(isBesideJournal || isPaidIn)) return [{ positions }];
+          const payment = paymentFor(added, bought, state.fxRates);
+          return [{ positions, ...withLinePaidIn(state, accountId, payment, { isBesideJournal }) }];
+        },
       );
       await changeTogether([...along, adding]);
       onWritten?.();
@@ -197,12 +240,13 @@ export function createPositionActions(
 
     bulkAddPositions: async (lines) => addSnapshot(await resolveSnapshot(lines)),
 
-    updatePosition: async (ticker, compte, changes, accountId) => {
+    updatePosition: async (ticker, compte, change, accountId) => {
       const line: Position = {
         ticker,
         nom: ticker,
         quantite: 0,
         prixRevient: 0,
+        asOf: dayKey(new Date()),
         stopLoss: null,
         devise: "EUR",
         type: "ACTION",
@@ -212,15 +256,15 @@ export function createPositionActions(
       await changeLines((lines) => {
         const named = findLines(lines, { ticker, compte, compteId: accountId });
         return named.length > 0
-          ? replaced(lines, named, changes)
-          : [...lines, withChanges(line, changes)];
+          ? replaced(lines, named, change)
+          : [...lines, changed(line, change)];
       });
     },
 
-    updatePositionById: async (id, changes) => {
+    updatePositionById: async (id, change) => {
       await changeLines((lines) => {
         const line = lines.find((candidate) => candidate.id === id);
-        return line ? replaced(lines, [line], changes) : null;
+        return line ? replaced(lines, [line], change) : null;
       });
       const line = get().positions.find((candidate) => candidate.id === id);
       if (!line || line.valorisationManuelle === true) return;
@@ -303,17 +347,12 @@ export function createPositionActions(
             positionsRemoved: countHeld(state.positions, accountId),
             transactionsRemoved: size - (entries?.transactions?.size ?? size),
           },
-          changes: [
-            amounts || lines
-              ? withTypedDays(state, { ...amounts, ...lines }, dayKey(new Date()))
-              : null,
-            entries,
-          ],
+          changes: [amounts || lines ? { ...amounts, ...lines } : null, entries],
         };
       }),
 
     importPortfolio: async (positions) => {
-      await changeLines(() => positions);
+      await changeLines(() => withMissingLineDays(positions, dayKey(new Date())));
     },
 
     exportPortfolio: () => get().positions,

@@ -105,6 +105,23 @@ describe("stored lines of earlier versions", () => {
   });
 });
 
+test.each<[string, unknown, boolean]>([
+  [
+    "a figure and a payment",
+    [
+      { date: "2026-01-15", quantite: 10 },
+      { date: "", montant: 5 },
+    ],
+    true,
+  ],
+  ["a figure without a day", [{ quantite: 10 }], false],
+  ["a text for an amount", [{ date: "2026-01-15", prixPart: "12", montant: 5 }], false],
+  ["no list", { date: "2026-01-15" }, false],
+])("what was said of a line: %s", (_name, said, isSound) => {
+  const [read] = readPortfolio(document({ positions: [{ ...line(), said }] })).document.positions;
+  expect(read).toEqual(isSound ? { ...line(), said } : line());
+});
+
 describe("documents that lack something", () => {
   test("a restored backup gets its accounts, from lines and cash, and the default holder", () => {
     const { document: read, isRepaired } = readPortfolio({

@@ -15,7 +15,7 @@ import {
   migrateMetalIds,
   migratePenceToGbp,
 } from "./migrations";
-import type { LinePayment, PortfolioDocument, Position } from "./records";
+import type { PortfolioDocument, Position, SaidOfLine } from "./records";
 import { emptyPortfolio } from "./state";
 import { withMissingAmountDays, withMissingLineDays } from "./typedDays";
 
@@ -38,6 +38,21 @@ const isAccount = hasFields<Account>({ id: "text", type: "text", label: "text" }
 const isListOf = (isItem: (value: unknown) => boolean) => (value: unknown) =>
   Array.isArray(value) && value.every(isItem);
 
+const soundlySaid = withoutWrongFields<SaidOfLine>({
+  quantite: "amount",
+  prixRevient: "amount",
+  eurRate: "amount",
+  coursManuel: "amount",
+  montant: "amount",
+  parts: "amount",
+  prixPart: "amount",
+  onTopOf: "text",
+  typedOn: "text",
+});
+const isDated = hasFields<SaidOfLine>({ date: "text" });
+const isSaid = (value: unknown): value is SaidOfLine =>
+  isDated(value) && soundlySaid(value) === value;
+
 const usableLine = withoutWrongFields<Position>({
   nom: "text",
   stopLoss: (value) => value === null || Number.isFinite(value),
@@ -53,10 +68,9 @@ const usableLine = withoutWrongFields<Position>({
   id: "text",
   asOf: "text",
   eurRate: "amount",
-  isPaidOnTop: "yes or no",
   isListed: "yes or no",
-  versements: isListOf(hasFields<LinePayment>({ date: "text", montant: "amount" })),
-  coursManuelAsOf: "text",
+  said: isListOf(isSaid),
+  versements: isListOf((value) => isSaid(value) && "montant" in value),
   valorisationManuelle: "yes or no",
   coursManuel: "amount",
   coursManuelDate: "text",

@@ -3,10 +3,19 @@ import type { Sector } from "../reference/sectors";
 
 export type InstrumentType = "ACTION" | "ETF" | "SCPI" | "OBLIGATION" | "METAL" | "CRYPTO";
 
-/**
- * What came on top of a line's typed figures: they hold it, and keep their own day. 10 shares typed
- * on 1 June and 2 bought in July are 12 on the line, still of 1 June, with a payment of 2 parts.
- */
+/** What the user or a statement says of a line, and on which day ("YYYY-MM-DD") it was true. */
+export interface SaidFigures {
+  date: string;
+  quantite?: number;
+  prixRevient?: number;
+  /** EUR value of one unit of the line's currency in that cost. */
+  eurRate?: number;
+  coursManuel?: number;
+  /** Of a corrected opening: the day of the figures that it was a part of. */
+  typedOn?: string;
+}
+
+/** Money that was paid into a line. */
 export interface LinePayment {
   /** "YYYY-MM-DD" */
   date: string;
@@ -14,7 +23,15 @@ export interface LinePayment {
   montant: number;
   /** Units that were bought; none on a line that is followed as one sum. */
   parts?: number;
+  /** What one of them cost. */
+  prixPart?: number;
+  /** EUR value of one unit of the line's currency on that day. */
+  eurRate?: number;
+  /** The day of a later figure that didn't hold it, as the user says: it comes on top of that. */
+  onTopOf?: string;
 }
+
+export type SaidOfLine = SaidFigures | LinePayment;
 
 /** One stored position line. Holdings rebuilt from the journal are not stored. */
 export interface Position {
@@ -36,15 +53,19 @@ export interface Position {
   dateAchat?: string;
   createdAt?: string;
   /**
-   * "YYYY-MM-DD": quantity and cost are what the user held on this day. A line of no shares only
-   * lends its words to what the journal holds.
+   * What quantity, cost, value and their days come from, in the order in which it was said: see
+   * `saidOfLine`. Where they don't fit it, a window of an earlier version has changed them, and they hold.
+   */
+  said?: readonly SaidOfLine[];
+  /**
+   * "YYYY-MM-DD": on this day the user held the quantity, but for what was paid in since. A line of
+   * no shares only lends its words to what the journal holds.
    */
   asOf?: string;
-  versements?: LinePayment[];
+  /** The payments among it, for the journal and for earlier versions. */
+  versements?: readonly LinePayment[];
   /** EUR value of one unit of `devise` when the shares were bought, or typed if that day isn't known. */
   eurRate?: number;
-  /** Typed when the account had a journal: what that tells of as paid in doesn't hold its cost. */
-  isPaidOnTop?: boolean;
   /** The ticker comes from the market's search: a bare "ML" is then a share of New York, not Michelin. */
   isListed?: boolean;
   notes?: string;
@@ -54,8 +75,6 @@ export interface Position {
   valorisationManuelle?: boolean;
   coursManuel?: number;
   coursManuelDate?: string;
-  /** "YYYY-MM-DD": the day of a value that was typed apart from quantity and cost. */
-  coursManuelAsOf?: string;
   libelle?: string;
   metalUnit?: { presetId: string; count: number };
   isWarrant?: boolean;
@@ -75,7 +94,7 @@ export interface PortfolioDocument {
   tickerSectors: Record<string, string>;
   /** What to ask the market for, by a ticker of the journal that is an ISIN or a name. */
   marketSymbols: Record<string, string>;
-  /** By the same tickers, what the market says they are: "EQUITY", "ETF" or "MUTUALFUND". */
+  /** By the same tickers, what the market says they are: "EQUITY", "ETF", "MUTUALFUND", or `NO_SYMBOL`. */
   marketKinds: Record<string, string>;
   isDemoMode: boolean;
   /** Stored records that this version can't read: they go back into their lists. */

@@ -1,5 +1,6 @@
 import { positionAccountId } from "../accounts/rules";
 import { runPool } from "../format/async";
+import { earliestDay } from "../format/calendar";
 import { searchTickers } from "../market/marketData";
 import type { SearchResult } from "../market/records";
 import { isFundIdTicker } from "../market/searchRows";
@@ -9,6 +10,7 @@ import { isIsin, isManualTicker, isQuotableTicker } from "../reference/tickerKin
 import { withChanges, withIdAmong } from "./lines";
 import { migratePenceToGbp } from "./migrations";
 import type { Position } from "./records";
+import { withSaid } from "./saidOfLine";
 
 /** A line of an imported snapshot: as the file gives it, and with the symbol found for its ISIN. */
 export interface SnapshotLine {
@@ -92,18 +94,17 @@ function findStored(lines: readonly Position[], incoming: Position): Position | 
   );
 }
 
-/** The value that the file gives to a line without quote, unless the user entered a later one. */
-function newHandValue(stored: Position, given: Position, ticker: string) {
+/** The value that the file gives to a line without quote. */
+function handValueOf(stored: Position, given: Position, ticker: string): number | undefined {
   const isQuoted = !stored.valorisationManuelle && isQuotableTicker(ticker, stored.type);
-  if (isQuoted || !given.valorisationManuelle || given.coursManuel === undefined) return {};
-  const isOutdated =
-    stored.valorisationManuelle && (stored.coursManuelDate ?? "") > (given.coursManuelDate ?? "");
-  if (isOutdated) return {};
-  const { coursManuel, coursManuelDate } = given;
-  return { valorisationManuelle: true, coursManuel, coursManuelDate };
+  return isQuoted || !given.valorisationManuelle ? undefined : given.coursManuel;
 }
 
-function updated(stored: Position, { given, line }: SnapshotLine): Position {
+/** An insurer's row has a day of its own, and all its figures are of that day. */
+const dayOfRow = ({ coursManuelDate }: Position, today: string) =>
+  earliestDay([coursManuelDate?.slice(0, 10), today]) ?? today;
+
+function updated(stored: Position, { given, line }: SnapshotLine, today: string): Position {
   // A symbol that the user or an earlier import found outlives an import that found none, and
   // "TTE.PA" one that says "TTE": alone that is the share quoted in New York.
   const isListedAlready =
@@ -111,18 +112,24 @@ function updated(stored: Position, { given, line }: SnapshotLine): Position {
   const isFound = isQuotableTicker(line.ticker, line.type) && !isListedAlready;
   const ticker = isFound ? line.ticker : stored.ticker;
   const hasSector = stored.secteur && stored.secteur !== UNCATEGORIZED_SECTOR_ID;
-  return withChanges(stored, {
+  const coursManuel = handValueOf(stored, given, ticker);
+  const { quantite, prixRevient } = line;
+  const named = withChanges(stored, {
     ticker,
     isListed: isFound ? line.isListed : stored.isListed,
     nom: line.nom,
-    quantite: line.quantite,
-    prixRevient: line.prixRevient,
     devise: line.devise,
     type: line.type,
     bourse: line.bourse || stored.bourse,
     isin: line.isin || stored.isin,
     secteur: hasSector ? stored.secteur : line.secteur || stored.secteur,
-    ...newHandValue(stored, given, ticker),
+    ...(coursManuel !== undefined && { valorisationManuelle: true }),
+  });
+  return withSaid(named, {
+    date: dayOfRow(given, today),
+    quantite,
+    prixRevient,
+    ...(coursManuel !== undefined && { coursManuel }),
   });
 }
 
@@ -138,21 +145,37 @@ export function findReplacedLine(
   );
 }
 
+/** What an account holds and a new list of its positions lacks: it may have been sold since. */
+export function linesNotListed(
+  held: readonly Position[],
+  listed: readonly Position[],
+): readonly Position[] {
+  if (listed.length === 0) return [];
+  return listed.reduce((left, line) => {
+    const match = findReplacedLine(left, line);
+    return match ? left.filter((other) => other !== match) : left;
+  }, held);
+}
+
 /** Each stored line takes in at most one line of the snapshot; the others are added at the end. */
 export function mergeSnapshot(
   stored: readonly Position[],
   snapshot: readonly SnapshotLine[],
+  today: string,
 ): Position[] {
   const updates = new Map<Position, Position>();
   const added: Position[] = [];
   for (const incoming of snapshot) {
-    const { line } = incoming;
+    const { given, line } = incoming;
     const match = findReplacedLine(
       stored.filter((candidate) => !updates.has(candidate)),
       line,
     );
-    if (match) updates.set(match, updated(match, incoming));
-    else added.push(withIdAmong([...stored, ...added], line));
+    if (match) updates.set(match, updated(match, incoming, today));
+    else {
+      const dated = { ...line, asOf: dayOfRow(given, today) };
+      added.push(withIdAmong([...stored, ...added], dated));
+    }
   }
   return [...stored.map((line) => updates.get(line) ?? line), ...added];
 }

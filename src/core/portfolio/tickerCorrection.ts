@@ -5,6 +5,7 @@ import { eurRateOf } from "../reference/currencies";
 import { listedMark } from "../reference/securities";
 import { withChanges } from "./lines";
 import type { InstrumentType, Position } from "./records";
+import { withOtherCurrency } from "./saidOfLine";
 
 export const TICKER_IN_JOURNAL =
   "Impossible de remap le ticker : des transactions sont attachées à ce ticker. Modifier le ticker casserait les références FIFO. Pour les positions issues d'un journal de transactions, l'édition du ticker est verrouillée par design.";
@@ -22,19 +23,13 @@ export async function tickerInfoOf(ticker: string): Promise<TickerInfo> {
 }
 
 /** The prices of a line in another currency: 100 € of cost must not become 100 $. */
-function pricesIn(currency: string | null, line: Position, fxRates: FxRates | null) {
-  if (!currency || currency === line.devise) return {};
+function inCurrency(currency: string | null, line: Position, fxRates: FxRates | null): Position {
+  if (!currency || currency === line.devise) return line;
   const [from, to] = [eurRateOf(line.devise, fxRates), eurRateOf(currency, fxRates)];
-  if (from === null || to === null) return {};
+  if (from === null || to === null) return line;
   const factor = from / to;
-  return {
-    devise: currency,
-    prixRevient: line.prixRevient * factor,
-    ...(line.prixRevientEurHistorique && {
-      prixRevientEurHistorique: line.prixRevientEurHistorique,
-    }),
-    stopLoss: line.stopLoss === null ? null : line.stopLoss * factor,
-  };
+  const stopLoss = line.stopLoss === null ? null : line.stopLoss * factor;
+  return withOtherCurrency({ ...line, stopLoss }, currency, factor);
 }
 
 export function correctedLine(
@@ -43,7 +38,7 @@ export function correctedLine(
   info: TickerInfo,
   fxRates: FxRates | null,
 ): Position {
-  return withChanges(line, {
+  const named = withChanges(line, {
     ticker,
     // The ISIN was that of the security which it isn't.
     isin: undefined,
@@ -52,6 +47,6 @@ export function correctedLine(
     bourse: info.bourse || line.bourse,
     type: (info.type as InstrumentType) || line.type,
     secteur: line.secteur || info.secteur || undefined,
-    ...pricesIn(info.devise, line, fxRates),
   });
+  return inCurrency(info.devise, named, fxRates);
 }

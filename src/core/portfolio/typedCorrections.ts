@@ -1,20 +1,16 @@
-import type { AccountAmountDays } from "../accounts/records";
-import {
-  envelopeOfAccountType,
-  findAccount,
-  hasKnownContributions,
-  positionAccountId,
-} from "../accounts/rules";
-import { dayKey } from "../format/calendar";
+import { envelopeOfAccountType, findAccount, positionAccountId } from "../accounts/rules";
+import { addDays, dayKey } from "../format/calendar";
 import { roundCents } from "../format/numbers";
 import { buildBuy, buildBuyWithDeposit } from "../journal/manualEntries";
 import { dayOfEntry } from "../journal/reading/told";
 import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
-import { withAccount, withAmounts } from "./accounts/changedAccounts";
+import { withTypedAmounts } from "./accounts/changedAccounts";
+import { withLessPaidIn } from "./contributions";
 import { type PositionChanges, positionKey, withChanges } from "./lines";
 import type { Position } from "./records";
+import { withMoreShares, withoutShares, withSharesOf } from "./saidOfLine";
 import type { PortfolioState } from "./state";
-import { belongsInJournal } from "./typedFigures";
+import { withoutStoredAmounts } from "./storedAmounts";
 
 /*
  * The journal shows what the user typed as entries. He corrects and deletes them there as he does
@@ -26,9 +22,6 @@ export type Figures = Pick<PortfolioState, "positions" | "accounts" | "liquidite
 const isLineOf = (figure: JournalEntry) => (line: Position) =>
   positionAccountId(line) === figure.accountId &&
   figure.opening?.lines?.includes(positionKey(line)) === true;
-
-/** It goes on lending its words to what the journal holds. */
-const withoutShares = (line: Position): Position => ({ ...line, quantite: 0, prixRevient: 0 });
 
 const quantityOf = (entry: JournalEntry) => ("quantity" in entry ? (entry.quantity ?? 0) : 0);
 const amountOf = (entry: JournalEntry) => ("amountEur" in entry ? (entry.amountEur ?? 0) : 0);
@@ -51,32 +44,32 @@ function otherSecurity(after: TradeEntry): PositionChanges {
 }
 
 /**
- * The line with what the user has changed of its entry, which may show a part of its shares alone:
- * 10 were typed, a file tells of 4, and the entry shows 6. Who makes 7 of them has 11.
+ * The line with its entry as the user has corrected it. Of 10 shares typed on 1 June a file may tell
+ * 4, and the entry shows 6, that were there before the file begins. Who makes 7 of them has 11.
  */
-function correctedLine(
-  lines: readonly Position[],
-  line: Position,
-  before: Transaction,
-  after: JournalEntry,
-): Position {
-  const typed = lines.reduce((sum, { quantite }) => sum + quantite, 0);
-  const quantite = Math.max(0, typed + quantityOf(after) - quantityOf(before));
-  if (before.type !== "BUY" || after.type !== "BUY") return withChanges(line, { quantite });
-  const costOf = (one: Position) => one.quantite * one.prixRevient * (one.eurRate ?? before.fxRate);
-  const formerCostEur = lines.reduce((sum, one) => sum + costOf(one), 0);
-  const costEur = formerCostEur - after.amountEur + before.amountEur;
+function correctedLine(line: Position, before: TradeEntry, after: TradeEntry): Position {
+  const { day = "", heldOn = day, added = { quantity: 0, costEur: 0 } } = before.opening ?? {};
+  const { ticker, isin, deviseInstrument, quantity, fxRate } = after;
   const boughtOn = dayOfEntry(after);
-  const { ticker, isin, deviseInstrument, fxRate } = after;
-  return withChanges(line, {
-    quantite,
-    prixRevient: quantite > 0 ? costEur / quantite / fxRate : 0,
+  const named = withChanges(line, {
     devise: deviseInstrument,
-    eurRate: fxRate,
     ...(boughtOn !== dayOfEntry(before) && { dateAchat: boughtOn }),
     ...(ticker !== before.ticker && otherSecurity(after)),
     ...(isin !== before.isin && { isin }),
+    eurRate: line.eurRate,
   });
+  // What was added since is a part of what the entry shows, unless he says that there was less.
+  const isAdded = quantity > added.quantity && -after.amountEur >= added.costEur;
+  const quantite = isAdded ? quantity - added.quantity : quantity;
+  const costEur = -after.amountEur - (isAdded ? added.costEur : 0);
+  const figures = {
+    date: heldOn,
+    quantite,
+    prixRevient: quantite > 0 ? costEur / quantite / fxRate : 0,
+    ...(deviseInstrument !== "EUR" && { eurRate: fxRate }),
+    ...(heldOn !== day && { typedOn: day }),
+  };
+  return withSharesOf(named, figures, isAdded ? day : dayKey(new Date()));
 }
 
 /** What was paid in, or the cash, moves by as much as the user has changed its entry. */
@@ -86,24 +79,18 @@ function withCorrectedAmount(
   after: JournalEntry,
 ): Partial<Figures> {
   const { accountId, type, opening } = before;
-  const changeEur = amountOf(after) - amountOf(before);
   const account = findAccount(state.accounts, accountId);
-  if (!account || !opening) return {};
-  const isCash = type === "CORRECTION";
-  const amounts = isCash
-    ? { liquidites: account.liquidites + changeEur }
-    : // Where he had typed none, they were what the account had cost.
-      {
-        apportsNets: hasKnownContributions(account)
-          ? account.apportsNets + changeEur
-          : amountOf(after),
-      };
-  const changed = withAmounts(state, accountId, amounts);
-  const days: AccountAmountDays = isCash
-    ? { liquiditesAsOf: account.liquiditesAsOf ?? opening.day }
-    : { apportsNetsAsOf: account.apportsNetsAsOf ?? opening.day };
-  const accounts = withAccount(changed.accounts, accountId, (one) => ({ ...one, ...days }));
-  return { ...changed, accounts };
+  if (!account || opening?.typedEur === undefined) return {};
+  const typedEur = roundCents(opening.typedEur + amountOf(after) - amountOf(before));
+  // What nobody had typed becomes a figure of the time before all that is told.
+  const firstDay = addDays(dayOfEntry(before), -1);
+  const { liquiditesAsOf = firstDay, apportsNetsAsOf = firstDay } =
+    account.typedBeforeArchive ?? account;
+  const typed =
+    type === "CORRECTION"
+      ? { liquidites: typedEur, liquiditesAsOf }
+      : { apportsNets: typedEur, apportsNetsAsOf };
+  return withTypedAmounts(state, accountId, typed);
 }
 
 /** What the user's correction of a figure changes among what he typed, and what it tells the journal. */
@@ -136,10 +123,12 @@ function withCorrectedFigures(
   const lines = state.positions.filter(isLineOf(before));
   const [first] = lines;
   if (!first) return null;
-  // One of several lines takes all of the shares: the others go on lending their words.
-  const corrected = correctedLine(lines, first, before, after);
   const positions = state.positions.map((line) => {
-    if (line === first) return corrected;
+    if (before.type !== "BUY" || after.type !== "BUY") {
+      return line === first ? withMoreShares(line, quantityOf(after) - quantityOf(before)) : line;
+    }
+    // One of several lines takes all of the shares: the others go on lending their words.
+    if (line === first) return correctedLine(line, before, after);
     return lines.includes(line) ? withoutShares(line) : line;
   });
   return { positions };
@@ -151,28 +140,14 @@ function withMovedLines(state: Figures, figure: Transaction, accountId: string) 
   const isLine = isLineOf(figure);
   const place = { compte: envelopeOfAccountType(account?.type ?? ""), compteId: accountId };
   const known = new Set(state.positions.map(positionKey));
-  const costEur = state.positions.some((line) => isLine(line) && !line.isPaidOnTop)
-    ? -amountOf(figure)
-    : 0;
   return {
     positions: state.positions.flatMap((line) => {
       if (!isLine(line)) return [line];
       const moved = { ...withoutShares(line), ...place };
       return !line.id && known.has(positionKey(moved)) ? [] : [moved];
     }),
-    ...withLessPaidIn(state, figure.accountId, costEur),
+    ...withLessPaidIn(state, figure.accountId, -amountOf(figure), figure.opening?.lines ?? []),
   };
-}
-
-/** Takes the cost of shares out of what the user typed of an account's contributions, if he did. */
-export function withLessPaidIn(
-  state: Omit<Figures, "positions">,
-  accountId: string,
-  costEur: number,
-): Partial<Figures> {
-  const account = findAccount(state.accounts, accountId);
-  if (!account || !hasKnownContributions(account)) return {};
-  return withAmounts(state, accountId, { apportsNets: roundCents(account.apportsNets - costEur) });
 }
 
 /** Shares go with their line; an amount of the account becomes less by what its entry tells. */
@@ -183,26 +158,17 @@ export function withoutFigures(state: Figures, figure: Transaction): Partial<Fig
     : withCorrectedAmount(state, figure, { ...figure, amountEur: 0 } as JournalEntry);
 }
 
-function withoutAmounts(state: Figures, accountIds: readonly string[]): Partial<Figures> {
-  return accountIds.reduce<Pick<Figures, "accounts" | "liquidites" | "apportsNets">>(
-    (current, id) => {
-      const changed = withAmounts(current, id, { liquidites: 0, apportsNets: 0 });
-      const accounts = withAccount(changed.accounts, id, (account) => {
-        const { liquiditesAsOf: _, apportsNetsAsOf: __, ...others } = account;
-        return others;
-      });
-      return { ...changed, accounts };
-    },
-    state,
-  );
-}
-
-/** Nothing of what was typed of these accounts counts any more: a file tells their whole story. */
-export function withoutTypedFigures(state: Figures, accountIds: readonly string[]) {
-  const isTold = (line: Position) =>
-    belongsInJournal(line) && accountIds.includes(positionAccountId(line));
+/**
+ * What was typed of an account counts no more where a file tells the whole story: its cash, what was
+ * paid in, and these lines.
+ */
+export function withoutTypedFigures(
+  state: Figures,
+  accountId: string,
+  told: ReadonlySet<Position>,
+): Figures {
   return {
-    ...withoutAmounts(state, accountIds),
-    positions: state.positions.map((line) => (isTold(line) ? withoutShares(line) : line)),
+    ...withoutStoredAmounts(state, [accountId]),
+    positions: state.positions.map((line) => (told.has(line) ? withoutShares(line) : line)),
   };
 }

@@ -1,53 +1,22 @@
 import { type Account, type AccountAmountDays, AMOUNT_DAYS } from "../accounts/records";
-import { positionKey } from "./lines";
-import { daysOfLine, withValueOf } from "./payments";
 import type { Position } from "./records";
 
-interface TypedFigures {
-  positions: Position[];
-  accounts: Account[];
-}
-
-const isSameLine = (line: Position, former: Position) =>
-  line.quantite === former.quantite && line.prixRevient === former.prixRevient;
-
 /**
- * Notes on which day the lines, the cash and the contributions of a change were typed: an
- * operation of the time before is part of them, a later one comes on top. Figures that stay
- * keep their day, and what brings a day of its own keeps that.
+ * Notes on which day the cash and the contributions of a change were typed: an operation of the time
+ * before is part of them, a later one comes on top. An amount that stays keeps its day, and what
+ * brings a day of its own keeps that.
  */
-export function withTypedDays<Change extends Partial<TypedFigures>>(
-  before: TypedFigures,
+export function withTypedDays<Change extends { accounts?: Account[] }>(
+  before: { accounts: readonly Account[] },
   change: Change,
   today: string,
 ): Change {
-  const dated = { ...change };
-  if (change.positions && change.positions !== before.positions) {
-    const formerLines = new Map(before.positions.map((line) => [positionKey(line), line]));
-    dated.positions = change.positions.map((line) => {
-      const former = formerLines.get(positionKey(line));
-      if (line === former) return line;
-      return former ? withLineDays(line, former, today) : { ...line, asOf: line.asOf ?? today };
-    });
-  }
-  if (change.accounts && change.accounts !== before.accounts) {
-    const formerAccounts = new Map(before.accounts.map((account) => [account.id, account]));
-    dated.accounts = change.accounts.map((account) =>
-      withAmountDays(account, formerAccounts.get(account.id), today),
-    );
-  }
-  return dated;
-}
-
-/** The value of a line that is valued by hand has a day of its own: a new cost says nothing of it. */
-function withLineDays(line: Position, former: Position, today: string): Position {
-  const { asOf, coursManuel, coursManuelDate, valorisationManuelle } = line;
-  const isNews = !asOf || (asOf === former.asOf && !isSameLine(line, former));
-  const dated = isNews ? { ...line, asOf: today } : line;
-  if (!valorisationManuelle || coursManuel === undefined) return dated;
-  const isValued = coursManuel !== former.coursManuel || coursManuelDate !== former.coursManuelDate;
-  if (isValued) return withValueOf(dated, coursManuelDate?.slice(0, 10) ?? today);
-  return isNews ? { ...dated, coursManuelAsOf: daysOfLine(former).value } : dated;
+  if (!change.accounts || change.accounts === before.accounts) return change;
+  const former = new Map(before.accounts.map((account) => [account.id, account]));
+  const accounts = change.accounts.map((account) =>
+    withAmountDays(account, former.get(account.id), today),
+  );
+  return { ...change, accounts };
 }
 
 /** An amount of zero that nobody typed has no day: it isn't known. */

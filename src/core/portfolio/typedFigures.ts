@@ -1,10 +1,12 @@
 import type { Account, TypedAmounts } from "../accounts/records";
-import { hasKnownContributions, positionAccountId } from "../accounts/rules";
+import { hasKnownCash, hasKnownContributions, positionAccountId } from "../accounts/rules";
 import { latestDay } from "../format/calendar";
 import type { EmptyLine, TypedAccount, TypedShares } from "../journal/reading/typedFigures";
 import type { FxRates } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
+import { costOfLines, rateOfLine } from "./lineCosts";
 import { positionKey } from "./lines";
+import { typedOnOf } from "./playSaid";
 import type { Position } from "./records";
 
 /** Metal in coins and bars, and what the user values himself, stay outside of the journal. */
@@ -15,20 +17,8 @@ export function belongsInJournal({ type, valorisationManuelle }: Position): bool
 /** For what earlier versions stored without a day: everything that is told came afterwards. */
 const LONG_AGO = "1970-01-01";
 
-const dayOfLine = ({ asOf, createdAt }: Position) => asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
-
-/** EUR value of one unit of the line's currency when it was bought, as far as anybody knows. */
-export function rateOfLine({
-  eurRate,
-  prixRevientEurHistorique,
-  prixRevient,
-  devise,
-}: Position): number | undefined {
-  if (eurRate || devise === "EUR") return eurRate ?? 1;
-  return prixRevientEurHistorique && prixRevient > 0
-    ? prixRevientEurHistorique / prixRevient
-    : undefined;
-}
+export const dayOfLine = ({ asOf, createdAt }: Position) =>
+  asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
 
 const known = new WeakMap<Position, TypedShares>();
 
@@ -38,8 +28,9 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
   const fxRate = rate ?? eurRateOf(line.devise, fxRates) ?? 1;
   const last = known.get(line);
   if (last?.fxRate === fxRate) return last;
-  const { ticker, isin, nom, devise, quantite, prixRevient, dateAchat, isListed } = line;
+  const { ticker, isin, nom, devise, quantite, dateAchat, isListed } = line;
   const day = dayOfLine(line);
+  const typedOn = typedOnOf(line);
   const later = (line.versements ?? []).filter(({ date }) => date > day);
   const shares: TypedShares = {
     line: positionKey(line),
@@ -49,8 +40,9 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     devise,
     isListed,
     day,
+    typedOn,
     quantity: quantite,
-    costEur: quantite * prixRevient * fxRate,
+    costEur: costOfLines([line], fxRates),
     added: later.map(({ date, montant, parts = 0 }) => ({
       day: date,
       quantity: parts,
@@ -58,9 +50,9 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     })),
     fxRate,
     isRateKnown: rate !== undefined,
-    boughtOn: dateAchat && dateAchat.slice(0, 10) < day ? dateAchat.slice(0, 10) : undefined,
+    boughtOn:
+      dateAchat && dateAchat.slice(0, 10) < (typedOn ?? day) ? dateAchat.slice(0, 10) : undefined,
     isApart: !belongsInJournal(line),
-    isPaidOnTop: line.isPaidOnTop === true,
   };
   known.set(line, shares);
   return shares;
@@ -77,22 +69,22 @@ function typedAccount(
   const amounts = account && amountsOf(account);
   if (!amounts) return { shares, emptyLines };
   const { liquidites, apportsNets, apportsAjoutes = [], liquiditesAsOf, apportsNetsAsOf } = amounts;
-  const lastTyped = latestDay(shares.map(({ day }) => day));
+  const lastTyped = latestDay(shares.map(({ day, typedOn }) => typedOn ?? day));
   const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? lastTyped ?? LONG_AGO;
   const paidInDay = apportsNetsAsOf ?? cashDay;
-  const later = apportsAjoutes.filter(({ date }) => date > paidInDay);
-  const isCashTyped = liquidites !== 0 || liquiditesAsOf !== undefined;
+  const isPaidInTyped = hasKnownContributions(amounts);
+  const later = apportsAjoutes.filter(({ date }) => !isPaidInTyped || date > paidInDay);
+  const laterEur = later.reduce((sum, { montantEur }) => sum + montantEur, 0);
   return {
     shares,
     emptyLines,
-    cash: isCashTyped ? { eur: liquidites, day: cashDay } : undefined,
-    contributions: hasKnownContributions(amounts)
-      ? {
-          eur: apportsNets,
-          day: paidInDay,
-          added: later.map(({ date, montantEur }) => ({ day: date, eur: montantEur })),
-        }
-      : undefined,
+    cash: hasKnownCash(amounts) ? { eur: liquidites, day: cashDay } : undefined,
+    contributions: isPaidInTyped ? { eur: apportsNets - laterEur, day: paidInDay } : undefined,
+    paidIn: later.map(({ date, montantEur, ligne }) => ({
+      day: date,
+      eur: montantEur,
+      line: ligne,
+    })),
   };
 }
 

@@ -1,5 +1,7 @@
 import { i18n } from "../../i18n/i18n";
+import { CURRENCY_CODES } from "./currencies";
 import { findBySynonym, type SearchResult } from "./localSearch";
+import type { SecurityName } from "./securities";
 
 export const CRYPTO_SECTOR_ID = "crypto";
 
@@ -29,6 +31,18 @@ export const CRYPTO_MAJORS: readonly CryptoAsset[] = [
 
 function asset(key: string, name: string, emoji: string, synonyms: string[]): CryptoAsset {
   return { ticker: `${key.toUpperCase()}-USD`, key, name, emoji, synonyms };
+}
+
+/** "BTC-USD", as the market lists what is traded against a currency. */
+const PAIR = new RegExp(`^[A-Z0-9]+-(${CURRENCY_CODES.join("|")})$`, "i");
+/** Some brokers write a code of this form in the place of an ISIN: "XF000BTC0017". */
+const CODE = /^XF000/i;
+
+/** A bare "BTC" may also be a fund of New York: there the name tells, unless it has an ISIN. */
+export function isCryptoAsset({ ticker, isin = "", name = "" }: SecurityName): boolean {
+  if (PAIR.test(ticker) || CODE.test(isin || ticker)) return true;
+  const text = name.trim().toLowerCase();
+  return isin === "" && CRYPTO_MAJORS.some((known) => known.name.toLowerCase() === text);
 }
 
 export function cryptoLabel(crypto: CryptoAsset): string {

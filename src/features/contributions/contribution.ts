@@ -3,8 +3,7 @@ import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
 import { type BuyWithDepositInput, buildBuyWithDeposit } from "../../core/journal/manualEntries";
 import type { CashEntry, TradeEntry, TransactionType } from "../../core/journal/records";
-import type { PositionChanges } from "../../core/portfolio/lines";
-import { isOneSum } from "../../core/portfolio/payments";
+import { isOneSum } from "../../core/portfolio/playSaid";
 import type { Position } from "../../core/portfolio/records";
 
 /**
@@ -34,8 +33,10 @@ export interface Versement {
 
 const refuseVersement = (reason: string) => refuse(`versement.validation.${reason}`);
 
-export function roundUnits6(units: number): number {
-  return Math.round(units * 1e6) / 1e6;
+/** To the millionth, as insurers count them; the cents of a payment need more of a dear unit. */
+function unitsBought(montant: number, prixPart: number): number {
+  const decimals = prixPart > 1000 ? 1e10 : 1e6;
+  return Math.round((montant / prixPart) * decimals) / decimals;
 }
 
 export function contributionMode(
@@ -73,42 +74,7 @@ export function validateVersement(
   if (mode === "valeurGlobale") return { ok: true, versement: { montant, prixPart: 0, parts: 0 } };
   const prixPart = positiveAmount(priceText);
   if (!prixPart) return refuseVersement("unitPriceInvalid");
-  return { ok: true, versement: { montant, prixPart, parts: montant / prixPart } };
-}
-
-type ContributedLine = Pick<
-  Position,
-  "quantite" | "prixRevient" | "valorisationManuelle" | "coursManuel" | "coursManuelDate"
->;
-
-/** What a contribution changes in a line that the journal doesn't follow. */
-export function versementPositionUpdates(
-  line: ContributedLine,
-  form: VersementForm,
-): { ok: true; updates: PositionChanges } | Refusal {
-  const mode = contributionMode(line, false);
-  const valid = validateVersement(form, mode);
-  if (!valid.ok) return valid;
-  const { montant, prixPart, parts } = valid.versement;
-  const instant = `${form.date}T00:00:00.000Z`;
-  // A contribution typed late says nothing of the value that was read after it.
-  const isLate = line.coursManuelDate !== undefined && instant < line.coursManuelDate;
-
-  if (mode === "valeurGlobale") {
-    const updates: PositionChanges = {
-      prixRevient: roundCents(line.prixRevient + montant),
-      coursManuel: roundCents((line.coursManuel ?? 0) + montant),
-    };
-    return { ok: true, updates: isLate ? updates : { ...updates, coursManuelDate: instant } };
-  }
-
-  const units = line.quantite + parts;
-  const updates: PositionChanges = {
-    quantite: roundUnits6(units),
-    prixRevient: (line.quantite * line.prixRevient + montant) / units,
-  };
-  if (!line.valorisationManuelle || isLate) return { ok: true, updates };
-  return { ok: true, updates: { ...updates, coursManuel: prixPart, coursManuelDate: instant } };
+  return { ok: true, versement: { montant, prixPart, parts: unitsBought(montant, prixPart) } };
 }
 
 export interface ContributedSecurity {
@@ -137,7 +103,7 @@ export function buildVersementTransactions(
     isin,
     isListed,
     instrumentName: nom,
-    quantity: roundUnits6(parts),
+    quantity: parts,
     priceLocal: prixPart,
     deviseInstrument: devise,
     fxRate: 1,

@@ -1,21 +1,26 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { dayKey } from "../../core/format/calendar";
 import { roundCents } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
-import { parseManualValuation } from "../../core/portfolio/manualHoldings";
+import { withLessPaidIn } from "../../core/portfolio/contributions";
+import { currentFacts } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { withLessPaidIn } from "../../core/portfolio/typedCorrections";
+import type { Position, SaidFigures } from "../../core/portfolio/records";
+import { withSaid, withValueOfDay } from "../../core/portfolio/saidOfLine";
 import { EUR_PER_USD } from "../../testing/brokerFiles";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { position } from "../../testing/positions";
-import { pick, type Random, randomOf, shuffled } from "../../testing/trueHistory";
+import { pick, randomOf, shuffled } from "../../testing/trueHistory";
 import { addBoughtLine } from "../positions/enterPurchase";
-import { dayTypedAfterVersement, recordVersements } from "./recordVersements";
+import { changeTotals, recordVersements } from "./recordVersements";
+import { showTheSame } from "./showTheSame";
+import { dayTypedSince, needsPrice } from "./typedSince";
 
 /*
  * A life insurance without a journal: a fund in euros that is followed as one sum, and one whose
- * units are counted. Money is paid in on some days and recorded on any later one; in between its
- * owner types what he reads on a statement, of that day or of an earlier one. All of it must come to
- * what a plain ledger has.
+ * units are counted, at a price that changes every day. Money is paid in on some days and recorded on
+ * any later one; in between its owner types what he knows of that day or of an earlier one, puts
+ * right what he mistyped, and imports statements. All of it must come to what a plain ledger has.
  */
 
 vi.mock(import("../../core/market/marketData"), async (importOriginal) => {
@@ -25,23 +30,18 @@ vi.mock(import("../../core/market/marketData"), async (importOriginal) => {
 afterEach(() => vi.useRealTimers());
 
 const ACCOUNT = "av";
-const UNIT_PRICE = 50;
-const START = { euros: 1000, units: 10 };
+const LAST_DAY = 60;
+const START = { euros: 1000, units: 10, price: 50 };
 const dayAt = (index: number) => new Date(Date.UTC(2026, 0, 1 + index)).toISOString().slice(0, 10);
+const indexOf = (day: string) => (Date.parse(day) - Date.parse(dayAt(0))) / 86_400_000;
+const priceOn = (day: string) => START.price + ((indexOf(day) * 7) % 23);
 
 interface Payment {
   day: string;
   toEuros: number;
   toUnits: number;
-}
-
-/** Even days have payments and odd ones statements: nobody can know which came first on one day. */
-function makePayments(random: Random): Payment[] {
-  return Array.from({ length: 8 }, () => ({
-    day: dayAt(2 + 2 * random(100)),
-    toEuros: 10 + random(90),
-    toUnits: UNIT_PRICE * random(3),
-  }));
+  /** Its owner doesn't know of it before he records it: what he types until then doesn't hold it. */
+  isForgotten?: boolean;
 }
 
 const { getState } = portfolioStore;
@@ -54,13 +54,19 @@ async function start(): Promise<void> {
   setDay(dayAt(1));
   const asOf = dayAt(1);
   const shared = { compteId: ACCOUNT, asOf, devise: "EUR", valorisationManuelle: true };
-  const euros = { ticker: "manual:euros", quantite: 1, prixRevient: START.euros };
-  const units = { ticker: "manual:units", quantite: START.units, prixRevient: UNIT_PRICE };
+  const euros = { ticker: "manual:euros", nom: "euros", quantite: 1, prixRevient: START.euros };
+  const units = { ticker: "manual:units", nom: "units", quantite: START.units };
   portfolioStore.setState({
     hydrated: true,
     positions: [
       position({ ...shared, ...euros, id: "euros", coursManuel: START.euros }),
-      position({ ...shared, ...units, id: "units", coursManuel: UNIT_PRICE }),
+      position({
+        ...shared,
+        ...units,
+        id: "units",
+        prixRevient: START.price,
+        coursManuel: START.price,
+      }),
     ],
     accounts: [
       {
@@ -69,7 +75,7 @@ async function start(): Promise<void> {
         label: "",
         currency: "EUR",
         liquidites: 0,
-        apportsNets: START.euros + START.units * UNIT_PRICE,
+        apportsNets: START.euros + START.units * START.price,
         apportsNetsAsOf: asOf,
         createdAt: "",
       },
@@ -77,74 +83,192 @@ async function start(): Promise<void> {
   });
 }
 
-/** What the ledger has until the end of a day; the fund in euros earns one euro a day. */
-function ledgerOn(day: string, payments: readonly Payment[]) {
-  const paid = payments.filter((payment) => payment.day <= day);
+/** What there is on a day with these payments; the fund in euros earns one euro a day. */
+function ledgerOn(day: string, paid: readonly Payment[]) {
   const sum = (amountOf: (payment: Payment) => number) =>
     paid.reduce((total, payment) => total + amountOf(payment), 0);
-  const interest = (Date.parse(day) - Date.parse(dayAt(1))) / 86_400_000;
-  const cost = START.euros + sum(({ toEuros }) => toEuros);
-  const units = START.units + sum(({ toUnits }) => toUnits) / UNIT_PRICE;
-  return { cost, value: cost + interest, units, contributions: cost + units * UNIT_PRICE };
+  const costOfEuros = START.euros + sum(({ toEuros }) => toEuros);
+  const costOfUnits = START.units * START.price + sum(({ toUnits }) => toUnits);
+  const units = START.units + sum(({ toUnits, day: paidOn }) => toUnits / priceOn(paidOn));
+  return {
+    costOfEuros,
+    valueOfEuros: costOfEuros + indexOf(day) - 1,
+    units,
+    unitCost: costOfUnits / units,
+    contributions: costOfEuros + costOfUnits,
+  };
 }
 
-/** As the dialog does it: the payment counts as included wherever it may be. */
-async function record({ day, toEuros, toUnits }: Payment): Promise<void> {
+/** As the dialog does it: the payment counts as included wherever it may be. Answers whether a price was asked. */
+async function record({ day, toEuros, toUnits, isForgotten = false }: Payment): Promise<boolean> {
   const shares = [
     { line: lineOf("euros"), amount: toEuros },
     { line: lineOf("units"), amount: toUnits },
   ].filter(({ amount }) => amount > 0);
-  const isIncluded = shares.some(({ line }) => dayTypedAfterVersement(line, day) !== undefined);
-  const recorded = await recordVersements(
-    shares.map(({ line, amount }) => ({
-      line,
-      form: { montant: amountToText(amount), prixPart: `${UNIT_PRICE}`, date: day, isIncluded },
-    })),
-  );
-  expect(recorded).toEqual({ ok: true });
+  const isIncluded =
+    !isForgotten && shares.some(({ line }) => dayTypedSince(line, day) !== undefined);
+  const versements = shares.map(({ line, amount }) => {
+    const answer = { date: day, isIncluded };
+    const prixPart = needsPrice(line, answer) ? amountToText(priceOn(day)) : "";
+    return { line, form: { ...answer, montant: amountToText(amount), prixPart } };
+  });
+  const willChange = changeTotals(versements);
+  const before = currentFacts();
+  expect(await recordVersements(versements)).toEqual({ ok: true });
+  expect(showTheSame(before, currentFacts(), ACCOUNT)).toBe(!willChange);
+  return versements.some(({ form }) => form.prixPart !== "");
 }
 
-test.each(Array.from({ length: 40 }, (_, index) => index + 1))("ledger %i", async (seed) => {
+const typeFigures = (id: string, figures: Partial<SaidFigures>) =>
+  getState().updatePositionById(id, (line) =>
+    withSaid(line, { date: dayKey(new Date()), ...figures }),
+  );
+const typeValue = (id: string, coursManuel: number, date: string) =>
+  typeFigures(id, { date, coursManuel });
+const correctDay = (id: string, day: string) =>
+  getState().updatePositionById(id, (line) => withValueOfDay(line, day));
+
+function statementRow(name: string, day: string, figures: Partial<Position>) {
+  const row = position({
+    ticker: `manual:${name}-${day}`,
+    nom: name,
+    compteId: ACCOUNT,
+    valorisationManuelle: true,
+    coursManuelDate: `${day}T00:00:00.000Z`,
+    ...figures,
+  });
+  return { given: row, line: row };
+}
+
+test.each(Array.from({ length: 60 }, (_, index) => index + 1))("ledger %i", async (seed) => {
   const random = randomOf(seed);
   await start();
-  const payments = makePayments(random);
+  const payments: Payment[] = Array.from({ length: 6 }, () => ({
+    day: dayAt(2 + random(LAST_DAY - 2)),
+    toEuros: 10 + random(90),
+    toUnits: 50 * random(3),
+    isForgotten: random(4) === 0,
+  }));
   const story: string[] = [];
-  let valueDay = dayAt(1);
+  const recorded = new Set<Payment>();
+  /** Nobody can know which came first on one day: a payment that is recorded later came later. */
+  const paidBy = (day: string) =>
+    payments.filter((payment) =>
+      payment.day === day || payment.isForgotten
+        ? payment.day <= day && recorded.has(payment)
+        : payment.day < day,
+    );
+  const truthOf = (day: string) => ledgerOn(day, paidBy(day));
+  let lastValue = { day: dayAt(1), value: START.euros, paid: [] as readonly Payment[] };
+  let lastPrice = { day: dayAt(1), price: START.price };
+  const valueIsKnown = (day: string) => {
+    if (day < lastValue.day) return;
+    lastValue = { day, value: truthOf(day).valueOfEuros, paid: paidBy(day) };
+  };
+  const priceIsKnown = (day: string) => {
+    if (day >= lastPrice.day) lastPrice = { day, price: priceOn(day) };
+  };
+  const someDayUntil = (today: string) => dayAt(1 + random(indexOf(today)));
 
   const typings: Record<string, (today: string) => Promise<void>> = {
-    "the value on a statement": async (today) => {
-      const lastDay = (Date.parse(today) - Date.parse(dayAt(0))) / 86_400_000;
-      valueDay = dayAt(1 + 2 * random(Math.floor((lastDay + 1) / 2)));
-      const { value } = ledgerOn(valueDay, payments);
-      const typed = parseManualValuation(amountToText(value), valueDay);
-      await getState().updatePositionById("euros", typed.ok ? typed.updates : {});
-      story.push(`  of ${valueDay}`);
+    "the value of a day": async (today) => {
+      const day = someDayUntil(today);
+      story.push(`  of ${day}`);
+      await typeValue("euros", truthOf(day).valueOfEuros, day);
+      valueIsKnown(day);
+    },
+    "the value under a wrong day, and puts that right": async (today) => {
+      const day = someDayUntil(today);
+      story.push(`  of ${day}`);
+      const { valueOfEuros } = truthOf(day);
+      if (valueOfEuros === lineOf("euros").coursManuel) return;
+      await typeValue("euros", valueOfEuros, today);
+      await correctDay("euros", day);
+      valueIsKnown(day);
+    },
+    "no other value, but a later day for it": async (today) => {
+      const { coursManuelDate = "" } = lineOf("euros");
+      const days = Array.from({ length: indexOf(today) }, (_, index) => dayAt(index + 1));
+      const day = pick(random, [...days.filter((one) => one >= lastValue.day), today]);
+      story.push(`  ${day}`);
+      await correctDay("euros", day);
+      if (day === coursManuelDate.slice(0, 10)) return;
+      const since = [...recorded].filter(
+        (payment) => payment.day <= day && !lastValue.paid.includes(payment),
+      );
+      const value = since.reduce((sum, { toEuros }) => sum + toEuros, lastValue.value);
+      lastValue = { day, value, paid: paidBy(day) };
+    },
+    "the price of a day": async (today) => {
+      const day = someDayUntil(today);
+      story.push(`  of ${day}`);
+      await typeValue("units", priceOn(day), day);
+      priceIsKnown(day);
     },
     "the cost": async (today) => {
-      const { cost } = ledgerOn(today, payments);
-      await getState().updatePositionById("euros", { prixRevient: cost });
+      const { costOfEuros, unitCost } = truthOf(today);
+      await typeFigures("euros", { prixRevient: costOfEuros });
+      await typeFigures("units", { prixRevient: unitCost });
     },
     "the units": async (today) => {
-      const { units } = ledgerOn(today, payments);
-      await getState().updatePositionById("units", { quantite: units });
+      await typeFigures("units", { quantite: truthOf(today).units });
     },
     "the contributions": async (today) => {
-      await getState().setAccountApportsNets(ACCOUNT, ledgerOn(today, payments).contributions);
+      await getState().setAccountApportsNets(ACCOUNT, truthOf(today).contributions);
+    },
+    "a payment ten times too high, and then the true figures": async (today) => {
+      const day = someDayUntil(today);
+      story.push(`  of ${day}`);
+      const isPriced = await record({ day, toEuros: 1000, toUnits: 1000 });
+      const { costOfEuros, unitCost, units, valueOfEuros, contributions } = truthOf(today);
+      await typeFigures("euros", { prixRevient: costOfEuros });
+      await typeFigures("units", { prixRevient: unitCost, quantite: units });
+      await getState().setAccountApportsNets(ACCOUNT, contributions);
+      await typeValue("euros", valueOfEuros, today);
+      valueIsKnown(today);
+      if (isPriced) priceIsKnown(day);
+    },
+    "a statement of the insurer": async (today) => {
+      const day = someDayUntil(today);
+      story.push(`  of ${day}`);
+      const { costOfEuros, unitCost, units, valueOfEuros } = truthOf(day);
+      await getState().addSnapshot([
+        statementRow("euros", day, {
+          quantite: 1,
+          prixRevient: costOfEuros,
+          coursManuel: valueOfEuros,
+        }),
+        statementRow("units", day, {
+          quantite: units,
+          prixRevient: unitCost,
+          coursManuel: priceOn(day),
+        }),
+      ]);
+      valueIsKnown(day);
+      priceIsKnown(day);
     },
     "a fund that never was, and its deletion": async () => {
       const mistake = position({ ticker: "manual:mistake", id: "mistake", compteId: ACCOUNT });
       const { addPosition, removePositionById } = getState();
       await addBoughtLine(mistake, addPosition, { isPaidIn: true });
-      const less = portfolioStore.changingDated((state) => withLessPaidIn(state, ACCOUNT, 500));
+      const less = portfolioStore.changingDated((state) =>
+        withLessPaidIn(state, ACCOUNT, 500, ["mistake"]),
+      );
       await removePositionById("mistake", [less]);
     },
   };
 
+  const tell = async (payment: Payment, today: string) => {
+    story.push(`${today} records ${JSON.stringify(payment)}`);
+    const isPriced = await record(payment);
+    recorded.add(payment);
+    if (isPriced) priceIsKnown(payment.day);
+  };
   const steps = shuffled(random, [
     ...payments,
-    ...Array.from({ length: 5 }, () => pick(random, Object.keys(typings))),
+    ...Array.from({ length: 7 }, () => pick(random, Object.keys(typings))),
   ]);
-  const days = steps.map(() => dayAt(1 + 2 * random(101))).sort();
+  const days = steps.map(() => dayAt(1 + random(LAST_DAY))).sort();
   const waiting: Payment[] = [];
   for (const [index, step] of steps.entries()) {
     const today = days[index] ?? "";
@@ -153,35 +277,31 @@ test.each(Array.from({ length: 40 }, (_, index) => index + 1))("ledger %i", asyn
       story.push(`${today} types ${step}`);
       await typings[step]?.(today);
     } else if (step.day > today) waiting.push(step);
-    else {
-      story.push(`${today} records ${JSON.stringify(step)}`);
-      await record(step);
-    }
+    else await tell(step, today);
   }
-  const lastDay = dayAt(203);
-  setDay(lastDay);
-  for (const payment of waiting) {
-    story.push(`${lastDay} records ${JSON.stringify(payment)}`);
-    await record(payment);
-  }
+  setDay(dayAt(LAST_DAY));
+  for (const payment of waiting) await tell(payment, dayAt(LAST_DAY));
 
-  const truth = ledgerOn(lastDay, payments);
-  const later = payments.filter(({ day }) => day > valueDay);
-  const paidSince = later.reduce((sum, { toEuros }) => sum + toEuros, 0);
+  const truth = ledgerOn(dayAt(LAST_DAY), payments);
+  const paidSince = payments.filter((payment) => !lastValue.paid.includes(payment));
   const [euros, units] = [lineOf("euros"), lineOf("units")];
   expect(
     {
       value: roundCents(euros.coursManuel ?? 0),
       cost: roundCents(euros.prixRevient),
-      units: roundCents(units.quantite),
+      price: roundCents(units.coursManuel ?? 0),
+      units: units.quantite,
+      unitCost: units.prixRevient,
       contributions: roundCents(getState().accounts[0]?.apportsNets ?? 0),
     },
     story.join("\n"),
   ).toEqual({
-    value: roundCents(ledgerOn(valueDay, payments).value + paidSince),
-    cost: roundCents(truth.cost),
-    units: roundCents(truth.units),
-    contributions: roundCents(truth.contributions),
+    value: lastValue.value + paidSince.reduce((sum, { toEuros }) => sum + toEuros, 0),
+    cost: truth.costOfEuros,
+    price: lastPrice.price,
+    units: expect.closeTo(truth.units, 4),
+    unitCost: expect.closeTo(truth.unitCost, 3),
+    contributions: truth.contributions,
   });
 });
 
@@ -194,5 +314,5 @@ test("euros that are paid into a line in dollars buy what they were worth on the
   expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
   expect(lineOf("dollars").quantite).toBeCloseTo(10 + 100 / EUR_PER_USD / 250, 4);
   const { apportsNets } = getState().accounts[0] ?? {};
-  expect(apportsNets).toBe(START.euros + START.units * UNIT_PRICE + 100);
+  expect(apportsNets).toBe(START.euros + START.units * START.price + 100);
 });

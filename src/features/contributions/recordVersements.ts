@@ -1,41 +1,32 @@
-import type { Account } from "../../core/accounts/records";
-import { findAccount, hasKnownContributions, positionAccountId } from "../../core/accounts/rules";
-import { latestDay } from "../../core/format/calendar";
+import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
-import { accountHasTicker } from "../../core/journal/engine";
 import type { JournalEntry } from "../../core/journal/records";
+import { byId } from "../../core/journal/storedJournal";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { withAccount, withField } from "../../core/portfolio/accounts/changedAccounts";
+import { withAddedContribution } from "../../core/portfolio/contributions";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
-import { currentEntries } from "../../core/portfolio/journal";
-import { figuresKeptByHand } from "../../core/portfolio/keptByHand";
-import { findLine, type PositionChanges, withChanges } from "../../core/portfolio/lines";
-import {
-  daysOfLine,
-  isOneSum,
-  withAddedContribution,
-  withLinePayment,
-} from "../../core/portfolio/payments";
+import type { Facts } from "../../core/portfolio/facts";
+import { currentFacts } from "../../core/portfolio/journal";
+import { findLine, positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import type { Position } from "../../core/portfolio/records";
+import type { LinePayment, Position } from "../../core/portfolio/records";
+import { withSaid } from "../../core/portfolio/saidOfLine";
 import type { Figures } from "../../core/portfolio/typedCorrections";
-import { rateOfLine } from "../../core/portfolio/typedFigures";
 import { eurRateOf } from "../../core/reference/currencies";
-import { isSameSecurity } from "../../core/reference/securities";
 import { changeTogether } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
 import {
   buildVersementTransactions,
-  type ContributionMode,
-  contributionMode,
   positiveAmount,
   type VersementForm,
   validateVersement,
-  versementPositionUpdates,
 } from "./contribution";
-import { type DueInstalment, recordInstalment } from "./schedule";
+import { type DueInstalment, isAnswered, recordInstalment } from "./schedule";
+import { showTheSame } from "./showTheSame";
+import { contributionModeOf, dayOfContributions, dayTypedSince, needsPrice } from "./typedSince";
 
 export interface LineVersement {
   line: Position;
@@ -44,49 +35,34 @@ export interface LineVersement {
 
 const NO_RATE = "versement.validation.noRate";
 
-export function contributionModeOf(line: Position): ContributionMode {
-  return contributionMode(line, accountHasTicker(currentEntries(), positionAccountId(line), line));
+/** The contribution as its line keeps it. */
+function paymentOf(
+  line: Position,
+  form: VersementForm,
+): { ok: true; payment: LinePayment } | Refusal {
+  const mode = needsPrice(line, form) ? "parts" : "valeurGlobale";
+  const valid = validateVersement(form, mode);
+  if (!valid.ok) return valid;
+  const { date, isIncluded = false } = form;
+  const { montant, prixPart, parts } = valid.versement;
+  const onTopOf = isIncluded ? undefined : dayTypedSince(line, date);
+  const bought = parts > 0 && { parts, prixPart };
+  return { ok: true, payment: { date, montant, ...bought, ...(onTopOf && { onTopOf }) } };
 }
 
-/** The days on which the figures were typed that a contribution to the line changes. */
-function daysTyped(line: Position): string[] {
-  const portfolio = portfolioStore.getState();
+/** The same as entries of the journal. */
+function entriesOf(line: Position, form: VersementForm) {
+  const { ticker, isin, isListed, devise, libelle, nom } = line;
   const accountId = positionAccountId(line);
-  if (contributionModeOf(line) === "journal") {
-    return figuresKeptByHand(accountId, portfolio)
-      .filter(({ security }) => !security || isSameSecurity(security, { ...line, name: line.nom }))
-      .map(({ day }) => day);
-  }
-  const { cost, value } = daysOfLine(line);
-  return [cost, value, dayOfContributions(line, findAccount(portfolio.accounts, accountId))];
+  const security = { ticker, nom: libelle || nom, isin, isListed, devise, accountId };
+  const built = buildVersementTransactions(security, form);
+  const onTopOf = form.isIncluded ? undefined : dayTypedSince(line, form.date);
+  if (!built.ok || !onTopOf) return built;
+  return {
+    ok: true as const,
+    transactions: built.transactions.map((entry) => ({ ...entry, onTopOf })),
+  };
 }
-
-/** Nobody typed those of an account that counts the line's cost among them by itself. */
-function dayOfContributions({ isPaidOnTop }: Position, account: Account | undefined): string {
-  return (
-    (!isPaidOnTop && account && hasKnownContributions(account) && account.apportsNetsAsOf) || ""
-  );
-}
-
-/** The last day on which the user typed figures that may hold a contribution already. */
-export const dayTypedAfterVersement = (line: Position, date: string) =>
-  latestDay(daysTyped(line).filter((day) => date !== "" && day > date));
-
-/** Whether the value of a line that the journal doesn't follow was typed afterwards. */
-export const isLineTypedAfter = (line: Position, date: string) =>
-  contributionModeOf(line) !== "journal" && daysOfLine(line).value > date;
-
-/** What a contribution makes of a line; nothing where its units were typed since, and hold it. */
-function updatesOf(line: Position, form: VersementForm) {
-  const isHeld = form.isIncluded === true && !isOneSum(line) && (line.asOf ?? "") > form.date;
-  if (!isHeld) return versementPositionUpdates(line, form);
-  const valid = validateVersement(form, "valeurGlobale");
-  return valid.ok ? { ok: true as const, updates: {} as PositionChanges } : valid;
-}
-
-/** Whether all that it would change was typed afterwards: then the totals stay. */
-export const isAllTypedAfter = (line: Position, date: string) =>
-  daysTyped(line).every((day) => day === "" || day > date);
 
 interface Paid extends LineVersement {
   amountEur: number;
@@ -95,7 +71,7 @@ interface Paid extends LineVersement {
 }
 
 /** What was paid in another currency buys as much of the line's as it was worth on its day. */
-async function inCurrencyOfLine({ line, form }: LineVersement): Promise<Paid | Refusal> {
+export async function inCurrencyOfLine({ line, form }: LineVersement): Promise<Paid | Refusal> {
   const { fxRates } = portfolioStore.getState();
   const { devise = line.devise, date } = form;
   const rateOf = async (currency: string) =>
@@ -105,104 +81,117 @@ async function inCurrencyOfLine({ line, form }: LineVersement): Promise<Paid | R
   if (paidRate === null || eurRate === null) return refuse(NO_RATE, { devise: missing });
   const amount = positiveAmount(form.montant) ?? 0;
   const amountEur = roundCents(amount * paidRate);
-  const inLine = devise === line.devise ? {} : { montant: amountToText(amountEur / eurRate) };
+  const inLine =
+    devise === line.devise ? {} : { montant: amountToText(roundCents(amountEur / eurRate)) };
   return { line, form: { ...form, ...inLine }, amountEur, eurRate };
+}
+
+interface Answered {
+  accountId: string;
+  instalment: DueInstalment;
 }
 
 /** Records contributions, and the instalment that they answer: all of it or nothing. */
 export async function recordVersements(
   versements: readonly LineVersement[],
-  answered?: { accountId: string; instalment: DueInstalment },
+  answered?: Answered,
 ): Promise<{ ok: true } | Refusal> {
   const entries: JournalEntry[] = [];
   const byHand: Paid[] = [];
   for (const versement of versements) {
     const { line, form } = versement;
     const isInJournal = contributionModeOf(line) === "journal";
-    const checked = isInJournal
-      ? buildVersementTransactions(securityOf(line), form)
-      : updatesOf(line, form);
+    const checked = isInJournal ? entriesOf(line, form) : paymentOf(line, form);
     if (!checked.ok) return checked;
     if ("transactions" in checked) {
-      const typedAfter = dayTypedAfterVersement(line, form.date);
-      const onTop = typedAfter && !form.isIncluded ? { onTopOf: typedAfter } : {};
-      entries.push(...checked.transactions.map((entry) => ({ ...entry, ...onTop })));
+      entries.push(...checked.transactions);
     } else {
       const paid = await inCurrencyOfLine(versement);
       if ("ok" in paid) return paid;
       byHand.push(paid);
     }
   }
-  await changeTogether([
-    ...(entries.length > 0 ? await enteringInJournal(entries) : []),
-    portfolioStore.changingDated((state) => {
-      if (byHand.length === 0 && !answered) return null;
-      const { positions, accounts, liquidites, apportsNets } = byHand.reduce(withVersement, state);
-      return {
-        positions,
-        liquidites,
-        apportsNets,
-        accounts: answered ? withAnswer(accounts, answered) : accounts,
-      };
-    }),
-  ]);
+  const recording = portfolioStore.changingDated((state) => {
+    if (byHand.length === 0 && !answered) return null;
+    const { positions, accounts, liquidites, apportsNets } = byHand.reduce(withVersement, state);
+    return {
+      positions,
+      liquidites,
+      apportsNets,
+      accounts: answered ? withAnswer(accounts, answered) : accounts,
+    };
+  });
+  const entering = entries.length > 0 ? await enteringInJournal(entries) : [];
+  try {
+    await changeTogether([
+      ...(answered ? [stoppingIfAnswered(answered)] : []),
+      ...entering,
+      recording,
+    ]);
+  } catch (error) {
+    if (!(error instanceof AnsweredMeanwhile)) throw error;
+  }
   return { ok: true };
 }
 
-function securityOf(line: Position) {
-  const { ticker, isin, isListed, devise, libelle, nom } = line;
-  const accountId = positionAccountId(line);
-  return { ticker, nom: libelle || nom, isin, isListed, devise, accountId };
-}
+/** Another window has recorded the instalment already. */
+class AnsweredMeanwhile extends Error {}
+
+const stoppingIfAnswered = ({ accountId, instalment }: Answered) =>
+  portfolioStore.changingDated(({ accounts }) => {
+    const records = findAccount(accounts, accountId)?.echeancesVersement;
+    if (isAnswered(records, instalment)) throw new AnsweredMeanwhile();
+    return null;
+  });
 
 /**
- * The portfolio after a contribution to a line that the journal doesn't follow. Each figure answers
- * for itself: one that was typed later may hold it already, and the user has said whether it does.
+ * The portfolio after a contribution to a line that the journal doesn't follow. What the user typed of
+ * the account's contributions answers for itself: it may hold the payment where the line doesn't.
  */
 function withVersement(portfolio: Figures, { line, form, amountEur, eurRate }: Paid): Figures {
   const accountId = positionAccountId(line);
   const stored = findLine(portfolio.positions, { ...line, compteId: accountId });
   if (!stored) throw new Error(i18n.t("versementsProgrammes.confirm.missing"));
-  const changed = updatesOf(stored, form);
-  if (!changed.ok) throw new Error(changed.error);
-  const { date, isIncluded = false } = form;
-  const isOnTopOf = (day: string) => !isIncluded || day <= date;
-  const days = daysOfLine(stored);
-  const { quantite, prixRevient, ...value } = changed.updates;
-  const montant = positiveAmount(form.montant) ?? 0;
-  const units = quantite === undefined ? {} : { parts: quantite - stored.quantite };
-  const bought = withLinePayment(stored, { date, montant, ...units });
-  const paidFor = withChanges(bought, {
-    ...(isOnTopOf(days.cost) && {
-      ...(quantite !== undefined && { quantite }),
-      ...(prixRevient !== undefined && { prixRevient }),
-      eurRate: rateWith(stored, montant, eurRate),
-    }),
-    ...(isOnTopOf(days.value) && value),
-  });
+  const paid = paymentOf(stored, form);
+  if (!paid.ok) throw new Error(paid.error);
+  const ownRate = stored.devise !== "EUR" && { eurRate };
+  const paidFor = withSaid(stored, { ...paid.payment, ...ownRate });
   const positions = portfolio.positions.map((other) => (other === stored ? paidFor : other));
-  const account = findAccount(portfolio.accounts, accountId);
+  const { date, isIncluded = false } = form;
+  const paidInDay = dayOfContributions(findAccount(portfolio.accounts, accountId));
+  const payment = { date, montantEur: amountEur, ligne: positionKey(stored) };
   const contributions =
-    !stored.isPaidOnTop && isOnTopOf(dayOfContributions(stored, account))
-      ? withAddedContribution(portfolio, accountId, { date, montantEur: amountEur })
-      : {};
+    isIncluded && paidInDay > date ? {} : withAddedContribution(portfolio, accountId, payment);
   return { ...portfolio, ...contributions, positions };
-}
-
-/** The rate at which the line's whole cost was paid, as long as all of it is known. */
-function rateWith(line: Position, montant: number, eurRate: number): number | undefined {
-  const formerRate = rateOfLine(line);
-  if (line.devise === "EUR" || formerRate === undefined) return undefined;
-  const formerCost = line.quantite * line.prixRevient;
-  return (formerCost * formerRate + montant * eurRate) / (formerCost + montant);
 }
 
 function withAnswer(
   accounts: Figures["accounts"],
-  { accountId, instalment }: { accountId: string; instalment: DueInstalment },
+  { accountId, instalment }: Answered,
 ): Figures["accounts"] {
   return withAccount(accounts, accountId, (account) => {
     const records = recordInstalment(account.echeancesVersement, instalment, "confirmee");
     return withField(account, "echeancesVersement", records);
   });
+}
+
+/** Whether the accounts would show anything else after these contributions. */
+export function changeTotals(versements: readonly LineVersement[]): boolean {
+  const facts = currentFacts();
+  let after: Facts = facts;
+  for (const { line, form } of versements) {
+    // What is still to be typed doesn't matter here.
+    const montant = positiveAmount(form.montant) ? form.montant : "1";
+    const prixPart = positiveAmount(form.prixPart) ? form.prixPart : "1";
+    const typed = { ...form, montant, prixPart };
+    if (contributionModeOf(line) === "journal") {
+      const built = entriesOf(line, typed);
+      const news = built.ok ? built.transactions : [];
+      after = { ...after, transactions: byId([...after.transactions.values(), ...news]) };
+    } else {
+      const paid = { line, form: typed, amountEur: 1, eurRate: 1 };
+      after = { ...after, ...withVersement(after, paid) };
+    }
+  }
+  return versements.some(({ line }) => !showTheSame(facts, after, positionAccountId(line)));
 }

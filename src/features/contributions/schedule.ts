@@ -51,21 +51,26 @@ export function dueDatesOfProgramme(programme: ScheduledContribution, now: Date)
   return days;
 }
 
+export function isAnswered(
+  records: readonly ContributionInstalment[] = [],
+  instalment: DueInstalment,
+): boolean {
+  const key = instalmentKey(instalment);
+  return records.some((record) => record.statut !== "partielle" && instalmentKey(record) === key);
+}
+
 /** What waits for the user's answer, oldest first. */
 export function listDueInstalments(
   programmes: readonly ScheduledContribution[] = [],
   records: readonly ContributionInstalment[] = [],
   now: Date = new Date(),
 ): DueInstalment[] {
-  const answered = new Set(
-    records.filter(({ statut }) => statut !== "partielle").map((record) => instalmentKey(record)),
-  );
   return programmes
     .filter(({ suspendu }) => !suspendu)
     .flatMap((programme) =>
       dueDatesOfProgramme(programme, now).map((date) => ({ programmeId: programme.id, date })),
     )
-    .filter((instalment) => !answered.has(instalmentKey(instalment)))
+    .filter((instalment) => !isAnswered(records, instalment))
     .sort((a, b) => {
       if (a.date !== b.date) return a.date < b.date ? -1 : 1;
       return a.programmeId < b.programmeId ? -1 : 1;

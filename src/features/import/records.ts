@@ -18,6 +18,8 @@ export interface ImportSheet {
 export interface ImportedFile {
   sheets: ImportSheet[];
   fileFormat: "csv" | "xlsx" | "pdf";
+  /** The names of the other tables in the archive that this one came from. */
+  besideIt?: string[];
 }
 
 export interface ImportMessage {
@@ -70,8 +72,10 @@ export interface ScissionRecord {
 
 /** What the import must know of an entry before it is written, and the journal never keeps. */
 export interface ReadingNotes {
-  /** The currency that the amounts in EUR are still in: the file has no rate for them. */
+  /** The currency that the amounts in EUR are still in. */
   amountsIn?: string;
+  /** The file's own rate of that currency: EUR for one unit, or units for one EUR. */
+  givenRate?: number;
   /** What an earlier import may have taken for the amount of this row. */
   formerAmounts?: number[];
   /** What the row's id was hashed of, beside the account. */
@@ -120,11 +124,15 @@ export interface BrokerImporter {
   displayNameKey?: string;
   /** Reads the tables of any broker: the user may name their columns, and whose they are stays unknown. */
   isForAnyBroker?: true;
+  /** Knows these files only to refuse them. */
+  hasNoSecurities?: true;
+  /** The sheets of a workbook that it reads, where that isn't the first alone. */
+  sheetsRead?: (file: ImportedFile) => readonly (ImportSheet | undefined)[];
   /** The files give a security's name alone, neither symbol nor ISIN. */
   hasOnlyNames?: true;
   /** Of several accounts in one file, the columns that tell whose a row is: the first that is filled. */
   accountColumns?: readonly string[];
-  /** What these columns call the customer's main account, where that is no name to show. */
+  /** What these columns call the customer's securities account, where that is no name to show. */
   mainAccountId?: string;
   /** Reads only the file, and never raises. */
   detect: (file: ImportedFile) => boolean;

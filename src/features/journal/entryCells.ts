@@ -28,7 +28,7 @@ export function txSignedQuantity(entry: Transaction): number | undefined {
 }
 
 export function txPriceLabel(entry: Transaction): string | undefined {
-  if (!isTrade(entry)) return undefined;
+  if (!isTrade(entry) || entry.isCostUnknown) return undefined;
   // Stored entries may lack either.
   const price = [amountToText(entry.priceLocal, 4), entry.deviseInstrument];
   return price.filter(Boolean).join(" ") || undefined;
@@ -50,6 +50,8 @@ export function hasMissingTxData(entry: Transaction): boolean {
       return !hasKnownSize(entry);
     case "MERGER":
       return !entry.successorTicker;
+    case "BUY":
+      return entry.isCostUnknown === true;
     default:
       return false;
   }

@@ -20,7 +20,7 @@ import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { Select } from "../../ui/Select";
-import { OversoldWarning, RateWarning, SplitsWarning } from "./GainWarnings";
+import { CostWarning, OversoldWarning, RateWarning, SplitsWarning } from "./GainWarnings";
 import { ScopeOptions } from "./ScopeOptions";
 import { BoxesCard, SummaryPreview } from "./SummaryPreview";
 import { ExportOutcome, useTaxExports } from "./TaxExports";
@@ -83,19 +83,20 @@ function OpenDialog(props: OpenDialogProps) {
   const accounts = useDerivedAccounts();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const securities = useStore(portfolioStore, (state) => state.positions);
+  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
   const journal = useJournal();
   useAcknowledgement(onClose);
 
   const entries = useMemo(() => [...journal.values()], [journal]);
   const options = useMemo<TaxSummaryOptions>(() => {
-    const chosen = { year, method, titulaires, securities };
+    const chosen = { year, method, titulaires, securities, marketSymbols };
     if (scope === "all") return chosen;
     if (!scope.startsWith(OWNER_SCOPE)) return { ...chosen, accountId: scope };
     const ownerId = scope.slice(OWNER_SCOPE.length);
     const owner = titulaires.find(({ id }) => id === ownerId);
     const ownerLabel = owner && titulaireDisplayName(owner);
     return { ...chosen, ownerId, ownerLabel };
-  }, [year, method, titulaires, securities, scope]);
+  }, [year, method, titulaires, securities, marketSymbols, scope]);
   const summary = useMemo(
     () => taxSummary(entries, accounts, options),
     [entries, accounts, options],
@@ -103,6 +104,7 @@ function OpenDialog(props: OpenDialogProps) {
   const exports = useTaxExports(entries, accounts, options);
 
   const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
+  const { cryptoLeftOut } = summary;
   const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
   const isHousehold = titulaires.length >= 2;
   const account = accounts.find(({ id }) => id === scope);
@@ -110,6 +112,7 @@ function OpenDialog(props: OpenDialogProps) {
     onClose();
     navigate(`/transactions?${new URLSearchParams({ accountId, ticker })}`);
   };
+  const shared = { nameOf: summary.nameOf, onOpenJournal: openJournal };
 
   return (
     <DialogFrame
@@ -158,14 +161,11 @@ function OpenDialog(props: OpenDialogProps) {
             <RichText i18nKey="ifuExport.disclaimerGaps" />
           </p>
         </Notice>
-        <SplitsWarning splits={summary.problematicSplits} onOpenJournal={openJournal} />
-        <OversoldWarning sales={summary.oversoldSales} onOpenJournal={openJournal} />
-        <RateWarning kind="rate" entries={summary.entriesWithoutRate} onOpenJournal={openJournal} />
-        <RateWarning
-          kind="typedRate"
-          entries={summary.entriesAtTypedRate}
-          onOpenJournal={openJournal}
-        />
+        <SplitsWarning {...shared} splits={summary.problematicSplits} />
+        <OversoldWarning {...shared} sales={summary.oversoldSales} />
+        <CostWarning {...shared} sales={summary.salesWithoutCost} />
+        <RateWarning {...shared} kind="rate" entries={summary.entriesWithoutRate} />
+        <RateWarning {...shared} kind="typedRate" entries={summary.entriesAtTypedRate} />
 
         <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
           <Field label={t("ifuExport.yearLabel")}>
@@ -216,13 +216,23 @@ function OpenDialog(props: OpenDialogProps) {
             <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
           </Notice>
         )}
+        {cryptoLeftOut.length > 0 && (
+          <Notice
+            tone="warning"
+            title={t("ifuExport.cryptoTitle", { year, names: cryptoLeftOut.join(", ") })}
+          >
+            <p className="text-sm">{t("ifuExport.cryptoBody")}</p>
+          </Notice>
+        )}
         {hasData ? (
           <>
             <BoxesCard summary={summary} />
             <SummaryPreview summary={summary} />
           </>
         ) : (
-          !(account && hasTaxedWithdrawal) && <NothingToDeclare account={account} />
+          !((account && hasTaxedWithdrawal) || cryptoLeftOut.length > 0) && (
+            <NothingToDeclare account={account} />
+          )
         )}
       </div>
     </DialogFrame>

@@ -20,14 +20,14 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
 
 /** Why figures of the summary can't be trusted, or where others stand; the lines of each warning. */
 export function warningLines(summary: TaxSummary, named: number): string[][] {
-  const { problematicSplits: splits, oversoldSales: oversold, year } = summary;
+  const { problematicSplits: splits, oversoldSales: oversold, year, nameOf } = summary;
   const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
-  const { entriesAtTypedRate: typed } = summary;
+  const { salesWithoutCost: withoutCost, entriesAtTypedRate: typed, cryptoLeftOut } = summary;
   const warnings: string[][] = [];
   if (splits.length > 0) {
     const names = someOf(splits, named, ({ ticker, splitType, splitDate, sellsAfterCount }) => {
       const kind = splitType === "REVERSE_SPLIT" ? "reverse" : "split";
-      return `${ticker} (${kind} du ${formatFrDate(splitDate)}, ${sellsAfterCount} vente(s) après)`;
+      return `${nameOf(ticker)} (${kind} du ${formatFrDate(splitDate)}, ${sellsAfterCount} vente(s) après)`;
     });
     warnings.push([
       `[!] ATTENTION — ${splits.length} split(s) sans ratio détecté(s).`,
@@ -39,7 +39,7 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
   }
   if (oversold.length > 0) {
     const names = someOf(oversold, named, ({ ticker, oversoldQty = 0, date }) => {
-      return `${ticker} (${formatFrQuantity(oversoldQty)} titre(s) en trop, ${formatFrDate(date)})`;
+      return `${nameOf(ticker)} (${formatFrQuantity(oversoldQty)} titre(s) en trop, ${formatFrDate(date)})`;
     });
     warnings.push([
       `[!] ATTENTION — ${oversold.length} cession(s) a decouvert detectee(s).`,
@@ -49,8 +49,19 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       "puis re-genere le document avant declaration.",
     ]);
   }
+  if (withoutCost.length > 0) {
+    const names = someOf(withoutCost, named, ({ ticker, quantitySold, date }) => {
+      return `${nameOf(ticker)} (${formatFrQuantity(quantitySold)} titre(s), ${formatFrDate(date)})`;
+    });
+    warnings.push([
+      `[!] ATTENTION — ${withoutCost.length} cession(s) de titres au prix d'achat inconnu.`,
+      "La plus-value est SURÉVALUÉE : il est compté pour zéro.",
+      `Cessions concernées : ${names}`,
+      "Action : indiquez ce prix dans le journal, puis refaites ce document avant déclaration.",
+    ]);
+  }
   const inCurrency = ({ ticker, deviseInstrument, date }: (typeof unconverted)[number]) =>
-    `${ticker} (${deviseInstrument}, ${formatFrDate(date)})`;
+    `${nameOf(ticker)} (${deviseInstrument}, ${formatFrDate(date)})`;
   if (unconverted.length > 0) {
     const names = someOf(unconverted, named, inCurrency);
     warnings.push([
@@ -66,6 +77,12 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       "Leur date d'achat n'est pas connue : la plus-value en euros peut être fausse.",
       `Opérations concernées : ${someOf(typed, named, inCurrency)}`,
       "Action : indiquez leur date d'achat dans le journal, puis refaites ce document.",
+    ]);
+  }
+  if (cryptoLeftOut.length > 0) {
+    warnings.push([
+      `[!] À DÉCLARER À PART — crypto-actifs de ${year} : ${someOf(cryptoLeftOut, named, String)}.`,
+      "Ces cases ne les comprennent pas : leurs ventes se déclarent sur le formulaire 2086.",
     ]);
   }
   if (envelopes.length > 0) {

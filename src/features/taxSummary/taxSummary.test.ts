@@ -1,6 +1,7 @@
 import { describe, expect, it, test } from "vitest";
 import type { Account, AccountType } from "../../core/accounts/records";
-import type { Transaction } from "../../core/journal/records";
+import type { GainMethod } from "../../core/journal/realizedGains";
+import type { TradeEntry, Transaction } from "../../core/journal/records";
 import { buy, cash, correct, dividend, sell, split } from "../../testing/entries";
 import { taxSummaryDetailCsv } from "./detailCsv";
 import { exportName } from "./exportNames";
@@ -83,6 +84,22 @@ describe("the gain of the year", () => {
     expect(summary.oversoldSales.map((sale) => sale.oversoldQty)).toEqual([5, 2]);
     expect(summary.problematicSplits).toMatchObject([{ ticker: "OR.PA", proceedsAtRiskEur: 700 }]);
   });
+});
+
+it("asks for the cost of shares when nobody has told it, until all of them are sold", () => {
+  const entries = [
+    buy(10, 0, { ...on("2023-01-01"), isCostUnknown: true }),
+    buy(5, 500, on("2024-01-02")),
+    sell(12, 1200, on("2024-02-01")),
+    sell(3, 300, on("2024-02-02")),
+    buy(10, 500, on("2024-03-01")),
+    sell(2, 130, on("2024-07-01")),
+  ];
+  const askedFor = (method: GainMethod) =>
+    taxSummary(entries, accounts, { year: 2024, method }).salesWithoutCost;
+  expect(askedFor("cmp").map(({ quantitySold }) => quantitySold)).toEqual([12, 3]);
+  // The oldest shares are the first to go.
+  expect(askedFor("fifo").map(({ quantitySold }) => quantitySold)).toEqual([12]);
 });
 
 it("declares securities accounts only, and the holder's alone when one is asked for", () => {
@@ -198,13 +215,76 @@ describe("a household's return of 2025", () => {
   });
 });
 
+it("leaves crypto-assets to their own form, wherever they are held, and names them", () => {
+  const held = [account("cto", "cto"), account("wallet", "crypto"), account("av", "av")];
+  const trades = (accountId: string, security: Partial<TradeEntry>, year = 2024) => [
+    buy(1, 100, { accountId, ...security, date: "2023-01-01" }),
+    sell(1, 300, { accountId, ...security, date: `${year}-05-01` }),
+  ];
+  const entries = [
+    ...trades("cto", { ticker: "BTC-USD", instrumentName: "Bitcoin" }),
+    ...trades("cto", { ticker: "XF000ETH0019", isin: "XF000ETH0019", instrumentName: "Ethereum" }),
+    ...trades("gone", { ticker: "SOL", instrumentName: "Solana" }),
+    ...trades("cto", { ticker: "manual:1", instrumentName: "Jeton" }),
+    ...trades("wallet", { ticker: "NEW", instrumentName: "Nouveau" }),
+    ...trades("cto", { ticker: "ADA-USD", instrumentName: "Cardano" }, 2025),
+    // Securities, whatever their names say.
+    ...trades("cto", { ticker: "BRK-B", deviseInstrument: "USD", fxRate: 0.9 }),
+    ...trades("cto", { ticker: "BTC", isin: "US3896381072", instrumentName: "Bitcoin" }),
+    dividend(5, { accountId: "cto", ticker: "ETH-EUR", date: "2024-06-01" }),
+    ...trades("av", { ticker: "DOT-USD" }), // the insurer's
+  ];
+  const securities = [{ ticker: "manual:1", type: "CRYPTO" as const }];
+  const summary = taxSummary(entries, held, { year: 2024, securities });
+  expect(summary.sales.map(({ ticker }) => ticker)).toEqual(["BRK-B", "BTC"]);
+  expect(boxesOf(summary)).toMatchObject({ "3VG": 400, "2DC": 0 });
+  const names = ["Bitcoin", "Ethereum", "Solana", "Jeton", "Nouveau", "ETH-EUR"];
+  expect(summary.cryptoLeftOut).toEqual(names);
+  expect(taxSummary(entries, held, { year: 2025 }).cryptoLeftOut).toEqual(["Cardano"]);
+  const { csv } = taxSummaryDetailCsv(entries, held, { year: 2025 });
+  expect(csv).toContain("crypto-actifs de 2025 : Cardano.");
+});
+
 it("takes a sale at its cost for a gain of nothing", () => {
   // In binary three quarters of 0.92 are a little more than 0.69.
   const entries = [buy(4, 0.92, on("2023-01-01")), sell(3, 0.69, on("2024-01-01"))];
   const summary = taxSummary(entries, accounts, { year: 2024 });
-  expect(summary.totalRealizedGainEur).toBeLessThan(0);
   expect(taxBoxes(summary)[0]).toEqual({ code: "3VG", amountEur: 0 });
   expect(formatFrAmount(summary.totalRealizedGainEur)).toBe("0,00");
+});
+
+it("adds up its lines as they are written", () => {
+  const entries = [
+    buy(3, 100, on("2023-01-01")), // 33.333… each
+    ...[1, 2, 3].flatMap((month) => [
+      sell(1, 40.004, on(`2024-0${month}-01`)),
+      dividend(1.004, { ...on(`2024-0${month}-02`), withholdingTaxEur: 0.104 }),
+    ]),
+  ];
+  expect(taxSummary(entries, accounts, { year: 2024 })).toMatchObject({
+    totalProceedsEur: 120,
+    totalCostBasisEur: 99.99,
+    totalRealizedGainEur: 20.01,
+    totalDividendsGrossEur: 3.3,
+    totalDividendsNetEur: 3,
+  });
+});
+
+it("names securities as the screens do, in every row and warning", () => {
+  const [sap, fund, bond] = ["DE0007164600", "manual:1", "FR0000000000"];
+  const entries = [
+    sell(1, 40, { ...on("2024-01-01"), ticker: sap }),
+    sell(1, 40, { ...on("2024-01-01"), ticker: fund }),
+    sell(1, 40, { ...on("2024-01-01"), ticker: bond, instrumentName: "Obligation 2030" }),
+    dividend(1, { ...on("2024-01-01"), ticker: sap }),
+  ];
+  const { csv } = taxSummaryDetailCsv(entries, accounts, {
+    year: 2024,
+    securities: [{ ticker: fund, nom: "Fonds du foyer", devise: "EUR" }],
+    marketSymbols: { [sap]: "SAP.DE" },
+  });
+  for (const name of ["SAP.DE", "Fonds du foyer", "Obligation 2030"]) expect(csv).toContain(name);
+  for (const code of [sap, fund, bond]) expect(csv).not.toContain(code);
 });
 
 it("asks for the insurer's form after a withdrawal that is taxed", () => {

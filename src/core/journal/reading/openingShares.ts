@@ -1,9 +1,10 @@
 import { i18n } from "../../../i18n/i18n";
-import { earliestDay, latestDay } from "../../format/calendar";
-import type { Shares } from "../costBooks";
-import { isEmptying, isTrade, type SecurityEntry } from "../families";
+import { addDays, earliestDay, latestDay } from "../../format/calendar";
+import { withoutBinaryTail } from "../../format/numbers";
+import { changesShares, isEmptying, isTrade, type SecurityEntry } from "../families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "../order";
-import { sharesAfter, sharesBefore } from "../sharesBefore";
+import type { Shares, TradeEntry } from "../records";
+import { type SharesBefore, sharesAfter, sharesBefore } from "../sharesBefore";
 import { dayOfEntry, isToldByBroker, partOfTyped } from "./told";
 import type { TypedShares } from "./typedFigures";
 
@@ -13,8 +14,9 @@ import type { TypedShares } from "./typedFigures";
  * March is told later: 6 were there before. What came afterwards lies on top.
  */
 
-const dayAfter = (day: string) =>
-  new Date(Date.parse(day) + 24 * 3_600_000).toISOString().slice(0, 10);
+interface DaysOfShares extends ReturnType<typeof daysOf> {
+  boughtOn: string | undefined;
+}
 
 /**
  * When the shares of an opening were there: before all that is told of them. But a merger leaves
@@ -22,19 +24,18 @@ const dayAfter = (day: string) =>
  */
 function firstDayOfShares(
   told: readonly SecurityEntry[],
-  day: string,
-  boughtOn: string | undefined,
+  { day, typedOn, boughtOn = typedOn }: DaysOfShares,
 ): string {
   const emptied = latestDay(partOfTyped(told, day).filter(isEmptying).map(dayOfEntry)) ?? "";
-  const days = [boughtOn ?? day, day, ...told.map(dayOfEntry)];
-  return earliestDay(days.filter((other) => other > emptied)) ?? dayAfter(emptied);
+  const days = [boughtOn, typedOn, ...told.map(dayOfEntry)];
+  return earliestDay(days.filter((other) => other > emptied)) ?? addDays(emptied, 1);
 }
 
 const heldAfter = (entries: readonly SecurityEntry[]): Shares =>
   sharesAfter(withoutCancelledPairs([...entries]).toSorted(compareEntries));
 
-const sum = (lines: readonly TypedShares[], amountOf: (line: TypedShares) => number) =>
-  lines.reduce((total, line) => total + amountOf(line), 0);
+const sum = <Item>(items: readonly Item[], amountOf: (item: Item) => number) =>
+  items.reduce((total, item) => total + amountOf(item), 0);
 
 /** Where nobody knows the rate of their purchase, that of the nearest other one is closer than today's. */
 function atToldRate(line: TypedShares, told: readonly SecurityEntry[]): TypedShares {
@@ -50,66 +51,121 @@ function atToldRate(line: TypedShares, told: readonly SecurityEntry[]): TypedSha
   return { ...line, fxRate, costEur: (line.costEur * fxRate) / line.fxRate };
 }
 
+interface Place {
+  accountId: string;
+  ticker: string;
+}
+
+/** When the figures of some lines were true, and when they were typed: see `TypedShares`. */
+function daysOf(lines: readonly TypedShares[]) {
+  const day = latestDay(lines.map((line) => line.day)) ?? "";
+  return { day, typedOn: latestDay(lines.map((line) => line.typedOn ?? line.day)) ?? day };
+}
+
+/** How the journal shows what was typed: as shares that came, or that were too many. */
+function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[]], place: Place) {
+  const lines = [line, ...others];
+  const { isin, name, devise, fxRate, boughtOn } = line;
+  const { day, typedOn } = daysOf(lines);
+  const added = lines.flatMap((one) => one.added);
+  const base = {
+    ...place,
+    source: "manual" as const,
+    notes: i18n.t("manualTx.handKeptNote"),
+    ...(line.ticker !== place.ticker && { toldAs: line.ticker }),
+    ...(isin && { isin }),
+    ...(name && { instrumentName: name }),
+  };
+  const idOf = (kind: string) => `typed:${kind}:${place.accountId}:${line.line}`;
+  const openingOf = (heldOn: string) => ({
+    day: typedOn,
+    lines: lines.map((one) => one.line),
+    ...(heldOn !== typedOn && { heldOn }),
+    ...(added.length > 0 && {
+      added: {
+        quantity: sum(added, (one) => one.quantity),
+        costEur: sum(added, (one) => one.costEur),
+      },
+    }),
+  });
+  const isRateOfDay = devise !== "EUR" && !boughtOn;
+  return {
+    came(
+      date: string,
+      { quantity, costEur, isCostUnknown }: SharesBefore,
+      { kind = "buy", heldOn = day } = {},
+    ): TradeEntry {
+      return {
+        ...base,
+        id: idOf(kind),
+        type: "BUY",
+        date,
+        quantity: withoutBinaryTail(quantity),
+        priceLocal: withoutBinaryTail(costEur / quantity / fxRate),
+        deviseInstrument: devise,
+        fxRate,
+        amountEur: withoutBinaryTail(-costEur),
+        ...(isCostUnknown && { isCostUnknown }),
+        opening: { ...openingOf(heldOn), ...(isRateOfDay && { isRateOfDay }) },
+      };
+    },
+    wereTooMany(date: string, { quantity, costEur }: Shares): SecurityEntry {
+      return {
+        ...base,
+        id: idOf("correction"),
+        type: "CORRECTION",
+        date,
+        quantity: -quantity,
+        amountEur: costEur,
+        reason: "other",
+        opening: openingOf(day),
+      };
+    },
+  };
+}
+
 /** The shares of one security that were there before what is told of it. */
 export function openingShares(
   lines: readonly TypedShares[],
   told: readonly SecurityEntry[],
-  { accountId, ticker, isReached }: { accountId: string; ticker: string; isReached: boolean },
+  { isReached, ...place }: Place & { isReached: boolean },
 ): SecurityEntry[] {
-  const typed = lines.map((line) => atToldRate(line, told));
-  const [line] = typed;
+  const [line, ...others] = lines.map((one) => atToldRate(one, told));
   if (!line) return [];
+  const typed = [line, ...others] as const;
   const held = {
     quantity: sum(typed, ({ quantity }) => quantity),
     costEur: sum(typed, ({ costEur }) => costEur),
   };
-  const day = latestDay(typed.map((one) => one.day)) ?? line.day;
+  const { day, typedOn } = daysOf(typed);
   const partOfHeld = partOfTyped(told, day);
   const missing = sharesBefore(held, partOfHeld);
   if (missing.quantity === 0) return [];
 
-  const { isin, name, devise, fxRate, boughtOn } = line;
-  const security = {
-    accountId,
-    source: "manual" as const,
-    ticker,
-    notes: i18n.t("manualTx.handKeptNote"),
-    ...(line.ticker !== ticker && { toldAs: line.ticker }),
-    ...(isin && { isin }),
-    ...(name && { instrumentName: name }),
-  };
-  const keys = typed.map((one) => one.line);
-  const opening = { day, lines: keys };
+  const { came, wereTooMany } = createEntries(typed, place);
   const entries: SecurityEntry[] = [];
   if (missing.quantity > 0) {
-    entries.push({
-      ...security,
-      id: `typed:buy:${accountId}:${keys[0]}`,
-      type: "BUY",
-      date: `${firstDayOfShares(told, day, boughtOn)}T00:00:00.000Z`,
-      quantity: missing.quantity,
-      priceLocal: missing.costEur / missing.quantity / fxRate,
-      deviseInstrument: devise,
-      fxRate,
-      amountEur: -missing.costEur,
-      opening: { ...opening, ...(devise !== "EUR" && !boughtOn && { isRateOfDay: true }) },
-    });
+    const firstDay = firstDayOfShares(told, { day, typedOn, boughtOn: line.boughtOn });
+    const heldOn = partOfHeld.some(changesShares) ? addDays(firstDay, -1) : day;
+    entries.push(came(`${firstDay}T00:00:00.000Z`, missing, { heldOn }));
   }
-  const excess = heldAfter([...entries, ...partOfHeld]).quantity - held.quantity;
+  const after = heldAfter([...entries, ...partOfHeld]);
+  const excess = after.quantity - held.quantity;
+  const isCostTold = missing.isCostUnknown || Math.abs(after.costEur - held.costEur) < 0.005;
+  // A file without all of its rows may lack a split, or a sale: what was typed is true, cost included.
+  const isPartial = partOfHeld.some(({ isOfPartialFile }) => isOfPartialFile);
+  if (isPartial && !(Math.abs(excess) < 1e-6 && isCostTold)) {
+    const lastDay = latestDay(partOfHeld.map(dayOfEntry)) ?? day;
+    // What the user enters on that day comes after it.
+    return [
+      ...entries,
+      wereTooMany(`${lastDay}T23:59:38.000Z`, after),
+      came(`${lastDay}T23:59:38.500Z`, held, { kind: "held" }),
+    ];
+  }
   // 30 shares told, 10 typed: a file that reaches that day knows better. After one that ends months
   // before, 20 were sold.
   const isOutdone = isReached && partOfHeld.some(isToldByBroker);
-  if (excess > SHARE_TOLERANCE && !isOutdone) {
-    entries.push({
-      ...security,
-      id: `typed:correction:${accountId}:${keys[0]}`,
-      type: "CORRECTION",
-      date: `${day}T23:59:59.000Z`,
-      quantity: -excess,
-      amountEur: 0,
-      reason: "other",
-      opening,
-    });
-  }
-  return entries;
+  if (excess <= SHARE_TOLERANCE || isOutdone) return entries;
+  return [...entries, wereTooMany(`${day}T23:59:59.000Z`, { quantity: excess, costEur: 0 })];
 }

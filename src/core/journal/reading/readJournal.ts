@@ -12,7 +12,7 @@ import { withoutRepeatedActions } from "./repeatedActions";
 import { withoutRepeats } from "./repeats";
 import { type Security, securitiesOf, type ToldSecurity } from "./securityNames";
 import { type DaysTold, daysTold, isToldByBroker, reaches } from "./told";
-import { amountWithoutTold, sharesWithoutTold, type TypedAccount } from "./typedFigures";
+import { sharesWithoutTold, type TypedAccount } from "./typedFigures";
 
 /*
  * The one way from what was said to what it means. Who said it first doesn't matter, nor in which
@@ -51,16 +51,16 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   const counted = withoutRepeatedActions(withoutRepeats(told));
   const meanings = new Map<ToldEntry, Transaction | undefined>();
   if (counted !== told) for (const entry of told) meanings.set(entry, undefined);
-  const ofShares: SecurityEntry[] = [];
+  const read: SecurityEntry[] = [];
   for (const entry of counted) {
     const meaning = underTicker(entry, ticker);
     if ((meaning as JournalEntry) === entry) meanings.delete(entry);
     else meanings.set(entry, meaning);
-    if (isSecurityEntry(meaning) && changesShares(meaning)) ofShares.push(meaning);
+    if (isSecurityEntry(meaning)) read.push(meaning);
   }
-  const isCounted = ofShares.length > 0 || typed.some(({ isApart }) => !isApart);
+  const isCounted = read.some(changesShares) || typed.some(({ isApart }) => !isApart);
   const place = { accountId, ticker, isReached };
-  const opening = isCounted ? openingShares(typed, ofShares, place) : [];
+  const opening = isCounted ? openingShares(typed, read, place) : [];
   return { security, isReached, opening, meanings, isCounted };
 }
 
@@ -96,8 +96,6 @@ function readSecurities(
   });
 }
 
-const costOf = (lines: Security["typed"]) => lines.reduce((sum, { costEur }) => sum + costEur, 0);
-
 function readAccount(
   accountId: string,
   told: readonly ToldEntry[],
@@ -117,18 +115,13 @@ function readAccount(
   );
   const shares = securities.flatMap(({ opening }) => opening);
   const apart = securities.flatMap(({ security, isCounted }) => (isCounted ? [] : security.typed));
-  const isOnTop = ({ security }: ReadSecurity) =>
-    security.typed.length > 0 && security.typed.every(({ isPaidOnTop }) => isPaidOnTop);
-  const onTop = securities.filter(isOnTop).flatMap(({ opening }) => opening);
   const money = openingMoney({
     accountId,
     told: meant,
     days,
     shares,
-    cash: typed.cash,
-    contributions: amountWithoutTold(typed.contributions, days),
-    apartEur: costOf(apart.filter(({ isPaidOnTop }) => !isPaidOnTop)),
-    onTop,
+    apart,
+    typed,
   });
   const byTicker = new Map(securities.map((one) => [one.security.ticker, one]));
   const read = [...money, ...shares, ...meant];

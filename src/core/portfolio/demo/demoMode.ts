@@ -2,6 +2,7 @@ import { i18n } from "../../../i18n/i18n";
 import { type Account, ALL_TITULAIRES } from "../../accounts/records";
 import { ACCOUNT_TYPE_I18N_KEYS, defaultTitulaires } from "../../accounts/rules";
 import { recordError } from "../../errors/journal";
+import { dayKey } from "../../format/calendar";
 import { newId } from "../../format/newId";
 import { openAlert } from "../../requests/dialogs";
 import { changeTogether, type DocumentChange } from "../../storage/changeTogether";
@@ -15,6 +16,7 @@ import type { Liability, WealthItem } from "../../wealth/records";
 import type { PortfolioActionContext } from "../actionContext";
 import { readPortfolio, storedPortfolio } from "../readDocument";
 import type { PortfolioState } from "../state";
+import { withMissingLineDays } from "../typedDays";
 import { resetBeforeDemoSwitch } from "./demoAnswers";
 import {
   DEMO_ACCOUNTS,
@@ -229,7 +231,7 @@ function snapshotOf(state: PortfolioState, parts: Record<string, unknown>): PreD
 
 function demoPortfolio(): Partial<PortfolioState> {
   return {
-    positions: structuredClone(DEMO_POSITIONS),
+    positions: withMissingLineDays(structuredClone(DEMO_POSITIONS), dayKey(new Date())),
     liquidites: { ...DEMO_CASH },
     apportsNets: { ...DEMO_CONTRIBUTIONS },
     accounts: DEMO_ACCOUNTS.map(withDemoLabel),

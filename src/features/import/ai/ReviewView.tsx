@@ -115,6 +115,7 @@ interface ReviewRowProps {
 function ImageImportReviewRow({ row, accounts, stored, onChange }: ReviewRowProps) {
   const { t } = useTranslation();
   const replaced = stored?.replaced;
+  const hasAccount = accounts.some(({ id }) => id === row.accountId);
   const isKnownCurrency = AI_IMPORT_CURRENCIES.includes(row.devise);
   const field = (name: (typeof COLUMNS)[number], control: ReactNode, className?: string) => (
     <Field
@@ -176,9 +177,10 @@ function ImageImportReviewRow({ row, accounts, stored, onChange }: ReviewRowProp
       {field(
         "thCompte",
         <Select
-          value={row.accountId}
+          value={hasAccount ? row.accountId : ""}
           onChange={({ target }) => onChange({ accountId: target.value })}
         >
+          {!hasAccount && <option value="">—</option>}
           {accounts.map((account) => (
             <option key={account.id} value={account.id}>
               {accountChoiceLabel(account)}

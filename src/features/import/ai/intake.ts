@@ -85,7 +85,7 @@ export async function findBrokerFile(files: readonly File[]): Promise<BrokerFile
     for (const file of candidates) {
       const overview = await reader.open(file).catch(() => undefined);
       const importer = findImporter(overview?.importerId);
-      if (!importer) continue;
+      if (!importer || importer.hasNoSecurities) continue;
       const { summary } = await reader.parse();
       return { fileName: file.name, importer, transactionCount: summary.parsed };
     }

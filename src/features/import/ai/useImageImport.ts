@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useStore } from "zustand";
-import { envelopeOfAccountType } from "../../../core/accounts/rules";
+import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
@@ -104,6 +104,11 @@ export function useImageImport() {
       return setError(i18n.t(`${TEXTS}.errSelectAtLeastOne`));
     }
     setError("");
+    // Another window may have deleted one of them.
+    const isGone = ({ accountId }: AiImportRow) => !findAccount(active, accountId);
+    if (proposal.rows.some((row) => row.selected && isGone(row))) {
+      return setError(i18n.t("accountErrors.accountNotFound"));
+    }
     const { customSectors, bulkAddPositions } = portfolioStore.getState();
     const lines = linesOf(proposal.rows, { accounts: active, customSectors });
     try {

@@ -27,6 +27,7 @@ export const bankStatementImporter: BrokerImporter = {
   id: "bankStatement",
   displayName: "Relevé bancaire (non supporté)",
   displayNameKey: "brokerImport.bankStatement.displayName",
+  hasNoSecurities: true,
   detect: (file) => bankOf(file) !== undefined,
   parse: (file, accountId) => {
     const { id: importerId, displayName } = bankStatementImporter;

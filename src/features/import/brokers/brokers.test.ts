@@ -54,6 +54,23 @@ describe("Trade Republic", () => {
     expect(result.transactions).toMatchObject([{ amountEur: -251, priceLocal: 25, feeEur: 1 }]);
   });
 
+  it("takes the day that the app's export names: its clock is another time zone's", async () => {
+    const row = (datetime: string, day: string) =>
+      `${datetime},${day},DEFAULT,CASH,DIVIDEND,STOCK,Corp,US0000000001,1,,9,,,EUR,${datetime}`;
+    const { result } = await importLines(
+      "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,transaction_id",
+      row("2025-12-31T23:30:00.000Z", "2026-01-01"),
+      row("2026-01-01T10:00:00.000Z", "2026-01-01"),
+      row("2026-01-02T00:30:00.000Z", "2026-01-01"),
+    );
+    expect(result.errors).toEqual([]);
+    expect(result.transactions.map(({ date }) => date)).toEqual([
+      "2026-01-01T00:00:00.000Z",
+      "2026-01-01T10:00:00.000Z",
+      "2026-01-01T23:59:59.999Z",
+    ]);
+  });
+
   it("reads the app's own export: what moved is the amount with its fee and tax", async () => {
     const { figures, result } = await importLines(
       "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,transaction_id",
@@ -189,7 +206,7 @@ test("Fortuneo names securities by their cleaned label, and takes no fee for a d
     ["DIVIDEND", "2024-05-06", "LOREAL", 13.2],
     ["CASH_DEPOSIT", "2024-05-08", 1000],
   ]);
-  expect(result.warnings[1]?.reason).toContain("FRAIS DIVERS");
+  expect(result.warnings[0]?.reason).toContain("FRAIS DIVERS");
 });
 
 describe("Bourse Direct", () => {
@@ -335,6 +352,41 @@ test("Interactive Brokers joins dividends with their taxes, given back ones incl
   ]);
   expect(result.transactions[1]).toMatchObject({ withholdingTaxEur: 150 });
   expect(result.summary.accountIdCandidates).toEqual(["U123"]);
+});
+
+test("Interactive Brokers: AI is Air Liquide in euros, and C3.ai in dollars", async () => {
+  const dividends = "Dividends,Header,Currency,Date,Description,Amount";
+  const taxes = "Withholding Tax,Header,Currency,Date,Description,Amount";
+  const { result } = await importLines(
+    "Statement,Header,Field Name,Field Value",
+    "Trades,Header,DataDiscriminator,Asset Category,Currency,Symbol,Date/Time,Quantity,T. Price,Proceeds,Comm/Fee",
+    'Trades,Data,Order,Stocks,EUR,AI,"2026-03-05, 10:00:00",10,150,-1500,-1',
+    'Trades,Data,Order,Stocks,USD,AI,"2026-03-06, 10:00:00",20,30,-600,-1',
+    'Trades,Data,Order,Stocks,EUR,MC,"2026-03-07, 10:00:00",1,600,-600,-1',
+    dividends,
+    "Dividends,Data,USD,2026-05-04,AI(US12468P1049) Cash Dividend USD 0.10 per Share,2",
+    "Dividends,Data,EUR,2026-05-04,AI(FR0000120073) Cash Dividend EUR 3.30 per Share,33",
+    "Dividends,Data,EUR,2026-05-05,MC(FR0000121014) Cash Dividend EUR 7.50 per Share,7.5",
+    taxes,
+    "Withholding Tax,Data,EUR,2026-05-04,AI(FR0000120073) Cash Dividend - FR Tax,-8.25",
+    "Withholding Tax,Data,USD,2026-05-04,AI(US0000000001) Cash Dividend - US Tax,-0.3",
+    "Financial Instrument Information,Header,Asset Category,Symbol,Description,Conid,Security ID",
+    "Financial Instrument Information,Data,Stocks,AI,L'AIR LIQUIDE SA,1,FR0000120073",
+    "Financial Instrument Information,Data,Stocks,AI,C3.AI INC-CLASS A,2,US12468P1049",
+  );
+  const [airLiquide, c3] = [
+    { ticker: "FR0000120073", isin: "FR0000120073", instrumentName: "L'AIR LIQUIDE SA" },
+    { ticker: "AI", isin: "US12468P1049", instrumentName: "C3.AI INC-CLASS A" },
+  ];
+  const lvmh = { isin: "FR0000121014", instrumentName: "MC" }; // which only its dividend describes
+  expect(result.transactions).toMatchObject([
+    { ...airLiquide, quantity: 10 },
+    { ...c3, quantity: 20 },
+    { ...lvmh, quantity: 1 },
+    { ...c3, withholdingTaxEur: 0.3 },
+    { ...airLiquide, withholdingTaxEur: 8.25 },
+    lvmh,
+  ]);
 });
 
 test("a bank statement is refused by name", async () => {

@@ -120,6 +120,4 @@ export const fortuneoImporter = createRowImporter({
     }),
   columns: COLUMNS,
   readRow: parseRow,
-  notice:
-    "Fortuneo n'expose pas le ticker Yahoo dans son export bourse — les libellés (noms de société) sont utilisés comme placeholder. Pour fetcher les cours, ouvre chaque position et associe-la à son ticker Yahoo via la recherche (champ avec nom de société supporté).",
 });

@@ -1,5 +1,6 @@
 import type { DividendEntry } from "../../../core/journal/records";
 import { CURRENCY_CODES } from "../../../core/reference/currencies";
+import { EXCHANGES } from "../../../core/reference/exchangeTable";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter } from "../records";
@@ -52,6 +53,50 @@ export function parseIbkrDescription(text: string): { symbol: string; isin: stri
   return { symbol: opening > 0 ? text.slice(0, opening).trim() : "", isin };
 }
 
+/** A security as the statement describes it. */
+interface Instrument {
+  symbols: readonly string[];
+  isin: string | undefined;
+  name?: string;
+}
+
+type FindInstrument = (symbol: string, currency: string, isin?: string) => Instrument | undefined;
+
+const currencyOfSeat = (isin = "") =>
+  EXCHANGES.find(({ shown }) => shown.countryCode === isin.slice(0, 2))?.currency;
+
+/** One symbol may be two companies: "AI" is Air Liquide in euros and C3.ai in dollars. */
+function createInstrumentFinder(
+  described: readonly StatementRecord[],
+  dividends: readonly StatementRecord[],
+): FindInstrument {
+  const instruments: Instrument[] = described.map(({ field }) => ({
+    symbols: field("Symbol")
+      .split(",")
+      .map((symbol) => symbol.trim()),
+    isin: isIsin(field("Security ID")) ? field("Security ID") : undefined,
+    name: field("Description"),
+  }));
+  for (const { field } of dividends) {
+    const { symbol, isin } = parseIbkrDescription(field("Description"));
+    const isKnown = instruments.some((known) => known.isin === isin);
+    if (isin && !isKnown) instruments.push({ symbols: [symbol], isin });
+  }
+  return (symbol, currency, isin) => {
+    const named = isin && instruments.find((known) => known.isin === isin);
+    if (named) return named;
+    const alike = instruments.filter(({ symbols }) => symbol && symbols.includes(symbol));
+    const seatedWhere = (isWanted: (seat: string | undefined) => boolean) =>
+      alike.findLast((known) => isWanted(currencyOfSeat(known.isin)));
+    // A fund of Luxembourg is quoted anywhere.
+    return (
+      seatedWhere((seat) => seat === currency) ??
+      seatedWhere((seat) => seat === undefined) ??
+      alike.at(-1)
+    );
+  };
+}
+
 interface HeldDividend {
   record: StatementRecord;
   symbol: string;
@@ -72,20 +117,18 @@ function parseIbkrStatement(matrix: readonly string[][], collector: Collector) {
   const currencies = new Set<string>();
   const noteCurrency = (code: string) => currencies.add(code);
 
-  const isins = new Map<string, string>();
-  for (const { field } of inSection("Financial Instrument Information")) {
-    const isin = field("Security ID");
-    if (!isIsin(isin)) continue;
-    for (const symbol of field("Symbol").split(",")) isins.set(symbol.trim(), isin);
-  }
+  const findInstrument = createInstrumentFinder(
+    inSection("Financial Instrument Information"),
+    booked("Dividends"),
+  );
 
   addCash(booked, collector, noteCurrency);
   for (const record of MOVING_SECTIONS.flatMap(booked)) {
     const values = { section: record.section, description: record.field("Description") };
     collector.add(rowOf(record), passedOver(i18n.t(`${TEXTS}.skippedSection`, values)));
   }
-  const forexCount = addTrades(inSection("Trades"), isins, collector, noteCurrency);
-  addDividends(booked, isins, collector, noteCurrency);
+  const forexCount = addTrades(inSection("Trades"), findInstrument, collector, noteCurrency);
+  addDividends(booked, findInstrument, collector, noteCurrency);
   if (forexCount > 0) {
     collector.add(0, passedOver(i18n.t(`${TEXTS}.skippedForex`, { count: forexCount })));
   }
@@ -131,7 +174,7 @@ function addCash(booked: Booked, collector: Collector, noteCurrency: (code: stri
 /** Answers with the number of currency exchanges, which move no security. */
 function addTrades(
   records: readonly StatementRecord[],
-  isins: ReadonlyMap<string, string>,
+  findInstrument: FindInstrument,
   collector: Collector,
   noteCurrency: (code: string) => unknown,
 ): number {
@@ -166,7 +209,9 @@ function addTrades(
     const commission = readPointNumber(field("Comm/Fee")) ?? 0;
     const proceeds = readPointNumber(field("Proceeds")) ?? -quantity * priceLocal;
     const currency = field("Currency");
-    const isin = isins.get(symbol);
+    const instrument = findInstrument(symbol, currency);
+    const isin = instrument?.isin;
+    const name = instrument?.name || symbol;
     noteCurrency(currency);
     collector.add(rowOf(record), {
       key: `${symbol}-${date}-${line}`,
@@ -174,7 +219,7 @@ function addTrades(
         type: quantity > 0 ? "BUY" : "SELL",
         date,
         ticker: tickerOfSecurity({ symbol: symbol || undefined, isin, currency }) ?? "",
-        ...(symbol && { instrumentName: symbol }),
+        ...(name && { instrumentName: name }),
         ...(isin && { isin }),
         quantity: Math.abs(quantity),
         priceLocal,
@@ -191,7 +236,7 @@ function addTrades(
 
 function addDividends(
   booked: Booked,
-  isins: ReadonlyMap<string, string>,
+  findInstrument: FindInstrument,
   collector: Collector,
   noteCurrency: (code: string) => unknown,
 ): void {
@@ -209,7 +254,9 @@ function addDividends(
     const currency = field("Currency");
     noteCurrency(currency);
     const { symbol, isin: named } = parseIbkrDescription(field("Description"));
-    const isin = named || isins.get(symbol) || "";
+    const instrument = findInstrument(symbol, currency, named);
+    const isin = named || instrument?.isin || "";
+    const name = instrument?.name || symbol;
     const ticker = tickerOfSecurity({
       symbol: symbol || undefined,
       isin: isin || undefined,
@@ -219,7 +266,7 @@ function addDividends(
       type: "DIVIDEND" as const,
       date,
       ticker: ticker ?? "",
-      ...(symbol && { instrumentName: symbol }),
+      ...(name && { instrumentName: name }),
       ...(isin && { isin }),
       amountLocal: amount,
       amountEur: amount,
@@ -237,11 +284,14 @@ function addDividends(
     const amount = readPointNumber(record.field("Amount"));
     if (!date || amount === undefined) continue;
     const { symbol, isin } = parseIbkrDescription(description);
-    const dividend = held.find(
-      (other) =>
-        other.entry.date === date &&
-        ((isin !== "" && other.isin === isin) || (symbol !== "" && other.symbol === symbol)),
-    );
+    const currency = record.field("Currency");
+    const ofDay = held.filter(({ entry }) => entry.date === date);
+    const dividend =
+      ofDay.find((other) => isin !== "" && other.isin === isin) ??
+      ofDay.find(
+        (other) =>
+          symbol !== "" && other.symbol === symbol && other.record.field("Currency") === currency,
+      );
     if (!dividend) {
       const text = i18n.t(`${TEXTS}.orphanWithholding`, { description });
       collector.add(rowOf(record), passedOver(text));

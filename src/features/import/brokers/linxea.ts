@@ -123,6 +123,7 @@ function parseLinxeaRows(sheet: ImportSheet, collector: Collector): Set<string> 
 export const linxeaImporter: BrokerImporter = {
   id: "linxea",
   displayName: "Linxea (snapshot supports AV/PER)",
+  sheetsRead: ({ sheets }) => [sheets.find(isLinxeaSheet)],
   detect: ({ sheets }) => sheets.some(isLinxeaSheet),
   parse: ({ sheets }, accountId) => {
     const { id: importerId, displayName } = linxeaImporter;

@@ -177,7 +177,7 @@ const statementImporter = createRowImporter({
   detect: (file) => isCsvWith(file, isTradeRepublicHeader),
   columns: COLUMNS,
   readRow: parseTradeRepublicRow,
-  notice: isinNotice("Trade Republic"),
+  notice: () => isinNotice("Trade Republic"),
 });
 
 /** The export of the app, or the older one of statements. */

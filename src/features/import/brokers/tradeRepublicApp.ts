@@ -15,7 +15,8 @@ import { notedCurrency, tradeEntry } from "../toolbox/trades";
 const TEXTS = "brokerImport.tradeRepublic";
 
 const COLUMNS = {
-  datetime: ["datetime", "date"],
+  datetime: ["datetime"],
+  day: ["date"],
   category: ["category"],
   type: ["type"],
   assetClass: ["asset_class"],
@@ -56,9 +57,16 @@ interface Operation {
   currency: string;
 }
 
+/** The clock is in UTC, the day the customer's own: a dividend of New Year's night is one of the new year. */
+function dateOf({ datetime, day }: Pick<Cells<keyof typeof COLUMNS>, "datetime" | "day">) {
+  const [instant, told] = [readInstant(datetime), readInstant(day)];
+  if (!instant || !told || instant.slice(0, 10) === told.slice(0, 10)) return instant ?? told;
+  return instant < told ? told : `${told.slice(0, 10)}T23:59:59.999Z`;
+}
+
 function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operation | RowOutcome {
-  const date = readInstant(row.datetime);
-  if (!date) return refused(`Date illisible: « ${cellText(row.datetime) ?? ""} »`);
+  const date = dateOf(row);
+  if (!date) return refused(`Date illisible: « ${cellText(row.datetime ?? row.day) ?? ""} »`);
   const number = (name: "shares" | "amount" | "fee" | "tax") => readPointNumber(row[name]) ?? 0;
   const [amount, tax] = [number("amount"), number("tax")];
   const costs = number("fee") + tax;

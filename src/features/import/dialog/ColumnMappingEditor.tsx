@@ -1,5 +1,6 @@
-import { useMemo } from "react";
+import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { Button } from "../../../ui/Button";
 import { Card } from "../../../ui/Card";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
@@ -40,14 +41,18 @@ function columnLabels({ columns, samples }: FileOverview): Map<string, string> {
 
 interface ColumnMappingEditorProps {
   opened: OpenedFile;
+  /** No securities were found: the columns are only shown to somebody who knows better. */
+  isForeign: boolean;
   /** How many records the file gives with these columns. */
   count: number;
   onChange: (role: string, column: string) => void;
 }
 
 /** Lets the user correct what the generic importer took each column for. */
-export function ColumnMappingEditor({ opened, count, onChange }: ColumnMappingEditorProps) {
+export function ColumnMappingEditor(props: ColumnMappingEditorProps) {
+  const { opened, isForeign, count, onChange } = props;
   const { t } = useTranslation();
+  const [isShown, setIsShown] = useState(!isForeign);
   const { mapping, isMappingRecalled, overview } = opened;
   const labels = useMemo(() => columnLabels(overview), [overview]);
   const isSufficient = isMappingSufficient(mapping);
@@ -74,11 +79,16 @@ export function ColumnMappingEditor({ opened, count, onChange }: ColumnMappingEd
     </div>
   );
 
+  if (!isShown) {
+    return <Button onClick={() => setIsShown(true)}>{t(`${TEXTS}.nameColumns`)}</Button>;
+  }
   return (
     <Card className="p-4 space-y-4">
       <div>
         <h3 className="font-semibold">{t(`${TEXTS}.title`)}</h3>
-        <p className="mt-1 text-sm text-muted">{t(`${TEXTS}.description`)}</p>
+        <p className="mt-1 text-sm text-muted">
+          {t(`${TEXTS}.${isForeign ? "choose" : "description"}`)}
+        </p>
       </div>
       {isMappingRecalled && <Notice>{t(`${TEXTS}.recalled`)}</Notice>}
       <Notice tone={isReadable ? "success" : "warning"}>{t(`${TEXTS}.${status}`)}</Notice>

@@ -1,62 +1,116 @@
 import { useTranslation } from "react-i18next";
+import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
+import { formatQuantity } from "../../../core/format/numbers";
+import type { CountingChoices } from "../../../core/portfolio/importingRows";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Notice } from "../../../ui/Notice";
+import type { ImportForecast } from "./accountImport";
 import { KeptByHandNotice } from "./KeptByHandNotice";
 import { TypedOverlapNotice } from "./TypedOverlapNotice";
 import type { BrokerImport } from "./useBrokerImport";
+import { choicesFor } from "./useForecasts";
 
 const TEXTS = "txDialogs.importBroker";
 
-/** What the accounts make of the file: what they have already, and what they lack. */
+/** What the accounts make of the file, each under its name where the file is for several. */
 export function ForecastNotices({
-  forecasts,
-  choices,
-  changeChoices,
-}: Pick<BrokerImport, "forecasts" | "choices" | "changeChoices">) {
+  run: { forecasts, accounts, isDistributed, choices, changeChoices },
+}: {
+  run: BrokerImport;
+}) {
+  return forecasts.map((forecast) => {
+    const { accountId } = forecast;
+    const account = findAccount(accounts, accountId);
+    if (!account || isSilent(forecast)) return null;
+    const label = accountDisplayLabel(account);
+    return (
+      <section key={accountId} aria-label={label} className="space-y-4">
+        {isDistributed && <h3 className="font-semibold">{label}</h3>}
+        <AccountNotices
+          forecast={forecast}
+          choices={choicesFor(choices, accountId)}
+          onChange={(change) => changeChoices(accountId, change)}
+        />
+      </section>
+    );
+  });
+}
+
+function isSilent({ overlap, besideKept, missingCashEur, ...about }: ImportForecast): boolean {
+  const { knownCount, deletedCount, toldByJournal, replaced, notListed } = about;
+  const found = [overlap.twice, overlap.alike, toldByJournal, replaced, notListed];
+  return (
+    !besideKept &&
+    missingCashEur === undefined &&
+    knownCount + deletedCount === 0 &&
+    found.every(({ length }) => length === 0)
+  );
+}
+
+interface AccountNoticesProps {
+  forecast: ImportForecast;
+  choices: CountingChoices;
+  onChange: (change: Partial<CountingChoices>) => void;
+}
+
+/** What the account has of the file already, and what it lacks. */
+function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const knownCount = forecasts.reduce((sum, forecast) => sum + forecast.knownCount, 0);
-  const untouched = forecasts.flatMap(({ toldByJournal }) => toldByJournal);
-  const overlaps = forecasts.map(({ overlap }) => overlap);
+  const { knownCount, deletedCount, missingCashEur, besideKept, overlap } = forecast;
+  const { toldByJournal: untouched, replaced, notListed } = forecast;
   return (
     <>
       {knownCount > 0 && <Notice>{t(`${TEXTS}.knownRows`, { count: knownCount })}</Notice>}
+      {deletedCount > 0 && <Notice>{t(`${TEXTS}.deletedRows`, { count: deletedCount })}</Notice>}
       {untouched.length > 0 && (
         <Notice title={t(`${TEXTS}.snapshot.untouched`, { count: untouched.length })}>
           {untouched.map(({ nom }) => nom).join(", ")}
         </Notice>
       )}
-      {forecasts.map(
-        ({ accountId, missingCashEur }) =>
-          missingCashEur !== undefined && (
-            <Notice
-              key={accountId}
-              tone="warning"
-              title={t(`${TEXTS}.negativeCash.title`, { cash: format(missingCashEur) })}
-            >
-              {t(`${TEXTS}.negativeCash.advice`)}
-            </Notice>
-          ),
+      {replaced.length > 0 && (
+        <Notice tone="warning">
+          <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
+            {replaced.map(({ stored, line }) => (
+              <li key={`${line.ticker} ${line.nom}`}>
+                {t("imageImport.replacesLine", {
+                  name: stored.nom,
+                  held: formatQuantity(stored.quantite),
+                  quantity: formatQuantity(line.quantite),
+                })}
+              </li>
+            ))}
+          </ul>
+        </Notice>
       )}
-      {forecasts.map(
-        ({ accountId, besideKept }) =>
-          besideKept && (
-            <KeptByHandNotice
-              key={accountId}
-              kept={besideKept}
-              choice={choices.kept}
-              onChoose={(kept) => changeChoices({ kept })}
-            />
-          ),
+      {notListed.length > 0 && (
+        <Notice
+          tone="warning"
+          title={t(`${TEXTS}.snapshot.notListed`, { count: notListed.length })}
+        >
+          <p>{notListed.map(({ nom }) => nom).join(", ")}</p>
+          <p className="mt-1">{t(`${TEXTS}.snapshot.notListedAdvice`)}</p>
+        </Notice>
+      )}
+      {missingCashEur !== undefined && (
+        <Notice
+          tone="warning"
+          title={t(`${TEXTS}.negativeCash.title`, { cash: format(missingCashEur) })}
+        >
+          {t(`${TEXTS}.negativeCash.advice`)}
+        </Notice>
+      )}
+      {besideKept && (
+        <KeptByHandNotice
+          kept={besideKept}
+          choice={choices.kept}
+          onChoose={(kept) => onChange({ kept })}
+        />
       )}
       <TypedOverlapNotice
-        overlap={{
-          twice: overlaps.flatMap(({ twice }) => twice),
-          deposits: overlaps.flatMap(({ deposits }) => deposits),
-          alike: overlaps.flatMap(({ alike }) => alike),
-        }}
+        overlap={overlap}
         choice={choices.typed}
-        onChoose={(typed) => changeChoices({ typed })}
+        onChoose={(typed) => onChange({ typed })}
       />
     </>
   );

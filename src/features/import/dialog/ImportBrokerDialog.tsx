@@ -13,6 +13,7 @@ import { DemoLockedDialog } from "../DemoLockedDialog";
 import { ColumnMappingEditor } from "./ColumnMappingEditor";
 import { FileStep } from "./FileStep";
 import { ForecastNotices } from "./ForecastNotices";
+import { summaryOf } from "./finished";
 import { ImportPreview } from "./ImportPreview";
 import { SpinoffDesignationPanel } from "./SpinoffDesignationPanel";
 import { SymbolProposals } from "./SymbolProposals";
@@ -77,12 +78,17 @@ function Waiting({ text, detail }: { text: string; detail?: string }) {
 
 function Preview({ run }: { run: BrokerImport }) {
   const { t } = useTranslation();
-  const { opened, preview, market, designations, designate } = run;
+  const { opened, preview, isForeign, designations, designate } = run;
   if (!opened || !preview) return null;
   const { importer, overview, name } = opened;
   return (
     <div className="space-y-4">
-      <ImportPreview result={preview} fileName={name} importer={importer} />
+      {isForeign ? (
+        <Notice tone="warning">{t("brokerImport.noSecurities")}</Notice>
+      ) : (
+        <ImportPreview result={preview} fileName={name} importer={importer} />
+      )}
+      {overview.unreadTables.length > 0 && <UnreadTablesNotice names={overview.unreadTables} />}
       <SpinoffDesignationPanel
         scissions={preview.meta?.scissionsAReaffecter ?? []}
         choix={designations}
@@ -92,20 +98,44 @@ function Preview({ run }: { run: BrokerImport }) {
       {importer.isForAnyBroker && overview.columns.length > 0 && (
         <ColumnMappingEditor
           opened={opened}
+          isForeign={isForeign}
           count={importableCount(preview)}
           onChange={run.changeMapping}
         />
       )}
+      {!isForeign && <Destination run={run} />}
+      {run.error && <Notice tone="error">{run.error}</Notice>}
+    </div>
+  );
+}
+
+/** Where the file's content goes, and what it meets there. */
+function Destination({ run }: { run: BrokerImport }) {
+  const { t } = useTranslation();
+  const { market } = run;
+  return (
+    <>
       <SplitNotice run={run} />
       <SymbolProposals proposals={market?.proposals ?? []} onChoose={run.chooseSymbol} />
       {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}
       {market ? (
-        <ForecastNotices {...run} />
+        <ForecastNotices run={run} />
       ) : (
         <Notice withoutIcon>{t(`${TEXTS}.enrichment.securities`)}</Notice>
       )}
-      {run.error && <Notice tone="error">{run.error}</Notice>}
-    </div>
+    </>
+  );
+}
+
+const NAMED_TABLES = 5;
+
+function UnreadTablesNotice({ names }: { names: readonly string[] }) {
+  const { t } = useTranslation();
+  const named = names.slice(0, NAMED_TABLES).join(", ") + (names.length > NAMED_TABLES ? "…" : "");
+  return (
+    <Notice tone="warning">
+      {t(`${TEXTS}.unreadTables`, { count: names.length, names: named })}
+    </Notice>
   );
 }
 
@@ -142,7 +172,7 @@ function SplitNotice({ run: { preview, market } }: { run: BrokerImport }) {
 
 function PreviewActions({ run }: { run: BrokerImport }) {
   const { t } = useTranslation();
-  const { preview, isDistributed, targetStatus } = run;
+  const { preview, isDistributed, isForeign, targetStatus } = run;
   if (!preview) return null;
   const isBlocked = !isDistributed && targetStatus === "blocked";
   const kind = preview.kind === "positions_snapshot" ? "Positions" : "Transactions";
@@ -154,15 +184,17 @@ function PreviewActions({ run }: { run: BrokerImport }) {
       {isBlocked && (
         <DisabledReason id="import-blocked">{t(`${TEXTS}.preview.blockedTooltip`)}</DisabledReason>
       )}
-      <Button
-        variant="primary"
-        disabled={!run.canImport}
-        aria-describedby={isBlocked ? "import-blocked" : undefined}
-        onClick={run.commitImport}
-      >
-        <FileDown aria-hidden size={16} />
-        {t(`${TEXTS}.preview.import${kind}`, { count: run.importCount })}
-      </Button>
+      {!isForeign && (
+        <Button
+          variant="primary"
+          disabled={!run.canImport}
+          aria-describedby={isBlocked ? "import-blocked" : undefined}
+          onClick={run.commitImport}
+        >
+          <FileDown aria-hidden size={16} />
+          {t(`${TEXTS}.preview.import${kind}`, { count: run.importCount })}
+        </Button>
+      )}
     </>
   );
 }
@@ -172,13 +204,12 @@ function Done({ run: { preview, committed } }: { run: BrokerImport }) {
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   if (!preview || !committed) return null;
   const warnings = preview.warnings.filter(({ row }) => row !== 0).length;
-  const kind = committed.kind === "positions_snapshot" ? "Positions" : "Transactions";
   const filled = accounts.filter(({ id }) => committed.accountIds.includes(id));
   return (
     <div role="status" className="flex flex-col items-center gap-3 py-8 text-center">
       <CircleCheck aria-hidden size={40} className="text-gain" />
       <p className="text-lg font-semibold">{t(`${TEXTS}.done.title`)}</p>
-      <p>{t(`${TEXTS}.done.summary${kind}`, { count: committed.count })}</p>
+      <p>{summaryOf(committed)}</p>
       <p className="font-medium">{filled.map(accountDisplayLabel).join(" · ")}</p>
       {warnings > 0 && (
         <p className="text-sm text-muted">{t(`${TEXTS}.done.warnings`, { count: warnings })}</p>

@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import { lazy } from "../../../ui/lazy";
 import { showToast } from "../../../ui/Toast";
 import { brokerImportStore, closeBrokerImport } from "../../requests/openers";
+import { summaryOf } from "./finished";
 
 const ImportBrokerDialog = lazy(() =>
   import("./ImportBrokerDialog").then((module) => ({ default: module.ImportBrokerDialog })),
@@ -22,16 +23,17 @@ export function ImportBrokerHost() {
       defaultAccountId={accountId}
       receivedFile={file}
       onClose={closeBrokerImport}
-      onImported={({ kind, count, preservedCount }) => {
+      onImported={(finished) => {
         if (!thenShowJournal) return;
         closeBrokerImport();
-        const isJournal = kind === "transactions";
+        const { kind, preservedCount, accountIds } = finished;
         showToast({
-          title: t(`${TEXTS}.summary${isJournal ? "Transactions" : "Positions"}`, { count }),
+          title: summaryOf(finished),
           body: preservedCount > 0 && t(`${TEXTS}.preservedEdits`, { count: preservedCount }),
         });
-        if (!isJournal) return;
-        navigate(accountId ? `/transactions?accountId=${accountId}` : "/transactions");
+        if (kind !== "transactions") return;
+        const isOfOne = accountId && accountIds.length === 1; // not always the one he came from
+        navigate(isOfOne ? `/transactions?accountId=${accountIds[0]}` : "/transactions");
       }}
     />
   );

@@ -17,9 +17,10 @@ interface KeptByHandNoticeProps {
 /** Tells what becomes of the lines, the cash and the contributions that the user had typed. */
 export function KeptByHandNotice({ kept, choice, onChoose }: KeptByHandNoticeProps) {
   const { t } = useTranslation();
-  const { hasEarlier, hasLater, isOnDay } = kept;
+  const { hasEarlier, hasLater, isOnDay, besideFiles, isCountedOnce } = kept;
   const day = formatDate(kept.day);
-  const included = hasEarlier ? (hasLater ? "both" : "before") : "after";
+  const before = isCountedOnce ? "before" : "beforeInPart";
+  const included = hasEarlier ? (hasLater ? "both" : before) : "after";
   // The dates don't tell whether the file begins with the account, nor what came first on one day.
   const choices: KeptChoice[] = isOnDay
     ? ["included", "sameDayOnTop", "fileAlone"]
@@ -27,6 +28,14 @@ export function KeptByHandNotice({ kept, choice, onChoose }: KeptByHandNoticePro
   return (
     <Notice>
       <p>{t(`${TEXTS}.${choice === "included" ? included : choice}`, { day })}</p>
+      {hasEarlier && besideFiles.length > 0 && (
+        <p className="mt-2">
+          {t(`${TEXTS}.besideFiles`, {
+            count: besideFiles.length,
+            names: besideFiles.map(({ name }) => name).join(", "),
+          })}
+        </p>
+      )}
       {hasEarlier && (
         <Field className="mt-2" label={t(`${TEXTS}.choice`)}>
           <Select value={choice} onChange={({ target }) => onChoose(target.value as KeptChoice)}>

@@ -28,10 +28,13 @@ function NewAccountButton({ onCreated }: { onCreated: (accountId: string) => voi
   );
 }
 
+/** Whether the file tells what kind of account its operations come from. */
+const DESCRIPTIONS = { pea: "ofPea", cto: "ofCto", none: "description" };
+
 /** Where a file of one account goes. */
 export function TargetAccountCard({ run }: { run: BrokerImport }) {
   const { t } = useTranslation();
-  const { accounts, eligibility, targetId, setTargetId } = run;
+  const { accounts, eligibility, targetId, setTargetId, onlySource, isOtherEnvelope } = run;
   const suffixes = {
     ok: "",
     blocked: t(`${TEXTS}.targetAccount.suffixBlocked`),
@@ -44,7 +47,7 @@ export function TargetAccountCard({ run }: { run: BrokerImport }) {
       <Card className="p-4 space-y-3">
         <Field
           label={t(`${TEXTS}.targetAccount.label`)}
-          hint={t(`${TEXTS}.targetAccount.description`)}
+          hint={t(`${TEXTS}.targetAccount.${DESCRIPTIONS[onlySource?.enveloppeDevinee ?? "none"]}`)}
         >
           <Select value={targetId} onChange={({ target }) => setTargetId(target.value)}>
             <option value="">{t(`${TEXTS}.targetAccount.placeholder`)}</option>
@@ -60,6 +63,11 @@ export function TargetAccountCard({ run }: { run: BrokerImport }) {
               })}
           </Select>
         </Field>
+        {isOtherEnvelope && (
+          <p role="alert" className="text-sm text-loss">
+            {t(`${TEXTS}.repartition.refusEnveloppe`)}
+          </p>
+        )}
         <NewAccountButton onCreated={setTargetId} />
       </Card>
       <PeaNotice run={run} />
@@ -172,7 +180,9 @@ function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerIm
         <span className="font-mono break-all">
           {id === run.opened?.importer.mainAccountId ? t(`${TEXTS}.repartition.mainAccount`) : id}
         </span>
-        {enveloppeDevinee && <Badge variant="blue">{t(`${TEXTS}.repartition.guessPea`)}</Badge>}
+        {enveloppeDevinee === "pea" && (
+          <Badge variant="blue">{t(`${TEXTS}.repartition.guessPea`)}</Badge>
+        )}
         <span className="text-muted">{t(`${TEXTS}.repartition.lines`, { count: lignes })}</span>
       </p>
       <Select

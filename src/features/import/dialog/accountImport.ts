@@ -1,5 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
-import { envelopeOfAccountType } from "../../../core/accounts/rules";
+import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import type { JournalData } from "../../../core/journal/storedJournal";
 import type { Typed } from "../../../core/portfolio/facts";
 import {
@@ -8,9 +8,14 @@ import {
   type ImportOutcome,
   withImportedRows,
 } from "../../../core/portfolio/importingRows";
+import { hasShares } from "../../../core/portfolio/lines";
 import { linesToldByJournal } from "../../../core/portfolio/linesInJournal";
 import type { Position } from "../../../core/portfolio/records";
-import type { SnapshotLine } from "../../../core/portfolio/snapshotImport";
+import {
+  findReplacedLine,
+  linesNotListed,
+  type SnapshotLine,
+} from "../../../core/portfolio/snapshotImport";
 import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
@@ -27,16 +32,21 @@ export interface AccountImport {
 
 type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
 
+const isPartlyRead = ({ errors, warnings }: ParseResult) =>
+  errors.length > 0 || warnings.some(({ isLeftOut }) => isLeftOut);
+
 /** With what earlier imports have found out of the same rows. */
 function entriesFor(
   account: Account,
-  { transactions, meta }: ParseResult,
+  result: ParseResult,
   designations: Designations,
   journal: ToldJournal["transactions"],
 ): ImportedTransaction[] {
-  const entries = withDesignations(transactions, designations).map((entry) =>
-    forAccount(entry, account.id),
-  );
+  const { transactions, meta } = result;
+  const isOfPartialFile = isPartlyRead(result);
+  const entries = withDesignations(transactions, designations)
+    .map((entry) => forAccount(entry, account.id))
+    .map((entry) => (isOfPartialFile ? { ...entry, isOfPartialFile } : entry));
   const ids = new Map(transactions.map(({ id }, index) => [id, entries[index]?.id ?? ""]));
   const undesignated = (meta?.scissionsAReaffecter ?? [])
     .filter(({ transactionId }) => !designations.has(transactionId))
@@ -66,16 +76,34 @@ export function importForAccount(
 }
 
 /** What the user is to know before he imports. */
-export interface ImportForecast extends Pick<ImportOutcome, "overlap" | "besideKept"> {
+export interface ImportForecast
+  extends Pick<ImportOutcome, "overlap" | "besideKept" | "knownCount" | "deletedCount"> {
   accountId: string;
   /** How many rows or positions the account takes. */
   takenCount: number;
-  /** Rows that an earlier import has brought. */
-  knownCount: number;
   /** What the cash would fall to, where nothing in the file pays for its purchases. */
   missingCashEur: number | undefined;
   /** Positions that stay as they are: the journal counts their securities. */
   toldByJournal: readonly Position[];
+  /** Lines of the account whose place a position of the file takes. */
+  replaced: readonly ReplacedLine[];
+  /** What the account holds and the file's list of positions lacks. */
+  notListed: readonly Position[];
+}
+
+interface ReplacedLine {
+  stored: Position;
+  line: Position;
+}
+
+function replacedLines(stored: readonly Position[], lines: readonly Position[]): ReplacedLine[] {
+  const replaced = new Map<Position, Position>();
+  for (const line of lines) {
+    const left = stored.filter((candidate) => !replaced.has(candidate));
+    const match = findReplacedLine(left, line);
+    if (match) replaced.set(match, line);
+  }
+  return Array.from(replaced, ([before, line]) => ({ stored: before, line }));
 }
 
 export function forecastImport(
@@ -85,19 +113,36 @@ export function forecastImport(
   portfolio: Typed,
 ): ImportForecast {
   const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
-  const { overlap, besideKept, addedCount } = outcome;
-  const typedCount = choices.typed === "both" ? 0 : overlap.twice.length;
+  const { overlap, besideKept, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
-  const cashEur = isPaidFor ? 0 : cashAfterImport(outcome, accountId, choices, portfolio);
+  const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);
   const lines = snapshot.map(({ line }) => line);
-  const told = linesToldByJournal(lines, journal.transactions.values(), portfolio.marketSymbols);
+  // No broker lists the coins that somebody keeps at home.
+  const held = positionsOfAccount(portfolio.positions, accountId).filter(
+    (line) => hasShares(line) && line.type !== "METAL",
+  );
+  const told = linesToldByJournal(
+    [...lines, ...held],
+    journal.transactions.values(),
+    portfolio.marketSymbols,
+  );
+  const toldByJournal = lines.filter((line) => told.has(line));
   return {
     accountId,
-    takenCount: entries.length + lines.length - told.size,
+    takenCount: entries.length - deletedCount + lines.length - toldByJournal.length,
     overlap,
     besideKept,
-    knownCount: entries.length - addedCount - typedCount,
+    deletedCount,
+    knownCount,
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
-    toldByJournal: lines.filter((line) => told.has(line)),
+    toldByJournal,
+    replaced: replacedLines(
+      portfolio.positions,
+      lines.filter((line) => !told.has(line)),
+    ),
+    notListed: linesNotListed(
+      held.filter((line) => !told.has(line)),
+      lines,
+    ),
   };
 }

@@ -1,9 +1,8 @@
 import type { Account } from "../../../core/accounts/records";
-import { findAccount } from "../../../core/accounts/rules";
+import { requireAccount } from "../../../core/accounts/rules";
 import { type CountingChoices, importIntoJournal } from "../../../core/portfolio/importingRows";
 import type { ImportedSecurity } from "../../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { i18n } from "../../../i18n/i18n";
 import type { ParseResult } from "../records";
 import { findImporter } from "../registry";
 import type { AccountImport } from "./accountImport";
@@ -24,8 +23,7 @@ export async function commitImportForAccount(
   { accountId, kind, entries, snapshot, broker }: AccountImport,
   choices: CountingChoices,
 ): Promise<Committed> {
-  const account = findAccount(portfolioStore.getState().accounts, accountId);
-  if (!account) throw new Error(i18n.t("accountErrors.accountNotFound"));
+  const account = requireAccount(portfolioStore.getState().accounts, accountId);
   const committed: Committed = { count: 0, kind, preservedCount: 0, knownByIsin: [] };
   if (kind === "positions_snapshot") {
     committed.count = await portfolioStore.getState().addSnapshot(snapshot);

@@ -1,5 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
-import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { findAccount, isPeaTypeAccount } from "../../../core/accounts/rules";
 import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
 import { i18n } from "../../../i18n/i18n";
 import type { SourceAccount } from "../reader/sourceAccounts";
@@ -10,17 +10,32 @@ const TEXTS = "txDialogs.importBroker.repartition";
 /** Where each source account goes: "" for nothing chosen yet, `NOT_IMPORTED`, or an account's id. */
 export type Distribution = ReadonlyMap<string, string>;
 
+/** Whether the account is of the kind that the file names. */
+export function isOfEnvelope(
+  { type }: Pick<Account, "type">,
+  envelope: SourceAccount["enveloppeDevinee"],
+): boolean {
+  return envelope === "pea" ? isPeaTypeAccount({ type }) : type === envelope;
+}
+
 export function initialDistribution(
   sources: readonly SourceAccount[],
   accounts: readonly Account[],
 ): Distribution {
-  const free = accounts.filter(({ type, archivedAt }) => !archivedAt && isPeaTypeAccount({ type }));
+  const free = new Set(accounts.filter(({ archivedAt }) => !archivedAt));
   return new Map(
     sources.map(({ id, enveloppeDevinee }) => {
-      const account = enveloppeDevinee === "pea" ? free.shift() : undefined;
+      const account = [...free].find((candidate) => isOfEnvelope(candidate, enveloppeDevinee));
+      if (account) free.delete(account);
       return [id, account?.id ?? ""];
     }),
   );
+}
+
+/** Another window may have deleted an account that was chosen here. */
+export function amongAccounts(distribution: Distribution, accounts: readonly Account[]) {
+  const isLeft = (id: string) => id === NOT_IMPORTED || findAccount(accounts, id) !== undefined;
+  return new Map(Array.from(distribution, ([source, id]) => [source, isLeft(id) ? id : ""]));
 }
 
 export function isEnvelopeMismatch(source: SourceAccount, account: Account | undefined): boolean {

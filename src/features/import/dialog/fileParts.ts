@@ -17,7 +17,7 @@ export async function readParts(
   columnMapping: ColumnMapping | undefined,
 ): Promise<FilePart[]> {
   const parts: FilePart[] = [];
-  for (const sourceId of sources.length > 0 ? sources.map(({ id }) => id) : [undefined]) {
+  for (const sourceId of sources.length > 1 ? sources.map(({ id }) => id) : [undefined]) {
     const result = await withRatesOfDay(await reader.parse({ columnMapping, sourceId }));
     parts.push({ sourceId, result });
   }
@@ -48,16 +48,19 @@ export function joinParts({ parts, overview: { rowCount } }: PartsOfFile): Parse
       .flatMap(({ meta }) => meta?.scissionsAReaffecter ?? [])
       .map((record) => [record.transactionId, record]),
   );
+  const positions = results.flatMap((result) => result.positions ?? []);
+  const parsed = transactions.length + positions.length;
   return {
     ...first,
     transactions,
+    ...(first.positions && { positions }),
     entryRows: results.flatMap(({ entryRows }) => entryRows),
     warnings: withoutRepeats(results.flatMap(({ warnings }) => warnings)),
     errors: withoutRepeats(results.flatMap(({ errors }) => errors)),
     summary: {
       totalRows: rowCount,
-      parsed: transactions.length,
-      skipped: rowCount - transactions.length,
+      parsed,
+      skipped: rowCount - parsed,
       ...typesAndDates(transactions),
       accountIdCandidates: [
         ...new Set(results.flatMap(({ summary }) => summary.accountIdCandidates)),

@@ -70,6 +70,35 @@ it("takes the rate of the day, and says so; without one the entry tells it", asy
   expect(journal().some((entry) => "formerAmounts" in entry || "amountsIn" in entry)).toBe(false);
 });
 
+it("keeps to the rate of the file where it has one, whichever way round that is", async () => {
+  const header = "Date,Opération,ISIN,Quantité,Prix,Montant,Devise,Taxe,Taux de change";
+  const rows = [
+    "2026-03-02,Dividende,US0000000001,,,100,USD,-10,1.25",
+    "2026-03-03,Dividende,US0000000001,,,200,USD,,0.8",
+    "2026-03-04,Dividende,US0000000001,10,4,32,USD,,1.25", // in euros already: 10 × $4 × 0.8
+    "2026-03-05,Dividende,US0000000001,10,150,5,USD,,1.25", // beside the price of the share
+    "2026-03-06,Achat,US0000000001,1,50,-50,USD,,1.25",
+    "2026-03-07,Dividende,US0000000001,,,10,USD,,",
+  ];
+  const expected = [
+    ["BUY", -40],
+    ["DIVIDEND", 160],
+    ["DIVIDEND", 32],
+    ["DIVIDEND", 4],
+    ["DIVIDEND", 80],
+  ];
+  vi.mocked(fetchRateOfDay).mockResolvedValue(0.5);
+  const notices = await importFile(header, ...rows);
+  expect(figures()).toEqual([...expected, ["DIVIDEND", 5]].sort());
+  expect(notices[0]).toMatch(/^1 montant en USD est converti/);
+  expect(journal()[0]).toMatchObject({ withholdingTaxEur: 8, amountLocal: 100, fxRate: 0.8 });
+
+  await transactionStore.getState().replaceAll([]);
+  vi.mocked(fetchRateOfDay).mockResolvedValue(null); // nobody knows the market's
+  await importFile(header, ...rows.slice(0, -1));
+  expect(figures()).toEqual(expected);
+});
+
 it("puts right what was imported as euros, and a longer file at another rate doubles nothing", async () => {
   const purchase = buy(10, 205, {
     id: "swissquote:buy:cto-default:10000002",

@@ -1,3 +1,5 @@
+import { utils, write } from "@e965/xlsx";
+import { strToU8, zipSync } from "fflate";
 import { beforeEach, describe, expect, it, test, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
 import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
@@ -11,6 +13,7 @@ import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy, cash } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
 import { readImportFile } from "../files/readImportFile";
+import { createImportTasks } from "../reader/importTasks";
 import {
   filterFileBySourceAccount,
   listSourceAccounts,
@@ -123,7 +126,7 @@ test("entries made by hand don't say which broker an account has", () => {
 
 test("columns are remembered for files with the same headers, each for one role", () => {
   rememberColumnMapping(["Daté", "Montant  net"], { date: "Daté" });
-  expect(recallColumnMapping(["montant net", "date"])).toEqual({ date: "Daté" });
+  expect(recallColumnMapping(["MONTANT NET", "DATE"])).toEqual({ date: "DATE" });
   expect(recallColumnMapping(["date"])).toBeUndefined();
   expect(withRole({ fee: "C", date: "D" }, "amount", "C")).toEqual({ date: "D", amount: "C" });
   localStorage.setItem("kvn.brokerImport.mappingMemory", "[broken");
@@ -215,6 +218,56 @@ test("the preview foretells what the import does to an account", () => {
     position({ ticker, nom: ticker, compte: "CTO", compteId: "cto" }),
   ) as [Position, Position];
   expect(forecast([], [purchase], [held, other]).toldByJournal).toEqual([held]);
+
+  const sold = position({ ticker: "MC.PA", nom: "LVMH", compteId: "cto" });
+  const gold = { ...sold, ticker: "GC=F", type: "METAL" as const };
+  const elsewhere = { ...sold, ticker: "OR.PA", compteId: "pea" };
+  state.positions = [held, other, sold, gold, elsewhere, { ...sold, ticker: "BN.PA", quantite: 0 }];
+  expect(forecast([], [purchase], [other]).notListed).toEqual([sold]);
+  expect(forecast([deposit], []).notListed).toEqual([]);
+});
+
+describe("tables that aren't read are named", () => {
+  const workbook = (sheets: Record<string, unknown[][]>) => {
+    const book = utils.book_new();
+    for (const [name, rows] of Object.entries(sheets)) {
+      utils.book_append_sheet(book, utils.aoa_to_sheet(rows), name);
+    }
+    return new Uint8Array(write(book, { bookType: "xlsx", type: "array" }));
+  };
+  const table = [
+    ["Date", "ISIN", "Montant"],
+    ["2024-03-15", "FR0000120271", -5],
+  ];
+  const saxo = [
+    ["ID client", "Date d'opération", "Type", "Événement"],
+    ["1", "2024-03-15", "Opération", "Acheter 1 @ 5"],
+  ];
+  const csv = strToU8("Date;ISIN;Montant\n2024-03-15;FR0000120271;-5");
+  test.each<[string, string, Uint8Array, string[]]>([
+    [
+      "other sheets",
+      "a.xlsx",
+      workbook({ Vide: [], PEA: table, Note: [["x"]], CTO: table }),
+      ["CTO"],
+    ],
+    [
+      "but for those that a broker's importer reads",
+      "a.xlsx",
+      workbook({ Transactions: saxo, Opérations: table, Bookings: table, Autre: table }),
+      ["Autre"],
+    ],
+    [
+      "other files of an archive",
+      "a.zip",
+      zipSync({ "__MACOSX/x/._a.csv": csv, "x/a.csv": csv, "x/b.csv": csv, "lisez-moi.txt": csv }),
+      ["b.csv"],
+    ],
+    ["none beside the only one", "a.csv", csv, []],
+  ])("%s", async (_name, name, bytes, unread) => {
+    const overview = await createImportTasks().open(new File([bytes as BlobPart], name));
+    expect(overview).toMatchObject({ rowCount: 1, unreadTables: unread });
+  });
 });
 
 test("a table that nobody understands is read once its columns are named", async () => {
@@ -240,6 +293,10 @@ test("a failed write and a vanished account aren't told as a success", async () 
   await expect(commitImportForAccount(one, choices)).rejects.toThrow("introuvable");
   portfolioStore.setState({ accounts });
   await transactionStore.getState().replaceAll([]);
+  const running = commitImportForAccount(one, choices);
+  portfolioStore.setState({ accounts: [] }); // deleted once the import had begun
+  await expect(running).rejects.toThrow("introuvable");
+  portfolioStore.setState({ accounts });
   vi.spyOn(localStorage, "setItem").mockImplementation(() => {
     throw new Error("full");
   });

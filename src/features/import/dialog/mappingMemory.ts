@@ -22,10 +22,15 @@ function loadMappingMemory(): MappingMemory {
   }
 }
 
-/** The columns that the user confirmed for a file with the same headers. */
+/** The columns that the user confirmed for a file with the same headers, as this one writes them. */
 export function recallColumnMapping(columns: readonly string[]): ColumnMapping | undefined {
-  const mapping = loadMappingMemory().get(headerSignature(columns));
-  return mapping && Object.keys(mapping).length > 0 ? mapping : undefined;
+  const mapping = loadMappingMemory().get(headerSignature(columns)) ?? {};
+  const byHeader = new Map(columns.map((column) => [normalizeHeader(column), column]));
+  const recalled = Object.entries(mapping).flatMap(([role, known]) => {
+    const column = columns.includes(known) ? known : byHeader.get(normalizeHeader(String(known)));
+    return column ? [[role, column]] : [];
+  });
+  return recalled.length > 0 ? Object.fromEntries(recalled) : undefined;
 }
 
 export function rememberColumnMapping(columns: readonly string[], mapping: ColumnMapping): void {

@@ -18,14 +18,12 @@ export interface OpenedFile {
   /** Of a table whose columns the user may name. */
   mapping: ColumnMapping;
   isMappingRecalled: boolean;
+  /** The user has named columns himself. */
+  isMappedByHand?: boolean;
 }
 
 /** Told in its own words; any other failure comes from the reading of the file. */
-class Refusal extends Error {
-  constructor(name: "emptyFile" | "unrecognizedFormat") {
-    super(i18n.t(`${TEXTS}.${name}`));
-  }
-}
+class Refusal extends Error {}
 
 export function readingFailure(failure: unknown): string {
   if (failure instanceof Refusal) return failure.message;
@@ -35,11 +33,16 @@ export function readingFailure(failure: unknown): string {
 
 export async function openFile(reader: ImportTasks, chosen: File): Promise<OpenedFile> {
   const overview = await reader.open(chosen);
-  if (overview.rowCount === 0) throw new Refusal("emptyFile");
+  if (overview.rowCount === 0) throw new Refusal(i18n.t(`${TEXTS}.emptyFile`));
   // The user can name the columns of any table, all the more of one that nobody understands.
   const isTable = overview.columns.length > 1;
   const importer = findImporter(overview.importerId) ?? (isTable ? genericImporter : undefined);
-  if (!importer) throw new Refusal("unrecognizedFormat");
+  if (!importer) throw new Refusal(i18n.t("brokerImport.noSecurities"));
+
+  if (importer.hasNoSecurities) {
+    const { errors } = await reader.parse();
+    throw new Refusal(errors[0]?.reason);
+  }
 
   const { isForAnyBroker } = importer;
   const isGuessed = overview.importerId !== undefined;

@@ -1,24 +1,63 @@
 import { expect, test, vi } from "vitest";
 import { searchTickers } from "../../../core/market/marketData";
-import { propose } from "./proposedSymbols";
+import { NO_SYMBOL } from "../../../core/portfolio/marketSymbols";
+import { readImportFile } from "../files/readImportFile";
+import { runImport } from "../registry";
+import { agreedSymbols, proposeSymbols } from "./proposedSymbols";
 
 vi.mock("../../../core/market/marketData", () => ({ searchTickers: vi.fn() }));
 
-const listing = (ticker: string, nom: string) => {
-  return { ticker, nom, exchange: null, type: "EQUITY", industry: null };
-};
+const LISTINGS = [
+  ["LRLCY", "L'Oréal S.A."],
+  ["OR.PA", "L'Oréal S.A."],
+  ["BNP.PA", "BNP Paribas SA"],
+  ["AI.PA", "L'Air Liquide S.A."],
+  ["GLE.PA", "Société Générale Société anonyme"],
+  ["VOW.DE", "Volkswagen AG"],
+  ["VOW3.DE", "Volkswagen AG"],
+].map(([ticker = "", nom = ""]) => ({ ticker, nom, exchange: "", type: "EQUITY", industry: null }));
+
+vi.mocked(searchTickers).mockImplementation(async (query) => {
+  if (query.startsWith("OFFLINE")) throw new Error("no answer");
+  const found = (name: string) => name.toUpperCase().includes(query.toUpperCase());
+  return { results: LISTINGS.filter(({ nom }) => found(nom)), query, rewrites: [] };
+});
+
+/** What is proposed for a file that knows securities by these names. */
+async function proposalsFor(names: readonly string[], known = {}) {
+  const header =
+    "libellé;Opération;Place;Date;Qté;Prix d'éxé;Montant brut;Courtage/Prélèvement;Montant net;Devise";
+  const rows = names.map((name) => `${name};Achat Comptant;;05/03/2024;2;50;100;0;-100;EUR`);
+  const file = await readImportFile(new File([[header, ...rows].join("\n")], "a.csv"));
+  return proposeSymbols([runImport(file, "a")], { marketSymbols: {}, marketKinds: {}, ...known });
+}
 
 test.each([
-  ["L'Oréal", "OR.PA"],
-  ["L'ORÉAL PRIME 2027", "OR.PA"],
-  ["Oréale Mines", undefined],
-  ["Unknown", undefined],
-])("%s is proposed as %s", async (name, expected) => {
-  vi.mocked(searchTickers).mockImplementation(async (query) => {
-    const isFound = ["L'Oréal", "L'ORÉAL", "Oréale"].includes(query);
-    const results = [listing("LRLCY", "L'Oréal ADR"), listing("OR.PA", "L'Oréal S.A.")];
-    return { results: isFound ? results : [], query, rewrites: [] };
-  });
-  const proposal = await propose({ ticker: "X", name, currency: "EUR" });
-  expect(proposal.chosen).toBe(expected);
+  ["the share itself", ["L'ORÉAL"], ["OR.PA"]],
+  ["without its article or legal form", ["AIR LIQUIDE", "Société Générale"], ["AI.PA", "GLE.PA"]],
+  ["a fund that begins like a bank", ["BNP PARIBAS MIDCAP FRANCE"], [undefined]],
+  ["a special kind of the share", ["L'ORÉAL PRIME 2027"], [undefined]],
+  ["two shares of one name in one market", ["VOLKSWAGEN"], [undefined]],
+  ["two names for one share", ["BNP PARIBAS", "BNP PARIBAS SA"], [undefined, undefined]],
+])("chosen in advance: %s", async (_name, names, chosen) => {
+  const proposals = await proposalsFor(names);
+  expect(proposals.map((proposal) => proposal.chosen)).toEqual(chosen);
+  expect(proposals.every(({ options }) => options.length > 0)).toBe(true);
+});
+
+test("a symbol that the user gave to one name isn't chosen for another", async () => {
+  const marketSymbols = { "BNP PARIBAS MIDCAP FRANCE": "BNP.PA" };
+  const names = ["BNP PARIBAS MIDCAP FRANCE", "BNP PARIBAS"];
+  const proposals = await proposalsFor(names, { marketSymbols });
+  expect(proposals).toMatchObject([{ name: "BNP PARIBAS", chosen: undefined }]);
+});
+
+test("who says that none is the security isn't asked again; who says nothing is", async () => {
+  const names = ["BNP PARIBAS MIDCAP FRANCE", "L'ORÉAL PRIME 2027", "OFFLINE SA"];
+  const [fund, ...others] = await proposalsFor(names);
+  if (!fund) throw new Error("no proposal");
+  const agreed = agreedSymbols([{ ...fund, chosen: NO_SYMBOL }, ...others]);
+  expect(agreed.symbols).toEqual({});
+  const later = await proposalsFor(names, { marketKinds: agreed.kinds });
+  expect(later.map(({ name }) => name)).toEqual(["L'ORÉAL PRIME 2027"]);
 });

@@ -1,20 +1,17 @@
 import { runPool } from "../../../core/format/async";
+import { ownValue } from "../../../core/format/ownValue";
 import { withoutAccents } from "../../../core/format/text";
 import { isSecurityEntry } from "../../../core/journal/families";
 import { searchTickers } from "../../../core/market/marketData";
 import type { SearchResult } from "../../../core/market/records";
-import { type FoundSymbols, foundSymbols } from "../../../core/portfolio/marketSymbols";
-import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
-import type { MarketSymbols } from "../../../core/reference/securities";
+import { type FoundSymbols, foundSymbols, NO_SYMBOL } from "../../../core/portfolio/marketSymbols";
+import type { PortfolioDocument } from "../../../core/portfolio/records";
+import { listingOf } from "../../../core/reference/exchanges";
+import { plainName } from "../../../core/reference/securities";
 import type { ParseResult } from "../records";
 import { findImporter } from "../registry";
 
-/** For names that brokers and markets write in their own ways; short words tell little. */
-const wordsOfName = (name: string) =>
-  withoutAccents(name)
-    .toLowerCase()
-    .split(/[^a-z0-9]+/)
-    .filter((word) => word.length > 2);
+export { NO_SYMBOL };
 
 const SEARCHES_AT_ONCE = 6;
 const MAX_OPTIONS = 5;
@@ -29,20 +26,18 @@ interface SecurityName {
 /** A security that the file knows by its name alone, and what the market has under that name. */
 export interface SymbolProposal extends SecurityName {
   options: SearchResult[];
-  /** The symbol that will be asked for; nothing where none of them is the security. */
+  /** The symbol that will be asked for, or `NO_SYMBOL`; nothing until the user chooses. */
   chosen: string | undefined;
 }
 
-export function securitiesWithoutSymbol({ brokerId, transactions }: ParseResult): SecurityName[] {
+function securitiesWithoutSymbol({ brokerId, transactions }: ParseResult): SecurityName[] {
   if (!findImporter(brokerId)?.hasOnlyNames) return [];
-  const found = new Map<string, SecurityName>();
-  for (const entry of transactions) {
-    if (!isSecurityEntry(entry)) continue;
+  return transactions.flatMap((entry) => {
+    if (!isSecurityEntry(entry)) return [];
     const { ticker, instrumentName: name = ticker } = entry;
     const currency = "deviseInstrument" in entry ? entry.deviseInstrument : "EUR";
-    if (ticker && !found.has(ticker)) found.set(ticker, { ticker, name, currency });
-  }
-  return [...found.values()];
+    return { ticker, name, currency };
+  });
 }
 
 /** Brokers add words of their own at the end of a name: they go one by one until something is found. */
@@ -54,36 +49,77 @@ async function searchUnder(name: string): Promise<SearchResult[]> {
   return [];
 }
 
-/** A listing in the currency of the purchases comes first: the share is quoted in many places. */
-export async function propose(security: SecurityName): Promise<SymbolProposal> {
-  const results = await searchUnder(security.name.trim()).catch(() => []);
-  const isOfCurrency = ({ ticker }: SearchResult) =>
-    (tickerCurrencyFromSuffix(ticker) ?? "USD") === security.currency;
-  const options = results
-    .toSorted((a, b) => Number(isOfCurrency(b)) - Number(isOfCurrency(a)))
-    .slice(0, MAX_OPTIONS);
-  const [word = ""] = wordsOfName(security.name);
-  const isNamedAlike = ({ nom }: SearchResult) => wordsOfName(nom).includes(word);
-  const chosen = options.find((option) => isOfCurrency(option) && isNamedAlike(option))?.ticker;
-  return { ...security, options, chosen };
+/** "AIR LIQUIDE" is "L'Air Liquide S.A.", and "LOREAL" is "L'Oréal". */
+function saysTheSame(name: string, other: string): boolean {
+  const formsOf = (text: string) => {
+    const short = withoutAccents(text).replace(/,? societe (anonyme|europeenne)$/i, "");
+    return [short, short.replace(/^(l['’]|l[ae]s? )/i, "")].map(plainName);
+  };
+  const others = formsOf(other);
+  return formsOf(name).some((form) => form !== "" && others.includes(form));
 }
 
-/** What the market has under the names of securities that nobody has given a symbol yet. */
-export function proposeSymbols(
+const marketOf = ({ ticker }: SearchResult) => listingOf(ticker)?.suffix;
+
+/** The listing that is meant without a doubt. A company may have several shares in one market. */
+function listingNamed({ name, currency }: SecurityName, found: readonly SearchResult[]) {
+  const [first, ...others] = found.filter(
+    ({ ticker, nom }) => listingOf(ticker)?.currency === currency && saysTheSame(name, nom),
+  );
+  const isOnlyShare = first && !others.some((other) => marketOf(other) === marketOf(first));
+  return isOnlyShare ? first : undefined;
+}
+
+/** A listing in the currency of the purchases comes first: the share is quoted in many places. */
+async function propose(security: SecurityName): Promise<SymbolProposal> {
+  const found = await searchUnder(security.name.trim());
+  const named = listingNamed(security, found);
+  const doubtOf = (listing: SearchResult) => {
+    if (listing === named) return 0;
+    return listingOf(listing.ticker)?.currency === security.currency ? 1 : 2;
+  };
+  const options = found.toSorted((a, b) => doubtOf(a) - doubtOf(b)).slice(0, MAX_OPTIONS);
+  return { ...security, options, chosen: named?.ticker };
+}
+
+/**
+ * What the market has under the names of securities of which nobody has said yet what they are. One
+ * whose search got no answer is missing: the next file asks again.
+ */
+export async function proposeSymbols(
   results: readonly ParseResult[],
-  known: MarketSymbols,
+  { marketSymbols, marketKinds }: Pick<PortfolioDocument, "marketSymbols" | "marketKinds">,
 ): Promise<SymbolProposal[]> {
-  const unknown = results
-    .flatMap(securitiesWithoutSymbol)
-    .filter(({ ticker }) => !Object.hasOwn(known, ticker));
-  return runPool(unknown, SEARCHES_AT_ONCE, propose);
+  const named = results.flatMap(securitiesWithoutSymbol);
+  const securities = [...new Map(named.map((security) => [security.ticker, security])).values()];
+  const isDecided = ({ ticker }: SecurityName) =>
+    Object.hasOwn(marketSymbols, ticker) || ownValue(marketKinds, ticker) === NO_SYMBOL;
+  const unknown = securities.filter((security) => !isDecided(security));
+  const answers = await runPool(unknown, SEARCHES_AT_ONCE, (security) =>
+    propose(security).catch(() => null),
+  );
+  const proposals = answers.filter((proposal) => proposal !== null);
+  // Of two names for one symbol, one may be another security.
+  const symbols = [
+    ...securities.map(({ ticker }) => ownValue(marketSymbols, ticker)),
+    ...proposals.map(({ chosen }) => chosen),
+  ];
+  const isShared = (symbol: string | undefined) =>
+    symbols.indexOf(symbol) !== symbols.lastIndexOf(symbol);
+  return proposals.map((proposal) =>
+    isShared(proposal.chosen) ? { ...proposal, chosen: undefined } : proposal,
+  );
 }
 
 /** What the user has agreed to; the journal's entries keep their names. */
-export const agreedSymbols = (proposals: readonly SymbolProposal[]): FoundSymbols =>
-  foundSymbols(
+export function agreedSymbols(proposals: readonly SymbolProposal[]): FoundSymbols {
+  const found = foundSymbols(
     proposals.flatMap(({ ticker, chosen, options }) => {
       const listing = options.find((option) => option.ticker === chosen);
       return listing ? [{ ticker, listing }] : [];
     }),
   );
+  const without = proposals.filter(({ chosen }) => chosen === NO_SYMBOL);
+  const noKinds = Object.fromEntries(without.map(({ ticker }) => [ticker, NO_SYMBOL]));
+  return { symbols: found.symbols, kinds: { ...found.kinds, ...noKinds } };
+}

@@ -13,7 +13,7 @@ const AMOUNTS = [
 
 /** The entry in EUR; its amount as the file has it tells the row at a later import. */
 function converted(entry: ImportedTransaction, rate: number): ImportedTransaction {
-  const { amountsIn = "EUR", ...told } = entry;
+  const { amountsIn = "EUR", givenRate: _, ...told } = entry;
   const amounts = told as Partial<Record<(typeof AMOUNTS)[number], number>>;
   const inEur = Object.fromEntries(
     AMOUNTS.flatMap((name) => (amounts[name] === undefined ? [] : [[name, amounts[name] * rate]])),
@@ -42,7 +42,17 @@ function noticeOf(entries: readonly ImportedTransaction[], name: string): Import
   return [{ row: 0, reason: i18n.t(`brokerImport.rates.${name}`, values) }];
 }
 
-/** Gives foreign amounts the exchange rate of their day, where the file has none of its own. */
+/** Of the others a unit is worth less. */
+const WORTH_MORE_THAN_A_EURO = ["GBP", "CHF"];
+
+/** Files give a rate one way or the other: the market's says which it is. */
+function rateOfFile(given: number, currency: string, ofMarket: number | null): number {
+  const usual = WORTH_MORE_THAN_A_EURO.includes(currency) ? 100 : 0.01;
+  const distance = (rate: number) => Math.abs(Math.log(rate / (ofMarket || usual)));
+  return distance(given) <= distance(1 / given) ? given : 1 / given;
+}
+
+/** Gives foreign amounts the file's own exchange rate, or else that of their day. */
 export async function withRatesOfDay(result: ParseResult): Promise<ParseResult> {
   const foreign = result.transactions.filter(({ amountsIn }) => amountsIn);
   if (foreign.length === 0) return result;
@@ -55,7 +65,11 @@ export async function withRatesOfDay(result: ParseResult): Promise<ParseResult> 
       rates.set(key, await fetchRateOfDay(currency, day));
     }),
   );
-  const rateOf = (entry: ImportedTransaction) => rates.get(keyOf(entry));
+  const rateOf = (entry: ImportedTransaction) => {
+    const { givenRate = 0, amountsIn = "" } = entry;
+    const ofMarket = rates.get(keyOf(entry)) ?? null;
+    return givenRate > 0 ? rateOfFile(givenRate, amountsIn, ofMarket) : ofMarket;
+  };
   return {
     ...result,
     transactions: result.transactions.map((entry) => {
@@ -68,7 +82,10 @@ export async function withRatesOfDay(result: ParseResult): Promise<ParseResult> 
         foreign.filter((entry) => !rateOf(entry)),
         "missing",
       ),
-      ...noticeOf(foreign.filter(rateOf), "ofDay"),
+      ...noticeOf(
+        foreign.filter((entry) => !entry.givenRate && rateOf(entry)),
+        "ofDay",
+      ),
       ...result.warnings,
     ],
   };

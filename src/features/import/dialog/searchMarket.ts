@@ -45,7 +45,7 @@ function asLine(position: SnapshotPosition): Position {
 }
 
 export async function searchMarket(parts: readonly FilePart[]): Promise<MarketAnswer> {
-  const { searchMarketSymbols, findIsins, marketSymbols } = portfolioStore.getState();
+  const { searchMarketSymbols, findIsins, marketSymbols, marketKinds } = portfolioStore.getState();
   const results = parts.map(({ result }) => result);
   const entries = results.flatMap(({ transactions }) => transactions);
   const patiently = <Answer>(search: Promise<Answer>, otherwise: Answer) =>
@@ -57,7 +57,7 @@ export async function searchMarket(parts: readonly FilePart[]): Promise<MarketAn
   };
   const [found, proposals, snapshots] = await Promise.all([
     patiently(searchMarketSymbols(securitiesByIsin(entries)), { symbols: {}, kinds: {} }),
-    patiently(proposeSymbols(results, marketSymbols), []),
+    patiently(proposeSymbols(results, { marketSymbols, marketKinds }), []),
     Promise.all(results.map(resolve)),
     patiently(findIsins(securitiesOf(entries)), undefined),
   ]);

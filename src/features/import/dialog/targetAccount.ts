@@ -2,8 +2,10 @@ import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
 import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
 import type { Transaction } from "../../../core/journal/records";
+import type { SourceAccount } from "../reader/sourceAccounts";
 import type { BrokerImporter } from "../records";
 import { brokerImporters } from "../registry";
+import { isOfEnvelope } from "./distribution";
 
 export type TargetStatus = "ok" | "partial" | "blocked";
 
@@ -17,13 +19,18 @@ export function targetAccountStatus(
   return eligibility.anyIneligible ? "partial" : "ok";
 }
 
+/** Where the file names the customer's account, one of its kind alone. */
 export function suggestTargetAccount(
   accounts: readonly Account[],
   eligibility: PeaEligibilitySummary,
   defaultAccountId: string | undefined,
+  envelope: SourceAccount["enveloppeDevinee"] = null,
 ): string | undefined {
   const open = accounts.filter((account) => !account.archivedAt);
   const base = accounts.find((account) => account.id === defaultAccountId) ?? open[0];
+  if (envelope) {
+    return [...(base ? [base] : []), ...open].find((one) => isOfEnvelope(one, envelope))?.id;
+  }
   const isIneligible = eligibility.totalTrades > 0 && eligibility.anyIneligible;
   const instead =
     base && isPeaTypeAccount(base) && isIneligible

@@ -13,19 +13,22 @@ import type { ParseResult } from "../records";
 import { importForAccount } from "./accountImport";
 import { type Committed, commitImportForAccount, quoteImported } from "./commitImport";
 import {
+  amongAccounts,
   type Distribution,
   initialDistribution,
   isDistributionComplete,
+  isEnvelopeMismatch,
   validateDistributionRow,
 } from "./distribution";
 import { joinParts, readParts } from "./fileParts";
-import { rememberColumnMapping, withRole } from "./mappingMemory";
+import type { Finished } from "./finished";
+import { isMappingSufficient, rememberColumnMapping, withRole } from "./mappingMemory";
 import { type OpenedFile, openFile, readingFailure } from "./openFile";
 import { agreedSymbols } from "./proposedSymbols";
 import { type MarketAnswer, searchMarket } from "./searchMarket";
 import { type Designations, type SpinoffChoice, withDesignations } from "./spinoffs";
 import { suggestTargetAccount, targetAccountStatus } from "./targetAccount";
-import { useForecasts } from "./useForecasts";
+import { type ChoicesOfAccounts, choicesFor, useForecasts } from "./useForecasts";
 import { useImportReader } from "./useImportReader";
 
 type ImportStep = "file" | "parsing" | "preview" | "importing" | "done";
@@ -34,17 +37,10 @@ export function importableCount({ kind, positions = [], transactions }: ParseRes
   return kind === "positions_snapshot" ? positions.length : transactions.length;
 }
 
-const FIRST_CHOICES: CountingChoices = { typed: "typed", kept: "included" };
-
 export interface BrokerImportOptions {
   defaultAccountId?: string | undefined;
   receivedFile?: File | undefined;
-  onImported?: ((committed: Committed) => void) | undefined;
-}
-
-/** What an import brought, and into which accounts. */
-interface Finished extends Committed {
-  accountIds: string[];
+  onImported?: ((finished: Finished) => void) | undefined;
 }
 
 export function useBrokerImport({
@@ -60,10 +56,10 @@ export function useBrokerImport({
   const [opened, setOpened] = useState<OpenedFile | null>(null);
   /** Nothing while it is asked. */
   const [market, setMarket] = useState<MarketAnswer | null>(null);
-  const [targetId, setTargetId] = useState("");
-  const [distribution, setDistribution] = useState<Distribution>(new Map());
+  const [chosenTargetId, setTargetId] = useState("");
+  const [chosenDistribution, setDistribution] = useState<Distribution>(new Map());
   const [designations, setDesignations] = useState<Designations>(new Map());
-  const [choices, setChoices] = useState(FIRST_CHOICES);
+  const [choices, setChoices] = useState<ChoicesOfAccounts>(new Map());
   const [committed, setCommitted] = useState<Finished | null>(null);
   const startRun = useLatestRun();
   const reader = useImportReader();
@@ -82,13 +78,15 @@ export function useBrokerImport({
     setError(null);
     setMarket(null);
     setDesignations(new Map());
-    setChoices(FIRST_CHOICES);
+    setChoices(new Map());
     try {
       const read = await openFile(reader.start(), chosen);
       if (!isLatest()) return;
       const found = summarizePeaEligibility(joinParts(read).transactions);
-      setDistribution(initialDistribution(read.overview.sources, accounts));
-      setTargetId(suggestTargetAccount(accounts, found, defaultAccountId) ?? "");
+      const { sources: named } = read.overview;
+      const envelope = named.length === 1 ? named[0]?.enveloppeDevinee : undefined;
+      setDistribution(initialDistribution(named, accounts));
+      setTargetId(suggestTargetAccount(accounts, found, defaultAccountId, envelope) ?? "");
       await show(read, isLatest);
     } catch (failure) {
       if (!isLatest()) return;
@@ -109,7 +107,7 @@ export function useBrokerImport({
     if (!opened) return;
     const isLatest = startRun();
     const mapping = withRole(opened.mapping, role, column);
-    const remapped = { ...opened, mapping, isMappingRecalled: false };
+    const remapped = { ...opened, mapping, isMappingRecalled: false, isMappedByHand: true };
     setOpened(remapped);
     setMarket(null);
     setError(null);
@@ -149,8 +147,18 @@ export function useBrokerImport({
     [preview],
   );
 
+  /** A table in which nobody has found securities yet. Its rows tell more once its columns are named. */
+  const isForeign =
+    opened?.importer.isForAnyBroker === true &&
+    preview !== null &&
+    importableCount(preview) === 0 &&
+    !(opened.isMappedByHand && isMappingSufficient(opened.mapping));
   const sources = opened?.overview.sources ?? [];
-  const isDistributed = sources.length > 0;
+  const isDistributed = sources.length > 1;
+  const distribution = useMemo(
+    () => amongAccounts(chosenDistribution, accounts),
+    [chosenDistribution, accounts],
+  );
   const eligibilityBySource = useMemo(
     () =>
       new Map(
@@ -169,8 +177,13 @@ export function useBrokerImport({
     );
   const isDistributionValid =
     isDistributionComplete(distribution) && !sources.some((source) => refusalOf(source));
-  const targetStatus = targetAccountStatus(findAccount(accounts, targetId), eligibility);
-  const hasTarget = isDistributed ? isDistributionValid : targetId && targetStatus !== "blocked";
+  const target = findAccount(accounts, chosenTargetId);
+  const targetId = target?.id ?? "";
+  const targetStatus = targetAccountStatus(target, eligibility);
+  const [onlySource] = isDistributed ? [] : sources;
+  const isOtherEnvelope = onlySource !== undefined && isEnvelopeMismatch(onlySource, target);
+  const isTargetValid = target !== undefined && targetStatus !== "blocked" && !isOtherEnvelope;
+  const hasTarget = isDistributed ? isDistributionValid : isTargetValid;
 
   const symbols = useMemo(() => {
     const [found, agreed] = [market?.found, agreedSymbols(market?.proposals ?? [])];
@@ -205,7 +218,7 @@ export function useBrokerImport({
       // The account may know the same securities by other names.
       await portfolioStore.getState().keepMarketSymbols(symbols);
       for (const one of imports) {
-        const part = await commitImportForAccount(one, choices);
+        const part = await commitImportForAccount(one, choicesFor(choices, one.accountId));
         total.count += part.count;
         total.preservedCount += part.preservedCount;
         total.knownByIsin.push(...part.knownByIsin);
@@ -221,9 +234,10 @@ export function useBrokerImport({
     }
     void quoteImported(total);
     if (!isLatest()) return; // a received file has taken the dialog's place
-    setCommitted({ ...total, accountIds: imports.map(({ accountId }) => accountId) });
+    const finished = { ...total, accountIds: imports.map(({ accountId }) => accountId) };
+    setCommitted(finished);
     setStep("done");
-    onImported?.(total);
+    onImported?.(finished);
   }
 
   return {
@@ -232,6 +246,7 @@ export function useBrokerImport({
     error,
     opened,
     preview,
+    isForeign,
     market,
     accounts,
     committed,
@@ -242,14 +257,18 @@ export function useBrokerImport({
     eligibility,
     targetId,
     targetStatus,
+    onlySource,
+    isOtherEnvelope,
     setTargetId,
     forecasts,
     importCount,
     canImport,
     designations,
     choices,
-    changeChoices: (change: Partial<CountingChoices>) =>
-      setChoices((current) => ({ ...current, ...change })),
+    changeChoices: (accountId: string, change: Partial<CountingChoices>) =>
+      setChoices((current) =>
+        new Map(current).set(accountId, { ...choicesFor(current, accountId), ...change }),
+      ),
     parseSelectedFile,
     changeMapping,
     chooseSymbol,

@@ -36,13 +36,14 @@ export async function readImportFile(file: File): Promise<ImportedFile> {
 }
 
 async function readZipFile(file: File): Promise<ImportedFile> {
-  const { pickZipEntry, readZipEntries } = await import("./zip");
-  const entry = pickZipEntry(readZipEntries(await bytesOf(file)));
+  const { readZipEntries, tablesOf } = await import("./zip");
+  const [entry, ...others] = tablesOf(readZipEntries(await bytesOf(file)));
   if (!entry) {
     throw new Error(`L'archive « ${file.name} » ne contient aucun fichier .csv/.xlsx importable.`);
   }
-  const name = entry.name.slice(entry.name.lastIndexOf("/") + 1);
-  return readImportFile(new File([entry.data() as BlobPart], name));
+  const nameOf = ({ name }: typeof entry) => name.slice(name.lastIndexOf("/") + 1);
+  const read = await readImportFile(new File([entry.data() as BlobPart], nameOf(entry)));
+  return { ...read, besideIt: others.map(nameOf) };
 }
 
 async function readPdfTextFile(file: File): Promise<ImportedFile> {

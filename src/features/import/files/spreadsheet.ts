@@ -40,13 +40,16 @@ async function openWorkbook(bytes: Uint8Array, options: ParsingOptions = {}) {
 export async function readSpreadsheetFile(bytes: Uint8Array): Promise<ImportSheet[]> {
   const { sheets, utils } = await openWorkbook(bytes, { cellDates: true });
   if (sheets.length === 0) throw new Error(EMPTY_FILE);
-  return sheets.map(({ name, sheet }) => {
+  const tables = sheets.map(({ name, sheet }) => {
     const records = utils
       .sheet_to_json<unknown[]>(sheet, { header: 1, raw: true, UTC: true })
       .map((record) => Array.from(record, readCell));
     const table = sheetFromHeaderRow(records, detectHeaderRow(records));
     return { name: cleanHeaderName(name), ...table };
   });
+  // The first sheet is the one that importers read.
+  const filled = tables.filter(({ rows }) => rows.length > 0);
+  return filled.length > 0 ? filled : tables;
 }
 
 /** What the worksheets say as they show it, in one text. */

@@ -47,11 +47,15 @@ export function readZipEntries(archive: Uint8Array): ZipEntry[] {
   return entries;
 }
 
-export function pickZipEntry(entries: readonly ZipEntry[]): ZipEntry | undefined {
-  const ending = [".csv", ".xlsx", ".xls"].find((wanted) =>
-    entries.some(({ name }) => name.toLowerCase().endsWith(wanted)),
+const ENDINGS = [".csv", ".xlsx", ".xls"];
+/** What a Mac lays beside each file bears its name, and is no table. */
+const isShadow = (name: string) => /(^|\/)\._/.test(name);
+
+/** The one to read comes first. */
+export function tablesOf(entries: readonly ZipEntry[]): ZipEntry[] {
+  return ENDINGS.flatMap((ending) =>
+    entries.filter(({ name }) => name.toLowerCase().endsWith(ending) && !isShadow(name)),
   );
-  return ending ? entries.find(({ name }) => name.toLowerCase().endsWith(ending)) : undefined;
 }
 
 /**

@@ -113,17 +113,32 @@ interface ForeignTrade {
   given: number | undefined;
 }
 
+interface RateOfRow {
+  fxRate: number;
+  amountsIn?: string;
+  givenRate?: number | undefined;
+}
+
+const bothWays = (rate: number | undefined) => (rate ? [rate, 1 / rate] : []);
+
 /** The currency may be that of the price alone: an amount that the price doesn't give is in EUR. */
-function rateOfTrade(trade: ForeignTrade): { fxRate: number; amountsIn?: string } {
+function rateOfTrade(trade: ForeignTrade): RateOfRow {
   const { currency, quantity, priceLocal, amount, costs, given } = trade;
   const value = quantity * (priceLocal ?? 0);
   const paid = Math.abs(amount ?? value);
   const margin = (sumOfCosts(costs) ?? 0) + paid * ROUNDING;
   const agrees = (rate: number) => Math.abs(value * rate - paid) <= margin;
   if (currency === "EUR") return { fxRate: 1 };
-  if (value === 0 || agrees(1)) return { fxRate: 1, amountsIn: currency };
-  const rates = given ? [given, 1 / given] : [];
-  return { fxRate: rates.find(agrees) ?? paid / value };
+  if (value === 0 || agrees(1)) return { fxRate: 1, amountsIn: currency, givenRate: given };
+  return { fxRate: bothWays(given).find(agrees) ?? paid / value };
+}
+
+/** Beside a dividend the price may be the share's: only the file's own rate tells of euros. */
+function rateOfDividend(dividend: ForeignTrade): RateOfRow {
+  const { currency, given } = dividend;
+  const rate = rateOfTrade(dividend);
+  const isTold = currency === "EUR" || bothWays(given).includes(rate.fxRate);
+  return isTold ? rate : { fxRate: 1, amountsIn: currency, givenRate: given };
 }
 
 function parseRow(row: Row): RowOutcome {
@@ -144,6 +159,7 @@ function parseRow(row: Row): RowOutcome {
   }
 
   const quantity = number("quantity");
+  const given = number("fx_rate");
   const key = text("broker_reference") ?? contentKey(date, type, isin ?? ticker, quantity, amount);
   const instrumentName = text("asset_name");
   const security = ticker && {
@@ -162,7 +178,7 @@ function parseRow(row: Row): RowOutcome {
     const priceLocal = number("price");
     if ((priceLocal ?? amount) === undefined) return refused(i18n.t(`${TEXTS}.noPriceNoAmount`));
     const amounts = { quantity: units, priceLocal, amount, costs: [number("fee"), number("tax")] };
-    const rate = rateOfTrade({ ...amounts, currency, given: number("fx_rate") });
+    const rate = rateOfTrade({ ...amounts, currency, given });
     return { key, entry: tradeEntry({ type, ...security, ...amounts, ...rate }) };
   }
   if (type === "DIVIDEND") {
@@ -172,11 +188,20 @@ function parseRow(row: Row): RowOutcome {
     if (amount === undefined) return refused("Montant du dividende absent");
     const tax = number("tax");
     const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amount, tax) };
+    const { fxRate, amountsIn, givenRate } = rateOfDividend({
+      currency,
+      quantity: Math.abs(quantity ?? 0),
+      priceLocal: number("price"),
+      amount,
+      costs: [tax],
+      given,
+    });
     const amounts = {
-      amountLocal: amount,
+      fxRate,
+      amountLocal: amount / fxRate,
       amountEur: amount,
       ...taxes,
-      ...notedCurrency(currency),
+      ...notedCurrency(amountsIn, givenRate),
     };
     return { key, entry: { type, ...security, ...amounts } };
   }
@@ -184,7 +209,8 @@ function parseRow(row: Row): RowOutcome {
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
   const enters = type === "CASH_DEPOSIT";
   const amountEur = leaves ? -Math.abs(amount) : enters ? Math.abs(amount) : amount;
-  return { key, entry: { type: type as "FEE", date, amountEur, ...notedCurrency(currency) } };
+  const foreign = notedCurrency(currency, given);
+  return { key, entry: { type: type as "FEE", date, amountEur, ...foreign } };
 }
 
 function parsePosition(row: Row): RowOutcome {
@@ -249,9 +275,7 @@ export const genericImporter: BrokerImporter = {
     const isSnapshot = !isJournal && hasPositionsMinimum(matched);
     const meta = { columnMapping: Object.fromEntries(byRole) };
     if (!isJournal && !isSnapshot) {
-      const text =
-        "Le parser générique n'a pas identifié assez de colonnes pour tenter un parsing (date + (isin|ticker) + (type|amount) requis).";
-      collector.add(0, refused(text));
+      collector.add(0, refused(i18n.t("brokerImport.noSecurities")));
       return collector.finish(sheet.rows.length, { meta });
     }
     const parse = isSnapshot ? parsePosition : parseRow;

@@ -1,5 +1,5 @@
 import { readImportFile } from "../files/readImportFile";
-import type { ImportedFile, ParseOptions, ParseResult } from "../records";
+import type { ImportedFile, ImportSheet, ParseOptions, ParseResult } from "../records";
 import { detectImporter, runImport } from "../registry";
 import { cellText } from "../toolbox/cells";
 import { listSourceAccounts, parseSourceAccount, type SourceAccount } from "./sourceAccounts";
@@ -16,13 +16,23 @@ export interface FileOverview {
   /** The first value of each column that has one. */
   samples: ReadonlyMap<string, string>;
   rowCount: number;
-  /** The accounts at the broker; empty unless the file covers several. */
+  /** The accounts at the broker, as far as the file names them. */
   sources: SourceAccount[];
+  /** The names of tables that stand in the file too, and aren't read. */
+  unreadTables: string[];
 }
 
 export interface ParseRequest extends ParseOptions {
   /** Of the file, only what concerns this account at the broker. */
   sourceId?: string | undefined;
+}
+
+function unreadTables(file: ImportedFile): string[] {
+  const { sheets, besideIt = [] } = file;
+  const read = detectImporter(file)?.sheetsRead?.(file) ?? [sheets[0]];
+  const isTable = ({ columns, rows }: ImportSheet) => columns.length > 1 && rows.length > 0;
+  const left = sheets.filter((sheet) => isTable(sheet) && !read.includes(sheet));
+  return [...left.map(({ name }) => name), ...besideIt];
 }
 
 function overviewOf(file: ImportedFile): FileOverview {
@@ -34,9 +44,15 @@ function overviewOf(file: ImportedFile): FileOverview {
     if (sample !== undefined) samples.set(column, sample);
   }
   const importerId = detectImporter(file)?.id;
-  const accounts = importerId ? listSourceAccounts(file) : [];
-  const sources = accounts.length > 1 ? accounts : [];
-  return { importerId, columns, samples, rowCount: rows.length, sources };
+  const sources = importerId ? listSourceAccounts(file) : [];
+  return {
+    importerId,
+    columns,
+    samples,
+    rowCount: rows.length,
+    sources,
+    unreadTables: unreadTables(file),
+  };
 }
 
 /** All that takes long with a large file. The file stays here: only results go to the page. */

@@ -6,12 +6,18 @@ import { typesAndDates } from "../toolbox/collector";
 
 /** In whatever file they stand: another importer may read an export that was cut down. */
 const SOURCE_ACCOUNT_COLUMNS = brokerImporters.flatMap(({ accountColumns = [] }) => accountColumns);
+const MAIN_ACCOUNTS = brokerImporters.flatMap(({ mainAccountId = [] }) => mainAccountId);
 
 /** An account at the broker, as a file that covers several of them names it. */
 export interface SourceAccount {
   id: string;
   lignes: number;
-  enveloppeDevinee: "pea" | null;
+  enveloppeDevinee: "pea" | "cto" | null;
+}
+
+function envelopeOf(id: string): SourceAccount["enveloppeDevinee"] {
+  if (/pea$/i.test(id)) return "pea";
+  return MAIN_ACCOUNTS.includes(id) ? "cto" : null;
 }
 
 export function sourceAccountIdOf(row: ReadonlyMap<string, Cell>): string {
@@ -29,9 +35,7 @@ export function listSourceAccounts({ sheets }: ImportedFile): SourceAccount[] {
     if (id) counts.set(id, (counts.get(id) ?? 0) + 1);
   }
   return [...counts]
-    .map(([id, lignes]) => {
-      return { id, lignes, enveloppeDevinee: /pea$/i.test(id) ? ("pea" as const) : null };
-    })
+    .map(([id, lignes]) => ({ id, lignes, enveloppeDevinee: envelopeOf(id) }))
     .sort((a, b) => b.lignes - a.lignes || a.id.localeCompare(b.id));
 }
 

@@ -12,7 +12,7 @@ interface RowImporter<Role extends string> extends Omit<BrokerImporter, "parse">
   /** `rowIndex` counts from 0 below the header. Empty rows never come here. */
   readRow: (cells: Cells<Role>, rowIndex: number) => RowOutcome | null;
   /** What the user should know of every file of this broker. */
-  notice?: string;
+  notice?: string | (() => string);
   emptyFile?: string;
 }
 
@@ -39,7 +39,8 @@ export function createRowImporter<Role extends string>({
         const outcome = readRow(read(row), index);
         if (outcome) collector.add(index, outcome);
       }
-      return collector.finish(sheet.rows.length, { notices: [notice] });
+      const told = typeof notice === "function" ? notice() : notice;
+      return collector.finish(sheet.rows.length, { notices: [told] });
     },
   };
 }

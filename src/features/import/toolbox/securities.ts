@@ -1,8 +1,9 @@
 import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
+import { i18n } from "../../../i18n/i18n";
 
 /** Where the file names securities by their ISIN, which no market quotes. */
 export function isinNotice(broker: string): string {
-  return `${broker} n'expose pas de ticker Yahoo dans son CSV — les ISIN sont utilisés comme placeholder. Pour fetcher les cours et afficher des noms lisibles, ouvre chaque position et associe-la à son ticker Yahoo via la recherche (champ avec ISIN supporté).`;
+  return i18n.t("brokerImport.namedByIsin", { broker });
 }
 
 export function foreignCurrencies(currencies: Iterable<string>): string[] {

@@ -29,11 +29,13 @@ interface TradeOfFile extends Named {
   costs?: readonly (number | undefined)[];
   /** The currency that amount and costs are in. */
   amountsIn?: string | undefined;
+  givenRate?: number | undefined;
   formerAmounts?: number[];
 }
 
-/** For amounts that the file gives in another currency than EUR, and without a rate. */
-export const notedCurrency = (currency = "EUR") => currency !== "EUR" && { amountsIn: currency };
+/** For amounts that the file gives in another currency than EUR. */
+export const notedCurrency = (currency = "EUR", givenRate?: number) =>
+  currency !== "EUR" && { amountsIn: currency, ...(givenRate && { givenRate }) };
 
 /**
  * A purchase or a sale, the same for every broker: what left or reached the account, costs
@@ -44,6 +46,7 @@ export function tradeEntry({
   amountIs,
   costs = [],
   amountsIn,
+  givenRate,
   formerAmounts,
   fxRate = 1,
   priceLocal: givenPrice,
@@ -67,7 +70,7 @@ export function tradeEntry({
     fxRate,
     amountEur: isPurchase ? -moved : moved,
     ...(feeEur !== undefined && { feeEur }),
-    ...notedCurrency(amountsIn),
+    ...notedCurrency(amountsIn, givenRate),
     ...(formerAmounts && { formerAmounts }),
   };
 }

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { dayKey } from "../../../core/format/calendar";
 import { formatQuantity } from "../../../core/format/numbers";
 import { changeLine } from "../../../core/portfolio/changeLine";
 import {
@@ -19,7 +20,7 @@ import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { PresetOptions } from "../../positions/PresetOptions";
 import { heldUnitOf } from "./heldUnit";
-import { changesOfDraft, draftOf, withPreset } from "./positionEdits";
+import { changesOfDraft, draftOf, withEdits, withPreset } from "./positionEdits";
 
 const TEXTS = "positionDetail";
 
@@ -38,7 +39,9 @@ export function PositionForm({ line, onClose }: PositionFormProps) {
   const handleSavePositionEdits = async () => {
     if (!changes) return;
     try {
-      if (Object.keys(changes).length > 0) await changeLine(line, changes);
+      if (Object.keys(changes).length > 0) {
+        await changeLine(line, (stored) => withEdits(stored, changes, dayKey(new Date())));
+      }
       onClose();
     } catch (failure) {
       await alertSaveFailure(failure);

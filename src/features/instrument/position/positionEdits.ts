@@ -1,7 +1,8 @@
 import { roundCents } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
-import type { PositionChanges } from "../../../core/portfolio/lines";
+import { type PositionChanges, withChanges } from "../../../core/portfolio/lines";
 import type { Position } from "../../../core/portfolio/records";
+import { withSaid } from "../../../core/portfolio/saidOfLine";
 import {
   getMetalPreset,
   metalPresetGrams,
@@ -79,6 +80,18 @@ export function changesOfDraft(
     ...(isRecounted && { metalUnit: { presetId: draft.presetId, count: pieces.count } }),
     ...(line.type === "METAL" && libelle !== line.libelle && { libelle }),
   };
+}
+
+/** A figure that the user left alone keeps its day: he said nothing of it. */
+export function withEdits(line: Position, changes: PositionChanges, today: string): Position {
+  const { quantite, prixRevient, ...words } = changes;
+  const named = withChanges(line, words);
+  if (quantite === undefined && prixRevient === undefined) return named;
+  return withSaid(named, {
+    date: today,
+    ...(quantite !== undefined && { quantite }),
+    ...(prixRevient !== undefined && { prixRevient }),
+  });
 }
 
 function countedPieces(line: Position, { presetId, count, label }: PositionDraft, barWord: string) {

@@ -68,7 +68,8 @@ export interface JournalSummary {
 export function summarize(entries: readonly Transaction[]): JournalSummary {
   const summary = { count: entries.length, boughtEur: 0, soldEur: 0, netDepositsEur: 0 };
   for (const entry of entries) {
-    if (entry.type === "BUY") summary.boughtEur += Math.abs(entry.amountEur);
+    // What the user typed of his shares is no purchase of that day.
+    if (entry.type === "BUY" && !entry.opening) summary.boughtEur += Math.abs(entry.amountEur);
     else if (entry.type === "SELL") summary.soldEur += entry.amountEur;
     else if (entry.type === "CASH_DEPOSIT") summary.netDepositsEur += entry.amountEur;
     else if (entry.type === "CASH_WITHDRAWAL") summary.netDepositsEur -= Math.abs(entry.amountEur);

@@ -102,7 +102,8 @@ export function slimPosition(
   { withoutEuroCosts = false, withoutHandValues = false }: SnapshotOmissions = {},
 ): Position {
   const { id: _id, firstBuyDate, prixRevientEurHistorique: costEur, ...line } = position;
-  const { otherTickers: _others, coursManuel, coursManuelDate, createdAt, ...carried } = line;
+  const { otherTickers: _others, said: _said, coursManuel, ...shown } = line;
+  const { coursManuelDate, createdAt, versements, ...carried } = shown;
   const prixRevient = shortened(line.prixRevient);
   const isCostKnown = costEur !== undefined && shortened(costEur) !== prixRevient;
   const ofJournal = firstBuyDate && {
@@ -114,6 +115,13 @@ export function slimPosition(
     prixRevient,
     ...(createdAt && { createdAt: createdAt.slice(0, 10) }),
     ...ofJournal,
+    ...(versements && {
+      versements: versements.map(({ date, montant, parts }) => ({
+        date,
+        montant,
+        ...(parts && { parts }),
+      })),
+    }),
     ...(isCostKnown && !withoutEuroCosts && { prixRevientEurHistorique: shortened(costEur) }),
     ...(coursManuel !== undefined && !withoutHandValues && { coursManuel }),
     ...(coursManuelDate && !withoutHandValues && { coursManuelDate: coursManuelDate.slice(0, 10) }),

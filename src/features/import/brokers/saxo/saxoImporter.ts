@@ -65,6 +65,10 @@ export const saxoImporter: BrokerImporter = {
   id: "saxo",
   displayName: "Saxo Bank",
   accountColumns: ["Compte ID", "ID client"],
+  sheetsRead: (file) => {
+    const { transactions, details } = detectSaxoFormat(file) ?? {};
+    return [transactions, details?.operations, details?.bookings];
+  },
   detect: (file) =>
     hasColumns(detectSaxoFormat(file)?.transactions.columns ?? [], [
       "ID client",

@@ -1,0 +1,13 @@
+import { i18n } from "../../../i18n/i18n";
+import type { Committed } from "./commitImport";
+
+/** What an import brought, and into which accounts. */
+export interface Finished extends Committed {
+  accountIds: string[];
+}
+
+export function summaryOf({ kind, count, accountIds }: Finished): string {
+  const start = accountIds.length > 1 ? "several" : "summary";
+  const what = kind === "positions_snapshot" ? "Positions" : "Transactions";
+  return i18n.t(`txDialogs.importBroker.done.${start}${what}`, { count });
+}

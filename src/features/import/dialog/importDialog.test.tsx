@@ -1,0 +1,204 @@
+import { act, cleanup, render, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { MemoryRouter } from "react-router";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { Account } from "../../../core/accounts/records";
+import type { JournalEntry } from "../../../core/journal/records";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
+import { buy } from "../../../testing/entries";
+import { position } from "../../../testing/positions";
+import { createImportTasks } from "../reader/importTasks";
+import { ImportBrokerDialog } from "./ImportBrokerDialog";
+
+vi.mock("../reader/startImportReader", () => ({
+  startImportReader: () => ({ ...createImportTasks(), close: () => {} }),
+}));
+vi.mock(import("../../../core/market/marketData"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  fetchQuotes: async () => ({ quotes: {}, fxRates: { EUR: 1 }, timestamp: "" }),
+  fetchFxRates: async () => ({ EUR: 1 }),
+  fetchFundamentals: async () => ({}),
+  searchTickers: async (query) => ({
+    query,
+    rewrites: [{ reason: "isin_to_yahoo", from: query, to: "TTE.PA" }],
+    results: [
+      { ticker: "TTE.PA", nom: "TotalEnergies", exchange: "PAR", type: "Equity", industry: null },
+    ],
+  }),
+}));
+
+const account = (id: string, type: Account["type"], label: string): Account => ({
+  id,
+  type,
+  label,
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
+  createdAt: "2019-01-01T00:00:00.000Z",
+});
+const CTO = account("cto", "cto", "Mes titres");
+const PEA = account("pea", "pea", "Mon PEA");
+
+const APP_HEADER =
+  "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,transaction_id";
+const appRow = (accountType: string, shares: number, id: string) =>
+  `2026-03-02T08:00:00.000Z,2026-03-02,${accountType},TRADING,BUY,STOCK,TotalEnergies,FR0000120271,${shares},50,${-50 * shares},,,EUR,${id}`;
+
+beforeEach(async () => {
+  localStorage.clear();
+  await transactionStore.getState().replaceAll([]);
+  portfolioStore.setState({
+    hydrated: true,
+    _settingsLoaded: true,
+    settings: DEFAULT_SETTINGS,
+    positions: [],
+    accounts: [CTO, PEA],
+    marketSymbols: {},
+  });
+});
+
+function open(lines: string[], defaultAccountId?: string) {
+  const receivedFile = new File([lines.join("\n")], "export.csv");
+  render(
+    <MemoryRouter>
+      <ImportBrokerDialog
+        receivedFile={receivedFile}
+        defaultAccountId={defaultAccountId}
+        onClose={() => {}}
+      />
+    </MemoryRouter>,
+  );
+}
+
+const importButton = () => screen.findByRole("button", { name: /^Importer \d/ });
+const whenReady = () => waitFor(async () => expect(await importButton()).toBeEnabled());
+const target = () => screen.findByLabelText<HTMLSelectElement>("Compte cible");
+const held = () =>
+  [...transactionStore.getState().transactions.values()]
+    .map((entry) => [entry.accountId, (entry as { quantity?: number }).quantity, entry.notes])
+    .sort();
+
+test("a file of the PEA alone is for the PEA, and no other account takes it", async () => {
+  open([APP_HEADER, appRow("PEA", 4, "a")], "cto");
+  expect((await target()).value).toBe("pea");
+  await whenReady();
+  await userEvent.selectOptions(await target(), "cto");
+  expect(screen.getByRole("alert")).toHaveTextContent(/identifié comme un PEA/);
+  expect(await importButton()).toBeDisabled();
+});
+
+test("one of the securities account isn't proposed for the PEA that was open", async () => {
+  open([APP_HEADER, appRow("DEFAULT", 4, "a")], "pea");
+  expect((await target()).value).toBe("cto");
+});
+
+describe("a file of two accounts", () => {
+  const file = [APP_HEADER, appRow("DEFAULT", 4, "a"), appRow("PEA", 7, "b")];
+  const typed = (accountId: string, quantity: number): JournalEntry =>
+    buy(quantity, 50 * quantity, {
+      accountId,
+      date: "2026-03-02T23:59:39.000Z",
+      ticker: "TTE.PA",
+      instrumentName: "TotalEnergies",
+      notes: accountId,
+    });
+
+  test("asks about each one apart, and counts each answer there", async () => {
+    await transactionStore.getState().replaceAll([typed("cto", 4), typed("pea", 7)]);
+    open(file);
+    const ofPea = within(await screen.findByRole("region", { name: "Mon PEA" }));
+    const ofCto = within(screen.getByRole("region", { name: "Mes titres" }));
+    await userEvent.selectOptions(ofPea.getByLabelText("À l’import"), "both");
+    await userEvent.selectOptions(ofCto.getByLabelText("À l’import"), "broker");
+    expect(ofPea.getByLabelText("À l’import")).toHaveValue("both");
+    await userEvent.click(await importButton());
+    expect(await screen.findByText("1 transaction ajoutée à vos comptes.")).toBeVisible();
+    expect(screen.queryByText(/correction/)).toBeNull(); // the broker's figures took the place of his
+    expect(held()).toEqual([
+      ["cto", 4, "cto"],
+      ["pea", 7, undefined],
+      ["pea", 7, "pea"],
+    ]);
+  });
+
+  test("takes nothing in for an account that was deleted meanwhile", async () => {
+    open(file);
+    const choice = await screen.findByLabelText("Compte KVN pour DEFAULT");
+    await whenReady(); // both are proposed, as the file names them
+    act(() => portfolioStore.setState({ accounts: [PEA] }));
+    expect(await importButton()).toBeDisabled();
+    expect(choice).toHaveValue("");
+    expect(screen.getByText(/doit recevoir un compte KVN différent/)).toBeVisible();
+  });
+});
+
+test("an account that has gone takes nothing in, and no success is announced", async () => {
+  open([APP_HEADER, appRow("DEFAULT", 4, "a")]);
+  await whenReady();
+  act(() => portfolioStore.setState({ accounts: [] }));
+  expect(await importButton()).toBeDisabled();
+  expect(await target()).toHaveValue("");
+});
+
+test("rows that were deleted are neither news nor in the journal", async () => {
+  const file = [APP_HEADER, appRow("DEFAULT", 4, "a"), appRow("DEFAULT", 5, "b")];
+  open(file);
+  await whenReady();
+  await userEvent.click(await importButton());
+  await screen.findByText("2 transactions ajoutées au compte sélectionné.");
+  const [row] = transactionStore.getState().transactions.keys();
+  await transactionStore.getState().removeTransaction(row ?? "");
+  cleanup();
+  open(file);
+  expect(await screen.findByText(/^1 opération de ce fichier est déjà/)).toBeVisible();
+  expect(screen.getByText(/^Vous avez supprimé 1 opération/)).toBeVisible();
+  expect(await importButton()).toHaveTextContent("Importer 1 transaction");
+});
+
+test("a list of positions says which lines it replaces, and counts those that it brings", async () => {
+  portfolioStore.setState({
+    positions: [position({ compte: "CTO", compteId: "cto", quantite: 10, nom: "Total" })],
+  });
+  await transactionStore
+    .getState()
+    .replaceAll([buy(2, 90, { accountId: "cto", ticker: "AIR.PA", instrumentName: "Airbus" })]);
+  open([
+    "Symbole;Nom;Quantité;Prix de revient;Devise",
+    "TTE.PA;TotalEnergies;12;49;EUR",
+    "AIR.PA;Airbus;2;45;EUR",
+    "OR.PA;L'Oréal;1;300;EUR",
+  ]);
+  expect(
+    await screen.findByText("Remplace la ligne « Total » de ce compte : 10 titres deviennent 12."),
+  ).toBeVisible();
+  expect(screen.getByText(/^1 titre reste tel quel/)).toBeVisible();
+  expect(await importButton()).toHaveTextContent("Importer 2 positions");
+});
+
+describe("a table without securities", () => {
+  test("of a bank is refused in one sentence", async () => {
+    open(["dateOp;dateVal;label;amount;accountbalance", "2026-03-02;2026-03-02;CB;-5;10"]);
+    expect(await screen.findByText(/relevé de compte bancaire .* ne contient pas de titres\.$/));
+    expect(screen.queryByTestId("import-preview")).toBeNull();
+  });
+
+  test("isn't taken for a broker's because of the names of its columns", async () => {
+    open(["Date;Code;Libellé;Montant", "05/03/2026;CB;CARREFOUR;-45,10"]);
+    expect(await screen.findByText("KVN ne trouve pas de titres dans ce fichier.")).toBeVisible();
+    expect(screen.queryByTestId("import-preview")).toBeNull();
+  });
+
+  test("of anybody else too, but whoever knows better may name its columns", async () => {
+    open(["Quand;Quoi;Combien", "05/03/2024;TTE.PA;-20"]);
+    expect(await screen.findByText("KVN ne trouve pas de titres dans ce fichier.")).toBeVisible();
+    expect(screen.queryByRole("button", { name: /^Importer/ })).toBeNull();
+    await userEvent.click(screen.getByRole("button", { name: /Indiquer ses colonnes/ }));
+    await userEvent.selectOptions(screen.getByLabelText("Date"), "Quand");
+    await userEvent.selectOptions(screen.getByLabelText("Ticker / Symbole"), "Quoi");
+    await userEvent.selectOptions(screen.getByLabelText("Montant"), "Combien");
+    expect(await screen.findByTestId("import-preview")).toBeVisible();
+    expect(screen.getByLabelText("Montant")).toHaveFocus();
+  });
+});

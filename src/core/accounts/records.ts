@@ -13,11 +13,6 @@ export interface AccountAmountDays {
   apportsNetsAsOf?: string;
 }
 
-export const AMOUNT_DAYS = [
-  ["liquidites", "liquiditesAsOf"],
-  ["apportsNets", "apportsNetsAsOf"],
-] as const;
-
 /**
  * What came on top of typed contributions: they hold it, and keep their own day. Beside a journal it
  * is noted without any, so that nobody takes the line for all that the account held on that day.

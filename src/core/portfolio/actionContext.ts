@@ -1,5 +1,5 @@
 import type { Settings } from "../settings/records";
-import type { ChangeableDocument, DocumentChange } from "../storage/changeTogether";
+import type { ChangeableDocument } from "../storage/changeTogether";
 import type { PortfolioState, StoreAccess } from "./state";
 
 /**
@@ -19,14 +19,7 @@ export interface PortfolioActionContext extends StoreAccess {
   savePortfolio: (
     update: (state: PortfolioState) => Partial<PortfolioState> | null,
   ) => Promise<void>;
-  /** The same as a part of a larger change: see `changeTogether`. */
-  changingPortfolio: (
-    update: (state: PortfolioState) => Partial<PortfolioState> | null,
-  ) => DocumentChange;
-  /**
-   * For a step that reads or changes other documents too: see `changingAll`. Such a change says
-   * itself on which day its figures were true.
-   */
+  /** For a part of a larger change: see `changeTogether`. */
   portfolio: ChangeableDocument<PortfolioState>;
   saveSettings: (update: (stored: Settings) => Settings) => Promise<void>;
   /** Keeps the quotes in use for the next start. */

@@ -1,4 +1,3 @@
-import { dayKey } from "../format/calendar";
 import type { Settings } from "../settings/records";
 import { createDocumentLife } from "../storage/documentLife";
 import { storage } from "../storage/storage";
@@ -11,7 +10,6 @@ import { readPortfolio, storedPortfolio } from "./readDocument";
 import type { SectorActions } from "./sectorActions";
 import { createSettingsDocument } from "./settingsDocument";
 import type { PortfolioState, StoreAccess } from "./state";
-import { withTypedDays } from "./typedDays";
 
 interface StartAccess extends StoreAccess {
   get: () => PortfolioState & QuoteActions & SectorActions;
@@ -95,20 +93,11 @@ export function createDocumentsLife({ get, set }: StartAccess) {
     whenDrawn(() => void get().refreshQuotes(undefined, { background: true }));
   }
 
-  type Update = Parameters<typeof portfolio.change>[0];
-  const dated =
-    (update: Update): Update =>
-    (state) => {
-      const change = update(state);
-      return change && withTypedDays(state, change, dayKey(new Date()));
-    };
-
   return {
     init,
     whenLoaded,
     whenStarted: init,
-    savePortfolio: (update: Update) => portfolio.change(dated(update)),
-    changingPortfolio: (update: Update) => portfolio.changing(dated(update)),
+    savePortfolio: portfolio.change,
     portfolio: portfolio.document,
     saveSettings: (update: (stored: Settings) => Settings) =>
       settings.change((state) => ({ settings: update(state.settings) })),

@@ -21,7 +21,7 @@ async function changingRates(entries: readonly JournalEntry[]): Promise<Document
   const rates = await findLineRates(lines, new Set(entries.map(({ accountId }) => accountId)));
   if (rates.size === 0) return [];
   return [
-    portfolioStore.changingDated(({ positions }) => {
+    portfolioStore.changing(({ positions }) => {
       const rated = withLineRates(positions, rates);
       return rated && { positions: rated };
     }),

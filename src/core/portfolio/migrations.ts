@@ -1,3 +1,4 @@
+import type { Account } from "../accounts/records";
 import { positionAccountId } from "../accounts/rules";
 import { newId } from "../format/newId";
 import { isMetalTicker } from "../reference/metals";
@@ -56,4 +57,27 @@ export function dropAutreSectorOverrides(
   const sectors = Object.entries(tickerSectors);
   const known = sectors.filter(([, sectorId]) => sectorId !== UNCATEGORIZED_SECTOR_ID);
   return known.length < sectors.length ? Object.fromEntries(known) : tickerSectors;
+}
+
+// What was stored before the days were was true when this version first read it.
+
+export function withMissingLineDays(lines: readonly Position[], today: string): Position[] {
+  return lines.map((line) => {
+    if (line.asOf) return line;
+    const readOn = line.valorisationManuelle ? line.coursManuelDate?.slice(0, 10) : undefined;
+    return { ...line, asOf: readOn ?? today };
+  });
+}
+
+const AMOUNT_DAYS = [
+  ["liquidites", "liquiditesAsOf"],
+  ["apportsNets", "apportsNetsAsOf"],
+] as const;
+
+export function withMissingAmountDays(accounts: readonly Account[], today: string): Account[] {
+  return accounts.map((account) => {
+    const missing = AMOUNT_DAYS.filter(([amount, day]) => account[amount] !== 0 && !account[day]);
+    const days = Object.fromEntries(missing.map(([, day]) => [day, today]));
+    return missing.length > 0 ? { ...account, ...days } : account;
+  });
 }

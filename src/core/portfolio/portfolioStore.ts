@@ -80,9 +80,7 @@ export function createPortfolioStore() {
   });
   return Object.assign(store, {
     /** The portfolio document's part in a change of several: see `changeTogether`. */
-    changing: documents.changingPortfolio,
-    /** For a change that says itself on which day its figures were true. */
-    changingDated: (update: (state: PortfolioState) => Partial<PortfolioState> | null) =>
+    changing: (update: (state: PortfolioState) => Partial<PortfolioState> | null) =>
       changing(documents.portfolio, update),
     /** For a step that reads or changes other documents too: see `changingAll`. */
     document: documents.portfolio,

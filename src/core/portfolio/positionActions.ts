@@ -16,13 +16,15 @@ import { toDataServiceTicker } from "../market/symbols";
 import {
   changeTogether,
   changeWithAnswer,
+  changing,
   changingAll,
   type DocumentChange,
 } from "../storage/changeTogether";
+import type { AccountAmounts } from "./accounts/changedAccounts";
 import { refuse } from "./accounts/refusals";
 import type { PortfolioActionContext } from "./actionContext";
 import { changingNames } from "./changingNames";
-import { type Contributions, withLinePaidIn } from "./contributions";
+import { withAddedContribution } from "./contributions";
 import { costOfLines } from "./lineCosts";
 import { findLineRates, withLineRates } from "./lineRates";
 import {
@@ -37,6 +39,7 @@ import {
 } from "./lines";
 import { hasEntries, linesToldByJournal } from "./linesInJournal";
 import { canNameSymbol } from "./marketSymbols";
+import { withMissingLineDays } from "./migrations";
 import { withPurchase } from "./purchasesByHand";
 import { createFetchQuotesOf } from "./quoteActions";
 import type { Position } from "./records";
@@ -44,7 +47,6 @@ import type { SectorActions } from "./sectorActions";
 import { mergeSnapshot, resolveSnapshot, type SnapshotLine } from "./snapshotImport";
 import { keepsFigures, withoutStoredAmounts } from "./storedAmounts";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
-import { withMissingLineDays } from "./typedDays";
 
 /** The line can't go while entries of the journal name it. */
 type LinkedToJournal = Refusal & { txCount: number };
@@ -142,7 +144,7 @@ export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): PositionActions {
-  const { get, whenLoaded, changingPortfolio, portfolio } = context;
+  const { get, whenLoaded, portfolio } = context;
   const fetchQuotesOf = createFetchQuotesOf(context);
 
   /** An update that answers with null leaves the lines as they are. */
@@ -150,11 +152,11 @@ export function createPositionActions(
     update: (positions: Position[]) => Position[] | null,
     along: readonly DocumentChange[] = [],
   ) => {
-    const changing = changingPortfolio(({ positions: current }) => {
+    const changingLines = changing(portfolio, ({ positions: current }) => {
       const positions = update(current);
       return positions && { positions };
     });
-    return changeTogether([...along, changing]);
+    return changeTogether([...along, changingLines]);
   };
 
   const changed = (line: Position, change: LineChange) =>
@@ -194,11 +196,16 @@ export function createPositionActions(
         const besideJournal = positions
           .filter(isNew)
           .filter((line) => hasEntries(transactions, positionAccountId(line)));
-        const { accounts, liquidites, apportsNets } = besideJournal.reduce<Contributions>(
+        const { accounts, liquidites, apportsNets } = besideJournal.reduce<AccountAmounts>(
           (paid, line) =>
-            withLinePaidIn(paid, positionAccountId(line), paymentFor(line, line, state.fxRates), {
-              isBesideJournal: true,
-            }),
+            withAddedContribution(
+              paid,
+              positionAccountId(line),
+              paymentFor(line, line, state.fxRates),
+              {
+                isBesideJournal: true,
+              },
+            ),
           state,
         );
         return {
@@ -228,7 +235,9 @@ export function createPositionActions(
           const isBesideJournal = hasEntries(transactions, accountId);
           if (!hasShares(bought) || !(isBesideJournal || isPaidIn)) return [{ positions }];
           const payment = paymentFor(added, bought, state.fxRates);
-          return [{ positions, ...withLinePaidIn(state, accountId, payment, { isBesideJournal }) }];
+          return [
+            { positions, ...withAddedContribution(state, accountId, payment, { isBesideJournal }) },
+          ];
         },
       );
       await changeTogether([...along, adding]);
@@ -338,7 +347,7 @@ export function createPositionActions(
       changeWithAnswer([portfolio, transactionStore.document], (state, journal) => {
         const account = findAccount(state.accounts, accountId);
         const amounts =
-          account && keepsFigures(account) ? withoutStoredAmounts(state, [accountId]) : null;
+          account && keepsFigures(account) ? withoutStoredAmounts(state, accountId) : null;
         const lines = withoutLinesOf(state.positions, accountId);
         const entries = withoutAccountEntries(journal, accountId);
         const { size } = journal.transactions;

@@ -2,7 +2,7 @@ import { envelopeOfAccountType, findAccount, positionAccountId } from "../accoun
 import { positionFromJournal } from "../journal/engine";
 import { dayOfEntry } from "../journal/reading/told";
 import type { ToldEntry, TradeEntry } from "../journal/records";
-import { withLinePaidIn } from "./contributions";
+import { withAddedContribution } from "./contributions";
 import { findLine, hasShares, positionKey, withChanges } from "./lines";
 import { withPurchase } from "./purchasesByHand";
 import { readJournal, type Told } from "./readJournal";
@@ -69,6 +69,6 @@ function withAdded(figures: Figures, entry: TradeEntry): Figures {
   const payment = { date: asOf, montantEur: -amountEur, ligne: positionKey(bought) };
   return {
     positions: withPurchase(figures.positions, bought),
-    ...withLinePaidIn(figures, accountId, payment, { isBesideJournal: false }),
+    ...withAddedContribution(figures, accountId, payment),
   };
 }

@@ -14,10 +14,11 @@ import {
   migrateEtfType,
   migrateMetalIds,
   migratePenceToGbp,
+  withMissingAmountDays,
+  withMissingLineDays,
 } from "./migrations";
 import type { PortfolioDocument, Position, SaidOfLine } from "./records";
 import { emptyPortfolio } from "./state";
-import { withMissingAmountDays, withMissingLineDays } from "./typedDays";
 
 interface ReadPortfolio {
   document: PortfolioDocument;

@@ -1,7 +1,7 @@
 import { i18n } from "../../i18n/i18n";
 import { ALL_TITULAIRES } from "../accounts/records";
 import { FX_SNAPSHOT } from "../reference/currencies";
-import { changeTogether } from "../storage/changeTogether";
+import { changeTogether, changing } from "../storage/changeTogether";
 import { replacingDocument } from "../storage/keepers";
 import { DOCUMENTS, VAULT_DATA_KEYS } from "../storage/register";
 import type { PortfolioActionContext } from "./actionContext";
@@ -13,7 +13,7 @@ export interface ResetAction {
 }
 
 export function createResetAction(context: PortfolioActionContext): ResetAction {
-  const { get, whenLoaded, changingPortfolio } = context;
+  const { get, whenLoaded, portfolio } = context;
   return {
     resetPortfolio: async ({ toutEffacer } = {}) => {
       await whenLoaded();
@@ -24,7 +24,7 @@ export function createResetAction(context: PortfolioActionContext): ResetAction 
       });
       await changeTogether([
         ...emptied.map((key) => replacingDocument(key, null)),
-        changingPortfolio(() => ({
+        changing(portfolio, () => ({
           ...emptyPortfolio(),
           activeTitulaireId: ALL_TITULAIRES,
           quotes: {},

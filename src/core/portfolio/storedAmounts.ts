@@ -1,6 +1,10 @@
 import type { Account } from "../accounts/records";
-import { withAccount, withAmounts } from "./accounts/changedAccounts";
-import type { Contributions } from "./contributions";
+import {
+  type AccountAmounts,
+  NOTHING_TYPED,
+  withAccount,
+  withAmounts,
+} from "./accounts/changedAccounts";
 
 /** Cash and contributions that the account keeps without a journal behind them. */
 export function hasStoredAmounts({ liquidites, apportsNets }: Account): boolean {
@@ -12,21 +16,13 @@ export function keepsFigures(account: Account): boolean {
   return Boolean(account.archivedAt) && hasStoredAmounts(account);
 }
 
-/** As if nobody had ever typed any: neither a later day nor opening the account again brings them back. */
-export function withoutStoredAmounts(
-  { accounts, liquidites, apportsNets }: Contributions,
-  accountIds: readonly string[],
-): Contributions {
-  return accountIds.reduce<Contributions>(
-    (state, id) => {
-      const changed = withAmounts(state, id, { liquidites: 0, apportsNets: 0 });
-      const cleared = withAccount(changed.accounts, id, (account) => {
-        const { liquiditesAsOf, apportsNetsAsOf, apportsAjoutes, ...others } = account;
-        const { typedBeforeArchive, ...left } = others;
-        return left;
-      });
-      return { ...changed, accounts: cleared };
-    },
-    { accounts, liquidites, apportsNets },
+/** Neither a later day nor opening the account again brings them back. */
+export function withoutStoredAmounts(state: AccountAmounts, id: string): AccountAmounts {
+  const changed = withAmounts(state, id, NOTHING_TYPED);
+  const accounts = withAccount(
+    changed.accounts,
+    id,
+    ({ typedBeforeArchive: _, ...account }) => account,
   );
+  return { ...changed, accounts };
 }

@@ -168,7 +168,7 @@ export function withoutTypedFigures(
   told: ReadonlySet<Position>,
 ): Figures {
   return {
-    ...withoutStoredAmounts(state, [accountId]),
+    ...withoutStoredAmounts(state, accountId),
     positions: state.positions.map((line) => (told.has(line) ? withoutShares(line) : line)),
   };
 }

@@ -251,7 +251,7 @@ test.each(Array.from({ length: 60 }, (_, index) => index + 1))("ledger %i", asyn
       const mistake = position({ ticker: "manual:mistake", id: "mistake", compteId: ACCOUNT });
       const { addPosition, removePositionById } = getState();
       await addBoughtLine(mistake, addPosition, { isPaidIn: true });
-      const less = portfolioStore.changingDated((state) =>
+      const less = portfolioStore.changing((state) =>
         withLessPaidIn(state, ACCOUNT, 500, ["mistake"]),
       );
       await removePositionById("mistake", [less]);

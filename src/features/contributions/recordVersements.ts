@@ -111,7 +111,7 @@ export async function recordVersements(
       byHand.push(paid);
     }
   }
-  const recording = portfolioStore.changingDated((state) => {
+  const recording = portfolioStore.changing((state) => {
     if (byHand.length === 0 && !answered) return null;
     const { positions, accounts, liquidites, apportsNets } = byHand.reduce(withVersement, state);
     return {
@@ -138,7 +138,7 @@ export async function recordVersements(
 class AnsweredMeanwhile extends Error {}
 
 const stoppingIfAnswered = ({ accountId, instalment }: Answered) =>
-  portfolioStore.changingDated(({ accounts }) => {
+  portfolioStore.changing(({ accounts }) => {
     const records = findAccount(accounts, accountId)?.echeancesVersement;
     if (isAnswered(records, instalment)) throw new AnsweredMeanwhile();
     return null;

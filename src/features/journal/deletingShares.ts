@@ -71,7 +71,7 @@ export async function confirmDeletingShares(
       }),
   });
   if (!isConfirmed) return null;
-  return isPaidBack ? [portfolioStore.changingDated(lessPaidIn)] : [];
+  return isPaidBack ? [portfolioStore.changing(lessPaidIn)] : [];
 }
 
 /** Those that the journal shows as an entry. Answers whether they are gone. */

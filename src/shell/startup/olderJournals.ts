@@ -1,7 +1,11 @@
-import type { Account } from "../../core/accounts/records";
 import { messageOf } from "../../core/format/messageOf";
 import { transactionStore } from "../../core/journal/transactionStore";
-import { withAmounts } from "../../core/portfolio/accounts/changedAccounts";
+import {
+  type AccountAmounts,
+  NOTHING_TYPED,
+  typedAmountsOf,
+  withAmounts,
+} from "../../core/portfolio/accounts/changedAccounts";
 import { fromOlderJournal } from "../../core/portfolio/olderJournal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { changeTogether, changingAll } from "../../core/storage/changeTogether";
@@ -19,8 +23,6 @@ export function convertOlderJournals(): () => void {
   return transactionStore.subscribe(convert);
 }
 
-const amountsOf = ({ liquidites, apportsNets }: Account) => ({ liquidites, apportsNets });
-
 async function convertJournal(): Promise<void> {
   try {
     await changeTogether([
@@ -31,18 +33,17 @@ async function convertJournal(): Promise<void> {
           const { positions, accounts, marketSymbols, fxRates } = state;
           const facts = { transactions, positions, accounts, marketSymbols, fxRates };
           const converted = fromOlderJournal(facts, olderForm);
-          let { liquidites, apportsNets } = state;
-          for (const account of converted.accounts) {
-            const amounts = { accounts, liquidites, apportsNets };
-            ({ liquidites, apportsNets } = withAmounts(amounts, account.id, amountsOf(account)));
-          }
+          const { liquidites, apportsNets } = state;
+          const amounts = converted.accounts.reduce<AccountAmounts>(
+            (all, account) =>
+              withAmounts(all, account.id, {
+                ...NOTHING_TYPED,
+                ...typedAmountsOf(account),
+              }),
+            { accounts: converted.accounts, liquidites, apportsNets },
+          );
           return [
-            {
-              liquidites,
-              apportsNets,
-              positions: converted.positions,
-              accounts: converted.accounts,
-            },
+            { ...amounts, positions: converted.positions },
             { transactions: converted.transactions, olderForm: "none" as const },
           ];
         },

@@ -9,8 +9,8 @@ import { createDocumentLife } from "../../storage/documentLife";
 import { liabilitiesStore } from "../../wealth/liabilitiesStore";
 import { wealthStore } from "../../wealth/wealthStore";
 import type { Position } from "../records";
-import { emptyPortfolio } from "../state";
-import { type AccountsState, createAccountActions } from "./accountActions";
+import { initialState, type PortfolioState } from "../state";
+import { createAccountActions } from "./accountActions";
 
 let local = installLocalStorage();
 
@@ -49,19 +49,17 @@ const errorOf = (result: AccountActionResult) => (result.ok ? undefined : result
 const buyAbroad = (ticker: string, accountId: string) =>
   buy(1, 90, { ticker, accountId, deviseInstrument: "USD" });
 
-function setUp(initial: Partial<AccountsState> = {}) {
-  let state: AccountsState = {
-    ...emptyPortfolio(),
-    fxRates: null,
+function setUp(initial: Partial<PortfolioState> = {}) {
+  let state: PortfolioState = {
+    ...initialState(),
     titulaires: [moi, lea],
-    activeTitulaireId: "all",
     ...initial,
   };
   const savePortfolio = vi.fn();
-  const set = (patch: Partial<AccountsState>) => {
+  const set = (patch: Partial<PortfolioState>) => {
     state = { ...state, ...patch };
   };
-  const portfolio = createDocumentLife<AccountsState>({
+  const portfolio = createDocumentLife<PortfolioState>({
     key: "portfolio",
     name: "test",
     read: () => ({ data: {} }),

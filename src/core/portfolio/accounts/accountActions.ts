@@ -5,7 +5,6 @@ import {
   type ContributionInstalment,
   DEFAULT_TITULAIRE_ID,
   type ScheduledContribution,
-  type TypedAmounts,
 } from "../../accounts/records";
 import {
   accountTypeLabel,
@@ -25,12 +24,21 @@ import {
   changing,
   changingAll,
 } from "../../storage/changeTogether";
+import type { PortfolioActionContext } from "../actionContext";
 import { deriveAccountsFromJournal } from "../derivedAccounts";
 import { hasShares } from "../lines";
+import { withMissingAmountDays } from "../migrations";
 import { readEntries, readHoldings } from "../readJournal";
-import { withTypedDays } from "../typedDays";
-import type { AccountActionContext, AccountsState } from "./actionContext";
-import { type AccountAmounts, withAccount, withAmounts, withField } from "./changedAccounts";
+import type { PortfolioState } from "../state";
+import { withoutStoredAmounts } from "../storedAmounts";
+import {
+  type AmountChanges,
+  NOTHING_TYPED,
+  typedAmountsOf,
+  withAccount,
+  withAmounts,
+  withField,
+} from "./changedAccounts";
 import {
   type AccountChanges,
   type AccountRefusal,
@@ -42,8 +50,6 @@ import {
 } from "./editAccount";
 import { refuse } from "./refusals";
 import { createTitulaireActions, type TitulaireActions } from "./titulaireActions";
-
-export type { AccountActionContext, AccountsState } from "./actionContext";
 
 export interface NewAccount {
   type: AccountType;
@@ -82,19 +88,8 @@ export interface AccountActions extends TitulaireActions {
   deleteAccount: (id: string, force?: boolean) => Promise<AccountActionResult>;
 }
 
-const typedAmountsOf = (account: Account): TypedAmounts => {
-  const { liquidites, apportsNets, apportsAjoutes, liquiditesAsOf, apportsNetsAsOf } = account;
-  return {
-    liquidites,
-    apportsNets,
-    ...(apportsAjoutes && { apportsAjoutes }),
-    ...(liquiditesAsOf && { liquiditesAsOf }),
-    ...(apportsNetsAsOf && { apportsNetsAsOf }),
-  };
-};
-
 function deletionRefusal(
-  { positions }: AccountsState,
+  { positions }: PortfolioState,
   entries: Iterable<JournalEntry>,
   id: string,
   force: boolean,
@@ -109,20 +104,25 @@ function deletionRefusal(
   return entryCount > 0 ? refuse("accountLinkedTx", { count: entryCount }) : undefined;
 }
 
+type AccountActionContext = Pick<
+  PortfolioActionContext,
+  "get" | "set" | "whenLoaded" | "savePortfolio" | "portfolio"
+>;
+
 export function createAccountActions(context: AccountActionContext): AccountActions {
   const { get, whenLoaded, savePortfolio, portfolio } = context;
 
   const changeAccount = (id: string, change: (account: Account) => Account) =>
     savePortfolio(({ accounts }) => ({ accounts: withAccount(accounts, id, change) }));
 
-  const changeAmounts = (id: string, amounts: AccountAmounts) =>
-    savePortfolio((state) => withAmounts(state, id, amounts));
+  const changeAmounts = (id: string, changes: AmountChanges) =>
+    savePortfolio((state) => withAmounts(state, id, changes));
 
   const editAccount: AccountActions["editAccount"] = async (id, changes) => {
     await whenLoaded();
     const { type } = changes;
     const isConversion = type !== undefined && type !== findAccount(get().accounts, id)?.type;
-    const decide = (state: AccountsState, journal: readonly Transaction[]) => {
+    const decide = (state: PortfolioState, journal: readonly Transaction[]) => {
       const edited = editedAccount(state, journal, id, changes);
       if (!edited.ok) return { answer: edited };
       const accounts = withAccount(state.accounts, id, () => edited.account);
@@ -196,18 +196,19 @@ export function createAccountActions(context: AccountActionContext): AccountActi
     archiveAccount: (id) =>
       changeTogether([
         changingAll([portfolio, transactionStore.document], (state, told) => {
-          const shown = deriveAccountsFromJournal(readHoldings(told, state));
-          // An archived account no longer follows the journal: it keeps the figures last shown.
-          const { liquidites = 0, apportsNets = 0 } = findAccount(shown, id) ?? {};
-          const changed = withAmounts(state, id, { liquidites, apportsNets });
           const typed = findAccount(state.accounts, id);
+          // An archived account no longer follows the journal: it keeps the figures last shown.
           const now = new Date();
+          const accountsShown = deriveAccountsFromJournal(readHoldings(told, state));
+          const shown = findAccount(withMissingAmountDays(accountsShown, dayKey(now)), id);
+          if (!typed || !shown) return [];
+          const changed = withAmounts(state, id, { ...NOTHING_TYPED, ...typedAmountsOf(shown) });
           const accounts = withAccount(changed.accounts, id, (account) => ({
             ...account,
             archivedAt: now.toISOString(),
-            ...(typed && { typedBeforeArchive: typedAmountsOf(typed) }),
+            typedBeforeArchive: typedAmountsOf(typed),
           }));
-          return [withTypedDays(state, { ...changed, accounts }, dayKey(now))];
+          return [{ ...changed, accounts }];
         }),
       ]),
 
@@ -215,13 +216,12 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       changeTogether([
         changing(portfolio, (state) => {
           const typed = findAccount(state.accounts, id)?.typedBeforeArchive;
-          const changed = typed ? withAmounts(state, id, typed) : state;
-          const accounts = withAccount(changed.accounts, id, (account) => {
-            const { archivedAt: _, typedBeforeArchive, ...others } = account;
-            if (!typedBeforeArchive) return others;
-            const { liquiditesAsOf, apportsNetsAsOf, apportsAjoutes, ...rest } = others;
-            return { ...rest, ...typedBeforeArchive };
-          });
+          const changed = withAmounts(state, id, typed ? { ...NOTHING_TYPED, ...typed } : {});
+          const accounts = withAccount(
+            changed.accounts,
+            id,
+            ({ archivedAt: _, typedBeforeArchive: __, ...account }) => account,
+          );
           return { ...changed, accounts };
         }),
       ]),
@@ -241,7 +241,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         const refusal = deletionRefusal(state, journal.transactions.values(), id, force);
         if (refusal) return { answer: refusal };
         // Cash left in the maps would bring a default account back at the next load.
-        const amounts = withAmounts(state, id, { liquidites: 0, apportsNets: 0 });
+        const amounts = withoutStoredAmounts(state, id);
         const left = {
           ...amounts,
           positions: state.positions.filter((position) => positionAccountId(position) !== id),

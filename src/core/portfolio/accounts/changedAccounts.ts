@@ -1,6 +1,6 @@
 import type { Account, TypedAmounts } from "../../accounts/records";
 import { envelopeOfDefaultAccount, findAccount } from "../../accounts/rules";
-import type { AccountsState } from "./actionContext";
+import type { PortfolioState } from "../state";
 
 export function withAccount(
   accounts: readonly Account[],
@@ -24,20 +24,62 @@ export function withField<
   return value === undefined ? changed : { ...changed, [field]: value };
 }
 
-/** Cash and contributions that the user types, or that an archived account keeps. */
-export type AccountAmounts = Partial<TypedAmounts>;
+/** The accounts, and the cash maps that the default ones mirror. */
+export type AccountAmounts = Pick<PortfolioState, "accounts" | "liquidites" | "apportsNets">;
+
+interface DatedCash {
+  liquidites: number;
+  liquiditesAsOf: string | undefined;
+}
+
+interface DatedContributions {
+  apportsNets: number;
+  apportsNetsAsOf: string | undefined;
+  apportsAjoutes?: TypedAmounts["apportsAjoutes"] | undefined;
+}
+
+/**
+ * Other amounts of an account, each with the day on which it was true: an operation of the time before
+ * is part of it, a later one comes on top. What nobody has typed has none.
+ */
+export type AmountChanges = (DatedCash | { liquidites?: never }) &
+  (DatedContributions | { apportsNets?: never });
+
+/** As if nobody had ever typed any. */
+export const NOTHING_TYPED = {
+  liquidites: 0,
+  liquiditesAsOf: undefined,
+  apportsNets: 0,
+  apportsNetsAsOf: undefined,
+  apportsAjoutes: undefined,
+};
+
+export function typedAmountsOf(account: TypedAmounts): TypedAmounts {
+  const { liquidites, apportsNets, apportsAjoutes, liquiditesAsOf, apportsNetsAsOf } = account;
+  return {
+    liquidites,
+    apportsNets,
+    ...(apportsAjoutes && { apportsAjoutes }),
+    ...(liquiditesAsOf && { liquiditesAsOf }),
+    ...(apportsNetsAsOf && { apportsNetsAsOf }),
+  };
+}
+
+function changed<Typed extends TypedAmounts>(typed: Typed, changes: AmountChanges): Typed {
+  const fields = Object.entries({ ...typed, ...changes });
+  return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as unknown as Typed;
+}
 
 /** The default accounts mirror the cash maps, which win at the next load: both change together. */
 export function withAmounts(
-  state: Pick<AccountsState, "accounts" | "liquidites" | "apportsNets">,
+  { accounts, liquidites, apportsNets }: AccountAmounts,
   id: string,
-  amounts: AccountAmounts,
-): Pick<AccountsState, "accounts" | "liquidites" | "apportsNets"> {
-  const { liquidites, apportsNets } = state;
-  const { liquidites: cashEur, apportsNets: contributionsEur } = amounts;
+  changes: AmountChanges,
+): AccountAmounts {
+  const { liquidites: cashEur, apportsNets: contributionsEur } = changes;
   const envelope = envelopeOfDefaultAccount(id);
   return {
-    accounts: withAccount(state.accounts, id, (account) => ({ ...account, ...amounts })),
+    accounts: withAccount(accounts, id, (account) => changed(account, changes)),
     liquidites:
       envelope && cashEur !== undefined ? { ...liquidites, [envelope]: cashEur } : liquidites,
     apportsNets:
@@ -49,14 +91,14 @@ export function withAmounts(
 
 /** What the user typed of an account: an archived one keeps it beside the figures that it shows. */
 export function withTypedAmounts(
-  state: Pick<AccountsState, "accounts" | "liquidites" | "apportsNets">,
+  state: AccountAmounts,
   id: string,
-  typed: AccountAmounts,
-): Pick<AccountsState, "accounts" | "liquidites" | "apportsNets"> {
+  changes: AmountChanges,
+): AccountAmounts {
   const { accounts, liquidites, apportsNets } = state;
   const before = findAccount(accounts, id)?.typedBeforeArchive;
-  if (!before) return withAmounts(state, id, typed);
-  const typedBeforeArchive = { ...before, ...typed };
+  if (!before) return withAmounts(state, id, changes);
+  const typedBeforeArchive = changed(before, changes);
   const kept = withAccount(accounts, id, (account) => ({ ...account, typedBeforeArchive }));
   return { accounts: kept, liquidites, apportsNets };
 }

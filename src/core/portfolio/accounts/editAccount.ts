@@ -13,7 +13,7 @@ import type { Refusal } from "../../format/refusal";
 import { summarizePeaEligibility } from "../../journal/peaSummary";
 import type { Transaction } from "../../journal/records";
 import { peaEligibility } from "../../reference/peaEligibility";
-import type { AccountsState } from "./actionContext";
+import type { PortfolioState } from "../state";
 import { withField } from "./changedAccounts";
 import { refuse } from "./refusals";
 
@@ -45,7 +45,7 @@ export function openingInstant(date: string): string | undefined {
 
 /** The account after all changes together, or the first thing that forbids them. */
 export function editedAccount(
-  state: AccountsState,
+  state: PortfolioState,
   journal: readonly Transaction[],
   id: string,
   changes: AccountChanges,
@@ -63,7 +63,7 @@ export function editedAccount(
 }
 
 function ownerRefusal(
-  state: AccountsState,
+  state: PortfolioState,
   moved: Account,
   type: AccountType,
 ): AccountRefusal | undefined {
@@ -78,7 +78,7 @@ function ownerRefusal(
 }
 
 function typeRefusal(
-  state: AccountsState,
+  state: PortfolioState,
   journal: readonly Transaction[],
   account: Account,
   type: AccountType,
@@ -122,7 +122,7 @@ export function isUniquePerHolder(type: AccountType): boolean {
 }
 
 export function hasActive(
-  { accounts, titulaires }: AccountsState,
+  { accounts, titulaires }: PortfolioState,
   type: AccountType,
   ownerId: string,
   exceptId?: string,
@@ -132,13 +132,13 @@ export function hasActive(
   );
 }
 
-export function ownerNameOf({ titulaires }: AccountsState, ownerId: string): string {
+export function ownerNameOf({ titulaires }: PortfolioState, ownerId: string): string {
   const owner = titulaires.find((titulaire) => titulaire.id === ownerId);
   return owner ? titulaireDisplayName(owner) : i18n.t("accountErrors.thisOwner");
 }
 
 function tickersBarredFromPea(
-  { positions }: AccountsState,
+  { positions }: PortfolioState,
   journal: readonly Transaction[],
   accountId: string,
 ): string[] {

@@ -14,7 +14,7 @@ import { newId } from "../../format/newId";
 import { changeWithAnswer } from "../../storage/changeTogether";
 import { liabilitiesStore } from "../../wealth/liabilitiesStore";
 import { wealthStore } from "../../wealth/wealthStore";
-import type { AccountActionContext } from "./actionContext";
+import type { PortfolioActionContext } from "../actionContext";
 import { refuse } from "./refusals";
 
 export interface TitulaireActions {
@@ -29,7 +29,7 @@ export function createTitulaireActions({
   get,
   set,
   portfolio,
-}: AccountActionContext): TitulaireActions {
+}: Pick<PortfolioActionContext, "get" | "set" | "portfolio">): TitulaireActions {
   return {
     addTitulaire: async (name) => {
       const nom = name.trim();

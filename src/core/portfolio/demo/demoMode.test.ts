@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { switchLanguage } from "../../../i18n/i18n";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy } from "../../../testing/entries";
+import type { Account } from "../../accounts/records";
 import { computeAccountCash, computeFifoState } from "../../journal/engine";
 import { transactionStore } from "../../journal/transactionStore";
 import { dialogStore } from "../../requests/dialogs";
@@ -93,6 +94,18 @@ test("everything of the user's comes back, and what he did in the demonstration 
     marketSymbols,
   });
   expect(isCopyKept()).toBe(false);
+});
+
+test("amounts that nobody had typed aren't taken for none afterwards", async () => {
+  await portfolio().importPortfolio([]);
+  const own = { label: "PEA", currency: "EUR", createdAt: "2020-01-01T00:00:00.000Z" };
+  const accounts: Account[] = [
+    { ...own, id: "pea-default", type: "pea", liquidites: 0, apportsNets: 0, ownerId: "moi" },
+  ];
+  portfolioStore.setState({ accounts, liquidites: { PEA: 0, CTO: 0 } });
+  await portfolio().enterDemoMode();
+  await portfolio().exitDemoMode();
+  expect(portfolio().accounts).toEqual(accounts);
 });
 
 function refuseWriting(name: string) {

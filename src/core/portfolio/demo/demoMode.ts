@@ -5,7 +5,7 @@ import { recordError } from "../../errors/journal";
 import { dayKey } from "../../format/calendar";
 import { newId } from "../../format/newId";
 import { openAlert } from "../../requests/dialogs";
-import { changeTogether, type DocumentChange } from "../../storage/changeTogether";
+import { changeTogether, changing, type DocumentChange } from "../../storage/changeTogether";
 import { replacingDocument } from "../../storage/keepers";
 import type { DataKey } from "../../storage/keys";
 import { DOCUMENTS, VAULT_DATA_KEYS } from "../../storage/register";
@@ -14,9 +14,9 @@ import { storage } from "../../storage/storage";
 import { isRecord } from "../../storage/storedValues";
 import type { Liability, WealthItem } from "../../wealth/records";
 import type { PortfolioActionContext } from "../actionContext";
+import { withMissingAmountDays, withMissingLineDays } from "../migrations";
 import { readPortfolio, storedPortfolio } from "../readDocument";
 import type { PortfolioState } from "../state";
-import { withMissingLineDays } from "../typedDays";
 import { resetBeforeDemoSwitch } from "./demoAnswers";
 import {
   DEMO_ACCOUNTS,
@@ -44,7 +44,7 @@ const ANALYSES_STEP = "analyses";
 class SavedMeanwhile extends Error {}
 
 export function createDemoActions(context: PortfolioActionContext): DemoActions {
-  const { get, set, changingPortfolio } = context;
+  const { get, set, portfolio } = context;
   // Entering and leaving never overlap: the copy must not be taken from half-replaced data.
   let running: Promise<void> = Promise.resolve();
   const inTurn = (action: () => Promise<void>) => {
@@ -82,7 +82,7 @@ export function createDemoActions(context: PortfolioActionContext): DemoActions 
     const copy = { ...(await analysesManifest()), ...partsOf(documents) };
     try {
       await changeTogether([
-        changingPortfolio(() => {
+        changing(portfolio, () => {
           if (countSaves() !== saves) throw new SavedMeanwhile();
           return demoPortfolio();
         }),
@@ -130,7 +130,7 @@ export function createDemoActions(context: PortfolioActionContext): DemoActions 
         ]
       : [];
     await changeTogether([
-      ...(remainingSteps ? [] : [changingPortfolio((state) => portfolioOf(copy, state))]),
+      ...(remainingSteps ? [] : [changing(portfolio, (state) => portfolioOf(copy, state))]),
       ...REPLACED_KEYS.flatMap((key) => {
         const { part, step } = DOCUMENTS[key].demo ?? { part: "", step: "" };
         const stored = (copy as unknown as Record<string, unknown>)[part];
@@ -230,11 +230,12 @@ function snapshotOf(state: PortfolioState, parts: Record<string, unknown>): PreD
 }
 
 function demoPortfolio(): Partial<PortfolioState> {
+  const today = dayKey(new Date());
   return {
-    positions: withMissingLineDays(structuredClone(DEMO_POSITIONS), dayKey(new Date())),
+    positions: withMissingLineDays(structuredClone(DEMO_POSITIONS), today),
     liquidites: { ...DEMO_CASH },
     apportsNets: { ...DEMO_CONTRIBUTIONS },
-    accounts: DEMO_ACCOUNTS.map(withDemoLabel),
+    accounts: withMissingAmountDays(DEMO_ACCOUNTS.map(withDemoLabel), today),
     customSectors: [],
     tickerSectors: {},
     marketSymbols: {},

@@ -45,7 +45,7 @@ async function confirmPurge(question: PurgeQuestion): Promise<boolean> {
 }
 
 const clearingAmounts = ({ id }: Account) =>
-  portfolioStore.changingDated((state) => withoutStoredAmounts(state, [id]));
+  portfolioStore.changing((state) => withoutStoredAmounts(state, id));
 
 export async function purgeJournal(account: Account): Promise<void> {
   const count = journalCountOf(account.id);

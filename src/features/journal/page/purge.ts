@@ -3,6 +3,7 @@ import { positionsOfAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatNumber } from "../../../core/format/numbers";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import type { AccountAmounts } from "../../../core/portfolio/accounts/changedAccounts";
 import { hasShares } from "../../../core/portfolio/lines";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { withoutJournalOf } from "../../../core/portfolio/purgedJournal";
@@ -64,7 +65,7 @@ export async function purgeWholeJournal(): Promise<void> {
     changeTogether([
       changingAll([portfolioStore.document, transactionStore.document], (state, told) => {
         const left = withoutJournalOf(withEntries, state, told);
-        return [{ ...left, ...withoutStoredAmounts(left, archivedIds) }];
+        return [{ ...left, ...archivedIds.reduce<AccountAmounts>(withoutStoredAmounts, left) }];
       }),
       replacingDocument("transactions", null),
     ]),

@@ -79,6 +79,8 @@ export interface ScheduledContribution {
 
 export interface ProgrammeShare {
   ticker: string;
+  /** What it is called once its line is gone. */
+  nom?: string;
   partPct: number;
 }
 

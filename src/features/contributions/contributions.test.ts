@@ -236,14 +236,14 @@ describe("a programme", () => {
     startMonth: "2026-07",
     endMonth: "",
     repartition: [
-      { ticker: "A", partPct: "33,33" },
-      { ticker: "B", partPct: "33.33" },
-      { ticker: "C", partPct: "33,34" },
-      { ticker: "D", partPct: "" },
+      { ticker: "A", nom: "A", partPct: "33,33" },
+      { ticker: "B", nom: "B", partPct: "33.33" },
+      { ticker: "C", nom: "C", partPct: "33,34" },
+      { ticker: "D", nom: "D", partPct: "" },
     ],
   };
   const shares = (...texts: string[]) =>
-    texts.map((partPct, index) => ({ ticker: `F${index}`, partPct }));
+    texts.map((partPct, index) => ({ ticker: `F${index}`, nom: "", partPct }));
 
   it("keeps the lines that have a share", () => {
     const valid = validateProgramme({ ...form, endMonth: "2026-07" });
@@ -258,7 +258,10 @@ describe("a programme", () => {
     ["startRequired", { startMonth: "" }],
     ["endBeforeStart", { endMonth: "2026-06" }],
     ["noSupport", { repartition: shares("", "0") }],
-    ["duplicateSupport", { repartition: [...shares("50"), { ticker: "f0.PA", partPct: "50" }] }],
+    [
+      "duplicateSupport",
+      { repartition: [...shares("50"), { ticker: "f0.PA", nom: "", partPct: "50" }] },
+    ],
     ["sharesNot100", { repartition: shares("33", "33", "33") }],
   ])("is refused with %s", (reason, changes) => {
     const error = i18n.t(`versementsProgrammes.validation.${reason}`, { total: 99 });

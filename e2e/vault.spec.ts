@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
-import { expect, expectAccessible, open, store, test } from "./kit";
+import { expect, expectAccessible, leaveRoom, open, store, test } from "./kit";
 
 const DOCUMENTS = {
   portfolio: {
@@ -120,6 +120,26 @@ test("a lock leaves nothing to read or reach, and the open dialog comes back as 
   await expect(page.getByLabel("Code actuel")).toBeFocused();
   expect(await page.locator("main").evaluate((main) => main.scrollTop)).toBe(scrolled);
   expect(await canFind(page, "Sauvegarde")).toBe(true);
+});
+
+test("without room to seal everything, the vault stays off and says so", async ({ page }) => {
+  const finds = Array.from({ length: 500 }, (_, at) => ({
+    ticker: `T${at}`,
+    nom: "Une trouvaille",
+  }));
+  await store(page, { ...DOCUMENTS, pepites: finds, external_analyses: finds });
+  await open(page, "/parametres?tab=data");
+  await leaveRoom(page, 10_000); // enough for any of them
+  await page.getByRole("button", { name: "Activer le verrouillage" }).click();
+  await page.getByLabel("Nouveau code").fill("1234");
+  await page.getByLabel("Confirmer le code").fill("1234");
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("dialog")).toContainText("est plein");
+  await page.getByRole("button", { name: "Annuler" }).click();
+  await expect(page.getByText("Coffre-fort inactif")).toBeVisible();
+  await page.reload();
+  await expect(page.getByText("Coffre-fort inactif")).toBeVisible();
+  expect(await clearDocuments(page)).toEqual(["portfolio", "settings"]);
 });
 
 test("what is typed with the vault on lies nowhere in the browser's files", async ({

@@ -2,7 +2,7 @@ import { derivePositionsFromJournal } from "../src/core/journal/engine";
 import { computeRealizedGains, type GainMethod } from "../src/core/journal/realizedGains";
 import type { ToldEntry } from "../src/core/journal/records";
 import { transactionStore } from "../src/core/journal/transactionStore";
-import { readHoldings, readJournal } from "../src/core/portfolio/readJournal";
+import { readHoldings, readJournal } from "../src/core/portfolio/holdings/readJournal";
 import { emptyPortfolio } from "../src/core/portfolio/state";
 import { deriveEffectivePositions } from "../src/core/valuation/effectivePositions";
 import { valuePosition } from "../src/core/valuation/valuation";

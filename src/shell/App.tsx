@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { HashRouter, Navigate, Route, Routes } from "react-router";
 import { useStore } from "zustand";
-import { registerSecretsReader } from "../core/errors/journal";
+import { registerSecretsReader } from "../core/errors/errorJournal";
 import { setFormatLocaleOverride } from "../core/format/locale";
 import { transactionStore } from "../core/journal/transactionStore";
 import { portfolioStore } from "../core/portfolio/portfolioStore";

@@ -1,7 +1,7 @@
 import { Check, ClipboardCopy, TriangleAlert } from "lucide-react";
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { buildBugReport, buildBugReportMailto } from "../core/errors/bugReport";
-import { recordError, redact, toError } from "../core/errors/journal";
+import { recordError, redact, toError } from "../core/errors/errorJournal";
 import { i18n } from "../i18n/i18n";
 import { SUPPORT_EMAIL } from "../platform/product";
 import { Button } from "../ui/Button";

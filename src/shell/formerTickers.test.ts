@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { symbolsOfAllNames } from "../core/portfolio/marketSymbols";
+import { symbolsOfAllNames } from "../core/portfolio/securities/marketSymbols";
 import { findSecurity } from "../core/reference/securities";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { stockAnalysisKey } from "../features/ai/analysis/analysisStore";

@@ -1,7 +1,7 @@
 import { afterEach, test, vi } from "vitest";
 import { addDays } from "../core/format/calendar";
 import type { ToldEntry } from "../core/journal/records";
-import { importIntoJournal } from "../core/portfolio/importingRows";
+import { importIntoJournal } from "../core/portfolio/entering/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import type { ConfirmFields } from "../core/requests/dialogs";

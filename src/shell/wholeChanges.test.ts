@@ -11,7 +11,7 @@ vi.hoisted(() => {
 import { createVault } from "../core/crypto/vaultKeys";
 import { messageOf } from "../core/format/messageOf";
 import { transactionStore } from "../core/journal/transactionStore";
-import { enteringInJournal } from "../core/portfolio/enteringInJournal";
+import { enteringInJournal } from "../core/portfolio/entering/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { dialogStore } from "../core/requests/dialogs";
 import { isAtRestEncrypted } from "../core/storage/atRest";

@@ -2,8 +2,8 @@ import type { ToldEntry } from "../core/journal/records";
 import { byId } from "../core/journal/storedJournal";
 import { transactionStore } from "../core/journal/transactionStore";
 import type { Holdings, Typed } from "../core/portfolio/facts";
+import { readHoldings } from "../core/portfolio/holdings/readJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
-import { readHoldings } from "../core/portfolio/readJournal";
 import { emptyPortfolio } from "../core/portfolio/state";
 
 /** What accounts hold of which nothing is said, but for what a case is about. */

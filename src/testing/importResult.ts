@@ -1,6 +1,6 @@
 import { findAccount } from "../core/accounts/rules";
 import { transactionStore } from "../core/journal/transactionStore";
-import type { CountingChoices } from "../core/portfolio/importingRows";
+import type { CountingChoices } from "../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { importForAccount } from "../features/import/dialog/accountImport";
 import { type Committed, commitImportForAccount } from "../features/import/dialog/commitImport";

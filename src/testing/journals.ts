@@ -1,5 +1,5 @@
-import { createJournalReader } from "../core/journal/reading/readJournal";
-import type { TypedAccount } from "../core/journal/reading/typedFigures";
+import { createJournalReader } from "../core/journal/reading/journalReader";
+import type { TypedAccount } from "../core/journal/reading/typedAccount";
 import type { ToldEntry, Transaction } from "../core/journal/records";
 import type { MarketSymbols } from "../core/reference/securities";
 

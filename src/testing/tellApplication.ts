@@ -1,12 +1,12 @@
 import { expect, vi } from "vitest";
 import type { Account } from "../core/accounts/records";
 import { isSplit } from "../core/journal/families";
+import type { TypedChoice } from "../core/journal/importing/typedDecision";
 import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { JournalEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
-import type { TypedChoice } from "../core/journal/typedDecision";
-import { deriveAccountsFromJournal } from "../core/portfolio/derivedAccounts";
-import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
+import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
+import { enteringInJournal, leavingJournal } from "../core/portfolio/entering/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";

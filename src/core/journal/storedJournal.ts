@@ -1,6 +1,6 @@
 import { readRecords } from "../storage/storedRecords";
 import { isRecord } from "../storage/storedValues";
-import { dedupeImportedTransactions } from "./dedupeImports";
+import { dedupeImportedTransactions } from "./importing/dedupeImports";
 import { isEntry, usableEntry } from "./readEntries";
 import type { JournalEntry, ToldEntry } from "./records";
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy } from "../../testing/entries";
-import { dedupeImportedTransactions } from "./dedupeImports";
+import { dedupeImportedTransactions } from "./importing/dedupeImports";
 import { buildBuyWithDeposit } from "./manualEntries";
 import type { TradeEntry } from "./records";
 import { transactionStore } from "./transactionStore";

@@ -2,7 +2,7 @@ import { compareText } from "../format/text";
 import { createDocumentStore } from "../storage/documentStore";
 import { jsonOfList } from "../storage/jsonList";
 import { isRecord } from "../storage/storedValues";
-import { mergeImportedTransactions } from "./importMerge";
+import { mergeImportedTransactions } from "./importing/importMerge";
 import { paymentOf } from "./manualEntries";
 import { compareInstants } from "./order";
 import type { JournalEntry, ToldEntry } from "./records";

@@ -1,9 +1,9 @@
-import { createJournalReader, type Reading } from "../journal/reading/readJournal";
+import { createJournalReader, type Reading } from "../journal/reading/journalReader";
 import type { JournalEntry, ToldEntry, Transaction } from "../journal/records";
 import { byId } from "../journal/storedJournal";
+import { correctedFigure, withoutFigures } from "./entering/typedCorrections";
+import { typedFigures } from "./holdings/typedFigures";
 import type { PortfolioState } from "./state";
-import { correctedFigure, withoutFigures } from "./typedCorrections";
-import { typedFigures } from "./typedFigures";
 
 /** What the user typed of his accounts, and what the market says of it. */
 export type Typed = Pick<

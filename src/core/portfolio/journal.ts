@@ -4,10 +4,10 @@ import { useShallow } from "zustand/react/shallow";
 import { entriesOf } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import type { Facts, Holdings, Typed } from "./facts";
+import { type Journal, readHoldings, readJournal } from "./holdings/readJournal";
 import { portfolioStore } from "./portfolioStore";
-import { type Journal, readHoldings, readJournal } from "./readJournal";
 
-export type { Journal } from "./readJournal";
+export type { Journal } from "./holdings/readJournal";
 
 /** What the stores hold at this moment, as all figures take it. */
 export function currentJournal(): Journal {

@@ -9,9 +9,9 @@ import { toDataServiceTicker } from "../market/symbols";
 import { FX_SNAPSHOT } from "../reference/currencies";
 import type { StorageKey } from "../storage/keys";
 import { storage } from "../storage/storage";
+import { withSaid } from "./lines/saidOfLine";
 import { createPortfolioStore, portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
-import { withSaid } from "./saidOfLine";
 
 // The stores follow other windows from their first day on: the page must be there before them.
 vi.hoisted(() => {

@@ -7,18 +7,18 @@ import { changing } from "../storage/changeTogether";
 import { type AccountActions, createAccountActions } from "./accounts/accountActions";
 import type { PortfolioActionContext } from "./actionContext";
 import { createDemoActions, type DemoActions } from "./demo/demoMode";
-import { createDocumentsLife } from "./documentsLife";
-import { createListedIsinActions, type ListedIsinActions } from "./listedIsins";
+import { createDocumentsLife } from "./documents/documentsLife";
+import { readJournal } from "./holdings/readJournal";
+import { createPositionActions, type PositionActions } from "./lines/positionActions";
+import { createResetAction, type ResetAction } from "./reset";
+import { createListedIsinActions, type ListedIsinActions } from "./securities/listedIsins";
 import {
   createMarketSymbolActions,
   type MarketSymbolActions,
   symbolsOfAllNames,
-} from "./marketSymbols";
-import { createPositionActions, type PositionActions } from "./positionActions";
-import { createQuoteActions, type QuoteActions } from "./quoteActions";
-import { readJournal } from "./readJournal";
-import { createResetAction, type ResetAction } from "./reset";
-import { createSectorActions, type SectorActions } from "./sectorActions";
+} from "./securities/marketSymbols";
+import { createQuoteActions, type QuoteActions } from "./securities/quoteActions";
+import { createSectorActions, type SectorActions } from "./securities/sectorActions";
 import { createSettingsActions, type SettingsActions } from "./settingsActions";
 import { initialState, type PortfolioState } from "./state";
 

@@ -10,7 +10,7 @@ import {
   filterAccountsByHolder,
   filterOwnedByHolder,
   filterPositionsByHolder,
-} from "../portfolio/derivedAccounts";
+} from "../portfolio/accounts/derivedAccounts";
 import type { Holdings } from "../portfolio/facts";
 import { useHoldings } from "../portfolio/journal";
 import { portfolioStore } from "../portfolio/portfolioStore";

@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { positionsOfAccount } from "../accounts/rules";
 import type { Transaction } from "../journal/records";
 import { useJournal } from "../portfolio/journal";
-import { hasShares } from "../portfolio/lines";
+import { hasShares } from "../portfolio/lines/lines";
 import { portfolioStore } from "../portfolio/portfolioStore";
 
 /** The journal entries of one account. */

@@ -1,5 +1,5 @@
 import type { FxRates, Quote } from "../market/records";
-import { unitCostEurOf } from "../portfolio/lineCosts";
+import { unitCostEurOf } from "../portfolio/lines/lineCosts";
 import type { Position } from "../portfolio/records";
 import { convertToEur, eurRateOf } from "../reference/currencies";
 import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";

@@ -6,7 +6,7 @@ import { dateOfManualEntry } from "../../core/journal/manualEntries";
 import {
   deriveAccountsFromJournal,
   openPositionsOfActiveAccounts,
-} from "../../core/portfolio/derivedAccounts";
+} from "../../core/portfolio/accounts/derivedAccounts";
 import type { DataKey } from "../../core/storage/keys";
 import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
@@ -359,7 +359,7 @@ test("what is entered on the other device comes on top of what the codes brought
   await receive(device, content);
 
   await openPage(device);
-  const { enteringInJournal } = await import("../../core/portfolio/enteringInJournal");
+  const { enteringInJournal } = await import("../../core/portfolio/entering/enteringInJournal");
   const { changeTogether } = await import("../../core/storage/changeTogether");
   for (const accountId of ["pea-default", "cto-default"]) {
     const date = dateOfManualEntry(dayKey(new Date()));

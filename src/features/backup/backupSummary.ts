@@ -1,6 +1,6 @@
 import { transactionStore } from "../../core/journal/transactionStore";
 import { loadKeptAside } from "../../core/portfolio/demo/keptAside";
-import { readPortfolio } from "../../core/portfolio/readDocument";
+import { readPortfolio } from "../../core/portfolio/documents/readDocument";
 import { KNOWN_PROVIDER_IDS } from "../../core/settings/aiModels";
 import { countUnusable, damageStore } from "../../core/storage/damage";
 import { countUnusableIn } from "../../core/storage/keepers";

@@ -1,5 +1,5 @@
 import { isDemoActive } from "../../core/portfolio/demo/demoGuards";
-import { withRefreshDue } from "../../core/portfolio/quotesCache";
+import { withRefreshDue } from "../../core/portfolio/documents/quotesCache";
 import type { DataKey } from "../../core/storage/keys";
 import { hasItsForm } from "../../core/storage/register";
 import { storage, type WritePass } from "../../core/storage/storage";

@@ -5,9 +5,9 @@ import type { FxRates } from "../../core/market/records";
 import {
   deriveAccountsFromJournal,
   openPositionsOfActiveAccounts,
-} from "../../core/portfolio/derivedAccounts";
-import { readPortfolio } from "../../core/portfolio/readDocument";
-import { readHoldings } from "../../core/portfolio/readJournal";
+} from "../../core/portfolio/accounts/derivedAccounts";
+import { readPortfolio } from "../../core/portfolio/documents/readDocument";
+import { readHoldings } from "../../core/portfolio/holdings/readJournal";
 import type { PortfolioDocument } from "../../core/portfolio/records";
 import type { DataKey } from "../../core/storage/keys";
 import {

@@ -6,7 +6,7 @@ import { positionsOfAccount } from "../../core/accounts/rules";
 import { formatCurrency, formatQuantity } from "../../core/format/numbers";
 import { ownValue } from "../../core/format/ownValue";
 import { amountToText } from "../../core/format/parseAmount";
-import { isOneSum } from "../../core/portfolio/playSaid";
+import { isOneSum } from "../../core/portfolio/lines/playSaid";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { findSecurity } from "../../core/reference/securities";

@@ -3,7 +3,7 @@ import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
 import { type BuyWithDepositInput, buildBuyWithDeposit } from "../../core/journal/manualEntries";
 import type { CashEntry, TradeEntry, TransactionType } from "../../core/journal/records";
-import { isOneSum } from "../../core/portfolio/playSaid";
+import { isOneSum } from "../../core/portfolio/lines/playSaid";
 import type { Position } from "../../core/portfolio/records";
 
 /**

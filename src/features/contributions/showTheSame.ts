@@ -1,5 +1,5 @@
 import { positionsOfAccount } from "../../core/accounts/rules";
-import { deriveAccountsFromJournal } from "../../core/portfolio/derivedAccounts";
+import { deriveAccountsFromJournal } from "../../core/portfolio/accounts/derivedAccounts";
 import { type Facts, holdingsIf } from "../../core/portfolio/facts";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
 

@@ -2,11 +2,11 @@ import type { Account } from "../../core/accounts/records";
 import { findAccount, hasKnownContributions, positionAccountId } from "../../core/accounts/rules";
 import { latestDay } from "../../core/format/calendar";
 import { accountHasTicker } from "../../core/journal/engine";
+import { typedFigures } from "../../core/portfolio/holdings/typedFigures";
 import { currentEntries } from "../../core/portfolio/journal";
+import { figuresPaidInto, isWhollyToldAfter } from "../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
-import { figuresPaidInto, isWhollyToldAfter } from "../../core/portfolio/saidOfLine";
-import { typedFigures } from "../../core/portfolio/typedFigures";
 import { isSameSecurity } from "../../core/reference/securities";
 import { type ContributionMode, contributionMode, type VersementForm } from "./contribution";
 

@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { transactionStore } from "../../core/journal/transactionStore";
-import { openPositionsOfActiveAccounts } from "../../core/portfolio/derivedAccounts";
+import { openPositionsOfActiveAccounts } from "../../core/portfolio/accounts/derivedAccounts";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useReading } from "../../core/storage/useReading";
 import { useScopedPositions } from "../../core/valuation/hooks";

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { findLine } from "../../core/portfolio/lines";
+import { findLine } from "../../core/portfolio/lines/lines";
 import { usePositionsWithQuotes } from "../../core/valuation/hooks";
 import { closePositionDetail, openPositionDetail, type PositionKey } from "../requests/openers";
 import { PositionDetailDialog } from "./PositionDetailDialog";

@@ -1,7 +1,7 @@
 import { type ReactNode, Suspense, startTransition, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { transactionStore } from "../../core/journal/transactionStore";
-import { excludeArchivedAccountPositions } from "../../core/portfolio/derivedAccounts";
+import { excludeArchivedAccountPositions } from "../../core/portfolio/accounts/derivedAccounts";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useReading } from "../../core/storage/useReading";
 import { useFiscalRates } from "../../core/tax/useFiscalRates";

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { changeLine } from "../../core/portfolio/changeLine";
+import { changeLine } from "../../core/portfolio/lines/changeLine";
 import { UNCATEGORIZED_SECTOR_ID } from "../../core/reference/sectors";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../core/valuation/valuation";

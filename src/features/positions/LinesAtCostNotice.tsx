@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { positionKey } from "../../core/portfolio/lines";
+import { positionKey } from "../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { linesAtCost, type ValuedPosition } from "../../core/valuation/valuation";
 import { Button } from "../../ui/Button";

@@ -4,7 +4,7 @@ import type { Envelope } from "../../core/accounts/records";
 import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
 import { parseAmount } from "../../core/format/parseAmount";
-import { buildManualPosition } from "../../core/portfolio/manualHoldings";
+import { buildManualPosition } from "../../core/portfolio/lines/manualHoldings";
 import { AmountInput } from "../../ui/AmountInput";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field, TextInput } from "../../ui/Field";

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { formatPercent, formatPrice, formatQuantity } from "../../core/format/numbers";
-import { positionKey } from "../../core/portfolio/lines";
+import { positionKey } from "../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { useDisplayCurrency } from "../../core/valuation/hooks";

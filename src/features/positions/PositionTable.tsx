@@ -9,7 +9,7 @@ import { MISSING } from "../../core/format/locale";
 import { formatPercent, formatPrice, formatQuantity } from "../../core/format/numbers";
 import { isSecurityEntry } from "../../core/journal/families";
 import { useJournal } from "../../core/portfolio/journal";
-import { positionKey } from "../../core/portfolio/lines";
+import { positionKey } from "../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import type { Sector } from "../../core/reference/sectors";

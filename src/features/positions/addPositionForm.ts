@@ -2,7 +2,7 @@ import type { Envelope } from "../../core/accounts/records";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
 import type { SearchResult, TickerInfo } from "../../core/market/records";
-import { newMetalId } from "../../core/portfolio/migrations";
+import { newMetalId } from "../../core/portfolio/documents/migrations";
 import type { InstrumentType, Position } from "../../core/portfolio/records";
 import { CRYPTO_SECTOR_ID } from "../../core/reference/cryptos";
 import { tickerCurrencyFromSuffix } from "../../core/reference/exchanges";

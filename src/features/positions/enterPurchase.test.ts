@@ -3,7 +3,7 @@ import type { Account } from "../../core/accounts/records";
 import { computeAccountCash } from "../../core/journal/engine";
 import type { TradeEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
-import { enteringInJournal, leavingJournal } from "../../core/portfolio/enteringInJournal";
+import { enteringInJournal, leavingJournal } from "../../core/portfolio/entering/enteringInJournal";
 import { currentEntries } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../core/storage/changeTogether";

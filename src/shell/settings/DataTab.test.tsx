@@ -2,7 +2,7 @@ import { render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
-import { readErrorJournal } from "../../core/errors/journal";
+import { readErrorJournal } from "../../core/errors/errorJournal";
 import { saveFile } from "../../core/files/saveFile";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";

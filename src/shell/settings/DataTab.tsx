@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { recordError } from "../../core/errors/journal";
+import { recordError } from "../../core/errors/errorJournal";
 import { mergeClassNames } from "../../core/format/classNames";
 import { messageOf } from "../../core/format/messageOf";
 import { isDemoActive } from "../../core/portfolio/demo/demoGuards";

@@ -1,7 +1,7 @@
 import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test } from "vitest";
-import { formatErrorJournal, readErrorJournal, recordError } from "../../core/errors/journal";
+import { formatErrorJournal, readErrorJournal, recordError } from "../../core/errors/errorJournal";
 import { DiagnosticJournal } from "./SupportCards";
 
 beforeEach(() => localStorage.clear());

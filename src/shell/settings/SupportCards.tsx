@@ -7,7 +7,7 @@ import {
   type ErrorJournalEntry,
   formatErrorJournal,
   readErrorJournal,
-} from "../../core/errors/journal";
+} from "../../core/errors/errorJournal";
 import { SUPPORT_EMAIL } from "../../platform/product";
 import { Button } from "../../ui/Button";
 import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";

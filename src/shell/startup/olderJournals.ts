@@ -6,7 +6,7 @@ import {
   typedAmountsOf,
   withAmounts,
 } from "../../core/portfolio/accounts/changedAccounts";
-import { fromOlderJournal } from "../../core/portfolio/olderJournal";
+import { fromOlderJournal } from "../../core/portfolio/holdings/olderJournal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { changeTogether, changingAll } from "../../core/storage/changeTogether";
 

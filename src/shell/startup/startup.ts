@@ -1,4 +1,4 @@
-import { recordError } from "../../core/errors/journal";
+import { recordError } from "../../core/errors/errorJournal";
 import { desktopBridge } from "../../platform/desktopBridge";
 import { relay } from "../../platform/relayClient";
 import { isDesktopShell, isNativePlatform } from "../../platform/shells";

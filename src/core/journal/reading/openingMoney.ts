@@ -12,7 +12,7 @@ import {
   partOfTyped,
   reaches,
 } from "./told";
-import type { PaidIn, TypedAccount, TypedAmount, TypedShares } from "./typedFigures";
+import type { PaidIn, TypedAccount, TypedAmount, TypedShares } from "./typedAccount";
 
 interface OpenedAccount {
   accountId: string;

@@ -6,7 +6,7 @@ import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "../order
 import type { Shares, TradeEntry } from "../records";
 import { type SharesBefore, sharesAfter, sharesBefore } from "../sharesBefore";
 import { dayOfEntry, isToldByBroker, partOfTyped } from "./told";
-import type { TypedShares } from "./typedFigures";
+import type { TypedShares } from "./typedAccount";
 
 /*
  * What the user typed was true on its day. What is told of the time before was part of it: the

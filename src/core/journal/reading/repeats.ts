@@ -1,5 +1,5 @@
 import { cashEffectEur } from "../engine";
-import { mayBeOneRow } from "../rowOrigin";
+import { mayBeOneRow } from "../importing/rowOrigin";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry } from "./told";
 

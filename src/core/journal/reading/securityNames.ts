@@ -11,7 +11,7 @@ import { isIsin } from "../../reference/tickerKinds";
 import { isCorporateAction, isSecurityEntry, type SecurityEntry, securityOf } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { dayOfEntry } from "./told";
-import type { EmptyLine, TypedAccount, TypedShares } from "./typedFigures";
+import type { EmptyLine, TypedAccount, TypedShares } from "./typedAccount";
 
 export type ToldSecurity = ToldEntry & SecurityEntry;
 

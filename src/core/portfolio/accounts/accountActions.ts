@@ -25,12 +25,10 @@ import {
   changingAll,
 } from "../../storage/changeTogether";
 import type { PortfolioActionContext } from "../actionContext";
-import { deriveAccountsFromJournal } from "../derivedAccounts";
-import { hasShares } from "../lines";
-import { withMissingAmountDays } from "../migrations";
-import { readEntries, readHoldings } from "../readJournal";
+import { withMissingAmountDays } from "../documents/migrations";
+import { readEntries, readHoldings } from "../holdings/readJournal";
+import { hasShares } from "../lines/lines";
 import type { PortfolioState } from "../state";
-import { withoutStoredAmounts } from "../storedAmounts";
 import {
   type AmountChanges,
   NOTHING_TYPED,
@@ -39,6 +37,7 @@ import {
   withAmounts,
   withField,
 } from "./changedAccounts";
+import { deriveAccountsFromJournal } from "./derivedAccounts";
 import {
   type AccountChanges,
   type AccountRefusal,
@@ -49,6 +48,7 @@ import {
   ownerNameOf,
 } from "./editAccount";
 import { refuse } from "./refusals";
+import { withoutStoredAmounts } from "./storedAmounts";
 import { createTitulaireActions, type TitulaireActions } from "./titulaireActions";
 
 export interface NewAccount {

@@ -1,7 +1,7 @@
 import { i18n } from "../../../i18n/i18n";
 import { type Account, ALL_TITULAIRES } from "../../accounts/records";
 import { ACCOUNT_TYPE_I18N_KEYS, defaultTitulaires } from "../../accounts/rules";
-import { recordError } from "../../errors/journal";
+import { recordError } from "../../errors/errorJournal";
 import { dayKey } from "../../format/calendar";
 import { newId } from "../../format/newId";
 import { openAlert } from "../../requests/dialogs";
@@ -14,8 +14,8 @@ import { storage } from "../../storage/storage";
 import { isRecord } from "../../storage/storedValues";
 import type { Liability, WealthItem } from "../../wealth/records";
 import type { PortfolioActionContext } from "../actionContext";
-import { withMissingAmountDays, withMissingLineDays } from "../migrations";
-import { readPortfolio, storedPortfolio } from "../readDocument";
+import { withMissingAmountDays, withMissingLineDays } from "../documents/migrations";
+import { readPortfolio, storedPortfolio } from "../documents/readDocument";
 import type { PortfolioState } from "../state";
 import { resetBeforeDemoSwitch } from "./demoAnswers";
 import {

@@ -20,7 +20,7 @@ import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfDefaultAccount } from "../../../core/accounts/rules";
-import { hasStoredAmounts } from "../../../core/portfolio/storedAmounts";
+import { hasStoredAmounts } from "../../../core/portfolio/accounts/storedAmounts";
 import { useJournalCount, useStoredLineCount } from "../../../core/valuation/useAccountContents";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";

@@ -2,14 +2,14 @@ import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
 import { formatNumber } from "../../../core/format/numbers";
 import { transactionStore, withoutAccountEntries } from "../../../core/journal/transactionStore";
-import { hasShares } from "../../../core/portfolio/lines";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { withoutJournalOf } from "../../../core/portfolio/purgedJournal";
 import {
   hasStoredAmounts,
   keepsFigures,
   withoutStoredAmounts,
-} from "../../../core/portfolio/storedAmounts";
+} from "../../../core/portfolio/accounts/storedAmounts";
+import { withoutJournalOf } from "../../../core/portfolio/entering/purgedJournal";
+import { hasShares } from "../../../core/portfolio/lines/lines";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { openAlert, openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { changeTogether, changingAll } from "../../../core/storage/changeTogether";

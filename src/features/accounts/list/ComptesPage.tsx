@@ -6,8 +6,8 @@ import { useStore } from "zustand";
 import { type Account, CTO_DEFAULT_ACCOUNT_ID } from "../../../core/accounts/records";
 import { positionsOfAccount } from "../../../core/accounts/rules";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { hasStoredAmounts } from "../../../core/portfolio/accounts/storedAmounts";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { hasStoredAmounts } from "../../../core/portfolio/storedAmounts";
 import {
   useScopedAccounts,
   useScopedLiabilities,

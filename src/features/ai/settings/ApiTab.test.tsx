@@ -2,7 +2,7 @@ import { render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { clearErrorJournal, readErrorJournal } from "../../../core/errors/journal";
+import { clearErrorJournal, readErrorJournal } from "../../../core/errors/errorJournal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
 import type { Settings } from "../../../core/settings/records";

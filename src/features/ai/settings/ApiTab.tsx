@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { recordError } from "../../../core/errors/journal";
+import { recordError } from "../../../core/errors/errorJournal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Settings } from "../../../core/settings/records";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";

@@ -1,7 +1,7 @@
 import { ArrowDownWideNarrow } from "lucide-react";
 import { memo } from "react";
 import { useTranslation } from "react-i18next";
-import { positionKey } from "../../../core/portfolio/lines";
+import { positionKey } from "../../../core/portfolio/lines/lines";
 import { IconButton } from "../../../ui/IconButton";
 import { Menu, MenuItem, MenuLabel } from "../../../ui/Menu";
 import { SortButton } from "../../../ui/SortableHeader";

@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import { useRef } from "react";
 import { useTranslation } from "react-i18next";
-import { positionKey } from "../../../core/portfolio/lines";
+import { positionKey } from "../../../core/portfolio/lines/lines";
 import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";

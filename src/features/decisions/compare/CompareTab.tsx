@@ -3,7 +3,7 @@ import { useCallback, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
-import { positionKey } from "../../../core/portfolio/lines";
+import { positionKey } from "../../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { Button } from "../../../ui/Button";
 import { Card } from "../../../ui/Card";

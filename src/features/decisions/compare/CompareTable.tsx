@@ -1,5 +1,5 @@
 import { memo, type Ref } from "react";
-import { positionKey } from "../../../core/portfolio/lines";
+import { positionKey } from "../../../core/portfolio/lines/lines";
 import { fadeHiddenSide } from "../../../ui/fadeHiddenSide";
 import { SortableHeader } from "../../../ui/SortableHeader";
 import { Cell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";

@@ -1,6 +1,6 @@
 import { Star } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { positionKey } from "../../../core/portfolio/lines";
+import { positionKey } from "../../../core/portfolio/lines/lines";
 import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";

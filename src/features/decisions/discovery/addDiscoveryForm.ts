@@ -1,6 +1,6 @@
 import type { Account, AccountType, Envelope } from "../../../core/accounts/records";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
-import { newMetalId } from "../../../core/portfolio/migrations";
+import { newMetalId } from "../../../core/portfolio/documents/migrations";
 import type { InstrumentType, Position } from "../../../core/portfolio/records";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { listedMark } from "../../../core/reference/securities";

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
 import { formatQuantity } from "../../../core/format/numbers";
-import type { CountingChoices } from "../../../core/portfolio/importingRows";
+import type { CountingChoices } from "../../../core/portfolio/entering/importingRows";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Notice } from "../../../ui/Notice";
 import type { ImportForecast } from "./accountImport";

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { formatDate } from "../../../core/format/dates";
-import type { KeptChoice } from "../../../core/portfolio/importingRows";
-import type { RowsBesideKept } from "../../../core/portfolio/keptByHand";
+import type { RowsBesideKept } from "../../../core/portfolio/entering/datedFigures";
+import type { KeptChoice } from "../../../core/portfolio/entering/importingRows";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";

@@ -1,5 +1,5 @@
 import { useTranslation } from "react-i18next";
-import { NO_SYMBOL } from "../../../core/portfolio/marketSymbols";
+import { NO_SYMBOL } from "../../../core/portfolio/securities/marketSymbols";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";

@@ -1,21 +1,21 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import type { JournalData } from "../../../core/journal/storedJournal";
-import type { Typed } from "../../../core/portfolio/facts";
 import {
   type CountingChoices,
   cashAfterImport,
   type ImportOutcome,
   withImportedRows,
-} from "../../../core/portfolio/importingRows";
-import { hasShares } from "../../../core/portfolio/lines";
-import { linesToldByJournal } from "../../../core/portfolio/linesInJournal";
-import type { Position } from "../../../core/portfolio/records";
+} from "../../../core/portfolio/entering/importingRows";
+import type { Typed } from "../../../core/portfolio/facts";
+import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
+import { hasShares } from "../../../core/portfolio/lines/lines";
 import {
   findReplacedLine,
   linesNotListed,
   type SnapshotLine,
-} from "../../../core/portfolio/snapshotImport";
+} from "../../../core/portfolio/lines/snapshotImport";
+import type { Position } from "../../../core/portfolio/records";
 import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";

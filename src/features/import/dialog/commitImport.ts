@@ -1,8 +1,11 @@
 import type { Account } from "../../../core/accounts/records";
 import { requireAccount } from "../../../core/accounts/rules";
-import { type CountingChoices, importIntoJournal } from "../../../core/portfolio/importingRows";
-import type { ImportedSecurity } from "../../../core/portfolio/marketSymbols";
+import {
+  type CountingChoices,
+  importIntoJournal,
+} from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { ImportedSecurity } from "../../../core/portfolio/securities/marketSymbols";
 import type { ParseResult } from "../records";
 import { findImporter } from "../registry";
 import type { AccountImport } from "./accountImport";

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { searchTickers } from "../../../core/market/marketData";
-import { NO_SYMBOL } from "../../../core/portfolio/marketSymbols";
+import { NO_SYMBOL } from "../../../core/portfolio/securities/marketSymbols";
 import { readImportFile } from "../files/readImportFile";
 import { runImport } from "../registry";
 import { agreedSymbols, proposeSymbols } from "./proposedSymbols";

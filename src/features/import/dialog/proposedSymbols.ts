@@ -4,8 +4,12 @@ import { withoutAccents } from "../../../core/format/text";
 import { isSecurityEntry } from "../../../core/journal/families";
 import { searchTickers } from "../../../core/market/marketData";
 import type { SearchResult } from "../../../core/market/records";
-import { type FoundSymbols, foundSymbols, NO_SYMBOL } from "../../../core/portfolio/marketSymbols";
 import type { PortfolioDocument } from "../../../core/portfolio/records";
+import {
+  type FoundSymbols,
+  foundSymbols,
+  NO_SYMBOL,
+} from "../../../core/portfolio/securities/marketSymbols";
 import { listingOf } from "../../../core/reference/exchanges";
 import { plainName } from "../../../core/reference/securities";
 import type { ParseResult } from "../records";

@@ -1,9 +1,12 @@
 import { withTimeout } from "../../../core/format/async";
 import { isSecurityEntry, securityOf } from "../../../core/journal/families";
-import type { FoundSymbols, ImportedSecurity } from "../../../core/portfolio/marketSymbols";
+import { resolveSnapshot, type SnapshotLine } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
-import { resolveSnapshot, type SnapshotLine } from "../../../core/portfolio/snapshotImport";
+import type {
+  FoundSymbols,
+  ImportedSecurity,
+} from "../../../core/portfolio/securities/marketSymbols";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import type { ImportedTransaction, ParseResult, SnapshotPosition } from "../records";
 import type { FilePart } from "./fileParts";

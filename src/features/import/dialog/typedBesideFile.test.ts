@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import type { KeptChoice } from "../../../core/portfolio/importingRows";
+import type { KeptChoice } from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { brokerFile } from "../../../testing/brokerFiles";
 import { importResult } from "../../../testing/importResult";

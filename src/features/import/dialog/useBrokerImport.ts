@@ -4,7 +4,7 @@ import { findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import type { CountingChoices } from "../../../core/portfolio/importingRows";
+import type { CountingChoices } from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";

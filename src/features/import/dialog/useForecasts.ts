@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import type { CountingChoices } from "../../../core/portfolio/importingRows";
+import type { CountingChoices } from "../../../core/portfolio/entering/importingRows";
 import { useTyped } from "../../../core/portfolio/journal";
 import type { MarketSymbols } from "../../../core/reference/securities";
 import { type AccountImport, forecastImport, type ImportForecast } from "./accountImport";

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { dayKey } from "../../../core/format/calendar";
 import { formatQuantity } from "../../../core/format/numbers";
-import { changeLine } from "../../../core/portfolio/changeLine";
+import { changeLine } from "../../../core/portfolio/lines/changeLine";
 import {
   getMetalPreset,
   listMetalPresets,

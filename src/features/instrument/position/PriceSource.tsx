@@ -2,11 +2,14 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDate, formatDateTime } from "../../../core/format/dates";
 import { roundCents } from "../../../core/format/numbers";
-import { changeLine } from "../../../core/portfolio/changeLine";
-import { withChanges } from "../../../core/portfolio/lines";
-import { type ManualValuation, parseManualValuation } from "../../../core/portfolio/manualHoldings";
+import { changeLine } from "../../../core/portfolio/lines/changeLine";
+import { withChanges } from "../../../core/portfolio/lines/lines";
+import {
+  type ManualValuation,
+  parseManualValuation,
+} from "../../../core/portfolio/lines/manualHoldings";
+import { dayOfValue, withSaid, withValueOfDay } from "../../../core/portfolio/lines/saidOfLine";
 import type { Position } from "../../../core/portfolio/records";
-import { dayOfValue, withSaid, withValueOfDay } from "../../../core/portfolio/saidOfLine";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../../core/valuation/valuation";

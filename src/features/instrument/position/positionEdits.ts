@@ -1,8 +1,8 @@
 import { roundCents } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
-import { type PositionChanges, withChanges } from "../../../core/portfolio/lines";
+import { type PositionChanges, withChanges } from "../../../core/portfolio/lines/lines";
+import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
 import type { Position } from "../../../core/portfolio/records";
-import { withSaid } from "../../../core/portfolio/saidOfLine";
 import {
   getMetalPreset,
   metalPresetGrams,

@@ -10,14 +10,17 @@ import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { paymentOf } from "../../../core/journal/manualEntries";
 import type { JournalEntry, Transaction, TransactionType } from "../../../core/journal/records";
 import { requireEntry } from "../../../core/journal/transactionStore";
-import { enteringInJournal, leavingJournal } from "../../../core/portfolio/enteringInJournal";
-import { useFacts } from "../../../core/portfolio/journal";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import {
+  enteringInJournal,
+  leavingJournal,
+} from "../../../core/portfolio/entering/enteringInJournal";
 import {
   type Oversell,
   oversellAfterDeleting,
   oversellAfterEntering,
-} from "../../../core/portfolio/unheldSales";
+} from "../../../core/portfolio/entering/unheldSales";
+import { useFacts } from "../../../core/portfolio/journal";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";

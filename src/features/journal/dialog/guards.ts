@@ -1,7 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { dayTypedAfter, figuresKeptByHand } from "../../../core/portfolio/entering/datedFigures";
 import type { Facts } from "../../../core/portfolio/facts";
-import { dayTypedAfter, figuresKeptByHand } from "../../../core/portfolio/keptByHand";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import type { ManualTxForm } from "../form/manualTxForm";
 

@@ -4,7 +4,7 @@ import { ALL_TITULAIRES } from "../../../core/accounts/records";
 import { titulaireDisplayName } from "../../../core/accounts/rules";
 import { entriesOf } from "../../../core/journal/engine";
 import { useFundamentals } from "../../../core/market/fundamentals";
-import { openPositionsOfActiveAccounts } from "../../../core/portfolio/derivedAccounts";
+import { openPositionsOfActiveAccounts } from "../../../core/portfolio/accounts/derivedAccounts";
 import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import {

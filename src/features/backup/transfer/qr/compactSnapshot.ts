@@ -2,7 +2,7 @@ import type { Account, CashByEnvelope } from "../../../../core/accounts/records"
 import { envelopeOfDefaultAccount } from "../../../../core/accounts/rules";
 import { dayKey } from "../../../../core/format/calendar";
 import { isDemoActive } from "../../../../core/portfolio/demo/demoGuards";
-import { positionKey } from "../../../../core/portfolio/lines";
+import { positionKey } from "../../../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../../core/portfolio/records";
 import { type MarketSymbols, symbolOf } from "../../../../core/reference/securities";

@@ -3,7 +3,7 @@ import decodeQR from "qr/decode.js";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { bytesToBase64 } from "../../../../core/crypto/base64";
 import { encryptBytesWithPin } from "../../../../core/crypto/pinContainer";
-import { readPortfolio } from "../../../../core/portfolio/readDocument";
+import { readPortfolio } from "../../../../core/portfolio/documents/readDocument";
 import { storage } from "../../../../core/storage/storage";
 import { MAX_PACKET_BYTES } from "../../../../platform/localNetwork";
 import { installLocalStorage } from "../../../../testing/browserStorage";

@@ -13,10 +13,10 @@ import {
   type RowOutcome,
   refused,
 } from "../../toolbox/collector";
+import { mergeRepeatedActions } from "./actionsBookedTwice";
 import { classifySaxoRow } from "./classifyRow";
 import { createDetailedClassifier } from "./detailedRow";
 import { buildSaxoJoinIndex } from "./joinIndex";
-import { mergeRepeatedActions } from "./repeatedActions";
 import { readSaxoRow, SAXO_COLUMNS, type SaxoRow } from "./saxoRow";
 
 /** The detailed workbook has two more sheets, which tell more of each transaction. */

@@ -1,0 +1,47 @@
+import type { ToldEntry } from "../records";
+import { asRead, RowIndex } from "./importedRows";
+import { HASHED } from "./rowOrigin";
+
+/** Importer, kind of row and account, for an entry whose id was made from its content. */
+function importGroupKey(id: string): string | undefined {
+  return id.includes(`:${HASHED}`) ? id.slice(0, id.lastIndexOf(":")) : undefined;
+}
+
+/** Two equal rows of one file are two operations: their ids end in "#dup" and a rank. */
+function rankAmongEqualRows(id: string): number {
+  return Number(/#dup(\d+)$/.exec(id)?.[1] ?? 1);
+}
+
+interface DedupedJournal {
+  kept: ToldEntry[];
+  removedIds: string[];
+}
+
+/** Removes what earlier versions had imported twice under different ids. */
+export function dedupeImportedTransactions(entries: readonly ToldEntry[]): DedupedJournal {
+  const index = new RowIndex(importGroupKey);
+  const entryOf = new Map<ToldEntry, ToldEntry>();
+  const removed = new Set<ToldEntry>();
+  for (const entry of entries) {
+    if (entry.source !== "broker_import" || !importGroupKey(entry.id)) continue;
+    // What the user corrected may now be like another operation of that day.
+    const row = asRead(entry);
+    const rank = rankAmongEqualRows(entry.id);
+    const twinRow = index.findSame(row, ({ id }) => rankAmongEqualRows(id) === rank);
+    const twin = twinRow && entryOf.get(twinRow);
+    if (twin && !(entry.userEdited && !twin.userEdited)) {
+      removed.add(entry);
+      continue;
+    }
+    if (twin) {
+      removed.add(twin);
+      index.remove(twinRow);
+    }
+    index.add(row);
+    entryOf.set(row, entry);
+  }
+  return {
+    kept: removed.size === 0 ? [...entries] : entries.filter((entry) => !removed.has(entry)),
+    removedIds: [...removed].map((entry) => entry.id),
+  };
+}

@@ -1,0 +1,53 @@
+import { isSplit } from "../families";
+import type { JournalEntry, ToldEntry } from "../records";
+import { type IsSameSecurity, RowIndex } from "./importedRows";
+
+/** An entry as a file brings it. */
+export type ImportedRow = JournalEntry & {
+  /** What an earlier import may have taken for the amount of this row. The journal never keeps it. */
+  formerAmounts?: readonly number[];
+};
+
+/** Importers differ in what they take for the time of day. */
+const onItsDay = (entry: ToldEntry, amountEur: number | undefined) =>
+  ({ ...entry, date: entry.date.slice(0, 10), amountEur }) as ToldEntry;
+
+/** As the file had it, before the exchange rate of that time. */
+function localAmountOf(entry: ToldEntry): number | undefined {
+  const { amountEur, fxRate = 1 } = entry as { amountEur?: number; fxRate?: number };
+  return amountEur === undefined || fxRate === 1 ? undefined : amountEur / fxRate;
+}
+
+/** The shares that a split had added were once told as shares that came without money. */
+function asSharesAlone(entry: ImportedRow): ToldEntry[] {
+  if (!isSplit(entry) || !entry.addedShares) return [];
+  const shares = { type: "CORRECTION", quantity: entry.addedShares, amountEur: 0 };
+  return [{ ...entry, ...shares } as ToldEntry];
+}
+
+/**
+ * Finds the stored entry that tells the same row in another way: with an amount in a foreign
+ * currency taken for euros, without the fee, or at a rate that was a little different.
+ */
+export function createEarlierReadings(
+  journal: ReadonlyMap<string, ToldEntry>,
+  isSameSecurity: IsSameSecurity,
+) {
+  const index = new RowIndex(() => "", isSameSecurity);
+  for (const stored of journal.values()) {
+    if (stored.source !== "broker_import" || stored.userEdited) continue;
+    if ("amountEur" in stored) index.add(onItsDay(stored, stored.amountEur));
+    const local = localAmountOf(stored);
+    if (local !== undefined) index.add(onItsDay(stored, local));
+  }
+  const asStored = ({ id }: ToldEntry) => journal.get(id) as ToldEntry;
+  return (entry: ImportedRow, isWanted: (known: ToldEntry) => boolean) => {
+    const amounts = entry.formerAmounts ?? [];
+    const readings = amounts.map((amountEur) => onItsDay(entry, amountEur));
+    for (const row of [...readings, ...asSharesAlone(entry)]) {
+      const found = index.findSame(row, (known) => isWanted(asStored(known)));
+      if (found) return asStored(found);
+    }
+    return undefined;
+  };
+}

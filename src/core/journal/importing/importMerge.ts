@@ -1,0 +1,222 @@
+import type { MarketSymbols } from "../../reference/securities";
+import { isSplit } from "../families";
+import { sameSecurities } from "../reading/securityNames";
+import type { ToldEntry } from "../records";
+import { createEarlierReadings, type ImportedRow } from "./earlierReadings";
+import {
+  asRead,
+  fieldOf,
+  type IsSameSecurity,
+  isSameImportedRow,
+  isWithinHalfADay,
+  RowIndex,
+} from "./importedRows";
+import { withNamesOf } from "./namesOfBoth";
+import {
+  hasIdOfAnyRow,
+  isOfOneBroker,
+  isOfOneOrder,
+  mayBeOneRow,
+  originOf,
+  saysLess,
+} from "./rowOrigin";
+import { createTakeover, type TypedDecision } from "./typedDecision";
+
+type Journal = ReadonlyMap<string, ToldEntry>;
+
+interface MergedJournal {
+  merged: ReadonlyMap<string, ToldEntry>;
+  /** Operations that nobody had told before. */
+  addedCount: number;
+  /** Rows that the journal has from an earlier file. */
+  knownCount: number;
+  /** Rows of an earlier file that the user has deleted: they stay away. */
+  deletedCount: number;
+  /** Rows that the user had edited since an earlier file: the import left them alone. */
+  preservedIds: string[];
+}
+
+/** The same day, and all but one of the fields that a user or a newer importer may have corrected. */
+function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
+  if (known.type !== entry.type || !isWithinHalfADay(known, entry)) return false;
+  const fields = (["ticker", "quantity", "amountEur"] as const)
+    .map((name) => ({ before: fieldOf(known, name), now: fieldOf(entry, name) }))
+    .filter(({ before, now }) => before !== undefined || now !== undefined);
+  const changed = fields.filter(({ before, now }) => before !== now);
+  return changed.length <= 1 && changed.length < fields.length;
+}
+
+/** The stored entry that each incoming row has become, if any. No entry stands for two rows. */
+export function matchEarlierRows(
+  journal: Journal,
+  incoming: readonly ImportedRow[],
+  marketSymbols?: MarketSymbols,
+): Map<ImportedRow, ToldEntry> {
+  const accounts = new Set(incoming.map(({ accountId }) => accountId));
+  const read = new Map<string, ToldEntry>();
+  for (const [id, entry] of journal) {
+    // The user may have moved a row to another account.
+    if (accounts.has(entry.accountId) || entry.asRead?.accountId) read.set(id, asRead(entry));
+  }
+  const isSameSecurity = sameSecurities([...read.values(), ...incoming], marketSymbols);
+  const matched = matchRows(read, incoming, isSameSecurity);
+  return new Map([...matched].map(([row, known]) => [row, journal.get(known.id) ?? known]));
+}
+
+function matchRows(
+  journal: Journal,
+  incoming: readonly ImportedRow[],
+  isSameSecurity: IsSameSecurity,
+): Map<ImportedRow, ToldEntry> {
+  const earlier = new Map<ImportedRow, ToldEntry>();
+  const taken = new Set<ToldEntry>();
+  /** Looks for the rows that have none yet. */
+  const match = (find: (entry: ImportedRow) => ToldEntry | undefined) => {
+    for (const entry of incoming) {
+      const known = earlier.has(entry) ? undefined : find(entry);
+      if (!known || taken.has(known)) continue;
+      earlier.set(entry, known);
+      taken.add(known);
+    }
+  };
+
+  match((entry) => {
+    const known = journal.get(entry.id);
+    return known && isSameImportedRow(known, entry, isSameSecurity) ? known : undefined;
+  });
+  const imported = [...journal.values()].filter(({ source }) => source === "broker_import");
+  const index = new RowIndex(() => "", isSameSecurity);
+  for (const known of imported) index.add(known);
+  const findSame = (isWanted: (known: ToldEntry, entry: ToldEntry) => boolean) =>
+    match((entry) => index.findSame(entry, (known) => !taken.has(known) && isWanted(known, entry)));
+  findSame(isOfOneOrder);
+  findSame(mayBeOneRow);
+  if (incoming.some(({ formerAmounts }) => formerAmounts)) {
+    const findReading = createEarlierReadings(journal, isSameSecurity);
+    // Its reference may have been misread too.
+    match((entry) =>
+      findReading(
+        entry,
+        (known) => !taken.has(known) && isOfOneBroker(originOf(known), originOf(entry)),
+      ),
+    );
+  }
+  // What is left is new, or was corrected since by a newer importer or by the user.
+  const known = (entry: ToldEntry) => journal.get(entry.id);
+  match((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
+  const edited = imported.filter((entry) => entry.userEdited && !taken.has(entry));
+  if (edited.length === 0) return earlier;
+  match((entry) =>
+    edited.find(
+      (candidate) =>
+        !taken.has(candidate) &&
+        mayBeOneRow(candidate, entry) &&
+        isSameRowCorrected(candidate, entry),
+    ),
+  );
+  // Corrected beyond recognition: the id alone tells the row.
+  match((entry) => (hasIdOfAnyRow(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
+  return earlier;
+}
+
+/** A row that a whole file has told stays one of that. */
+function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
+  if (!entry.isOfPartialFile || other.isOfPartialFile) return entry;
+  const { isOfPartialFile: _, ...whole } = entry;
+  return whole;
+}
+
+/** What an earlier file has told, and this one leaves out: names, a ratio, or how the user counts it. */
+function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEntry {
+  const entry = ofWholeFile(imported, known);
+  const { onTopOf } = known;
+  const row = withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known);
+  if (!isSplit(known) || !isSplit(row) || row.ratio || !known.ratio) return row;
+  const { ratio, splitDay } = known;
+  // Earlier versions made a ratio of the shares that the same file had told before, and 1:1 of a
+  // bonus issue of unknown size.
+  if (!splitDay && (row.addedShares || ratio.from === ratio.to)) return row;
+  return { ...row, ratio, ...(splitDay && { splitDay }) };
+}
+
+/** Not that of a deleted row either: its next file is to find it again. */
+function freeId(known: readonly Journal[], id: string): string {
+  let free = id;
+  for (let rank = 2; known.some((entries) => entries.has(free)); rank += 1) free = `${id}#${rank}`;
+  return free;
+}
+
+/** Two equal rows of one file are two operations: later files are to find both. */
+function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
+  const counts = new Map<string, number>();
+  return rows.map((row) => {
+    const { type, date } = row;
+    const fields = (["ticker", "isin", "quantity", "amountEur"] as const).map((name) =>
+      fieldOf(row, name),
+    );
+    const key = [type, date.slice(0, 10), ...fields].join("|");
+    const rank = (counts.get(key) ?? 0) + 1;
+    counts.set(key, rank);
+    return rank > 1 ? { ...row, rank } : row;
+  });
+}
+
+interface ImportedFile {
+  marketSymbols?: MarketSymbols | undefined;
+  /** What the user says of operations that he had typed himself. */
+  decision?: TypedDecision | undefined;
+  /** Rows that he has deleted: they are no news. */
+  deleted?: Journal | undefined;
+}
+
+/**
+ * Brings imported entries into the journal so that a file read twice, or a longer one of the
+ * same account, doubles nothing and takes no other row's place. What the user had typed of the
+ * file counts once where he wants it so.
+ */
+export function mergeImportedTransactions(
+  journal: Journal,
+  rows: readonly ImportedRow[],
+  { decision, deleted = new Map(), marketSymbols }: ImportedFile = {},
+): MergedJournal {
+  const incoming = withRanks(rows);
+  const { takeOver, isTyped, removedIds } = createTakeover(journal, decision);
+  const merged = new Map(journal);
+  for (const id of removedIds) merged.delete(id);
+  const all = deleted.size > 0 ? new Map([...deleted, ...merged]) : merged;
+  const earlier = matchEarlierRows(all, incoming, marketSymbols);
+  // All that take another id go first: the old one may be another row's now.
+  for (const [entry, stored] of earlier) {
+    const stays = stored.userEdited || stored.id === entry.id || saysLess(entry, stored);
+    if (!stays) merged.delete(stored.id);
+  }
+  const preservedIds: string[] = [];
+  let addedCount = 0;
+  let knownCount = 0;
+  let deletedCount = 0;
+  for (const imported of incoming) {
+    const stored = earlier.get(imported);
+    const { formerAmounts: _, ...entry } = imported;
+    if (stored && !journal.has(stored.id)) {
+      deletedCount += 1;
+      continue;
+    }
+    if (stored) knownCount += 1;
+    if (stored?.userEdited) {
+      merged.set(stored.id, ofWholeFile(stored, entry));
+      preservedIds.push(stored.id);
+      continue;
+    }
+    if (stored && saysLess(entry, stored)) {
+      merged.set(stored.id, ofWholeFile(withNamesOf(stored, entry), entry));
+      continue;
+    }
+    const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
+    const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
+    if (!stored && !isTyped(entry)) addedCount += 1;
+    const row = id === told.id ? told : { ...told, id };
+    // A row that is read again tells nothing new.
+    merged.set(id, stored && JSON.stringify(stored) === JSON.stringify(row) ? stored : row);
+  }
+  return { merged, preservedIds, addedCount, knownCount, deletedCount };
+}

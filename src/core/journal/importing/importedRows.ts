@@ -1,0 +1,108 @@
+import type { JournalEntry, ToldEntry } from "../records";
+
+const HALF_DAY_MS = 12 * 3_600_000;
+
+type ComparedField = "ticker" | "isin" | "quantity" | "amountEur";
+
+export function fieldOf(entry: JournalEntry, name: ComparedField): unknown {
+  return (entry as Partial<Record<ComparedField, unknown>>)[name];
+}
+
+function centsOf(entry: JournalEntry): number | undefined {
+  const amountEur = fieldOf(entry, "amountEur");
+  return typeof amountEur === "number" ? Math.round(amountEur * 100) : undefined;
+}
+
+const halfDayOf = ({ date }: JournalEntry) => Math.floor(Date.parse(date) / HALF_DAY_MS);
+
+/** Many files have no time. */
+const isDayAlone = ({ date }: JournalEntry) => /^.{10}($|T00:00:00)/.test(date);
+
+export function isWithinHalfADay(a: JournalEntry, b: JournalEntry): boolean {
+  const isOneDay = a.date.slice(0, 10) === b.date.slice(0, 10);
+  if (isOneDay && (isDayAlone(a) || isDayAlone(b))) return true;
+  const distance = Math.abs(Date.parse(a.date) - Date.parse(b.date));
+  return distance < HALF_DAY_MS; // not when a date can't be read
+}
+
+/** Tells whether two entries are about one security, by whatever names. */
+export type IsSameSecurity = (a: JournalEntry, b: JournalEntry) => boolean;
+
+/** An importer may call by its ISIN what an earlier version of it called by a symbol. */
+const isNamedAlike: IsSameSecurity = (a, b) => {
+  if ((fieldOf(a, "ticker") ?? "") === (fieldOf(b, "ticker") ?? "")) return true;
+  return fieldOf(a, "isin") !== undefined && fieldOf(a, "isin") === fieldOf(b, "isin");
+};
+
+/** An entry as the file told it, before the user corrected it. */
+export const asRead = (entry: ToldEntry): ToldEntry =>
+  entry.asRead ? ({ ...entry, ...entry.asRead } as ToldEntry) : entry;
+
+/** The same operation of the broker, read from two files or by two versions of an importer. */
+export function isSameImportedRow(
+  a: JournalEntry,
+  b: JournalEntry,
+  isSameSecurity: IsSameSecurity = isNamedAlike,
+): boolean {
+  return (
+    a.type === b.type &&
+    a.accountId === b.accountId &&
+    isWithinHalfADay(a, b) &&
+    centsOf(a) !== undefined &&
+    centsOf(a) === centsOf(b) &&
+    isSameSecurity(a, b) &&
+    fieldOf(a, "quantity") === fieldOf(b, "quantity")
+  );
+}
+
+/**
+ * Finds among many entries those that can be the same row as another one. Comparing each
+ * entry of a large import with all others would take minutes.
+ */
+export class RowIndex {
+  /** By family and amount, then by half day. */
+  private readonly shelves = new Map<string, Map<number, Set<ToldEntry>>>();
+
+  /** Only rows of one family can be the same; an entry without one is left out. */
+  constructor(
+    private readonly familyOf: (id: string) => string | undefined,
+    private readonly isSameSecurity: IsSameSecurity = isNamedAlike,
+  ) {}
+
+  add(entry: ToldEntry): void {
+    const name = this.shelfOf(entry);
+    if (name === undefined) return;
+    const shelf = this.shelves.get(name) ?? new Map<number, Set<ToldEntry>>();
+    const entries = shelf.get(halfDayOf(entry)) ?? new Set<ToldEntry>();
+    this.shelves.set(name, shelf.set(halfDayOf(entry), entries.add(entry)));
+  }
+
+  remove(entry: ToldEntry): void {
+    this.shelves
+      .get(this.shelfOf(entry) ?? "")
+      ?.get(halfDayOf(entry))
+      ?.delete(entry);
+  }
+
+  findSame(
+    entry: ToldEntry,
+    isWanted: (known: ToldEntry) => boolean = () => true,
+  ): ToldEntry | undefined {
+    const shelf = this.shelves.get(this.shelfOf(entry) ?? "");
+    if (!shelf) return undefined;
+    const halfDay = halfDayOf(entry);
+    for (const time of [halfDay, halfDay - 1, halfDay + 1]) {
+      for (const known of shelf.get(time) ?? []) {
+        if (isWanted(known) && isSameImportedRow(known, entry, this.isSameSecurity)) {
+          return known;
+        }
+      }
+    }
+    return undefined;
+  }
+
+  private shelfOf(entry: ToldEntry): string | undefined {
+    const family = this.familyOf(entry.id);
+    return family === undefined ? undefined : `${family}:${centsOf(entry)}`;
+  }
+}

@@ -1,0 +1,90 @@
+import { hasKnownSize, isSecurityEntry, isSplit } from "../families";
+import { dayOfEntry } from "../reading/told";
+import type { RowFields, ToldEntry } from "../records";
+import { withNamesOf } from "./namesOfBoth";
+
+/** An operation that the user typed, and the row of a broker's file that tells it too. */
+export interface TypedTwice {
+  typed: ToldEntry;
+  row: ToldEntry;
+}
+
+/**
+ * What the user typed and a file tells too counts once, with his figures or the broker's, or
+ * both count. His notes always stay.
+ */
+export type TypedChoice = "typed" | "broker" | "both";
+
+export interface TypedDecision {
+  choice: TypedChoice;
+  twice: TypedTwice[];
+  /** Entered with these purchases to pay for them, where the file tells the real deposits. */
+  deposits: ToldEntry[];
+}
+
+const NOTHING_TYPED: TypedDecision = { choice: "both", twice: [], deposits: [] };
+
+/** What the broker's row says of itself, and the user can't have typed. */
+const OF_THE_BROKER = [
+  "id",
+  "source",
+  "date",
+  "executionDate",
+  "valueDate",
+  "brokerReference",
+  "parserVersion",
+  "ticker",
+  "isin",
+  "rank",
+  "isOfPartialFile",
+  "onTopOf",
+];
+
+/** Many a broker tells a split without its ratio. */
+function withTypedRatio(row: ToldEntry, typed: ToldEntry): ToldEntry {
+  const isLeftOut = isSplit(row) && !hasKnownSize(row);
+  return isLeftOut && isSplit(typed) && typed.ratio ? { ...row, ratio: typed.ratio } : row;
+}
+
+/** Under the symbol that the user gave; what the file calls it tells the row again. */
+function named(row: ToldEntry, typed: ToldEntry): ToldEntry {
+  const both = withNamesOf(row, typed);
+  const isRenamed = isSecurityEntry(row) && isSecurityEntry(both) && both.ticker !== row.ticker;
+  return isRenamed ? { ...both, asRead: { ...row.asRead, ticker: row.ticker } } : both;
+}
+
+function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
+  const ofTheBroker = Object.entries(row).filter(([field]) => OF_THE_BROKER.includes(field));
+  const { quantity, amountEur }: RowFields = row as ToldEntry & RowFields;
+  const asRead = { ...row.asRead, ...(quantity !== undefined && { quantity }), amountEur };
+  return { ...typed, ...Object.fromEntries(ofTheBroker), userEdited: true, asRead } as ToldEntry;
+}
+
+/**
+ * Makes one entry of what the user typed and of the row that tells it: it stands for the row
+ * from then on, as an imported entry does that he has corrected.
+ */
+export function createTakeover(
+  journal: ReadonlyMap<string, ToldEntry>,
+  decision: TypedDecision = NOTHING_TYPED,
+) {
+  const { choice, twice, deposits } = decision.choice === "both" ? NOTHING_TYPED : decision;
+  const known = twice.filter(({ typed }) => journal.has(typed.id));
+  const typedOf = new Map(known.map(({ typed, row }) => [row.id, typed]));
+  return {
+    /** The ids of the entries that the rows replace. */
+    removedIds: [...known.map(({ typed }) => typed), ...deposits].map(({ id }) => id),
+
+    isTyped: (row: ToldEntry) => typedOf.has(row.id),
+
+    takeOver(row: ToldEntry): ToldEntry {
+      const typed = typedOf.get(row.id);
+      if (!typed) return row;
+      // It goes on counting as it did, beside the figures that he typed on that day or before.
+      const complete = withTypedRatio(named(row, typed), typed);
+      const counted = { ...complete, onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
+      if (choice === "typed") return withTypedFigures(counted, typed);
+      return typed.notes ? { ...counted, notes: typed.notes, userEdited: true } : counted;
+    },
+  };
+}

@@ -1,0 +1,241 @@
+import { isinOf, type MarketSymbols } from "../../reference/securities";
+import { cashEffectEur } from "../engine";
+import { isCashMovement, isDividend, isSecurityEntry, isSplit, isTrade } from "../families";
+import { compareInstants } from "../order";
+import { sameSecurities } from "../reading/securityNames";
+import type { ToldEntry } from "../records";
+import type { ImportedRow } from "./earlierReadings";
+import type { IsSameSecurity } from "./importedRows";
+import { matchEarlierRows } from "./importMerge";
+import { createTakeover, type TypedDecision, type TypedTwice } from "./typedDecision";
+
+/** What a broker's file tells of what the user had typed by hand. */
+export interface TypedOverlap extends Omit<TypedDecision, "choice"> {
+  /** Close to rows of the file, but no match for one: an order filled in parts, for instance. */
+  alike: { typed: ToldEntry; rows: ToldEntry[] }[];
+}
+
+type Journal = ReadonlyMap<string, ToldEntry>;
+
+const DAY_MS = 86_400_000;
+/** Between an operation and the day under which somebody types it. */
+const DAYS_APART = 5;
+/** A price is typed rounded, and an amount with or without its fee. */
+const TOLERANCE = 0.01;
+const QUANTITY_TOLERANCE = 1e-6;
+
+const isCompared = (entry: ToldEntry) =>
+  isTrade(entry) || isDividend(entry) || isSplit(entry) || isCashMovement(entry);
+
+const dayOf = (instant: string) => Math.floor(Date.parse(instant) / DAY_MS);
+const centsOf = (entry: ToldEntry) => Math.round(cashEffectEur(entry) * 100);
+
+/** The days of its order, its booking and its settlement: a user may have typed any of them. */
+function daysOf({ date, executionDate, valueDate }: ToldEntry): Set<number> {
+  const instants = [date, executionDate, valueDate];
+  return new Set(instants.flatMap((instant) => (instant ? [dayOf(instant)] : [])));
+}
+
+function isClose(a: number, b: number): boolean {
+  return Math.abs(a - b) <= TOLERANCE * Math.max(Math.abs(a), Math.abs(b));
+}
+
+function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
+  if (isTrade(typed) && isTrade(row)) {
+    const isSameCurrency = typed.deviseInstrument === row.deviseInstrument;
+    return (
+      Math.abs(typed.quantity - row.quantity) < QUANTITY_TOLERANCE &&
+      ((isSameCurrency && isClose(typed.priceLocal, row.priceLocal)) ||
+        isClose(typed.amountEur, row.amountEur))
+    );
+  }
+  if (isDividend(typed) && isDividend(row)) return isClose(typed.amountEur, row.amountEur);
+  if (isSplit(typed) && isSplit(row)) {
+    const [ours, theirs] = [typed.ratio, row.ratio];
+    return !ours || !theirs || ours.from * theirs.to === ours.to * theirs.from;
+  }
+  return centsOf(typed) === centsOf(row);
+}
+
+type Sameness = "certain" | "unknown" | "none";
+
+/** Two names that don't meet may be one security all the same, if one of them says little. */
+function samenessOf(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Sameness {
+  if (isSame(typed, row)) return "certain";
+  if (!isSecurityEntry(typed) || !isSecurityEntry(row)) return "none";
+  if (isinOf(typed) && isinOf(row)) return "none";
+  return typed.instrumentName && row.instrumentName ? "none" : "unknown";
+}
+
+interface Likeness extends TypedTwice {
+  isMatch: boolean;
+  /** The smaller, the better: each of two purchases of one day finds its own row. */
+  doubt: number;
+}
+
+/** Nothing for two operations that have too little in common. */
+function compare(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Likeness | undefined {
+  const isSameDay = daysOf(row).has(dayOf(typed.date));
+  const isSameAmount = hasSameFigures(typed, row);
+  if (!isSameDay && !isSameAmount) return undefined;
+  const sameness = samenessOf(typed, row, isSame);
+  if (sameness === "none") return undefined;
+  const agreeing = [sameness !== "unknown", isSameDay, isSameAmount].filter(Boolean).length;
+  if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount)) return undefined;
+  const [ours, theirs] = [cashEffectEur(typed), cashEffectEur(row)];
+  const gap = Math.abs(ours - theirs) / (Math.abs(ours) + Math.abs(theirs) || 1);
+  const isBookingDay = dayOf(row.date) === dayOf(typed.date);
+  const doubt = (isBookingDay ? 0 : 2) + gap;
+  return { typed, row, isMatch: agreeing === 3, doubt };
+}
+
+function addTo<Key>(groups: Map<Key, ToldEntry[]>, key: Key, entry: ToldEntry): void {
+  const group = groups.get(key);
+  if (group) group.push(entry);
+  else groups.set(key, [entry]);
+}
+
+/** Finds the rows of about one day; comparing each entry with all of them would take minutes. */
+function createRowFinder(rows: readonly ToldEntry[]) {
+  const byDay = new Map<string, ToldEntry[]>();
+  const keyOf = ({ accountId, type }: ToldEntry, day: number) => `${accountId}|${type}|${day}`;
+  for (const row of rows) {
+    for (const day of daysOf(row)) addTo(byDay, keyOf(row, day), row);
+  }
+  return (typed: ToldEntry): Set<ToldEntry> => {
+    const found = new Set<ToldEntry>();
+    for (let apart = -DAYS_APART; apart <= DAYS_APART; apart += 1) {
+      const ofDay = byDay.get(keyOf(typed, dayOf(typed.date) + apart)) ?? [];
+      for (const row of ofDay) found.add(row);
+    }
+    return found;
+  };
+}
+
+/**
+ * The deposits that were entered in one go with purchases, one for each. The broker's files
+ * tell what was really paid in, unless they list trades alone.
+ */
+function findPaymentsOf(
+  twice: readonly TypedTwice[],
+  typedEntries: readonly ToldEntry[],
+  ofBroker: readonly ToldEntry[],
+): ToldEntry[] {
+  const isDeposit = ({ type }: ToldEntry) => type === "CASH_DEPOSIT";
+  const toldAccounts = new Set(ofBroker.filter(isDeposit).map(({ accountId }) => accountId));
+  const keyOf = (entry: ToldEntry) =>
+    `${entry.accountId}|${dayOf(entry.date)}|${Math.abs(centsOf(entry))}`;
+  const matched = new Set(twice.map(({ typed }) => typed));
+  const free = new Map<string, ToldEntry[]>();
+  for (const entry of typedEntries) {
+    if (isDeposit(entry) && !matched.has(entry)) addTo(free, keyOf(entry), entry);
+  }
+  return twice.flatMap(({ typed }) => {
+    const isPaidFor = typed.type === "BUY" && toldAccounts.has(typed.accountId);
+    return (isPaidFor && free.get(keyOf(typed))?.shift()) || [];
+  });
+}
+
+/** `rows` are those that may tell what was typed; all that brokers told says how it was paid for. */
+function compareAll(
+  byHand: readonly ToldEntry[],
+  rows: readonly ToldEntry[],
+  ofBroker: readonly ToldEntry[],
+  isSame: IsSameSecurity,
+): TypedOverlap {
+  const typedEntries = byHand.filter(isCompared);
+  const findRows = createRowFinder(rows.filter(isCompared));
+  const likenesses = typedEntries.flatMap((typed) =>
+    [...findRows(typed)].flatMap((row) => compare(typed, row, isSame) ?? []),
+  );
+
+  const settled = new Set<ToldEntry>();
+  const twice: TypedTwice[] = [];
+  const matches = likenesses.filter(({ isMatch }) => isMatch).sort((a, b) => a.doubt - b.doubt);
+  for (const { typed, row } of matches) {
+    if (settled.has(typed) || settled.has(row)) continue;
+    settled.add(typed).add(row);
+    twice.push({ typed, row });
+  }
+  twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
+  const deposits = findPaymentsOf(twice, typedEntries, ofBroker);
+  for (const deposit of deposits) settled.add(deposit);
+
+  const alike = new Map<ToldEntry, ToldEntry[]>();
+  for (const { typed, row } of likenesses) {
+    if (!settled.has(typed) && !settled.has(row)) addTo(alike, typed, row);
+  }
+
+  return {
+    twice,
+    deposits,
+    alike: [...alike].map(([typed, rows]) => ({ typed, rows })),
+  };
+}
+
+const isImported = ({ source }: ToldEntry) => source === "broker_import";
+
+/**
+ * Finds what would count twice once the rows of a broker's file are in the journal. Rows that
+ * an earlier import has brought are none of them.
+ */
+export function findTypedOverlap(
+  journal: Journal,
+  incoming: readonly ImportedRow[],
+  marketSymbols: MarketSymbols = {},
+): TypedOverlap {
+  const accounts = new Set(incoming.map(({ accountId }) => accountId));
+  const known = [...journal.values()].filter(({ accountId }) => accounts.has(accountId));
+  const byHand = known.filter(({ source }) => source === "manual");
+  if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
+  const earlier = matchEarlierRows(journal, incoming, marketSymbols);
+  const rows = incoming.filter((row) => !earlier.has(row));
+  const ofBroker = [...known.filter(isImported), ...incoming];
+  const isSame = sameSecurities([...known, ...incoming], marketSymbols);
+  return compareAll(byHand, rows, ofBroker, isSame);
+}
+
+/** The journal with what names are known by. */
+interface NamedJournal {
+  transactions: Journal;
+  marketSymbols: MarketSymbols;
+}
+
+/** Those that may be the same as one that was typed: of its kind and day, and as the broker told them. */
+function rowsOfDays(byHand: readonly ToldEntry[], ofBroker: readonly ToldEntry[]): ToldEntry[] {
+  const keyOf = ({ accountId, type }: ToldEntry, instant: string) =>
+    `${accountId}|${type}|${instant.slice(0, 10)}`;
+  const typed = new Set(byHand.filter(isSecurityEntry).map((entry) => keyOf(entry, entry.date)));
+  return ofBroker.filter((row) => {
+    const { date, executionDate, valueDate, userEdited } = row;
+    const instants = [date, executionDate, valueDate];
+    return !userEdited && instants.some((instant) => instant && typed.has(keyOf(row, instant)));
+  });
+}
+
+/**
+ * Once two names are known to be one security, what was typed under the one and told by a file
+ * under the other counts once. What they were known to share before, the user has judged already.
+ */
+export function withTypedOnce(before: NamedJournal, { transactions, marketSymbols }: NamedJournal) {
+  const entries = [...transactions.values()];
+  const byHand = entries.filter(({ source }) => source === "manual");
+  const ofBroker = entries.filter(isImported);
+  const rows = rowsOfDays(byHand, ofBroker);
+  // The names of a long journal take their time: few operations are so much alike that they matter.
+  if (compareAll(byHand, rows, [], () => true).twice.length === 0) return transactions;
+  const known = before.transactions;
+  const wasSame = sameSecurities(known.values(), before.marketSymbols);
+  const isSame = sameSecurities(entries, marketSymbols);
+  const isNews: IsSameSecurity = (typed, row) => {
+    const [one, other] = [known.get(typed.id), known.get(row.id)];
+    return one !== undefined && other !== undefined && !wasSame(one, other) && isSame(typed, row);
+  };
+  const overlap = compareAll(byHand, rows, ofBroker, isNews);
+  if (overlap.twice.length === 0) return transactions;
+  const { takeOver, removedIds } = createTakeover(transactions, { ...overlap, choice: "typed" });
+  const once = new Map(transactions);
+  for (const { row } of overlap.twice) once.set(row.id, takeOver(row));
+  for (const id of removedIds) once.delete(id);
+  return once;
+}

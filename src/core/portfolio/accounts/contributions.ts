@@ -1,0 +1,48 @@
+import type { AddedContribution, TypedAmounts } from "../../accounts/records";
+import { findAccount, hasKnownContributions } from "../../accounts/rules";
+import { roundCents } from "../../format/numbers";
+import { type AccountAmounts, withAmounts, withTypedAmounts } from "./changedAccounts";
+
+/**
+ * Where the user says himself what he has paid in, an amount that is missing there would pass for a
+ * gain, and be taxed as one. Where he said nothing it stays unknown. But a journal tells nothing of a
+ * new line beside it: what that cost is noted all the same, as it wasn't all that the account held.
+ */
+export function withAddedContribution(
+  { accounts, liquidites, apportsNets }: AccountAmounts,
+  accountId: string,
+  payment: AddedContribution,
+  { isBesideJournal = false } = {},
+): AccountAmounts {
+  const state = { accounts, liquidites, apportsNets };
+  const account = findAccount(accounts, accountId);
+  const isKnown = account !== undefined && hasKnownContributions(account);
+  if (!account || !(isKnown || isBesideJournal)) return state;
+  return withAmounts(state, accountId, {
+    apportsNets: isKnown ? roundCents(account.apportsNets + payment.montantEur) : 0,
+    apportsNetsAsOf: account.apportsNetsAsOf,
+    apportsAjoutes: [...(account.apportsAjoutes ?? []), payment],
+  });
+}
+
+/** Lines that never were: neither was anything paid in for them. */
+export function withLessPaidIn(
+  { accounts, liquidites, apportsNets }: AccountAmounts,
+  accountId: string,
+  costEur: number,
+  lines: readonly string[],
+): AccountAmounts {
+  const state = { accounts, liquidites, apportsNets };
+  const account = findAccount(accounts, accountId);
+  if (!account) return state;
+  const less = (typed: TypedAmounts) => ({
+    apportsNets: hasKnownContributions(typed) ? roundCents(typed.apportsNets - costEur) : 0,
+    apportsNetsAsOf: typed.apportsNetsAsOf,
+    apportsAjoutes: typed.apportsAjoutes?.filter(({ ligne }) => !ligne || !lines.includes(ligne)),
+  });
+  const { typedBeforeArchive } = account;
+  const changed = withAmounts(state, accountId, less(account));
+  return typedBeforeArchive
+    ? withTypedAmounts(changed, accountId, less(typedBeforeArchive))
+    : changed;
+}

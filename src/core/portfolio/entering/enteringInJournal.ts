@@ -1,0 +1,90 @@
+import { isSecurityEntry, type SecurityEntry } from "../../journal/families";
+import { withTypedOnce } from "../../journal/importing/typedOverlap";
+import type { JournalEntry } from "../../journal/records";
+import type { JournalData } from "../../journal/storedJournal";
+import {
+  requireEntry,
+  transactionStore,
+  withEntries,
+  withoutEntry,
+} from "../../journal/transactionStore";
+import { changingAll, type DocumentChange } from "../../storage/changeTogether";
+import type { Typed } from "../facts";
+import { readJournal } from "../holdings/readJournal";
+import { findLineRates, withLineRates } from "../lines/lineRates";
+import { portfolioStore } from "../portfolioStore";
+import { correctedFigure, type Figures, withoutFigures } from "./typedCorrections";
+
+/** What foreign shares have cost in EUR is asked for before their account's journal counts them. */
+async function changingRates(entries: readonly JournalEntry[]): Promise<DocumentChange[]> {
+  const { positions: lines } = portfolioStore.getState();
+  const rates = await findLineRates(lines, new Set(entries.map(({ accountId }) => accountId)));
+  if (rates.size === 0) return [];
+  return [
+    portfolioStore.changing(({ positions }) => {
+      const rated = withLineRates(positions, rates);
+      return rated && { positions: rated };
+    }),
+  ];
+}
+
+const areNamedAlike = (one: JournalEntry, other: SecurityEntry) =>
+  isSecurityEntry(one) &&
+  one.accountId === other.accountId &&
+  one.ticker === other.ticker &&
+  one.isin === other.isin &&
+  one.instrumentName === other.instrumentName;
+
+/** A name that the account didn't know may make two others one security. */
+function withNamedEntries(
+  told: Pick<JournalData, "transactions">,
+  news: readonly JournalEntry[],
+  { marketSymbols }: Typed,
+): Pick<JournalData, "transactions"> {
+  const entered = withEntries(told, news);
+  const known = [...told.transactions.values()];
+  const isNewName = (entry: JournalEntry) =>
+    isSecurityEntry(entry) && !known.some((other) => areNamedAlike(other, entry));
+  if (!news.some(isNewName)) return entered;
+  const before = { transactions: told.transactions, marketSymbols };
+  return { transactions: withTypedOnce(before, { ...entered, marketSymbols }) };
+}
+
+/**
+ * Enters what the user tells, or new versions of entries that the journal has. What he corrects of
+ * his own figures changes these.
+ */
+export async function enteringInJournal(
+  entries: readonly JournalEntry[],
+): Promise<DocumentChange[]> {
+  const entering = changingAll(
+    [transactionStore.document, portfolioStore.document],
+    (told, portfolio) => {
+      const news = entries.filter(({ opening }) => !opening);
+      const figures = entries.filter(({ opening }) => opening);
+      let typed: Partial<Figures> = {};
+      for (const figure of figures) {
+        const before = requireEntry({ transactions: readJournal(told, portfolio) }, figure.id);
+        const corrected = correctedFigure(before, figure);
+        news.push(...corrected.told);
+        typed = { ...typed, ...corrected.change({ ...portfolio, ...typed }) };
+      }
+      return [
+        news.length > 0 ? withNamedEntries(told, news, portfolio) : null,
+        figures.length > 0 ? typed : null,
+      ];
+    },
+  );
+  return [...(await changingRates(entries)), entering];
+}
+
+/** Takes an entry out of the journal, or a figure of the user's out of the portfolio. */
+export function leavingJournal(id: string): DocumentChange[] {
+  return [
+    changingAll([transactionStore.document, portfolioStore.document], (told, portfolio) => {
+      if (told.transactions.has(id)) return [withoutEntry(told, id)];
+      const figure = readJournal(told, portfolio).get(id);
+      return [null, figure ? withoutFigures(portfolio, figure) : null];
+    }),
+  ];
+}

@@ -1,0 +1,148 @@
+import { positionsOfAccount, requireAccount } from "../../accounts/rules";
+import { computeAccountCash } from "../../journal/engine";
+import type { ImportedRow } from "../../journal/importing/earlierReadings";
+import { matchEarlierRows, mergeImportedTransactions } from "../../journal/importing/importMerge";
+import type { TypedChoice } from "../../journal/importing/typedDecision";
+import {
+  findTypedOverlap,
+  type TypedOverlap,
+  withTypedOnce,
+} from "../../journal/importing/typedOverlap";
+import { dayOfEntry } from "../../journal/reading/told";
+import type { ToldEntry } from "../../journal/records";
+import type { JournalData } from "../../journal/storedJournal";
+import { transactionStore } from "../../journal/transactionStore";
+import { changeWithAnswer } from "../../storage/changeTogether";
+import { holdingsIf, type Typed } from "../facts";
+import { linesToldByJournal, sharesBesideFiles } from "../holdings/linesInJournal";
+import { findLineRates, withLineRates } from "../lines/lineRates";
+import { portfolioStore } from "../portfolioStore";
+import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./datedFigures";
+import { withoutTypedFigures } from "./typedCorrections";
+
+/**
+ * Of 10 shares typed on 1 June and a file that tells of them. "included": they hold all of its rows
+ * up to that day. "sameDayOnTop": but for those of 1 June itself, which come on top. "fileAlone": the
+ * file tells the whole story, and the 10 no longer count.
+ */
+export type KeptChoice = "included" | "sameDayOnTop" | "fileAlone";
+
+/** How the user wants a file counted beside what he had typed. */
+export interface CountingChoices {
+  typed: TypedChoice;
+  kept: KeptChoice;
+}
+
+export interface ImportOutcome {
+  /** The whole journal, with the rows in it. */
+  transactions: ReadonlyMap<string, ToldEntry>;
+  /** How many of the rows are news. */
+  addedCount: number;
+  /** How many the journal has from an earlier file. */
+  knownCount: number;
+  /** How many the user has deleted: they stay away. */
+  deletedCount: number;
+  /** How many entries stay as the user made them. */
+  preservedCount: number;
+  /** What he had typed too, entry by entry. */
+  overlap: TypedOverlap;
+  /** How the news lie to the figures that he had typed. */
+  besideKept: RowsBesideKept | undefined;
+}
+
+type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
+
+/** What the journal becomes with the rows of a broker's file for one account. */
+export function withImportedRows(
+  rows: readonly ImportedRow[],
+  accountId: string,
+  { typed, kept }: CountingChoices,
+  { transactions, deleted }: ToldJournal,
+  portfolio: Typed,
+): ImportOutcome {
+  const { marketSymbols } = portfolio;
+  const figures = figuresKeptByHand(accountId, portfolio);
+  const typedOn = new Set(figures.map(({ day }) => day));
+  const told = rows.map((row) => {
+    const onTopOf = dayOfEntry(row);
+    return kept === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
+  });
+  const overlap = findTypedOverlap(transactions, told, marketSymbols);
+  const decision = { ...overlap, choice: typed };
+  const { merged, preservedIds, ...counts } = mergeImportedTransactions(transactions, told, {
+    marketSymbols,
+    decision,
+    deleted,
+  });
+  const before = { transactions, marketSymbols };
+  const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
+    told.filter((row) => !earlier.has(row));
+  const besideFiles =
+    figures.length > 0
+      ? sharesBesideFiles(accountId, portfolio.positions, merged.values(), marketSymbols)
+      : [];
+  const isTwice = typed === "both" && overlap.twice.length > 0;
+  return {
+    ...counts,
+    transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
+    preservedCount: preservedIds.length,
+    overlap,
+    besideKept:
+      figures.length > 0
+        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures, {
+            besideFiles,
+            isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
+          })
+        : undefined,
+  };
+}
+
+/** What the user had typed, once a file has come: of securities that it never names it stays. */
+function typedBesideFile<State extends Typed>(
+  rows: readonly ImportedRow[],
+  accountId: string,
+  { kept }: CountingChoices,
+  portfolio: State,
+): State {
+  if (kept !== "fileAlone") return portfolio;
+  const lines = positionsOfAccount(portfolio.positions, accountId);
+  const told = linesToldByJournal(lines, rows, portfolio.marketSymbols);
+  return { ...portfolio, ...withoutTypedFigures(portfolio, accountId, told) };
+}
+
+/** What the account would hold in cash after the import. */
+export function cashAfterImport(
+  rows: readonly ImportedRow[],
+  { transactions }: ImportOutcome,
+  accountId: string,
+  choices: CountingChoices,
+  portfolio: Typed,
+): number {
+  const typed = typedBesideFile(rows, accountId, choices, portfolio);
+  return computeAccountCash(holdingsIf({ ...typed, transactions }, accountId).journal, accountId);
+}
+
+/** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */
+export async function importIntoJournal(
+  rows: readonly ImportedRow[],
+  accountId: string,
+  choices: CountingChoices,
+): Promise<ImportOutcome> {
+  const rates = await findLineRates(portfolioStore.getState().positions, new Set([accountId]));
+  return changeWithAnswer(
+    [transactionStore.document, portfolioStore.document],
+    (journal, portfolio) => {
+      requireAccount(portfolio.accounts, accountId);
+      const positions = withLineRates(portfolio.positions, rates);
+      const rated = positions ? { ...portfolio, positions } : portfolio;
+      const outcome = withImportedRows(rows, accountId, choices, journal, rated);
+      const typed = typedBesideFile(rows, accountId, choices, rated);
+      const { accounts, liquidites, apportsNets } = typed;
+      const figures = { positions: typed.positions, accounts, liquidites, apportsNets };
+      return {
+        answer: outcome,
+        changes: [{ transactions: outcome.transactions }, typed === portfolio ? null : figures],
+      };
+    },
+  );
+}

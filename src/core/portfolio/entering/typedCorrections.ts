@@ -1,0 +1,174 @@
+import { envelopeOfAccountType, findAccount, positionAccountId } from "../../accounts/rules";
+import { addDays, dayKey } from "../../format/calendar";
+import { roundCents } from "../../format/numbers";
+import { buildBuy, buildBuyWithDeposit } from "../../journal/manualEntries";
+import { dayOfEntry } from "../../journal/reading/told";
+import type { JournalEntry, TradeEntry, Transaction } from "../../journal/records";
+import { withTypedAmounts } from "../accounts/changedAccounts";
+import { withLessPaidIn } from "../accounts/contributions";
+import { withoutStoredAmounts } from "../accounts/storedAmounts";
+import { type PositionChanges, positionKey, withChanges } from "../lines/lines";
+import { withMoreShares, withoutShares, withSharesOf } from "../lines/saidOfLine";
+import type { Position } from "../records";
+import type { PortfolioState } from "../state";
+
+/*
+ * The journal shows what the user typed as entries. He corrects and deletes them there as he does
+ * with others, and thereby the figures that they come from.
+ */
+
+export type Figures = Pick<PortfolioState, "positions" | "accounts" | "liquidites" | "apportsNets">;
+
+const isLineOf = (figure: JournalEntry) => (line: Position) =>
+  positionAccountId(line) === figure.accountId &&
+  figure.opening?.lines?.includes(positionKey(line)) === true;
+
+const quantityOf = (entry: JournalEntry) => ("quantity" in entry ? (entry.quantity ?? 0) : 0);
+const amountOf = (entry: JournalEntry) => ("amountEur" in entry ? (entry.amountEur ?? 0) : 0);
+
+/** Another security brings its own words and price: those of the former one would mislead. */
+function otherSecurity(after: TradeEntry): PositionChanges {
+  const { ticker, instrumentName, instrumentType, isListed } = after;
+  return {
+    ticker,
+    nom: instrumentName || ticker,
+    ...(instrumentType && { type: instrumentType === "Etf" ? "ETF" : "ACTION" }),
+    isListed,
+    secteur: undefined,
+    bourse: undefined,
+    stopLoss: null,
+    valorisationManuelle: undefined,
+    coursManuel: undefined,
+    coursManuelDate: undefined,
+  };
+}
+
+/**
+ * The line with its entry as the user has corrected it. Of 10 shares typed on 1 June a file may tell
+ * 4, and the entry shows 6, that were there before the file begins. Who makes 7 of them has 11.
+ */
+function correctedLine(line: Position, before: TradeEntry, after: TradeEntry): Position {
+  const { day = "", heldOn = day, added = { quantity: 0, costEur: 0 } } = before.opening ?? {};
+  const { ticker, isin, deviseInstrument, quantity, fxRate } = after;
+  const boughtOn = dayOfEntry(after);
+  const named = withChanges(line, {
+    devise: deviseInstrument,
+    ...(boughtOn !== dayOfEntry(before) && { dateAchat: boughtOn }),
+    ...(ticker !== before.ticker && otherSecurity(after)),
+    ...(isin !== before.isin && { isin }),
+    eurRate: line.eurRate,
+  });
+  // What was added since is a part of what the entry shows, unless he says that there was less.
+  const isAdded = quantity > added.quantity && -after.amountEur >= added.costEur;
+  const quantite = isAdded ? quantity - added.quantity : quantity;
+  const costEur = -after.amountEur - (isAdded ? added.costEur : 0);
+  const figures = {
+    date: heldOn,
+    quantite,
+    prixRevient: quantite > 0 ? costEur / quantite / fxRate : 0,
+    ...(deviseInstrument !== "EUR" && { eurRate: fxRate }),
+    ...(heldOn !== day && { typedOn: day }),
+  };
+  return withSharesOf(named, figures, isAdded ? day : dayKey(new Date()));
+}
+
+/** What was paid in, or the cash, moves by as much as the user has changed its entry. */
+function withCorrectedAmount(
+  state: Figures,
+  before: JournalEntry,
+  after: JournalEntry,
+): Partial<Figures> {
+  const { accountId, type, opening } = before;
+  const account = findAccount(state.accounts, accountId);
+  if (!account || opening?.typedEur === undefined) return {};
+  const typedEur = roundCents(opening.typedEur + amountOf(after) - amountOf(before));
+  // What nobody had typed becomes a figure of the time before all that is told.
+  const firstDay = addDays(dayOfEntry(before), -1);
+  const { liquiditesAsOf = firstDay, apportsNetsAsOf = firstDay } =
+    account.typedBeforeArchive ?? account;
+  const typed =
+    type === "CORRECTION"
+      ? { liquidites: typedEur, liquiditesAsOf }
+      : { apportsNets: typedEur, apportsNetsAsOf };
+  return withTypedAmounts(state, accountId, typed);
+}
+
+/** What the user's correction of a figure changes among what he typed, and what it tells the journal. */
+export function correctedFigure(before: Transaction, after: JournalEntry) {
+  const isMoved = before.type === "BUY" && after.accountId !== before.accountId;
+  return {
+    told: isMoved && after.type === "BUY" ? boughtElsewhere(after) : [],
+    change: (state: Figures) =>
+      isMoved
+        ? withMovedLines(state, before, after.accountId)
+        : withCorrectedFigures(state, before, after),
+  };
+}
+
+/** Typed shares that belong into another account come on top of whatever that holds. */
+function boughtElsewhere(after: TradeEntry): JournalEntry[] {
+  const purchase = { ...after, date: dayOfEntry(after), paidEur: -after.amountEur };
+  const entries =
+    after.amountEur < 0 ? Object.values(buildBuyWithDeposit(purchase)) : [buildBuy(purchase)];
+  const onTopOf = dayKey(new Date());
+  return entries.map((entry) => ({ ...entry, onTopOf }));
+}
+
+function withCorrectedFigures(
+  state: Figures,
+  before: Transaction,
+  after: JournalEntry,
+): Partial<Figures> | null {
+  if (!before.opening?.lines) return withCorrectedAmount(state, before, after);
+  const lines = state.positions.filter(isLineOf(before));
+  const [first] = lines;
+  if (!first) return null;
+  const positions = state.positions.map((line) => {
+    if (before.type !== "BUY" || after.type !== "BUY") {
+      return line === first ? withMoreShares(line, quantityOf(after) - quantityOf(before)) : line;
+    }
+    // One of several lines takes all of the shares: the others go on lending their words.
+    if (line === first) return correctedLine(line, before, after);
+    return lines.includes(line) ? withoutShares(line) : line;
+  });
+  return { positions };
+}
+
+/** The line goes along for its words, and so does what was paid for the shares. */
+function withMovedLines(state: Figures, figure: Transaction, accountId: string) {
+  const account = findAccount(state.accounts, accountId);
+  const isLine = isLineOf(figure);
+  const place = { compte: envelopeOfAccountType(account?.type ?? ""), compteId: accountId };
+  const known = new Set(state.positions.map(positionKey));
+  return {
+    positions: state.positions.flatMap((line) => {
+      if (!isLine(line)) return [line];
+      const moved = { ...withoutShares(line), ...place };
+      return !line.id && known.has(positionKey(moved)) ? [] : [moved];
+    }),
+    ...withLessPaidIn(state, figure.accountId, -amountOf(figure), figure.opening?.lines ?? []),
+  };
+}
+
+/** Shares go with their line; an amount of the account becomes less by what its entry tells. */
+export function withoutFigures(state: Figures, figure: Transaction): Partial<Figures> {
+  const isLine = isLineOf(figure);
+  return figure.opening?.lines
+    ? { positions: state.positions.filter((line) => !isLine(line)) }
+    : withCorrectedAmount(state, figure, { ...figure, amountEur: 0 } as JournalEntry);
+}
+
+/**
+ * What was typed of an account counts no more where a file tells the whole story: its cash, what was
+ * paid in, and these lines.
+ */
+export function withoutTypedFigures(
+  state: Figures,
+  accountId: string,
+  told: ReadonlySet<Position>,
+): Figures {
+  return {
+    ...withoutStoredAmounts(state, accountId),
+    positions: state.positions.map((line) => (told.has(line) ? withoutShares(line) : line)),
+  };
+}

@@ -1,0 +1,119 @@
+import type { Account, TypedAmounts } from "../../accounts/records";
+import { hasKnownCash, hasKnownContributions, positionAccountId } from "../../accounts/rules";
+import { latestDay } from "../../format/calendar";
+import type { EmptyLine, TypedAccount, TypedShares } from "../../journal/reading/typedAccount";
+import type { FxRates } from "../../market/records";
+import { eurRateOf } from "../../reference/currencies";
+import { costOfLines, rateOfLine } from "../lines/lineCosts";
+import { positionKey } from "../lines/lines";
+import { typedOnOf } from "../lines/playSaid";
+import type { Position } from "../records";
+
+/** Metal in coins and bars, and what the user values himself, stay outside of the journal. */
+export function belongsInJournal({ type, valorisationManuelle }: Position): boolean {
+  return type !== "METAL" && type !== "SCPI" && valorisationManuelle !== true;
+}
+
+/** For what earlier versions stored without a day: everything that is told came afterwards. */
+const LONG_AGO = "1970-01-01";
+
+export const dayOfLine = ({ asOf, createdAt }: Position) =>
+  asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
+
+const known = new WeakMap<Position, TypedShares>();
+
+/** The same answer for the same line: what doesn't change isn't read again. */
+function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
+  const rate = rateOfLine(line);
+  const fxRate = rate ?? eurRateOf(line.devise, fxRates) ?? 1;
+  const last = known.get(line);
+  if (last?.fxRate === fxRate) return last;
+  const { ticker, isin, nom, devise, quantite, dateAchat, isListed } = line;
+  const day = dayOfLine(line);
+  const typedOn = typedOnOf(line);
+  const later = (line.versements ?? []).filter(({ date }) => date > day);
+  const shares: TypedShares = {
+    line: positionKey(line),
+    ticker,
+    isin,
+    name: nom,
+    devise,
+    isListed,
+    day,
+    typedOn,
+    quantity: quantite,
+    costEur: costOfLines([line], fxRates),
+    added: later.map(({ date, montant, parts = 0 }) => ({
+      day: date,
+      quantity: parts,
+      costEur: montant * fxRate,
+    })),
+    fxRate,
+    isRateKnown: rate !== undefined,
+    boughtOn:
+      dateAchat && dateAchat.slice(0, 10) < (typedOn ?? day) ? dateAchat.slice(0, 10) : undefined,
+    isApart: !belongsInJournal(line),
+  };
+  known.set(line, shares);
+  return shares;
+}
+
+function amountsOf(account: Account): TypedAmounts | undefined {
+  return account.archivedAt ? account.typedBeforeArchive : account;
+}
+
+function typedAccount(
+  account: Account | undefined,
+  { shares, emptyLines }: TypedLines,
+): TypedAccount {
+  const amounts = account && amountsOf(account);
+  if (!amounts) return { shares, emptyLines };
+  const { liquidites, apportsNets, apportsAjoutes = [], liquiditesAsOf, apportsNetsAsOf } = amounts;
+  const lastTyped = latestDay(shares.map(({ day, typedOn }) => typedOn ?? day));
+  const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? lastTyped ?? LONG_AGO;
+  const paidInDay = apportsNetsAsOf ?? cashDay;
+  const isPaidInTyped = hasKnownContributions(amounts);
+  const later = apportsAjoutes.filter(({ date }) => !isPaidInTyped || date > paidInDay);
+  const laterEur = later.reduce((sum, { montantEur }) => sum + montantEur, 0);
+  return {
+    shares,
+    emptyLines,
+    cash: hasKnownCash(amounts) ? { eur: liquidites, day: cashDay } : undefined,
+    contributions: isPaidInTyped ? { eur: apportsNets - laterEur, day: paidInDay } : undefined,
+    paidIn: later.map(({ date, montantEur, ligne }) => ({
+      day: date,
+      eur: montantEur,
+      line: ligne,
+    })),
+  };
+}
+
+interface TypedLines {
+  shares: TypedShares[];
+  emptyLines: EmptyLine[];
+}
+
+/** What the user typed, account by account. */
+export function typedFigures(
+  lines: readonly Position[],
+  accounts: readonly Account[],
+  fxRates: FxRates | null,
+): (accountId: string) => TypedAccount {
+  const linesBy = new Map<string, TypedLines>();
+  for (const line of lines) {
+    const accountId = positionAccountId(line);
+    const ofAccount = linesBy.get(accountId) ?? { shares: [], emptyLines: [] };
+    linesBy.set(accountId, ofAccount);
+    const shares = sharesOfLine(line, fxRates);
+    (line.quantite > 0 ? ofAccount.shares : ofAccount.emptyLines).push(shares);
+  }
+  const found = new Map<string, TypedAccount>();
+  return (accountId) => {
+    const last = found.get(accountId);
+    if (last) return last;
+    const account = accounts.find(({ id }) => id === accountId);
+    const typed = typedAccount(account, linesBy.get(accountId) ?? { shares: [], emptyLines: [] });
+    found.set(accountId, typed);
+    return typed;
+  };
+}

@@ -1,0 +1,209 @@
+import { earliestDay, latestDay } from "../../format/calendar";
+import { withoutBinaryTail } from "../../format/numbers";
+import { dayOfLine } from "../holdings/typedFigures";
+import type { LinePayment, Position, SaidFigures, SaidOfLine } from "../records";
+import { rateOfLine } from "./lineCosts";
+import { withChanges } from "./lines";
+import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play } from "./playSaid";
+
+/*
+ * What a line shows is always the outcome of what was said of it, and stored beside that: backups,
+ * other devices and windows of earlier versions go on from there. What they change holds, and is the
+ * beginning of a new list.
+ */
+
+/** What the line shows; a value only where the user sets it, and not the market. */
+function outcomeOf(said: readonly SaidOfLine[], line: Position) {
+  const isByHand = line.valorisationManuelle === true;
+  const { quantite, prixRevient, eurRate, coursManuel, days } = play(said, isByHand);
+  const versements = said.filter(isPayment);
+  return {
+    quantite,
+    prixRevient,
+    eurRate,
+    // Of a sum the cost alone says anything: one fund is always one.
+    asOf: isOneSum({ ...line, quantite }) ? days.prixRevient : days.quantite,
+    versements: versements.length > 0 ? versements : undefined,
+    ...(isByHand && {
+      coursManuel,
+      coursManuelDate: days.coursManuel && `${days.coursManuel}T00:00:00.000Z`,
+    }),
+  };
+}
+
+/** False once a window of the previous version has changed the line, or the market prices it again. */
+function isShown(said: readonly SaidOfLine[], line: Position): boolean {
+  const { versements = [], ...figures } = outcomeOf(said, line);
+  return (
+    versements.length === (line.versements?.length ?? 0) &&
+    Object.entries(figures).every(([field, value]) => line[field as keyof Position] === value)
+  );
+}
+
+/** An amount as it was on its day, before the later payments; of their last day if it can't have held them. */
+function before(amount: number, date: string, payments: readonly LinePayment[]) {
+  const later = payments.filter((payment) => payment.date > date);
+  const left = later.reduce((rest, { montant }) => rest - montant, amount);
+  if (left >= 0) return { date, amount: later.length > 0 ? withoutBinaryTail(left) : amount };
+  return { date: latestDay(later.map((payment) => payment.date)) ?? date, amount };
+}
+
+function figuresOfSum(line: Position, payments: readonly LinePayment[]): SaidFigures[] {
+  const day = dayOfLine(line);
+  const dated = line.coursManuelDate?.slice(0, 10) || day;
+  // It bears the date of its last payment, if there was one since its value was read.
+  const isOfPayment = payments.some(({ date }) => date === dated);
+  const readOn = isOfPayment && day < dated ? day : dated;
+  const cost = before(line.prixRevient, day, payments);
+  const value = line.coursManuel !== undefined && before(line.coursManuel, readOn, payments);
+  return [
+    { date: earliestDay([day, readOn]) ?? day, quantite: 1 },
+    { date: cost.date, prixRevient: cost.amount },
+    ...(value ? [{ date: value.date, coursManuel: value.amount }] : []),
+  ];
+}
+
+function figuresOfUnits(line: Position, payments: readonly LinePayment[]): SaidFigures[] {
+  const { quantite, prixRevient, coursManuel, coursManuelDate } = line;
+  const day = dayOfLine(line);
+  const bought = payments.filter((payment) => payment.parts && payment.date > day);
+  const units = withoutBinaryTail(bought.reduce((rest, { parts = 0 }) => rest - parts, quantite));
+  const cost = before(quantite * prixRevient, day, bought);
+  const isHeldBefore = bought.length > 0 && units > 0 && cost.date === day;
+  const held = isHeldBefore
+    ? { date: day, quantite: units, prixRevient: cost.amount / units }
+    : { date: latestDay([day, ...bought.map(({ date }) => date)]) ?? day, quantite, prixRevient };
+  if (coursManuel === undefined) return [held];
+  return [held, { date: coursManuelDate?.slice(0, 10) || day, coursManuel }];
+}
+
+/** What the line shows, as if it had been said: its figures hold, with the payments since their day. */
+function beginningOf(line: Position): SaidOfLine[] {
+  // The figures hold them at their prices and rates already.
+  const payments = (line.versements ?? []).map(
+    ({ prixPart: _price, eurRate: _rate, ...payment }) => payment,
+  );
+  const figures = isOneSum(line) ? figuresOfSum(line, payments) : figuresOfUnits(line, payments);
+  const eurRate = line.devise === "EUR" ? undefined : rateOfLine(line);
+  return [...payments, ...figures, ...(eurRate ? [{ date: dayOfLine(line), eurRate }] : [])];
+}
+
+const saidOf = (line: Position): readonly SaidOfLine[] =>
+  line.said && isShown(line.said, line) ? line.said : beginningOf(line);
+
+function showing(said: readonly SaidOfLine[], line: Position): Position {
+  const outcome = outcomeOf(said, line);
+  const { prixRevient, eurRate } = outcome;
+  const isCostInEurNew =
+    line.prixRevientEurHistorique !== undefined && prixRevient !== line.prixRevient && eurRate;
+  return withChanges(line, {
+    ...outcome,
+    ...(isCostInEurNew && { prixRevientEurHistorique: prixRevient * eurRate }),
+    said,
+  });
+}
+
+const PRICES = ["prixRevient", "coursManuel", "montant", "prixPart"];
+
+/** The same money in another currency, of which one unit of the former one buys so many. */
+export function withOtherCurrency(line: Position, devise: string, factor: number): Position {
+  const said = saidOf(line).map((one) => {
+    const fields = Object.entries(one).filter(([field]) => field !== "eurRate");
+    const converted = fields.map(([field, value]) =>
+      PRICES.includes(field) ? [field, value * factor] : [field, value],
+    );
+    return Object.fromEntries(converted) as SaidOfLine;
+  });
+  const { prixRevientEurHistorique } = line;
+  const shown = showing(said, { ...line, devise });
+  return prixRevientEurHistorique ? { ...shown, prixRevientEurHistorique } : shown;
+}
+
+/** The one way in which a line gets other figures. */
+export function withSaid(line: Position, said: SaidOfLine): Position {
+  return showing([...saidOf(line), said], line);
+}
+
+/** The figures that a payment changes, and when they were said to be true. */
+export function figuresPaidInto(line: Position) {
+  const said = saidOf(line);
+  const changed = [isOneSum(line) ? "coursManuel" : "quantite", "prixRevient"] as const;
+  return changed.map((figure) => ({ figure, day: lastFigure(said, figure)?.date ?? "" }));
+}
+
+/** Whether units and cost were last told by one figure, of a later day than this. */
+export function isWhollyToldAfter(line: Position, day: string): boolean {
+  const said = saidOf(line);
+  const units = lastFigure(said, "quantite");
+  return units !== undefined && units.date > day && units === lastFigure(said, "prixRevient");
+}
+
+/** The day of the last value that is known: the price of a payment tells one, too. */
+export function dayOfValue(line: Position): string | undefined {
+  const said = saidOf(line);
+  const prices = said.filter(isPayment).filter(({ prixPart }) => prixPart);
+  return latestDay([lastFigure(said, "coursManuel")?.date, ...prices.map(({ date }) => date)]);
+}
+
+/** Without that figure of those that were said there. */
+function withoutFigure(figures: SaidFigures, figure: Figure): SaidFigures {
+  const { [figure]: _, ...others } = figures;
+  return others;
+}
+
+/** These figures take the place of those that held until now, which were never true. */
+export function withCorrected(line: Position, figures: SaidFigures): Position {
+  const given = FIGURES.filter((figure) => figures[figure] !== undefined);
+  const said = given.reduce((current, figure) => {
+    const former = lastFigure(current, figure);
+    return current.map((one) => (one === former ? withoutFigure(one, figure) : one));
+  }, saidOf(line));
+  return showing([...said, figures], line);
+}
+
+/**
+ * The shares that were there on a day, cost included, as the user corrects them. They take the place
+ * of what was said of the shares until he had typed them; what was paid in since lies on top.
+ */
+export function withSharesOf(line: Position, figures: SaidFigures, typedOn: string): Position {
+  const others = saidOf(line).flatMap((one): SaidOfLine[] => {
+    if (isPayment(one)) return one.date > typedOn ? [one] : [];
+    const { date, coursManuel } = one;
+    return coursManuel === undefined ? [] : [{ date, coursManuel }];
+  });
+  return showing([figures, ...others], line);
+}
+
+/** So many shares more than the line's last figure says, or fewer. */
+export function withMoreShares(line: Position, more: number): Position {
+  const {
+    date = dayOfLine(line),
+    quantite = 0,
+    typedOn,
+  } = lastFigure(saidOf(line), "quantite") ?? {};
+  const figures = { date, quantite: Math.max(0, quantite + more), ...(typedOn && { typedOn }) };
+  return withCorrected(line, figures);
+}
+
+/** Nothing is said of its shares any more: the line only lends its words to what the journal holds. */
+export function withoutShares({ said: _, versements: __, ...words }: Position): Position {
+  return { ...words, quantite: 0, prixRevient: 0 };
+}
+
+/** The value that the line shows was read on another day than it says. */
+export function withValueOfDay(line: Position, date: string): Position {
+  if (line.coursManuelDate?.slice(0, 10) === date) return line;
+  const said = saidOf(line);
+  const former = lastFigure(said, "coursManuel");
+  if (!former || date >= former.date) {
+    const until = said.filter((one) => one.date <= date);
+    const { coursManuel } = play(until, line.valorisationManuelle === true);
+    return coursManuel === undefined ? line : withCorrected(line, { date, coursManuel });
+  }
+  const moved = said.flatMap((one): SaidOfLine[] =>
+    one === former
+      ? [withoutFigure(one, "coursManuel"), { date, coursManuel: former.coursManuel ?? 0 }]
+      : [one],
+  );
+  return showing(moved, line);
+}

@@ -1,0 +1,181 @@
+import { positionAccountId } from "../../accounts/rules";
+import { runPool } from "../../format/async";
+import { earliestDay } from "../../format/calendar";
+import { searchTickers } from "../../market/marketData";
+import type { SearchResult } from "../../market/records";
+import { isFundIdTicker } from "../../market/searchRows";
+import { UNCATEGORIZED_SECTOR_ID } from "../../reference/sectors";
+import { findSecurity } from "../../reference/securities";
+import { isIsin, isManualTicker, isQuotableTicker } from "../../reference/tickerKinds";
+import { migratePenceToGbp } from "../documents/migrations";
+import type { Position } from "../records";
+import { withChanges, withIdAmong } from "./lines";
+import { withSaid } from "./saidOfLine";
+
+/** A line of an imported snapshot: as the file gives it, and with the symbol found for its ISIN. */
+export interface SnapshotLine {
+  given: Position;
+  line: Position;
+}
+
+const RETRY_PAUSE_MS = 1000;
+// More would wait in the browser's queue until their time limit.
+export const SEARCHES_AT_ONCE = 6;
+
+type HeldAs = Pick<Position, "type" | "valorisationManuelle">;
+
+async function findListing(isin: string, held?: HeldAs): Promise<SearchResult | undefined> {
+  const { results, rewrites } = await searchTickers(isin);
+  const isRecognised = rewrites.some(
+    ({ reason, from }) => reason === "isin_to_yahoo" && from.toUpperCase() === isin,
+  );
+  if (!isRecognised) return undefined;
+  // A fund entered by its value must not become the share of a company of like name.
+  const isManagedFund = held?.valorisationManuelle === true && held.type !== "ETF";
+  return isManagedFund ? results.find(isFundIdTicker) : results[0];
+}
+
+/** Asks a second time when the first answer names nothing. */
+export async function findListingPatiently(isin: string, held?: HeldAs) {
+  const listing = await findListing(isin, held);
+  if (listing) return listing;
+  await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
+  return findListing(isin, held);
+}
+
+function listedAs(line: Position, isin: string, listing: SearchResult): Position {
+  const hasOwnName = line.nom !== "" && line.nom !== isin;
+  return withChanges(line, {
+    ticker: listing.ticker,
+    ...(!listing.ticker.includes(".") && { isListed: true }),
+    isin: line.isin || isin,
+    nom: hasOwnName ? line.nom : listing.nom || line.nom,
+    ...(line.valorisationManuelle && {
+      valorisationManuelle: false,
+      coursManuel: undefined,
+      coursManuelDate: undefined,
+    }),
+  });
+}
+
+async function resolveIsin(line: Position): Promise<Position> {
+  if (line.type === "SCPI" || !isIsin(line.ticker)) return line;
+  const isin = line.ticker.toUpperCase();
+  try {
+    const listing = await findListingPatiently(isin, line);
+    if (!listing) {
+      console.info(
+        `[bulkAddPositions] ISIN ${isin} non résolu : la ligne garde l'ISIN comme ticker, à corriger par l'utilisateur.`,
+      );
+      return line;
+    }
+    console.info(`[bulkAddPositions] ISIN ${isin} résolu → ${listing.ticker} (${listing.nom})`);
+    return listedAs(line, isin, listing);
+  } catch (error) {
+    console.warn(`[bulkAddPositions] ISIN resolution failed for ${isin}`, error);
+    return line;
+  }
+}
+
+/** Asks the market once for each security that is known by its ISIN alone. */
+export function resolveSnapshot(lines: readonly Position[]): Promise<SnapshotLine[]> {
+  return runPool(migratePenceToGbp(lines), SEARCHES_AT_ONCE, async (given) => ({
+    given,
+    line: await resolveIsin(given),
+  }));
+}
+
+function findStored(lines: readonly Position[], incoming: Position): Position | undefined {
+  if (!isManualTicker(incoming.ticker)) return findSecurity(lines, incoming);
+  // An import gives a holding without ISIN a new ticker each time: its name tells it.
+  const nameOf = ({ nom }: Position) => nom.trim().toUpperCase();
+  return lines.find(
+    (line) => isManualTicker(line.ticker) && nameOf(line) && nameOf(line) === nameOf(incoming),
+  );
+}
+
+/** The value that the file gives to a line without quote. */
+function handValueOf(stored: Position, given: Position, ticker: string): number | undefined {
+  const isQuoted = !stored.valorisationManuelle && isQuotableTicker(ticker, stored.type);
+  return isQuoted || !given.valorisationManuelle ? undefined : given.coursManuel;
+}
+
+/** An insurer's row has a day of its own, and all its figures are of that day. */
+const dayOfRow = ({ coursManuelDate }: Position, today: string) =>
+  earliestDay([coursManuelDate?.slice(0, 10), today]) ?? today;
+
+function updated(stored: Position, { given, line }: SnapshotLine, today: string): Position {
+  // A symbol that the user or an earlier import found outlives an import that found none, and
+  // "TTE.PA" one that says "TTE": alone that is the share quoted in New York.
+  const isListedAlready =
+    stored.ticker.includes(".") && !line.ticker.includes(".") && stored.devise === line.devise;
+  const isFound = isQuotableTicker(line.ticker, line.type) && !isListedAlready;
+  const ticker = isFound ? line.ticker : stored.ticker;
+  const hasSector = stored.secteur && stored.secteur !== UNCATEGORIZED_SECTOR_ID;
+  const coursManuel = handValueOf(stored, given, ticker);
+  const { quantite, prixRevient } = line;
+  const named = withChanges(stored, {
+    ticker,
+    isListed: isFound ? line.isListed : stored.isListed,
+    nom: line.nom,
+    devise: line.devise,
+    type: line.type,
+    bourse: line.bourse || stored.bourse,
+    isin: line.isin || stored.isin,
+    secteur: hasSector ? stored.secteur : line.secteur || stored.secteur,
+    ...(coursManuel !== undefined && { valorisationManuelle: true }),
+  });
+  return withSaid(named, {
+    date: dayOfRow(given, today),
+    quantite,
+    prixRevient,
+    ...(coursManuel !== undefined && { coursManuel }),
+  });
+}
+
+/** The line of the same account that an imported one takes the place of. */
+export function findReplacedLine(
+  stored: readonly Position[],
+  incoming: Position,
+): Position | undefined {
+  const accountId = positionAccountId(incoming);
+  return findStored(
+    stored.filter((line) => positionAccountId(line) === accountId),
+    incoming,
+  );
+}
+
+/** What an account holds and a new list of its positions lacks: it may have been sold since. */
+export function linesNotListed(
+  held: readonly Position[],
+  listed: readonly Position[],
+): readonly Position[] {
+  if (listed.length === 0) return [];
+  return listed.reduce((left, line) => {
+    const match = findReplacedLine(left, line);
+    return match ? left.filter((other) => other !== match) : left;
+  }, held);
+}
+
+/** Each stored line takes in at most one line of the snapshot; the others are added at the end. */
+export function mergeSnapshot(
+  stored: readonly Position[],
+  snapshot: readonly SnapshotLine[],
+  today: string,
+): Position[] {
+  const updates = new Map<Position, Position>();
+  const added: Position[] = [];
+  for (const incoming of snapshot) {
+    const { given, line } = incoming;
+    const match = findReplacedLine(
+      stored.filter((candidate) => !updates.has(candidate)),
+      line,
+    );
+    if (match) updates.set(match, updated(match, incoming, today));
+    else {
+      const dated = { ...line, asOf: dayOfRow(given, today) };
+      added.push(withIdAmong([...stored, ...added], dated));
+    }
+  }
+  return [...stored.map((line) => updates.get(line) ?? line), ...added];
+}

@@ -106,9 +106,7 @@ test("a purchase is entered in seconds, stays after a reload and can be correcte
   await expect(row).toContainText("433,80");
 });
 
-test("shares kept by hand can be sold in the journal, and then not be too few", async ({
-  page,
-}) => {
+test("typed shares can be sold in the journal, and then not be too few", async ({ page }) => {
   await store(page, { portfolio: peaPortfolio });
   await open(page, "/transactions?accountId=pea-default");
   await page.getByRole("button", { name: "Ajouter", exact: true }).click();

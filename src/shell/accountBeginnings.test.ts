@@ -5,7 +5,7 @@ import type { Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/entering/enteringInJournal";
-import type { KeptChoice } from "../core/portfolio/entering/importingRows";
+import type { FiguresChoice } from "../core/portfolio/entering/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { withSaid } from "../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
@@ -230,7 +230,7 @@ interface Story {
 }
 
 /** Types what the account holds after its first operations, or imports a list of its positions. */
-async function keepByHand(
+async function typeFigures(
   { accountId, history, typedAfter }: Story,
   isStatement: boolean,
 ): Promise<void> {
@@ -269,7 +269,7 @@ async function importFile(
   { accountId, history }: Story,
   operations: readonly Operation[],
   by: "symbol" | "isin" = "isin",
-  kept: KeptChoice = "included",
+  figures: FiguresChoice = "included",
   errors: ParseResult["errors"] = [],
 ): Promise<void> {
   setDay(history.at(-1)?.day ?? "");
@@ -279,7 +279,7 @@ async function importFile(
     transactions: operations.map((operation) => entryOf(operation, accountId, by)),
     errors,
   } as Partial<ParseResult> as ParseResult;
-  await importResult(result, accountId, { kept });
+  await importResult(result, accountId, { figures });
 }
 
 /** Makes every opening what was there before the operation of that place. */
@@ -301,7 +301,7 @@ async function correctOpenings({ accountId, history }: Story, firstTold: number)
 
 const CORRECTED = "wrong figures are corrected where a file that begins later shows them";
 
-/** Each goes on from what is kept by hand. */
+/** Each goes on from what was typed at first. */
 const WAYS: Record<string, (story: Story) => Promise<void>> = {
   "the rest is typed": async (story) => {
     await type(story, story.history.slice(story.typedAfter));
@@ -381,7 +381,7 @@ const WAYS: Record<string, (story: Story) => Promise<void>> = {
   "a later list of positions counts on its day, and then a file that spans it": async (story) => {
     const { accountId, history } = story;
     story.typedAfter += 6;
-    await keepByHand(story, true);
+    await typeFigures(story, true);
     const held = new Set([...truthOf(history.slice(0, story.typedAfter)).shares.keys()]);
     const sold = SECURITIES.filter((security) => !held.has(security));
     // The preview names them.
@@ -475,7 +475,7 @@ async function tell(way: string, seed: number, sellsOut: boolean): Promise<void>
     await transactionStore.getState().clearAll();
     const history = makeHistory(seed * 10 + index, securities, { sellsOut });
     const story = { accountId, history, typedAfter: 15 + (seed % 7) * 3 };
-    await keepByHand(story, seed % 3 === 0);
+    await typeFigures(story, seed % 3 === 0);
     await WAYS[way]?.(story);
     expect({ seed, accountId, ...shown(accountId) }).toEqual({
       seed,
@@ -490,7 +490,7 @@ async function tell(way: string, seed: number, sellsOut: boolean): Promise<void>
 
 const SEEDS = [1, 2, 3, 4, 5, 6, 7, 8];
 
-test.each(Object.keys(WAYS))("kept by hand at first: %s", async (way) => {
+test.each(Object.keys(WAYS))("typed at first: %s", async (way) => {
   for (const seed of SEEDS) await tell(way, seed, false);
 });
 

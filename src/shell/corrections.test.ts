@@ -154,8 +154,8 @@ function shown(amount: (value?: number) => unknown = (value = 0) => value) {
 
 const setDay = (index: number) => vi.setSystemTime(`${dayAt(index)}T12:00:00.000Z`);
 
-/** Two accounts that were kept by hand, or none, and the first entries of their journal. */
-async function begin(random: Random, isKeptByHand: boolean): Promise<void> {
+/** Two accounts with typed figures, or none, and the first entries of their journal. */
+async function begin(random: Random, hasTypedFigures: boolean): Promise<void> {
   await transactionStore.getState().clearAll();
   const accounts = ACCOUNT_IDS.map((id): Account => {
     const amounts = { currency: "EUR", liquidites: 0, apportsNets: 0 } as const;
@@ -169,7 +169,7 @@ async function begin(random: Random, isKeptByHand: boolean): Promise<void> {
   });
   portfolioStore.setState({ positions: [], accounts, marketSymbols: {} });
   setDay(DAY_OF_TYPING);
-  for (const compteId of isKeptByHand ? ["cto", "pea"] : []) {
+  for (const compteId of hasTypedFigures ? ["cto", "pea"] : []) {
     for (const { ticker, isin, deviseInstrument: devise } of SECURITIES.slice(0, 2)) {
       const line = { ticker, isin, nom: ticker, devise, quantite: 20, dateAchat: "2022-05-04" };
       const compte = compteId === "pea" ? "PEA" : "CTO";

@@ -96,7 +96,7 @@ async function tell(file: string, seed: number): Promise<void> {
   const gold = random(2) === 0 ? [await addGold(random, addDays(lastDay, 1), "a")] : [];
   const { tells, isPartial } = FILES[file] ?? { tells: () => true };
   const rows = told.filter(tells).map((operation) => rowOf(operation, isPartial));
-  const choices = { typed: "typed", kept: "included" } as const;
+  const choices = { typed: "typed", figures: "included" } as const;
   await importIntoJournal(rows, "cto", choices);
   if (random(2) === 0) gold.push(await addGold(random, addDays(lastDay, 2), "b"));
   await enter(cash("CASH_DEPOSIT", 70, { accountId: "cto", date: "2026-01-20T23:59:39.000Z" }));
@@ -135,7 +135,7 @@ async function typeBetweenFiles(seed: number): Promise<void> {
   const listed = upTo(told.length + random(6));
   const truth = truthOf(told);
   await typeFigures(truth, addDays(told.at(-1)?.day ?? "", 1), ({ symbol }) => symbol);
-  const choices = { typed: "typed", kept: "included" } as const;
+  const choices = { typed: "typed", figures: "included" } as const;
   const read = (operations: readonly Operation[]) =>
     importIntoJournal(
       operations.map((operation) => rowOf(operation)),

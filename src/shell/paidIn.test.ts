@@ -23,7 +23,7 @@ import { position } from "../testing/positions";
 import { pick, type Random, randomOf } from "../testing/trueHistory";
 
 /*
- * An account that is kept by hand, with a journal now and then: lines are typed and deleted,
+ * An account whose figures are typed, with a journal now and then: lines are typed and deleted,
  * deposits entered and taken back, currencies move. "Apports nets" must be what a plain ledger has:
  * what the user typed, and what was paid in since.
  */
@@ -374,7 +374,7 @@ const read = (...rows: ToldEntry[]) =>
       source: "broker_import",
     })),
     ACCOUNT,
-    { typed: "typed", kept: "included" },
+    { typed: "typed", figures: "included" },
   );
 
 test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEur: number]>([

@@ -163,7 +163,7 @@ const OPERATIONS: Operation[] = [
       }),
   },
   {
-    name: "a first entry on shares that were kept by hand",
+    name: "a first entry on typed shares",
     run: async () => {
       const sold = { id: "sale", accountId: "second", ticker: "OR.PA", date: createdAt };
       const sale = sell(1, 20, sold);
@@ -171,7 +171,7 @@ const OPERATIONS: Operation[] = [
     },
   },
   {
-    name: "an instalment paid into a line kept by hand and one of the journal",
+    name: "an instalment paid into a line beside the journal and one of it",
     run: () => {
       const form = { montant: "100", prixPart: "10", date: "2026-03-05" };
       const lines = [byHand("OR.PA"), byHand("TTE.PA")];

@@ -16,7 +16,7 @@ interface Choices extends Partial<CountingChoices> {
 export async function importResult(
   told: Partial<ParseResult>,
   accountId: string,
-  { typed = "typed", kept = "included", symbols = {} }: Choices = {},
+  { typed = "typed", figures = "included", symbols = {} }: Choices = {},
 ): Promise<Committed> {
   const result = { errors: [], warnings: [], ...told } as Partial<ParseResult> as ParseResult;
   const { found, parts } = await searchMarket([{ result }]);
@@ -26,5 +26,5 @@ export async function importResult(
   const [part] = parts;
   if (!account || !part) throw new Error(`There is no account ${accountId}`);
   const one = importForAccount(part, account, new Map(), transactionStore.getState());
-  return commitImportForAccount(one, { typed, kept });
+  return commitImportForAccount(one, { typed, figures });
 }

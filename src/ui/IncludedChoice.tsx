@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { SegmentedSwitch } from "./SegmentedSwitch";
 
-const TEXTS = "manualTx.keptByHand";
+const TEXTS = "manualTx.typedFigures";
 
 interface IncludedChoiceProps {
   /** What the user typed afterwards, and when. */

@@ -15,7 +15,7 @@ export interface JournalData {
 }
 
 /**
- * What is left of the form of earlier versions: see `portfolio/olderJournal`. They took what was
+ * What is left of the form of earlier versions: see `olderJournal` of the portfolio. They took what was
  * typed by hand over into the journal; one in another window may still do so.
  */
 export type OlderForm = "none" | "openings" | "all";

@@ -140,5 +140,5 @@ export function deriveEffectivePositions(
     const otherTickers = security && tickersOf(security).filter((name) => name !== line.ticker);
     return otherTickers?.length ? { ...line, otherTickers } : line;
   };
-  return [...positions, ...matching.keptLines.map(withSector).map(withTickers)];
+  return [...positions, ...matching.linesBeside.map(withSector).map(withTickers)];
 }

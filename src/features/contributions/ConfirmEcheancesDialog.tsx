@@ -239,7 +239,7 @@ function ShareDetail({ share, form, onPrice }: ShareDetailProps) {
   }
   const isValueHeld = isHeldBy(line, isOneSum(line) ? "value" : "units", form);
   const held = isHeldBy(line, "cost", form)
-    ? "manualTx.keptByHand.included"
+    ? "manualTx.typedFigures.included"
     : `${TEXTS}.heldByValue`;
   return (
     <p className="mt-1 text-sm text-muted">{t(isValueHeld ? held : `${TEXTS}.globalValue`)}</p>

@@ -46,7 +46,7 @@ it.each<[string, number, string | undefined, number]>([
   ["that cancel out", 0, "2026-05-01", 100],
   ["unknown", 0, undefined, 0],
 ])(
-  "a contribution to a line kept by hand, with contributions %s",
+  "a contribution to a line beside the journal, with contributions %s",
   async (_, apportsNets, apportsNetsAsOf, expected) => {
     installLocalStorage();
     const line = position({ compteId: "av" });

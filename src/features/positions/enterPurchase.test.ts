@@ -48,7 +48,7 @@ test.each([
   vi.stubEnv("TZ", zone);
   vi.setSystemTime(now);
   await transactionStore.getState().clearAll();
-  await buyLine(); // kept by hand until the journal begins
+  await buyLine(); // typed before the journal begins
   await changeTogether(await enteringInJournal([cash("CASH_DEPOSIT", 100, typed(today))]));
   await buyLine();
   expect(held()).toEqual([20]);

@@ -32,7 +32,7 @@ interface Purchase {
 
 /**
  * Where the account has a journal: a purchase and the deposit that paid it, so that its
- * cash stays right, after what it holds of the security by hand.
+ * cash stays right, after what was typed of the security.
  */
 async function enteringPurchase(line: Position): Promise<Purchase> {
   if (!isForJournal(line)) return { line, changes: [] };

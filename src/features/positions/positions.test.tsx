@@ -262,7 +262,7 @@ describe("adding a position", () => {
     ]);
   });
 
-  test("shares that the account held by hand stay beside those that are added", async () => {
+  test("typed shares stay beside those that are added", async () => {
     const { addTransaction } = transactionStore.getState();
     await addTransaction(cash("CASH_DEPOSIT", 10, { accountId: "account" }));
     portfolioStore.setState({

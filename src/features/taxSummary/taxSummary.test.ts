@@ -297,7 +297,7 @@ it("asks for the insurer's form after a withdrawal that is taxed", () => {
   ];
   const withdrawals = [
     cash("CASH_WITHDRAWAL", -10, { accountId: "per", date: "2023-12-31" }),
-    // What it held by hand entered the journal that year: no money was taken out then.
+    // What was typed of it entered the journal that year: no money was taken out then.
     cash("CASH_WITHDRAWAL", -10, {
       accountId: "per",
       date: "2024-03-01",

@@ -37,7 +37,7 @@ export interface TaxSummaryOptions {
   /** They tell whose an account is when it names nobody. */
   titulaires?: readonly Titulaire[];
   method?: GainMethod;
-  /** The lines kept by hand: they may know an ISIN, a name or a kind that the journal lacks. */
+  /** The lines of the portfolio: they may know an ISIN, a name or a kind that the journal lacks. */
   securities?: readonly (SecurityName & { nom?: string; type?: InstrumentType })[];
   marketSymbols?: MarketSymbols;
 }

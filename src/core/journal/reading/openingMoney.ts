@@ -114,7 +114,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     accountId,
     source: "manual" as const,
     date: `${firstDay}T00:00:00.000Z`,
-    notes: i18n.t("manualTx.handKeptCashNote"),
+    notes: i18n.t("manualTx.openingCashNote"),
   };
   const typedPaidInEur = contributions
     ? contributions.eur + sum(paidIn.map(({ eur }) => eur))

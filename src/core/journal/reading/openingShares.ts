@@ -71,7 +71,7 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
   const base = {
     ...place,
     source: "manual" as const,
-    notes: i18n.t("manualTx.handKeptNote"),
+    notes: i18n.t("manualTx.openingNote"),
     ...(line.ticker !== place.ticker && { toldAs: line.ticker }),
     ...(isin && { isin }),
     ...(name && { instrumentName: name }),

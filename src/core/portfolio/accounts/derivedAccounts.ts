@@ -10,7 +10,7 @@ import { groupBy } from "../../format/groupBy";
 import { computeAccountCash, computeNetContributions } from "../../journal/engine";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { Holdings } from "../facts";
-import { linesKeptByHand } from "../holdings/linesBesideJournal";
+import { linesBesideJournal } from "../holdings/linesBesideJournal";
 import { costOfLines } from "../lines/lineCosts";
 import type { Position } from "../records";
 
@@ -23,7 +23,7 @@ export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
   const { journal, accounts, fxRates } = holdings;
   if (journal.length === 0) return accounts;
   const entriesByAccount = groupBy(journal, ({ accountId }) => accountId);
-  const keptLines = linesKeptByHand(holdings);
+  const linesBeside = linesBesideJournal(holdings);
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);
     if (account.archivedAt || !ofAccount) return account;
@@ -36,7 +36,7 @@ export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
       liquidites: computeAccountCash(ofAccount, account.id),
       apportsNets:
         computeNetContributions(ofAccount, account.id) +
-        costOfLines(positionsOfAccount(keptLines, account.id), fxRates),
+        costOfLines(positionsOfAccount(linesBeside, account.id), fxRates),
     };
   });
 }

@@ -7,13 +7,13 @@ import type { SharesBesideFiles } from "../holdings/linesInJournal";
 import { typedFigures } from "../holdings/typedFigures";
 
 /** A figure that the user typed of an account, and the day on which it was true. */
-export interface KeptFigure {
+export interface DatedFigure {
   day: string;
   /** Of shares; without it the figure is the cash or what was paid in. */
   security?: SecurityName;
 }
 
-export function figuresKeptByHand(accountId: string, { positions, accounts }: Typed): KeptFigure[] {
+export function datedFigures(accountId: string, { positions, accounts }: Typed): DatedFigure[] {
   const { shares, cash, contributions } = typedFigures(positions, accounts, null)(accountId);
   const shareDays = shares
     .filter(({ isApart }) => !isApart)
@@ -32,7 +32,7 @@ export function figuresKeptByHand(accountId: string, { positions, accounts }: Ty
  */
 export function dayTypedAfter(
   operation: { day: string; security?: SecurityName | undefined },
-  figures: readonly KeptFigure[],
+  figures: readonly DatedFigure[],
   marketSymbols: MarketSymbols,
 ): string | undefined {
   const { day: operationDay, security } = operation;
@@ -40,7 +40,7 @@ export function dayTypedAfter(
   const [own, ...groups] = security
     ? groupSecurities([security, ...ofShares], marketSymbols)
     : [undefined];
-  const isConcerned = (figure: KeptFigure) =>
+  const isConcerned = (figure: DatedFigure) =>
     !figure.security || groups[ofShares.indexOf(figure.security)] === own;
   const days = figures
     .filter((figure) => !figure.security || (security && isConcerned(figure)))
@@ -48,8 +48,8 @@ export function dayTypedAfter(
   return latestDay(days.filter((day) => operationDay !== "" && day > operationDay));
 }
 
-/** How the rows of a file lie to what an account was kept by hand with. */
-export interface RowsBesideKept {
+/** How the rows of a file lie to the figures that were typed of an account. */
+export interface RowsBesideFigures {
   /** The last day on which something was typed. */
   day: string;
   hasEarlier: boolean;
@@ -62,11 +62,11 @@ export interface RowsBesideKept {
   isCountedOnce: boolean;
 }
 
-export function rowsBesideKept(
+export function rowsBesideFigures(
   rows: readonly JournalEntry[],
-  figures: readonly KeptFigure[],
-  counting: Pick<RowsBesideKept, "besideFiles" | "isCountedOnce">,
-): RowsBesideKept | undefined {
+  figures: readonly DatedFigure[],
+  counting: Pick<RowsBesideFigures, "besideFiles" | "isCountedOnce">,
+): RowsBesideFigures | undefined {
   const day = latestDay(figures.map((figure) => figure.day));
   if (!day || rows.length === 0) return undefined;
   const days = new Set(figures.map((figure) => figure.day));

@@ -27,7 +27,7 @@ vi.mock(import("../../market/marketData"), async (importOriginal) => ({
   }),
 }));
 
-const KEPT = position({
+const TYPED = position({
   quantite: 20,
   compteId: "pea-default",
   createdAt: "2025-03-10T09:00:00.000Z",
@@ -36,12 +36,12 @@ const KEPT = position({
 beforeEach(async () => {
   installLocalStorage();
   await transactionStore.getState().clearAll();
-  portfolioStore.setState({ hydrated: true, positions: [KEPT], accounts: [], fxRates: null });
+  portfolioStore.setState({ hydrated: true, positions: [TYPED], accounts: [], fxRates: null });
 });
 
 const journal = currentEntries;
 
-/** Entries that come on top of what was kept by hand, even older ones. */
+/** Entries that come on top of what was typed, even older ones. */
 async function enter(...entries: Transaction[]) {
   const added = entries.map((entry) => ({ ...entry, onTopOf: "2025-12-31" }));
   await changeTogether(await enteringInJournal(added));
@@ -75,7 +75,7 @@ test.each<[string, Transaction[], number[][]]>([
       [1, 5],
     ],
   ],
-])("shares kept by hand: %s", async (_name, entries, expected) => {
+])("typed shares: %s", async (_name, entries, expected) => {
   await enter(...entries);
   expect(held()).toEqual(expected);
 });
@@ -95,8 +95,8 @@ test("they enter the journal once, before the new entry, and leave the cash alon
 test("a second line of the security that is valued by hand enters with them", async () => {
   const valuedByHand = { valorisationManuelle: true, coursManuel: 70 };
   const fund = position({ ...valuedByHand, ticker: "FUND", compteId: "pea-default" });
-  const twin = { ...KEPT, ...valuedByHand, id: "line-2", quantite: 3 };
-  portfolioStore.setState({ positions: [twin, KEPT, fund] });
+  const twin = { ...TYPED, ...valuedByHand, id: "line-2", quantite: 3 };
+  portfolioStore.setState({ positions: [twin, TYPED, fund] });
   await enter(cash("CASH_DEPOSIT", 100, LATER));
   expect(held()).toEqual([
     [23, 50],
@@ -105,7 +105,7 @@ test("a second line of the security that is valued by hand enters with them", as
 });
 
 test("a new list of positions counts on its day, though it says the same as the last one", async () => {
-  const listed = { ...KEPT, quantite: 28 };
+  const listed = { ...TYPED, quantite: 28 };
   const snapshot = [{ given: listed, line: listed }];
   const positions = ["2025-03-10", "2025-05-01"].reduce<Position[]>(
     (lines, day) => mergeSnapshot(lines, snapshot, day),
@@ -114,7 +114,7 @@ test("a new list of positions counts on its day, though it says the same as the 
   const accounts = buildDefaultAccounts(EMPTY_CASH, EMPTY_CASH, [], true, false);
   portfolioStore.setState({ positions, accounts });
   const purchase = buy(7, 350, { date: "2025-04-15T10:00:00.000Z", source: "broker_import" });
-  await importIntoJournal([purchase], "pea-default", { typed: "both", kept: "included" });
+  await importIntoJournal([purchase], "pea-default", { typed: "both", figures: "included" });
   expect(held()).toEqual([[28, 50]]);
 });
 
@@ -165,7 +165,8 @@ describe("the amounts typed for an account without a journal", () => {
     const broker = { source: "broker_import" } as const;
     const interest = cash("INTEREST", 113, { ...EARLIER, ...broker });
     const rows = [cash("CASH_DEPOSIT", 500, { ...LATER, ...broker }), interest];
-    const read = () => importIntoJournal(rows, "pea-default", { typed: "both", kept: "included" });
+    const read = () =>
+      importIntoJournal(rows, "pea-default", { typed: "both", figures: "included" });
     await read();
     expect(amounts()).toEqual([613, 1300]);
     const corrected = { ...interest, amountEur: 77, userEdited: true };
@@ -177,11 +178,11 @@ describe("the amounts typed for an account without a journal", () => {
 
   test("end where the file alone counts, but for shares that it never names", async () => {
     type(2000, 2700);
-    const others = { ...KEPT, ticker: "AIR.PA", nom: "Airbus", quantite: 4 };
-    portfolioStore.setState({ positions: [KEPT, others] });
+    const others = { ...TYPED, ticker: "AIR.PA", nom: "Airbus", quantite: 4 };
+    portfolioStore.setState({ positions: [TYPED, others] });
     const broker = { ...LATER, source: "broker_import" } as const;
     const rows = [cash("CASH_DEPOSIT", 500, broker), buy(5, 400, broker)];
-    await importIntoJournal(rows, "pea-default", { typed: "both", kept: "fileAlone" });
+    await importIntoJournal(rows, "pea-default", { typed: "both", figures: "fileAlone" });
     const ofOthers = [4, 50];
     expect(amounts()).toEqual([100, 700]);
     expect(held()).toEqual([ofOthers, [5, 80]]);
@@ -246,7 +247,7 @@ describe("an old operation that the user had counted already changes nothing, no
 });
 
 describe("foreign shares", () => {
-  const abroad = { ...KEPT, devise: "USD" };
+  const abroad = { ...TYPED, devise: "USD" };
   const inDollars = { deviseInstrument: "USD", fxRate: 0.8 };
 
   test.each([
@@ -278,7 +279,7 @@ describe("foreign shares", () => {
 
 describe("shares whose purchase the user has dated", () => {
   const boughtOn = "2021-05-28";
-  const abroad = { ...KEPT, devise: "USD", dateAchat: boughtOn, asOf: "2025-03-10" };
+  const abroad = { ...TYPED, devise: "USD", dateAchat: boughtOn, asOf: "2025-03-10" };
   const inDollars = { deviseInstrument: "USD", fxRate: 0.5 };
 
   test.each([

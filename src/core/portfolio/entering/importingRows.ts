@@ -17,7 +17,7 @@ import { holdingsIf, type Typed } from "../facts";
 import { linesToldByJournal, sharesBesideFiles } from "../holdings/linesInJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
-import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./datedFigures";
+import { datedFigures, type RowsBesideFigures, rowsBesideFigures } from "./datedFigures";
 import { withoutTypedFigures } from "./typedCorrections";
 
 /**
@@ -25,12 +25,12 @@ import { withoutTypedFigures } from "./typedCorrections";
  * up to that day. "sameDayOnTop": but for those of 1 June itself, which come on top. "fileAlone": the
  * file tells the whole story, and the 10 no longer count.
  */
-export type KeptChoice = "included" | "sameDayOnTop" | "fileAlone";
+export type FiguresChoice = "included" | "sameDayOnTop" | "fileAlone";
 
 /** How the user wants a file counted beside what he had typed. */
 export interface CountingChoices {
   typed: TypedChoice;
-  kept: KeptChoice;
+  figures: FiguresChoice;
 }
 
 export interface ImportOutcome {
@@ -47,7 +47,7 @@ export interface ImportOutcome {
   /** What he had typed too, entry by entry. */
   overlap: TypedOverlap;
   /** How the news lie to the figures that he had typed. */
-  besideKept: RowsBesideKept | undefined;
+  besideFigures: RowsBesideFigures | undefined;
 }
 
 type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
@@ -56,19 +56,19 @@ type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
 export function withImportedRows(
   rows: readonly ImportedRow[],
   accountId: string,
-  { typed, kept }: CountingChoices,
+  choices: CountingChoices,
   { transactions, deleted }: ToldJournal,
   portfolio: Typed,
 ): ImportOutcome {
   const { marketSymbols } = portfolio;
-  const figures = figuresKeptByHand(accountId, portfolio);
+  const figures = datedFigures(accountId, portfolio);
   const typedOn = new Set(figures.map(({ day }) => day));
   const told = rows.map((row) => {
     const onTopOf = dayOfEntry(row);
-    return kept === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
+    return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
   });
   const overlap = findTypedOverlap(transactions, told, marketSymbols);
-  const decision = { ...overlap, choice: typed };
+  const decision = { ...overlap, choice: choices.typed };
   const { merged, preservedIds, ...counts } = mergeImportedTransactions(transactions, told, {
     marketSymbols,
     decision,
@@ -81,15 +81,15 @@ export function withImportedRows(
     figures.length > 0
       ? sharesBesideFiles(accountId, portfolio.positions, merged.values(), marketSymbols)
       : [];
-  const isTwice = typed === "both" && overlap.twice.length > 0;
+  const isTwice = choices.typed === "both" && overlap.twice.length > 0;
   return {
     ...counts,
     transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
     preservedCount: preservedIds.length,
     overlap,
-    besideKept:
+    besideFigures:
       figures.length > 0
-        ? rowsBesideKept(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures, {
+        ? rowsBesideFigures(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures, {
             besideFiles,
             isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
           })
@@ -101,10 +101,10 @@ export function withImportedRows(
 function typedBesideFile<State extends Typed>(
   rows: readonly ImportedRow[],
   accountId: string,
-  { kept }: CountingChoices,
+  choices: CountingChoices,
   portfolio: State,
 ): State {
-  if (kept !== "fileAlone") return portfolio;
+  if (choices.figures !== "fileAlone") return portfolio;
   const lines = positionsOfAccount(portfolio.positions, accountId);
   const told = linesToldByJournal(lines, rows, portfolio.marketSymbols);
   return { ...portfolio, ...withoutTypedFigures(portfolio, accountId, told) };

@@ -45,7 +45,7 @@ test("what lacked shares already isn't asked for again", () => {
   expect(oversellAfterEntering(known, cash("CASH_DEPOSIT", 5))).toBeNull();
 });
 
-test("shares that the account keeps by hand can be sold", () => {
+test("typed shares can be sold", () => {
   const typed = { positions: [position({ ticker: "AIR.PA", quantite: 20, asOf: "2024-01-01" })] };
   const sale = (quantity: number) => sell(quantity, 1, { ticker: "AIR.PA" });
   expect(oversellAfterEntering(facts(JOURNAL, typed), sale(20))).toBeNull();

@@ -15,7 +15,7 @@ export interface LineMatching {
   /** The stored line that lends a holding its name, sector, notes… */
   lineOf: ReadonlyMap<JournalPosition, Position>;
   /** The stored lines whose shares the journal doesn't count. */
-  keptLines: Position[];
+  linesBeside: Position[];
 }
 
 type Securities = ReadonlyMap<string, JournalSecurity>;
@@ -43,7 +43,7 @@ export function matchStoredLines(
 
   const freeLines = lines.filter((line) => !isCounted(keyOf(line)) && hasShares(line));
   const movedLines = moveFromOldPea(freeLines, holdings, accounts, lineOf);
-  return { holdings, lineOf, keptLines: freeLines.filter((line) => !movedLines.has(line)) };
+  return { holdings, lineOf, linesBeside: freeLines.filter((line) => !movedLines.has(line)) };
 }
 
 const nameOfLine = ({ ticker, isin, nom, devise, isListed }: Position): SecurityName => {

@@ -5,7 +5,7 @@ import type { Position } from "../records";
 import { matchStoredLines } from "./lineMatching";
 
 /** The stored lines whose shares the journal doesn't count. */
-export function linesKeptByHand(holdings: Holdings): Position[] {
+export function linesBesideJournal(holdings: Holdings): Position[] {
   const replayed = replayJournal(holdings.journal);
-  return matchStoredLines(holdings, replayed, securitiesOfJournal(replayed)).keptLines;
+  return matchStoredLines(holdings, replayed, securitiesOfJournal(replayed)).linesBeside;
 }

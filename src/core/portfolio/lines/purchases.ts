@@ -25,8 +25,8 @@ function joined(held: Position, bought: Position): Position {
 }
 
 /**
- * The lines with one that was bought. Shares of a security that the account holds by hand join
- * its line; where the journal has their purchase the line brings its words alone.
+ * The lines with one that was bought. More shares of a security that was typed join its line; where
+ * the journal has their purchase the line brings its words alone.
  */
 export function withPurchase(lines: readonly Position[], bought: Position): Position[] {
   const held = lines.find((line) => !line.id && isSameLine(line, bought));

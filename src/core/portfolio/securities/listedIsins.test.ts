@@ -71,7 +71,7 @@ async function tellTwice(typed: "typed" | "both", ticker: string) {
   const purchase = buy(10, 500, { ...day, ticker, notes: "for Léa" });
   await transactionStore.getState().addTransaction(purchase);
   const imported = [{ ...buy(10, 500, row), source: "broker_import" as const }];
-  await importIntoJournal(imported, "pea-default", { typed, kept: "included" });
+  await importIntoJournal(imported, "pea-default", { typed, figures: "included" });
 }
 
 const purchases = () =>

@@ -5,7 +5,7 @@ import type { CountingChoices } from "../../../core/portfolio/entering/importing
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Notice } from "../../../ui/Notice";
 import type { ImportForecast } from "./accountImport";
-import { KeptByHandNotice } from "./KeptByHandNotice";
+import { TypedFiguresNotice } from "./TypedFiguresNotice";
 import { TypedOverlapNotice } from "./TypedOverlapNotice";
 import type { BrokerImport } from "./useBrokerImport";
 import { choicesFor } from "./useForecasts";
@@ -36,11 +36,11 @@ export function ForecastNotices({
   });
 }
 
-function isSilent({ overlap, besideKept, missingCashEur, ...about }: ImportForecast): boolean {
+function isSilent({ overlap, besideFigures, missingCashEur, ...about }: ImportForecast): boolean {
   const { knownCount, deletedCount, toldByJournal, replaced, notListed } = about;
   const found = [overlap.twice, overlap.alike, toldByJournal, replaced, notListed];
   return (
-    !besideKept &&
+    !besideFigures &&
     missingCashEur === undefined &&
     knownCount + deletedCount === 0 &&
     found.every(({ length }) => length === 0)
@@ -57,7 +57,7 @@ interface AccountNoticesProps {
 function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const { knownCount, deletedCount, missingCashEur, besideKept, overlap } = forecast;
+  const { knownCount, deletedCount, missingCashEur, besideFigures, overlap } = forecast;
   const { toldByJournal: untouched, replaced, notListed } = forecast;
   return (
     <>
@@ -100,11 +100,11 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
           {t(`${TEXTS}.negativeCash.advice`)}
         </Notice>
       )}
-      {besideKept && (
-        <KeptByHandNotice
-          kept={besideKept}
-          choice={choices.kept}
-          onChoose={(kept) => onChange({ kept })}
+      {besideFigures && (
+        <TypedFiguresNotice
+          rows={besideFigures}
+          choice={choices.figures}
+          onChoose={(figures) => onChange({ figures })}
         />
       )}
       <TypedOverlapNotice

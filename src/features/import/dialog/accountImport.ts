@@ -77,7 +77,7 @@ export function importForAccount(
 
 /** What the user is to know before he imports. */
 export interface ImportForecast
-  extends Pick<ImportOutcome, "overlap" | "besideKept" | "knownCount" | "deletedCount"> {
+  extends Pick<ImportOutcome, "overlap" | "besideFigures" | "knownCount" | "deletedCount"> {
   accountId: string;
   /** How many rows or positions the account takes. */
   takenCount: number;
@@ -113,7 +113,7 @@ export function forecastImport(
   portfolio: Typed,
 ): ImportForecast {
   const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
-  const { overlap, besideKept, addedCount, knownCount, deletedCount } = outcome;
+  const { overlap, besideFigures, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
   const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);
   const lines = snapshot.map(({ line }) => line);
@@ -131,7 +131,7 @@ export function forecastImport(
     accountId,
     takenCount: entries.length - deletedCount + lines.length - toldByJournal.length,
     overlap,
-    besideKept,
+    besideFigures,
     deletedCount,
     knownCount,
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,

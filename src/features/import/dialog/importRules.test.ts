@@ -203,7 +203,7 @@ test("the preview foretells what the import does to an account", () => {
         entries: rows as ImportedTransaction[],
         snapshot: positions.map((line) => ({ given: line, line })),
       },
-      { typed: "typed", kept: "included" },
+      { typed: "typed", figures: "included" },
       { transactions: new Map(told.map((entry) => [entry.id, entry])), deleted: new Map() },
       state,
     );
@@ -285,7 +285,7 @@ test("a failed write and a vanished account aren't told as a success", async () 
     "2024-03-15,Buy,FR0000120271,TotalEnergies,10,25,,-1,,,Executed",
   );
   await portfolioStore.getState().init();
-  const choices = { typed: "typed", kept: "included" } as const;
+  const choices = { typed: "typed", figures: "included" } as const;
   const [part] = (await searchMarket([{ result: runImport(file, "") }])).parts;
   if (!part) throw new Error("no part");
   const journal = transactionStore.getState();

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import type { KeptChoice } from "../../../core/portfolio/entering/importingRows";
+import type { FiguresChoice } from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { brokerFile } from "../../../testing/brokerFiles";
 import { importResult } from "../../../testing/importResult";
@@ -59,17 +59,17 @@ test.each([
   if (!account) throw new Error("no account");
   const journal = transactionStore.getState();
   const one = importForAccount({ result, snapshot: [] }, account, new Map(), journal);
-  const choices = { typed: "typed", kept: "included" } as const;
-  const { besideKept } = forecastImport(one, choices, journal, portfolioStore.getState());
-  expect(besideKept?.besideFiles.map(({ name }) => name)).toEqual(beside);
-  expect(besideKept?.isCountedOnce).toBe(beside.length === 0);
+  const choices = { typed: "typed", figures: "included" } as const;
+  const { besideFigures } = forecastImport(one, choices, journal, portfolioStore.getState());
+  expect(besideFigures?.besideFiles.map(({ name }) => name)).toEqual(beside);
+  expect(besideFigures?.isCountedOnce).toBe(beside.length === 0);
 });
 
-test.each<KeptChoice>(["included", "fileAlone"])("they stay beside it: %s", async (kept) => {
-  await importResult(await read(ofTotal), "cto", { kept });
+test.each<FiguresChoice>(["included", "fileAlone"])("they stay beside it: %s", async (figures) => {
+  await importResult(await read(ofTotal), "cto", { figures });
   const shares = [
     [10, 500],
     [5, 150],
   ] as const;
-  expectShown({ shares, cashEur: 500, contributionsEur: 1150, gains: [] }, kept);
+  expectShown({ shares, cashEur: 500, contributionsEur: 1150, gains: [] }, figures);
 });

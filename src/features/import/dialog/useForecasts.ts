@@ -9,7 +9,7 @@ import { type AccountImport, forecastImport, type ImportForecast } from "./accou
 /** How the user wants the file counted in each account that he was asked about. */
 export type ChoicesOfAccounts = ReadonlyMap<string, CountingChoices>;
 
-const FIRST_CHOICES: CountingChoices = { typed: "typed", kept: "included" };
+const FIRST_CHOICES: CountingChoices = { typed: "typed", figures: "included" };
 
 export const choicesFor = (choices: ChoicesOfAccounts, accountId: string): CountingChoices =>
   choices.get(accountId) ?? FIRST_CHOICES;

@@ -320,11 +320,11 @@ function TransactionForm(props: AddTransactionDialogProps) {
         )}
         {typedAfter && (
           <IncludedChoice
-            question={t("manualTx.keptByHand.before", { day: formatDate(typedAfter) })}
+            question={t("manualTx.typedFigures.before", { day: formatDate(typedAfter) })}
             isIncluded={isIncluded}
             onChange={setIsIncluded}
           >
-            {t(`manualTx.keptByHand.hint.${isIncluded ? "included" : "added"}`)}
+            {t(`manualTx.typedFigures.hint.${isIncluded ? "included" : "added"}`)}
           </IncludedChoice>
         )}
         {isFuture && (

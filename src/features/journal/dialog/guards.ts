@@ -1,6 +1,6 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
-import { dayTypedAfter, figuresKeptByHand } from "../../../core/portfolio/entering/datedFigures";
+import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
 import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import type { ManualTxForm } from "../form/manualTxForm";
@@ -36,7 +36,7 @@ export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | unde
   const { deviseInstrument: devise, listedTicker } = form;
   const isListed = listedTicker !== "";
   const security = ticker.trim() ? { ticker, isin, name, devise, isListed } : undefined;
-  return dayTypedAfter({ day, security }, figuresKeptByHand(accountId, facts), facts.marketSymbols);
+  return dayTypedAfter({ day, security }, datedFigures(accountId, facts), facts.marketSymbols);
 }
 
 /** What an entry says of shares. */

@@ -174,7 +174,7 @@ describe("editing", () => {
     expect(edit(imported, { date: "2021-05-28" })).toMatchObject({ date, executionDate: date });
   });
 
-  test("shares that were kept by hand take the rate of their purchase once its day is known", () => {
+  test("typed shares take the rate of their purchase once its day is known", () => {
     const opening = { day: "2024-03-14", isRateOfDay: true };
     const kept = buy(3, 276, { deviseInstrument: "USD", priceLocal: 100, fxRate: 0.92, opening });
     const shown = changeForm(transactionToFormState(kept), { date: "2021-05-28" }, FX_SNAPSHOT);

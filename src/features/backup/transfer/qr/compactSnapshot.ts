@@ -95,7 +95,7 @@ function slimPositions(
   });
 }
 
-/** The line as the other device will keep it by hand. */
+/** The line as if it were typed on the other device. */
 export function slimPosition(
   position: EffectivePosition,
   today: string,

@@ -1,28 +1,28 @@
 import { useTranslation } from "react-i18next";
 import { formatDate } from "../../../core/format/dates";
-import type { RowsBesideKept } from "../../../core/portfolio/entering/datedFigures";
-import type { KeptChoice } from "../../../core/portfolio/entering/importingRows";
+import type { RowsBesideFigures } from "../../../core/portfolio/entering/datedFigures";
+import type { FiguresChoice } from "../../../core/portfolio/entering/importingRows";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
 
-const TEXTS = "txDialogs.importBroker.keptByHand";
+const TEXTS = "txDialogs.importBroker.typedFigures";
 
-interface KeptByHandNoticeProps {
-  kept: RowsBesideKept;
-  choice: KeptChoice;
-  onChoose: (choice: KeptChoice) => void;
+interface TypedFiguresNoticeProps {
+  rows: RowsBesideFigures;
+  choice: FiguresChoice;
+  onChoose: (choice: FiguresChoice) => void;
 }
 
 /** Tells what becomes of the lines, the cash and the contributions that the user had typed. */
-export function KeptByHandNotice({ kept, choice, onChoose }: KeptByHandNoticeProps) {
+export function TypedFiguresNotice({ rows, choice, onChoose }: TypedFiguresNoticeProps) {
   const { t } = useTranslation();
-  const { hasEarlier, hasLater, isOnDay, besideFiles, isCountedOnce } = kept;
-  const day = formatDate(kept.day);
+  const { hasEarlier, hasLater, isOnDay, besideFiles, isCountedOnce } = rows;
+  const day = formatDate(rows.day);
   const before = isCountedOnce ? "before" : "beforeInPart";
   const included = hasEarlier ? (hasLater ? "both" : before) : "after";
   // The dates don't tell whether the file begins with the account, nor what came first on one day.
-  const choices: KeptChoice[] = isOnDay
+  const choices: FiguresChoice[] = isOnDay
     ? ["included", "sameDayOnTop", "fileAlone"]
     : ["included", "fileAlone"];
   return (
@@ -38,7 +38,7 @@ export function KeptByHandNotice({ kept, choice, onChoose }: KeptByHandNoticePro
       )}
       {hasEarlier && (
         <Field className="mt-2" label={t(`${TEXTS}.choice`)}>
-          <Select value={choice} onChange={({ target }) => onChoose(target.value as KeptChoice)}>
+          <Select value={choice} onChange={({ target }) => onChoose(target.value as FiguresChoice)}>
             {choices.map((name) => (
               <option key={name} value={name}>
                 {t(`${TEXTS}.choices.${name}`, { day })}

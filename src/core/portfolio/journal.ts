@@ -1,18 +1,12 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
-import { entriesOf } from "../journal/engine";
 import { transactionStore } from "../journal/transactionStore";
 import type { Facts, Holdings, Typed } from "./facts";
-import { type Journal, readHoldings, readJournal } from "./holdings/readJournal";
+import { type Journal, readEntries, readHoldings, readJournal } from "./holdings/readJournal";
 import { portfolioStore } from "./portfolioStore";
 
 export type { Journal } from "./holdings/readJournal";
-
-/** What the stores hold at this moment, as all figures take it. */
-export function currentJournal(): Journal {
-  return readJournal(transactionStore.getState(), portfolioStore.getState());
-}
 
 export function currentFacts(): Facts {
   return { ...portfolioStore.getState(), transactions: transactionStore.getState().transactions };
@@ -48,7 +42,9 @@ export function useFacts(): Facts {
   return useMemo(() => ({ ...typed, transactions }), [typed, transactions]);
 }
 
-export const currentEntries = () => entriesOf(currentJournal());
+/** What the stores hold at this moment, as all figures take it. */
+export const currentEntries = () =>
+  readEntries(transactionStore.getState(), portfolioStore.getState());
 
 const useTold = () =>
   useStore(

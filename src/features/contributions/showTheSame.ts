@@ -1,6 +1,7 @@
 import { positionsOfAccount } from "../../core/accounts/rules";
 import { deriveAccountsFromJournal } from "../../core/portfolio/accounts/derivedAccounts";
-import { type Facts, holdingsIf } from "../../core/portfolio/facts";
+import { holdingsIf } from "../../core/portfolio/entering/factsAfter";
+import type { Facts } from "../../core/portfolio/facts";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
 
 /** Cash, contributions, and what is held at which cost and value. */

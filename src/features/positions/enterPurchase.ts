@@ -9,7 +9,7 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { enteringInJournal } from "../../core/portfolio/entering/enteringInJournal";
 import { hasEntries } from "../../core/portfolio/holdings/linesInJournal";
-import { belongsInJournal } from "../../core/portfolio/holdings/typedFigures";
+import { belongsInJournal } from "../../core/portfolio/lines/lines";
 import type { PositionActions } from "../../core/portfolio/lines/positionActions";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";

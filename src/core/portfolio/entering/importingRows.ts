@@ -13,11 +13,12 @@ import type { ToldEntry } from "../../journal/records";
 import type { JournalData } from "../../journal/storedJournal";
 import { transactionStore } from "../../journal/transactionStore";
 import { changeWithAnswer } from "../../storage/changeTogether";
-import { holdingsIf, type Typed } from "../facts";
+import type { Typed } from "../facts";
 import { linesToldByJournal, sharesBesideFiles } from "../holdings/linesInJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
 import { datedFigures, type RowsBesideFigures, rowsBesideFigures } from "./datedFigures";
+import { holdingsIf } from "./factsAfter";
 import { withoutTypedFigures } from "./typedCorrections";
 
 /**

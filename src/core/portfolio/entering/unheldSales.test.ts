@@ -3,8 +3,9 @@ import { buy, cash, sell, split } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
 import type { JournalEntry, ToldEntry } from "../../journal/records";
 import { byId } from "../../journal/storedJournal";
-import { type Facts, holdingsIf } from "../facts";
+import type { Facts } from "../facts";
 import { emptyPortfolio } from "../state";
+import { holdingsIf } from "./factsAfter";
 import { oversellAfterDeleting, oversellAfterEntering } from "./unheldSales";
 
 const on = (date: string) => ({ date: `${date}T23:59:39.000Z` });

@@ -1,7 +1,8 @@
 import { isSecurityEntry } from "../../journal/families";
 import { computeRealizedGains, type RealizedGain } from "../../journal/realizedGains";
 import type { JournalEntry, TradeEntry, Transaction } from "../../journal/records";
-import { type Facts, factsWith, factsWithout, holdingsIf } from "../facts";
+import type { Facts } from "../facts";
+import { factsWith, factsWithout, holdingsIf } from "./factsAfter";
 
 /** The sales of an account of more than it held: each makes a gain out of nothing, and a wrong tax return. */
 const oversoldIn = (facts: Facts, accountId: string): RealizedGain[] =>

@@ -19,10 +19,9 @@ import { withoutWrongFields } from "../../storage/storedRecords";
 import { isRecord } from "../../storage/storedValues";
 import type { Facts } from "../facts";
 import { costOfLines } from "../lines/lineCosts";
-import { positionKey } from "../lines/lines";
+import { belongsInJournal, positionKey } from "../lines/lines";
 import type { Position } from "../records";
 import { asEntry } from "./linesInJournal";
-import { belongsInJournal } from "./typedFigures";
 
 /*
  * Earlier versions took what was typed by hand over into the journal, as entries with an id of

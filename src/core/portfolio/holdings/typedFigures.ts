@@ -5,20 +5,9 @@ import type { EmptyLine, TypedAccount, TypedShares } from "../../journal/reading
 import type { FxRates } from "../../market/records";
 import { eurRateOf } from "../../reference/currencies";
 import { costOfLines, rateOfLine } from "../lines/lineCosts";
-import { positionKey } from "../lines/lines";
+import { belongsInJournal, dayOfLine, LONG_AGO, positionKey } from "../lines/lines";
 import { typedOnOf } from "../lines/playSaid";
 import type { Position } from "../records";
-
-/** Metal in coins and bars, and what the user values himself, stay outside of the journal. */
-export function belongsInJournal({ type, valorisationManuelle }: Position): boolean {
-  return type !== "METAL" && type !== "SCPI" && valorisationManuelle !== true;
-}
-
-/** For what earlier versions stored without a day: everything that is told came afterwards. */
-const LONG_AGO = "1970-01-01";
-
-export const dayOfLine = ({ asOf, createdAt }: Position) =>
-  asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
 
 const known = new WeakMap<Position, TypedShares>();
 

@@ -1,9 +1,8 @@
 import { positionAccountId } from "../../accounts/rules";
 import { dayKey } from "../../format/calendar";
 import { fetchRateOfDay } from "../../market/rateOfDay";
-import { dayOfLine } from "../holdings/typedFigures";
 import type { Position } from "../records";
-import { positionKey } from "./lines";
+import { dayOfLine, positionKey } from "./lines";
 import { withSaid } from "./saidOfLine";
 
 const lacksRate = ({ devise, quantite, eurRate, prixRevientEurHistorique }: Position) =>

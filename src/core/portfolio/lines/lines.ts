@@ -16,6 +16,17 @@ export interface LineName {
 /** A line of no shares only lends its words to what the journal holds: it is no position. */
 export const hasShares = ({ quantite }: Pick<Position, "quantite">) => quantite !== 0;
 
+/** Metal in coins and bars, and what the user values himself, stay outside of the journal. */
+export function belongsInJournal({ type, valorisationManuelle }: Position): boolean {
+  return type !== "METAL" && type !== "SCPI" && valorisationManuelle !== true;
+}
+
+/** For what earlier versions stored without a day: everything that is told came afterwards. */
+export const LONG_AGO = "1970-01-01";
+
+export const dayOfLine = ({ asOf, createdAt }: Position) =>
+  asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
+
 /** One text for each line of a list: an account may hold several bars of gold. */
 export function positionKey(line: LineIdentity): string {
   return line.id ?? `${line.ticker}::${positionAccountId(line)}`;

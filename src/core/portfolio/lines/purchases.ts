@@ -1,7 +1,6 @@
 import { isSameSecurity } from "../../reference/securities";
-import { dayOfLine } from "../holdings/typedFigures";
 import type { Position } from "../records";
-import { hasShares, isSameLine, withIdAmong } from "./lines";
+import { dayOfLine, hasShares, isSameLine, withIdAmong } from "./lines";
 import { withSaid } from "./saidOfLine";
 
 function canJoin(held: Position, bought: Position): boolean {

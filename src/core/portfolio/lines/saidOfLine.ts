@@ -1,9 +1,8 @@
 import { earliestDay, latestDay } from "../../format/calendar";
 import { withoutBinaryTail } from "../../format/numbers";
-import { dayOfLine } from "../holdings/typedFigures";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "../records";
 import { rateOfLine } from "./lineCosts";
-import { withChanges } from "./lines";
+import { dayOfLine, withChanges } from "./lines";
 import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play } from "./playSaid";
 
 /*

@@ -1,14 +1,13 @@
 import { positionAccountId } from "../../accounts/rules";
 import { runPool } from "../../format/async";
 import { earliestDay } from "../../format/calendar";
-import { searchTickers } from "../../market/marketData";
 import type { SearchResult } from "../../market/records";
-import { isFundIdTicker } from "../../market/searchRows";
 import { UNCATEGORIZED_SECTOR_ID } from "../../reference/sectors";
 import { findSecurity } from "../../reference/securities";
 import { isIsin, isManualTicker, isQuotableTicker } from "../../reference/tickerKinds";
 import { migratePenceToGbp } from "../documents/migrations";
 import type { Position } from "../records";
+import { findListing, SEARCHES_AT_ONCE } from "../securities/findListing";
 import { withChanges, withIdAmong } from "./lines";
 import { withSaid } from "./saidOfLine";
 
@@ -16,31 +15,6 @@ import { withSaid } from "./saidOfLine";
 export interface SnapshotLine {
   given: Position;
   line: Position;
-}
-
-const RETRY_PAUSE_MS = 1000;
-// More would wait in the browser's queue until their time limit.
-export const SEARCHES_AT_ONCE = 6;
-
-type HeldAs = Pick<Position, "type" | "valorisationManuelle">;
-
-async function findListing(isin: string, held?: HeldAs): Promise<SearchResult | undefined> {
-  const { results, rewrites } = await searchTickers(isin);
-  const isRecognised = rewrites.some(
-    ({ reason, from }) => reason === "isin_to_yahoo" && from.toUpperCase() === isin,
-  );
-  if (!isRecognised) return undefined;
-  // A fund entered by its value must not become the share of a company of like name.
-  const isManagedFund = held?.valorisationManuelle === true && held.type !== "ETF";
-  return isManagedFund ? results.find(isFundIdTicker) : results[0];
-}
-
-/** Asks a second time when the first answer names nothing. */
-export async function findListingPatiently(isin: string, held?: HeldAs) {
-  const listing = await findListing(isin, held);
-  if (listing) return listing;
-  await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
-  return findListing(isin, held);
 }
 
 function listedAs(line: Position, isin: string, listing: SearchResult): Position {
@@ -62,7 +36,7 @@ async function resolveIsin(line: Position): Promise<Position> {
   if (line.type === "SCPI" || !isIsin(line.ticker)) return line;
   const isin = line.ticker.toUpperCase();
   try {
-    const listing = await findListingPatiently(isin, line);
+    const listing = await findListing(isin, line);
     if (!listing) {
       console.info(
         `[bulkAddPositions] ISIN ${isin} non résolu : la ligne garde l'ISIN comme ticker, à corriger par l'utilisateur.`,

@@ -15,7 +15,7 @@ import {
 import { isManualTicker } from "../../reference/tickerKinds";
 import { changeTogether } from "../../storage/changeTogether";
 import type { PortfolioActionContext } from "../actionContext";
-import { belongsInJournal } from "../holdings/typedFigures";
+import { belongsInJournal } from "../lines/lines";
 import type { Position } from "../records";
 import { changingNames } from "./changingNames";
 import type { MarketSymbolActions } from "./marketSymbols";

@@ -14,10 +14,10 @@ import { isIsin } from "../../reference/tickerKinds";
 import { changeTogether } from "../../storage/changeTogether";
 import type { PortfolioActionContext } from "../actionContext";
 import type { Journal } from "../holdings/readJournal";
-import { findListingPatiently, SEARCHES_AT_ONCE } from "../lines/snapshotImport";
 import type { Position } from "../records";
 import type { PortfolioState } from "../state";
 import { changingNames } from "./changingNames";
+import { findListing, SEARCHES_AT_ONCE } from "./findListing";
 
 /** A security as a broker's file names it: by its ISIN or by a text made of its name. */
 export interface ImportedSecurity {
@@ -117,7 +117,7 @@ export function createMarketSymbolActions({
       }
     }
     const found = await runPool([...isins], SEARCHES_AT_ONCE, async ([ticker, isin]) => {
-      const listing = await findListingPatiently(isin).catch(() => undefined);
+      const listing = await findListing(isin).catch(() => undefined);
       return listing ? [{ ticker, listing }] : [];
     });
     return foundSymbols(found.flat());

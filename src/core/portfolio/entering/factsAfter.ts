@@ -1,0 +1,36 @@
+import { createJournalReader } from "../../journal/reading/journalReader";
+import type { JournalEntry, Transaction } from "../../journal/records";
+import { byId } from "../../journal/storedJournal";
+import type { Facts, Holdings } from "../facts";
+import { typedFigures } from "../holdings/typedFigures";
+import { correctedFigure, withoutFigures } from "./typedCorrections";
+
+/** With an entry put in, or in the place of the one that was shown until now. */
+export function factsWith(facts: Facts, entry: JournalEntry, before?: Transaction): Facts {
+  const figure = before?.opening && correctedFigure(before, entry);
+  const told = figure ? figure.told : [entry];
+  return {
+    ...facts,
+    ...figure?.change(facts),
+    transactions: byId([...facts.transactions.values(), ...told]),
+  };
+}
+
+export function factsWithout(facts: Facts, entry: Transaction): Facts {
+  if (entry.opening) return { ...facts, ...withoutFigures(facts, entry) };
+  const transactions = new Map(facts.transactions);
+  transactions.delete(entry.id);
+  return { ...facts, transactions };
+}
+
+/** What isn't stored yet must not push the real journal out of the reader's memory. */
+const readIf = createJournalReader();
+
+/** What an account would hold, were this all that was said. */
+export function holdingsIf(facts: Facts, accountId: string): Holdings {
+  const { transactions, positions, accounts, fxRates, marketSymbols } = facts;
+  const told = [...transactions.values()].filter((entry) => entry.accountId === accountId);
+  const typedOf = typedFigures(positions, accounts, fxRates);
+  const { entries: journal, securityOfLine } = readIf(told, typedOf, marketSymbols);
+  return { ...facts, journal, securityOfLine };
+}

@@ -26,7 +26,9 @@ type Journal = ReadonlyMap<string, ToldEntry>;
 
 interface MergedJournal {
   merged: ReadonlyMap<string, ToldEntry>;
-  /** Operations that nobody had told before. */
+  /** Rows that no earlier file has told. */
+  news: readonly ToldEntry[];
+  /** How many of them nobody had typed either. */
   addedCount: number;
   /** Rows that the journal has from an earlier file. */
   knownCount: number;
@@ -191,7 +193,7 @@ export function mergeImportedTransactions(
     if (!stays) merged.delete(stored.id);
   }
   const preservedIds: string[] = [];
-  let addedCount = 0;
+  const news: ToldEntry[] = [];
   let knownCount = 0;
   let deletedCount = 0;
   for (const imported of incoming) {
@@ -213,10 +215,11 @@ export function mergeImportedTransactions(
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
     const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
-    if (!stored && !isTyped(entry)) addedCount += 1;
+    if (!stored) news.push(entry);
     const row = id === told.id ? told : { ...told, id };
     // A row that is read again tells nothing new.
     merged.set(id, stored && JSON.stringify(stored) === JSON.stringify(row) ? stored : row);
   }
-  return { merged, preservedIds, addedCount, knownCount, deletedCount };
+  const addedCount = news.filter((entry) => !isTyped(entry)).length;
+  return { merged, preservedIds, news, addedCount, knownCount, deletedCount };
 }

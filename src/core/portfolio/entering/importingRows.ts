@@ -1,7 +1,7 @@
 import { positionsOfAccount, requireAccount } from "../../accounts/rules";
 import { computeAccountCash } from "../../journal/engine";
 import type { ImportedRow } from "../../journal/importing/earlierReadings";
-import { matchEarlierRows, mergeImportedTransactions } from "../../journal/importing/importMerge";
+import { mergeImportedTransactions } from "../../journal/importing/importMerge";
 import type { TypedChoice } from "../../journal/importing/typedDecision";
 import {
   findTypedOverlap,
@@ -70,14 +70,12 @@ export function withImportedRows(
   });
   const overlap = findTypedOverlap(transactions, told, marketSymbols);
   const decision = { ...overlap, choice: choices.typed };
-  const { merged, preservedIds, ...counts } = mergeImportedTransactions(transactions, told, {
+  const { merged, preservedIds, news, ...counts } = mergeImportedTransactions(transactions, told, {
     marketSymbols,
     decision,
     deleted,
   });
   const before = { transactions, marketSymbols };
-  const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
-    told.filter((row) => !earlier.has(row));
   const besideFiles =
     figures.length > 0
       ? sharesBesideFiles(accountId, portfolio.positions, merged.values(), marketSymbols)
@@ -88,13 +86,10 @@ export function withImportedRows(
     transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
     preservedCount: preservedIds.length,
     overlap,
-    besideFigures:
-      figures.length > 0
-        ? rowsBesideFigures(newsOf(matchEarlierRows(transactions, told, marketSymbols)), figures, {
-            besideFiles,
-            isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
-          })
-        : undefined,
+    besideFigures: rowsBesideFigures(news, figures, {
+      besideFiles,
+      isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
+    }),
   };
 }
 

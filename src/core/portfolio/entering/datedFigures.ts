@@ -14,12 +14,14 @@ export interface DatedFigure {
 }
 
 export function datedFigures(accountId: string, { positions, accounts }: Typed): DatedFigure[] {
-  const { shares, cash, contributions } = typedFigures(positions, accounts, null)(accountId);
-  const shareDays = shares
-    .filter(({ isApart }) => !isApart)
-    .map(({ day, typedOn }) => typedOn ?? day);
-  // Cash that nobody typed was none on the day of the shares.
-  const cashDay = cash?.day ?? contributions?.day ?? latestDay(shareDays);
+  const typed = typedFigures(positions, accounts, null)(accountId);
+  const { shares, cash, contributions, paidIn = [] } = typed;
+  // Cash that nobody typed was none when all else had been, but for shares that came on top of it.
+  const daysOfShares = shares.flatMap(({ line, day, typedOn = day, isApart }) => {
+    const isOnTop = paidIn.some((payment) => payment.line === line && payment.day === typedOn);
+    return isApart || isOnTop ? [] : [typedOn];
+  });
+  const cashDay = cash?.day ?? latestDay([contributions?.day, ...daysOfShares]);
   return [
     ...[cashDay, contributions?.day].flatMap((day) => (day ? [{ day }] : [])),
     ...shares.map((security) => ({ day: security.day, security })),
@@ -36,16 +38,13 @@ export function dayTypedAfter(
   marketSymbols: MarketSymbols,
 ): string | undefined {
   const { day: operationDay, security } = operation;
-  const ofShares = figures.flatMap((figure) => (figure.security ? [figure.security] : []));
-  const [own, ...groups] = security
-    ? groupSecurities([security, ...ofShares], marketSymbols)
-    : [undefined];
+  if (operationDay === "") return undefined;
+  const ofShares = figures.flatMap((figure) => figure.security ?? []);
+  const [own, ...groups] = security ? groupSecurities([security, ...ofShares], marketSymbols) : [];
   const isConcerned = (figure: DatedFigure) =>
-    !figure.security || groups[ofShares.indexOf(figure.security)] === own;
-  const days = figures
-    .filter((figure) => !figure.security || (security && isConcerned(figure)))
-    .map(({ day }) => day);
-  return latestDay(days.filter((day) => operationDay !== "" && day > operationDay));
+    !figure.security || (security && groups[ofShares.indexOf(figure.security)] === own);
+  const days = figures.filter(isConcerned).map(({ day }) => day);
+  return latestDay(days.filter((day) => day > operationDay));
 }
 
 /** How the rows of a file lie to the figures that were typed of an account. */

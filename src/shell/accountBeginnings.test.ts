@@ -4,10 +4,12 @@ import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/derivedAccounts";
-import { enteringInJournal } from "../core/portfolio/enteringInJournal";
+import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
 import type { KeptChoice } from "../core/portfolio/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
+import type { Position } from "../core/portfolio/records";
+import { withSaid } from "../core/portfolio/saidOfLine";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import type { ParseResult } from "../features/import/records";
@@ -95,6 +97,32 @@ function truthOf(history: readonly Operation[]): Truth {
   return truth;
 }
 
+/** The tax summary asks for the cost. */
+const UNKNOWN = "unknown";
+
+/**
+ * The sales whose gain nobody can know: of shares that were there before what is told, and all gone
+ * before the figures were typed. Of a security that wasn't typed only the last one is sure to lack
+ * shares.
+ */
+function salesWithoutCost({ history, typedAfter }: Story, firstTold: number, isCorrected: boolean) {
+  const without = new Map<number, unknown>();
+  const typed = truthOf(history.slice(0, typedAfter)).shares;
+  for (const security of truthOf(history.slice(0, firstTold)).shares.keys()) {
+    const sales = history
+      .slice(firstTold, typedAfter)
+      .filter((operation) => operation.security === security && operation.type === "SELL");
+    const isLast = ({ id }: Operation) =>
+      !truthOf(history.filter((operation) => operation.id <= id)).shares.has(security);
+    for (const sale of sales.slice(0, sales.findIndex(isLast) + 1)) {
+      const isTyped = typed.has(security);
+      if (isTyped && isCorrected) continue;
+      without.set(sale.id, isTyped || isLast(sale) ? UNKNOWN : expect.anything());
+    }
+  }
+  return without;
+}
+
 /** The same numbers for the same seed: a failure can be looked at again. */
 function randomOf(seed: number) {
   let state = seed;
@@ -104,7 +132,11 @@ function randomOf(seed: number) {
   };
 }
 
-function makeHistory(seed: number, securities: readonly Security[]): Operation[] {
+function makeHistory(
+  seed: number,
+  securities: readonly Security[],
+  { sellsOut = false } = {},
+): Operation[] {
   const random = randomOf(seed);
   const history: Operation[] = [];
   const add = (
@@ -132,7 +164,8 @@ function makeHistory(seed: number, securities: readonly Security[]): Operation[]
       const quantity = 1 + random(Math.floor(cashEur / price / 2));
       add("BUY", -quantity * price, quantity, security);
     } else if (kind < 7 && held > 2) {
-      const quantity = 1 + random(held - 1);
+      const isAll = sellsOut && random(2) === 0;
+      const quantity = isAll ? held : 1 + random(held - 1);
       add("SELL", quantity * price, quantity, security);
     } else if (kind === 7 && held > 0) add("DIVIDEND", held * 0.5, 0, security);
     else if (kind === 10 && held > 0) add("SPLIT", 0, 0, security);
@@ -237,15 +270,36 @@ async function importFile(
   operations: readonly Operation[],
   by: "symbol" | "isin" = "isin",
   kept: KeptChoice = "included",
+  errors: ParseResult["errors"] = [],
 ): Promise<void> {
   setDay(history.at(-1)?.day ?? "");
   const result = {
     kind: "transactions",
     ...BROKER,
     transactions: operations.map((operation) => entryOf(operation, accountId, by)),
+    errors,
   } as Partial<ParseResult> as ParseResult;
   await importResult(result, accountId, { kept });
 }
+
+/** Makes every opening what was there before the operation of that place. */
+async function correctOpenings({ accountId, history }: Story, firstTold: number): Promise<void> {
+  const { shares } = truthOf(history.slice(0, firstTold));
+  for (const entry of currentEntries()) {
+    if (!entry.opening || entry.accountId !== accountId || entry.type !== "BUY") continue;
+    const held = [...shares].find(([{ symbol }]) => symbol === entry.ticker);
+    if (!held) {
+      await changeTogether(leavingJournal(entry.id));
+      continue;
+    }
+    const [, { quantity, costEur }] = held;
+    const priceLocal = costEur / quantity / entry.fxRate;
+    const corrected = { ...entry, quantity, priceLocal, amountEur: -costEur };
+    await changeTogether(await enteringInJournal([corrected]));
+  }
+}
+
+const CORRECTED = "wrong figures are corrected where a file that begins later shows them";
 
 /** Each goes on from what is kept by hand. */
 const WAYS: Record<string, (story: Story) => Promise<void>> = {
@@ -295,6 +349,35 @@ const WAYS: Record<string, (story: Story) => Promise<void>> = {
     portfolioStore.setState({ accounts });
     await importFile({ accountId, history, typedAfter: 0 }, history);
   },
+  "a whole file follows, of which some rows can't be read": async ({ accountId, ...story }) => {
+    const { history, typedAfter } = story;
+    // What nobody typed can't hold against the file.
+    const left = new Set(truthOf(history.slice(0, typedAfter)).shares.keys());
+    const isReadable = ({ id, security, type }: Operation, index: number) =>
+      index >= typedAfter ||
+      id % 3 > 0 ||
+      !["BUY", "SELL", "SPLIT"].includes(type) ||
+      !left.delete(security);
+    const errors = [{ row: 7, reason: "Date illisible" }];
+    await importFile(
+      { accountId, ...story },
+      history.filter(isReadable),
+      "isin",
+      "included",
+      errors,
+    );
+  },
+  [CORRECTED]: async (story) => {
+    const { history, typedAfter } = story;
+    for (const { ticker, compte, compteId, quantite, prixRevient } of getState().positions) {
+      const wrong = { date: dayAfter(history[typedAfter - 1]?.day ?? ""), quantite: quantite + 3 };
+      const mistype = (line: Position) =>
+        withSaid(line, { ...wrong, prixRevient: prixRevient / 2 });
+      await getState().updatePosition(ticker, compte, mistype, compteId);
+    }
+    await importFile(story, history.slice(typedAfter - 8));
+    await correctOpenings(story, typedAfter - 8);
+  },
   "a whole file is read twice": async (story) => {
     await importFile(story, story.history);
     await importFile(story, story.history);
@@ -336,7 +419,9 @@ function shown(accountId: string) {
   const held = deriveEffectivePositions(holdings)
     .filter(({ compteId }) => compteId === accountId)
     .map(({ nom, quantite, prixRevient }) => [nom, quantite, prixRevient] as const);
-  const gains = computeRealizedGains(holdings.journal, { accountId }).map(({ gainEur }) => gainEur);
+  const gains = computeRealizedGains(holdings.journal, { accountId }).map(
+    ({ gainEur, oversoldQty, isCostUnknown }) => (oversoldQty || isCostUnknown ? UNKNOWN : gainEur),
+  );
   return {
     shares: held.sort(([a], [b]) => a.localeCompare(b)),
     cashEur: account?.liquidites,
@@ -345,12 +430,18 @@ function shown(accountId: string) {
   };
 }
 
-function expected(history: readonly Operation[], accountId: string) {
+function expected(story: Story, way: string) {
+  const { history, accountId, typedAfter } = story;
   const { shares, cashEur, contributionsEur, gains } = truthOf(history);
-  const sales = currentEntries().filter(
-    (entry) => entry.accountId === accountId && entry.type === "SELL",
-  );
-  const told = new Set(sales.map(({ id }) => Number(/(\d+)$/.exec(id)?.[1])));
+  const entries = currentEntries().filter((entry) => entry.accountId === accountId);
+  const told = new Set(entries.map(({ id }) => Number(/(\d+)$/.exec(id)?.[1])));
+  const firstTold = history.findIndex(({ id }) => told.has(id));
+  const withoutCost = salesWithoutCost(story, firstTold, way === CORRECTED);
+  // Rows that couldn't be read may have changed the cost of what was sold before the figures were typed.
+  const isWhole = history.slice(firstTold).every(({ id }) => told.has(id));
+  if (!isWhole) {
+    for (const { id } of history.slice(0, typedAfter)) withoutCost.set(id, expect.anything());
+  }
   return {
     shares: [...shares]
       .map(([{ name, currency }, { quantity, costEur }]) => {
@@ -360,26 +451,36 @@ function expected(history: readonly Operation[], accountId: string) {
       .sort(([a], [b]) => a.localeCompare(b)),
     cashEur: near(cashEur),
     contributionsEur: near(contributionsEur),
-    gains: [...gains].filter(([id]) => told.has(id)).map(([, gainEur]) => near(gainEur)),
+    gains: [...gains]
+      .filter(([id]) => told.has(id))
+      .map(([id, gainEur]) => withoutCost.get(id) ?? near(gainEur)),
   };
 }
 
-test.each(Object.keys(WAYS))("kept by hand at first: %s", async (way) => {
-  for (const seed of [1, 2, 3, 4, 5, 6, 7, 8]) {
-    for (const [index, { id: accountId, securities }] of ACCOUNTS.entries()) {
-      await transactionStore.getState().clearAll();
-      const history = makeHistory(seed * 10 + index, securities);
-      const story = { accountId, history, typedAfter: 15 + (seed % 7) * 3 };
-      await keepByHand(story, seed % 3 === 0);
-      await WAYS[way]?.(story);
-      expect({ seed, accountId, ...shown(accountId) }).toEqual({
-        seed,
-        accountId,
-        ...expected(history, accountId),
-      });
-      portfolioStore.setState({ positions: [], marketSymbols: {} });
-      await getState().setAccountLiquidites(accountId, 0);
-      await getState().setAccountApportsNets(accountId, 0);
-    }
+async function tell(way: string, seed: number, sellsOut: boolean): Promise<void> {
+  for (const [index, { id: accountId, securities }] of ACCOUNTS.entries()) {
+    await transactionStore.getState().clearAll();
+    const history = makeHistory(seed * 10 + index, securities, { sellsOut });
+    const story = { accountId, history, typedAfter: 15 + (seed % 7) * 3 };
+    await keepByHand(story, seed % 3 === 0);
+    await WAYS[way]?.(story);
+    expect({ seed, accountId, ...shown(accountId) }).toEqual({
+      seed,
+      accountId,
+      ...expected(story, way),
+    });
+    portfolioStore.setState({ positions: [], marketSymbols: {} });
+    await getState().setAccountLiquidites(accountId, 0);
+    await getState().setAccountApportsNets(accountId, 0);
   }
+}
+
+const SEEDS = [1, 2, 3, 4, 5, 6, 7, 8];
+
+test.each(Object.keys(WAYS))("kept by hand at first: %s", async (way) => {
+  for (const seed of SEEDS) await tell(way, seed, false);
+});
+
+test.each(Object.keys(WAYS))("all is sold and bought again: %s", async (way) => {
+  for (const seed of SEEDS) await tell(way, seed, true);
 });

@@ -14,10 +14,11 @@ interface Choices extends Partial<CountingChoices> {
 
 /** Brings what a file says into an account, in the steps of the import's dialog. */
 export async function importResult(
-  result: ParseResult,
+  told: Partial<ParseResult>,
   accountId: string,
   { typed = "typed", kept = "included", symbols = {} }: Choices = {},
 ): Promise<Committed> {
+  const result = { errors: [], warnings: [], ...told } as Partial<ParseResult> as ParseResult;
   const { found, parts } = await searchMarket([{ result }]);
   const { accounts, keepMarketSymbols } = portfolioStore.getState();
   await keepMarketSymbols({ ...found, symbols: { ...found.symbols, ...symbols } });

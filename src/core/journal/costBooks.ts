@@ -1,13 +1,11 @@
 import { isEmptying, type SecurityEntry } from "./families";
 import { SHARE_TOLERANCE } from "./order";
-import type { SplitEntry } from "./records";
+import type { Shares, SplitEntry } from "./records";
 
-export interface Shares {
-  quantity: number;
-  costEur: number;
+export interface RemovedShares extends Shares {
+  /** Nobody has told what some of them have cost. */
+  isCostUnknown?: boolean;
 }
-
-export type RemovedShares = Shares;
 
 /** The shares of one security and what they cost. Shares that aren't there are not removed. */
 export interface CostBook {
@@ -23,6 +21,7 @@ export interface FifoLot {
   date: string;
   remainingQty: number;
   costPerShareEur: number;
+  isCostUnknown?: boolean;
 }
 
 /** Tranche by tranche: the oldest shares leave first, at their own cost. */
@@ -36,15 +35,17 @@ export class FifoBook implements CostBook {
   /** Everything before it is sold: a long journal must not walk over it again at each sale. */
   private firstOpen = 0;
 
-  add({ date }: SecurityEntry, quantity: number, costEur: number): void {
+  add(entry: SecurityEntry, quantity: number, costEur: number): void {
     const costPerShareEur = quantity > 0 ? costEur / quantity : 0;
-    this.lots.push({ date, remainingQty: quantity, costPerShareEur });
+    const lot = { date: entry.date, remainingQty: quantity, costPerShareEur };
+    this.lots.push(entry.isCostUnknown ? { ...lot, isCostUnknown: true } : lot);
     this.isLeftBySplit = false;
   }
 
   remove(quantity: number): RemovedShares {
     let left = quantity;
     let costEur = 0;
+    let isCostUnknown = false;
     while (left > 0) {
       const lot = this.lots[this.firstOpen];
       if (!lot) break;
@@ -53,11 +54,12 @@ export class FifoBook implements CostBook {
         lot.remainingQty -= taken;
         left -= taken;
         costEur += taken * lot.costPerShareEur;
+        isCostUnknown ||= lot.isCostUnknown === true;
       }
       if (lot.remainingQty > 0) break;
       this.firstOpen += 1;
     }
-    return { quantity: quantity - left, costEur };
+    return { quantity: quantity - left, costEur, isCostUnknown };
   }
 
   multiply(factor: number): void {
@@ -90,6 +92,7 @@ export class FifoBook implements CostBook {
 export class AverageBook implements CostBook {
   private count = 0;
   private costEur = 0;
+  private isCostUnknown = false;
   /**
    * That of the first purchase of the shares held: a broker may book in EUR what the user then
    * enters in dollars.
@@ -101,6 +104,7 @@ export class AverageBook implements CostBook {
   add(entry: SecurityEntry, quantity: number, costEur: number): void {
     this.count += quantity;
     this.costEur += costEur;
+    this.isCostUnknown ||= entry.isCostUnknown === true;
     // Only purchases carry a rate that can be trusted; some older imports left it out.
     if (entry.type !== "BUY") return;
     const currency = entry.deviseInstrument || "EUR";
@@ -116,12 +120,13 @@ export class AverageBook implements CostBook {
     if (!(removed > 0)) return { quantity: 0, costEur: 0 };
     const share = removed / this.count;
     const costEur = share * this.costEur;
+    const { isCostUnknown } = this;
     this.count -= removed;
     this.costEur -= costEur;
     this.bought.eur -= share * this.bought.eur;
     this.bought.local -= share * this.bought.local;
     if (this.count < SHARE_TOLERANCE) this.empty();
-    return { quantity: removed, costEur };
+    return { quantity: removed, costEur, isCostUnknown };
   }
 
   multiply(factor: number): void {
@@ -131,6 +136,7 @@ export class AverageBook implements CostBook {
   empty(): void {
     this.count = 0;
     this.costEur = 0;
+    this.isCostUnknown = false;
     this.currency = undefined;
     this.bought = { eur: 0, local: 0 };
   }
@@ -139,7 +145,7 @@ export class AverageBook implements CostBook {
     return this.count;
   }
 
-  held(): RemovedShares {
+  held(): Shares {
     return { quantity: this.count, costEur: this.costEur };
   }
 

@@ -119,8 +119,16 @@ function matchRows(
   return earlier;
 }
 
+/** A row that a whole file has told stays one of that. */
+function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
+  if (!entry.isOfPartialFile || other.isOfPartialFile) return entry;
+  const { isOfPartialFile: _, ...whole } = entry;
+  return whole;
+}
+
 /** What an earlier file has told, and this one leaves out: names, a ratio, or how the user counts it. */
-function withKnownDetails(entry: ToldEntry, known: ToldEntry): ToldEntry {
+function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEntry {
+  const entry = ofWholeFile(imported, known);
   const { onTopOf } = known;
   const row = withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known);
   if (!isSplit(known) || !isSplit(row) || row.ratio || !known.ratio) return row;
@@ -199,7 +207,7 @@ export function mergeImportedTransactions(
       continue;
     }
     if (stored && saysLess(entry, stored)) {
-      merged.set(stored.id, withNamesOf(stored, entry));
+      merged.set(stored.id, ofWholeFile(withNamesOf(stored, entry), entry));
       continue;
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);

@@ -8,7 +8,8 @@ export const SHARE_TOLERANCE = 1e-9;
 function placeInJournal(entry: Transaction): string {
   // Entries made by hand share one time of day. But the shares that were there before come first
   // of all ("2026-03-05"), and then they are split before trading opens ("2026-03-05T").
-  if (entry.type === "BUY" && entry.opening) return entry.date.slice(0, 10);
+  const isOpening = entry.type === "BUY" && entry.opening;
+  if (isOpening && isWithoutTime(entry.date)) return entry.date.slice(0, 10);
   const instant = entry.executionDate || entry.date;
   if (isSplit(entry) && (entry.source === "manual" || isWithoutTime(instant))) {
     return `${instant.slice(0, 10)}T`;

@@ -47,6 +47,8 @@ const usableFields = withoutWrongFields<ToldEntry>({
   asRead: isRecord,
   parserVersion: "text",
   rank: "amount",
+  isOfPartialFile: "yes or no",
+  isCostUnknown: "yes or no",
   splitDay: "text",
   addedShares: "amount",
   isBonusIssue: "yes or no",

@@ -31,6 +31,8 @@ export interface RealizedGain {
   brokerReference?: string;
   /** Shares sold that the journal doesn't know: the gain can't be trusted. */
   oversoldQty?: number;
+  /** Nobody has told what some of the shares have cost: the gain can't be trusted either. */
+  isCostUnknown?: boolean;
 }
 
 interface GainOptions {
@@ -43,7 +45,7 @@ interface GainOptions {
 
 function gainOfSale(
   sale: TradeEntry,
-  { quantity: knownQuantity, costEur }: RemovedShares,
+  { quantity: knownQuantity, costEur, isCostUnknown }: RemovedShares,
   method: GainMethod,
 ): RealizedGain {
   const feeEur = sale.feeEur ?? 0;
@@ -62,6 +64,7 @@ function gainOfSale(
     entry: sale,
     ...(sale.brokerReference && { brokerReference: sale.brokerReference }),
     ...(oversoldQty > SHARE_TOLERANCE && { oversoldQty }),
+    ...(isCostUnknown && { isCostUnknown }),
   };
 }
 

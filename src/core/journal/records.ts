@@ -13,10 +13,20 @@ export type TransactionType =
   | "CORRECTION"
   | "FX_CONVERSION";
 
+/** Some shares of one security, and what they cost. */
+export interface Shares {
+  quantity: number;
+  costEur: number;
+}
+
 /** What the user typed of an account, as the journal shows it: nothing was bought or paid that day. */
 export interface Opening {
-  /** "YYYY-MM-DD": when it was true. It holds all that happened until then. */
+  /** "YYYY-MM-DD": when it was typed as true. */
   day: string;
+  /** Of what was typed a part is told: this is the rest, and was there on an earlier day. */
+  heldOn?: string;
+  /** What of the shares came after that day. */
+  added?: Shares;
   /** The lines of the portfolio on which the shares are kept. */
   lines?: readonly string[];
   /** Nobody knows when the shares were bought: their cost is converted at the rate of that day. */
@@ -51,6 +61,8 @@ interface EntryBase {
   parserVersion?: string;
   /** Of several equal rows in one file, which one it is; nothing for the first. */
   rank?: number;
+  /** Other rows of its file were left out: together they don't tell all that happened. */
+  isOfPartialFile?: boolean;
   /** Of what the user typed. It is made when the journal is read, and never stored. */
   opening?: Opening;
   /**
@@ -66,6 +78,8 @@ interface InstrumentDetails {
   instrumentType?: string;
   /** The ticker comes from the market's search: a bare "ML" is then a share of New York, not Michelin. */
   isListed?: boolean;
+  /** Nobody has told what the shares have cost: what is sold of them has no known gain. */
+  isCostUnknown?: boolean;
   /** What was said in the place of `ticker`. It is made when the journal is read, and never stored. */
   toldAs?: string;
 }

@@ -1,6 +1,7 @@
-import { AverageBook, bookEntry, type Shares } from "./costBooks";
+import { AverageBook, bookEntry } from "./costBooks";
 import { isEmptying, type SecurityEntry } from "./families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "./order";
+import type { Shares } from "./records";
 
 /** A remainder this small is the rounding of what was typed. */
 export const isRounding = (part: number, whole: number) =>
@@ -41,17 +42,24 @@ export function sharesAfter(
   return book.held();
 }
 
+export interface SharesBefore extends Shares {
+  /** All of them were sold before those that are held were bought: nobody has told their cost. */
+  isCostUnknown?: boolean;
+}
+
 /**
  * The shares that must have been there before the entries for `held` to be there after them: 6
  * before a purchase of 4 that leaves 10. Fewer than none when the entries tell of more than were
  * left on that day.
  */
-export function sharesBefore(held: Shares, entries: readonly SecurityEntry[]): Shares {
+export function sharesBefore(held: Shares, entries: readonly SecurityEntry[]): SharesBefore {
   const played = withoutCancelledPairs([...entries]).toSorted(compareEntries);
   const counted = played.slice(played.findLastIndex(isEmptying) + 1);
   const added = counted.reduce(countAfter, 0);
   const missing = held.quantity - added;
-  if (isRounding(missing, held.quantity)) return { quantity: 0, costEur: 0 };
+  // Nobody rounds a whole share away.
+  const isRounded = Math.abs(missing) < 1 - SHARE_TOLERANCE && isRounding(missing, held.quantity);
+  if (isRounded) return { quantity: 0, costEur: 0 };
   if (missing < 0) return { quantity: missing, costEur: 0 };
 
   const quantity = missing / (counted.reduce(countAfter, 1) - added);
@@ -60,6 +68,7 @@ export function sharesBefore(held: Shares, entries: readonly SecurityEntry[]): S
   const costOfHeld = (costEur: number) => sharesAfter(counted, { quantity, costEur }).costEur;
   const rest = costOfHeld(0);
   const share = costOfHeld(1) - rest;
-  const costEur = share > 1e-6 ? (held.costEur - rest) / share : -1;
+  if (share < 1e-6) return { quantity, costEur: 0, isCostUnknown: true };
+  const costEur = (held.costEur - rest) / share;
   return { quantity, costEur: costEur >= 0 ? costEur : (missing * held.costEur) / held.quantity };
 }

@@ -36,6 +36,7 @@ const OF_THE_BROKER = [
   "ticker",
   "isin",
   "rank",
+  "isOfPartialFile",
   "onTopOf",
 ];
 

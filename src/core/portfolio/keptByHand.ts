@@ -15,7 +15,9 @@ export interface KeptFigure {
 
 export function figuresKeptByHand(accountId: string, { positions, accounts }: Typed): KeptFigure[] {
   const { shares, cash, contributions } = typedFigures(positions, accounts, null)(accountId);
-  const shareDays = shares.filter(({ isApart }) => !isApart).map(({ day }) => day);
+  const shareDays = shares
+    .filter(({ isApart }) => !isApart)
+    .map(({ day, typedOn }) => typedOn ?? day);
   // Cash that nobody typed was none on the day of the shares.
   const cashDay = cash?.day ?? contributions?.day ?? latestDay(shareDays);
   return [

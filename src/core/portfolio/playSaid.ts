@@ -102,3 +102,9 @@ export function play(said: readonly SaidOfLine[], isByHand: boolean): Known {
 /** The figure that holds, payments aside. */
 export const lastFigure = (said: readonly SaidOfLine[], figure: Figure) =>
   inOrder(said).findLast((one): one is SaidFigures => !isPayment(one) && one[figure] !== undefined);
+
+/** The day of the figures that a corrected opening was a part of. */
+export function typedOnOf({ said = [], asOf }: Position): string | undefined {
+  const figure = lastFigure(said, "quantite");
+  return figure?.date === asOf ? figure?.typedOn : undefined;
+}

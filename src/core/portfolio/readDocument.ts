@@ -47,6 +47,7 @@ const soundlySaid = withoutWrongFields<SaidOfLine>({
   parts: "amount",
   prixPart: "amount",
   onTopOf: "text",
+  typedOn: "text",
 });
 const isDated = hasFields<SaidOfLine>({ date: "text" });
 const isSaid = (value: unknown): value is SaidOfLine =>

@@ -11,6 +11,8 @@ export interface SaidFigures {
   /** EUR value of one unit of the line's currency in that cost. */
   eurRate?: number;
   coursManuel?: number;
+  /** Of a corrected opening: the day of the figures that it was a part of. */
+  typedOn?: string;
 }
 
 /** Money that was paid into a line. */

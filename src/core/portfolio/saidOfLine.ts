@@ -151,6 +151,35 @@ export function withCorrected(line: Position, figures: SaidFigures): Position {
   return showing([...others, figures], line);
 }
 
+/**
+ * The shares that were there on a day, cost included, as the user corrects them. They take the place
+ * of what was said of the shares until he had typed them; what was paid in since lies on top.
+ */
+export function withSharesOf(line: Position, figures: SaidFigures, typedOn: string): Position {
+  const others = saidOf(line).flatMap((one): SaidOfLine[] => {
+    if (isPayment(one)) return dayOfSaid(one) > typedOn ? [one] : [];
+    const { date, coursManuel } = one;
+    return coursManuel === undefined ? [] : [{ date, coursManuel }];
+  });
+  return showing([figures, ...others], line);
+}
+
+/** So many shares more than the line's last figure says, or fewer. */
+export function withMoreShares(line: Position, more: number): Position {
+  const {
+    date = dayOfLine(line),
+    quantite = 0,
+    typedOn,
+  } = lastFigure(saidOf(line), "quantite") ?? {};
+  const figures = { date, quantite: Math.max(0, quantite + more), ...(typedOn && { typedOn }) };
+  return withCorrected(line, figures);
+}
+
+/** Nothing is said of its shares any more: the line only lends its words to what the journal holds. */
+export function withoutShares({ said: _, versements: __, ...words }: Position): Position {
+  return { ...words, quantite: 0, prixRevient: 0 };
+}
+
 /** The value that the line shows was read on another day than it says. */
 export function withValueOfDay(line: Position, day: string): Position {
   const said = saidOf(line);

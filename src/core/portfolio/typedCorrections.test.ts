@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
-import { cash } from "../../testing/entries";
+import { buy, cash, sell, split } from "../../testing/entries";
 import { currentHoldings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
+import type { ImportedRow } from "../journal/earlierReadings";
 import type { JournalEntry, Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
 import { changeTogether } from "../storage/changeTogether";
@@ -119,6 +120,35 @@ test.each<[string, () => Promise<unknown>, [number[], number[]]]>([
 ])("%s", async (_name, correct, expected) => {
   await correct();
   expect(figures()).toEqual(expected);
+});
+
+const OLDER = { accountId: "a", date: "2024-06-03T10:00:00.000Z" };
+test.each<[string, JournalEntry[], number, [number, number], [number, number]]>([
+  ["after a sale", [sell(15, 1600, OLDER)], 25, [40, 110], [25, 110]],
+  ["before a split", [split(1, 3, OLDER)], 90, [40, 99], [120, 33]],
+  [
+    "before all were sold and others bought",
+    [sell(7, 900, OLDER), buy(10, 500, { ...OLDER, date: "2024-07-01T10:00:00.000Z" })],
+    10,
+    [7, 110],
+    [10, 50],
+  ],
+])("a corrected opening is saved as entered: %s", async (_name, told, typed, opening, held) => {
+  const [line, ...others] = portfolioStore.getState().positions;
+  if (!line) throw new Error("no line");
+  portfolioStore.setState({ positions: [{ ...line, quantite: typed }, ...others] });
+  const amounts = () => figures()[0]?.slice(1);
+  const before = amounts();
+  await transactionStore.getState().bulkAddFromImport(told as ImportedRow[]);
+  const [quantity, priceLocal] = opening;
+  const amountEur = -quantity * priceLocal;
+  await change(shown("a", "BUY"), { quantity, priceLocal, amountEur, isCostUnknown: false });
+  expect(shown("a", "BUY")).toMatchObject({ quantity, amountEur: expect.closeTo(amountEur) });
+  const [shares] = deriveEffectivePositions(currentHoldings()).filter(
+    ({ compteId }) => compteId === "a",
+  );
+  expect([shares?.quantite, shares?.prixRevient]).toEqual(held.map((one) => expect.closeTo(one)));
+  expect(amounts()).toEqual(before);
 });
 
 test("several lines of one security are corrected as the one entry that they show", async () => {

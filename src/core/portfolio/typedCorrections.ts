@@ -13,6 +13,7 @@ import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
 import { withAccount, withAmounts } from "./accounts/changedAccounts";
 import { type PositionChanges, positionKey, withChanges } from "./lines";
 import type { Position } from "./records";
+import { withMoreShares, withoutShares, withSharesOf } from "./saidOfLine";
 import type { PortfolioState } from "./state";
 import { belongsInJournal } from "./typedFigures";
 
@@ -26,9 +27,6 @@ export type Figures = Pick<PortfolioState, "positions" | "accounts" | "liquidite
 const isLineOf = (figure: JournalEntry) => (line: Position) =>
   positionAccountId(line) === figure.accountId &&
   figure.opening?.lines?.includes(positionKey(line)) === true;
-
-/** It goes on lending its words to what the journal holds. */
-const withoutShares = (line: Position): Position => ({ ...line, quantite: 0, prixRevient: 0 });
 
 const quantityOf = (entry: JournalEntry) => ("quantity" in entry ? (entry.quantity ?? 0) : 0);
 const amountOf = (entry: JournalEntry) => ("amountEur" in entry ? (entry.amountEur ?? 0) : 0);
@@ -51,32 +49,32 @@ function otherSecurity(after: TradeEntry): PositionChanges {
 }
 
 /**
- * The line with what the user has changed of its entry, which may show a part of its shares alone:
- * 10 were typed, a file tells of 4, and the entry shows 6. Who makes 7 of them has 11.
+ * The line with its entry as the user has corrected it. Of 10 shares typed on 1 June a file may tell
+ * 4, and the entry shows 6, that were there before the file begins. Who makes 7 of them has 11.
  */
-function correctedLine(
-  lines: readonly Position[],
-  line: Position,
-  before: Transaction,
-  after: JournalEntry,
-): Position {
-  const typed = lines.reduce((sum, { quantite }) => sum + quantite, 0);
-  const quantite = Math.max(0, typed + quantityOf(after) - quantityOf(before));
-  if (before.type !== "BUY" || after.type !== "BUY") return withChanges(line, { quantite });
-  const costOf = (one: Position) => one.quantite * one.prixRevient * (one.eurRate ?? before.fxRate);
-  const formerCostEur = lines.reduce((sum, one) => sum + costOf(one), 0);
-  const costEur = formerCostEur - after.amountEur + before.amountEur;
+function correctedLine(line: Position, before: TradeEntry, after: TradeEntry): Position {
+  const { day = "", heldOn = day, added = { quantity: 0, costEur: 0 } } = before.opening ?? {};
+  const { ticker, isin, deviseInstrument, quantity, fxRate } = after;
   const boughtOn = dayOfEntry(after);
-  const { ticker, isin, deviseInstrument, fxRate } = after;
-  return withChanges(line, {
-    quantite,
-    prixRevient: quantite > 0 ? costEur / quantite / fxRate : 0,
+  const named = withChanges(line, {
     devise: deviseInstrument,
-    eurRate: fxRate,
     ...(boughtOn !== dayOfEntry(before) && { dateAchat: boughtOn }),
     ...(ticker !== before.ticker && otherSecurity(after)),
     ...(isin !== before.isin && { isin }),
+    eurRate: line.eurRate,
   });
+  // What was added since is a part of what the entry shows, unless he says that there was less.
+  const isAdded = quantity > added.quantity && -after.amountEur >= added.costEur;
+  const quantite = isAdded ? quantity - added.quantity : quantity;
+  const costEur = -after.amountEur - (isAdded ? added.costEur : 0);
+  const figures = {
+    date: heldOn,
+    quantite,
+    prixRevient: quantite > 0 ? costEur / quantite / fxRate : 0,
+    ...(deviseInstrument !== "EUR" && { eurRate: fxRate }),
+    ...(heldOn !== day && { typedOn: day }),
+  };
+  return withSharesOf(named, figures, isAdded ? day : dayKey(new Date()));
 }
 
 /** What was paid in, or the cash, moves by as much as the user has changed its entry. */
@@ -136,10 +134,12 @@ function withCorrectedFigures(
   const lines = state.positions.filter(isLineOf(before));
   const [first] = lines;
   if (!first) return null;
-  // One of several lines takes all of the shares: the others go on lending their words.
-  const corrected = correctedLine(lines, first, before, after);
   const positions = state.positions.map((line) => {
-    if (line === first) return corrected;
+    if (before.type !== "BUY" || after.type !== "BUY") {
+      return line === first ? withMoreShares(line, quantityOf(after) - quantityOf(before)) : line;
+    }
+    // One of several lines takes all of the shares: the others go on lending their words.
+    if (line === first) return correctedLine(line, before, after);
     return lines.includes(line) ? withoutShares(line) : line;
   });
   return { positions };

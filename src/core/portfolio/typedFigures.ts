@@ -5,6 +5,7 @@ import type { EmptyLine, TypedAccount, TypedShares } from "../journal/reading/ty
 import type { FxRates } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
 import { positionKey } from "./lines";
+import { typedOnOf } from "./playSaid";
 import type { Position } from "./records";
 
 /** Metal in coins and bars, and what the user values himself, stay outside of the journal. */
@@ -41,6 +42,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
   if (last?.fxRate === fxRate) return last;
   const { ticker, isin, nom, devise, quantite, prixRevient, dateAchat, isListed } = line;
   const day = dayOfLine(line);
+  const typedOn = typedOnOf(line);
   const later = (line.versements ?? []).filter(({ date }) => date > day);
   const shares: TypedShares = {
     line: positionKey(line),
@@ -50,6 +52,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     devise,
     isListed,
     day,
+    typedOn,
     quantity: quantite,
     costEur: quantite * prixRevient * fxRate,
     added: later.map(({ date, montant, parts = 0 }) => ({
@@ -59,7 +62,8 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     })),
     fxRate,
     isRateKnown: rate !== undefined,
-    boughtOn: dateAchat && dateAchat.slice(0, 10) < day ? dateAchat.slice(0, 10) : undefined,
+    boughtOn:
+      dateAchat && dateAchat.slice(0, 10) < (typedOn ?? day) ? dateAchat.slice(0, 10) : undefined,
     isApart: !belongsInJournal(line),
     isPaidOnTop: line.isPaidOnTop === true,
   };
@@ -78,7 +82,7 @@ function typedAccount(
   const amounts = account && amountsOf(account);
   if (!amounts) return { shares, emptyLines };
   const { liquidites, apportsNets, apportsAjoutes = [], liquiditesAsOf, apportsNetsAsOf } = amounts;
-  const lastTyped = latestDay(shares.map(({ day }) => day));
+  const lastTyped = latestDay(shares.map(({ day, typedOn }) => typedOn ?? day));
   const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? lastTyped ?? LONG_AGO;
   const paidInDay = apportsNetsAsOf ?? cashDay;
   const later = apportsAjoutes.filter(({ date }) => date > paidInDay);

@@ -121,11 +121,11 @@ export function RateWarning({ entries, kind, onOpenJournal }: RateWarningProps) 
   );
 }
 
-interface OversoldWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
+interface SalesWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
   sales: readonly RealizedGain[];
 }
 
-export function OversoldWarning({ sales, onOpenJournal }: OversoldWarningProps) {
+export function OversoldWarning({ sales, onOpenJournal }: SalesWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
@@ -135,6 +135,22 @@ export function OversoldWarning({ sales, onOpenJournal }: OversoldWarningProps) 
       body={t("ifuExport.oversellWarnBody")}
       line={({ oversoldQty, date }) =>
         t("ifuExport.oversellLine", { qty: formatQuantity(oversoldQty), date: numericDay(date) })
+      }
+      more={(count) => t("ifuExport.oversellMore", { count })}
+    />
+  );
+}
+
+export function CostWarning({ sales, onOpenJournal }: SalesWarningProps) {
+  const { t } = useTranslation();
+  return (
+    <GainWarning
+      cases={sales.map((sale, index) => ({ ...sale, key: `${index}` }))}
+      onOpenJournal={onOpenJournal}
+      title={t("ifuExport.costWarnTitle", { count: sales.length })}
+      body={t("ifuExport.costWarnBody")}
+      line={({ quantitySold, date }) =>
+        t("ifuExport.costLine", { qty: formatQuantity(quantitySold), date: numericDay(date) })
       }
       more={(count) => t("ifuExport.oversellMore", { count })}
     />

@@ -20,7 +20,7 @@ import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { Select } from "../../ui/Select";
-import { OversoldWarning, RateWarning, SplitsWarning } from "./GainWarnings";
+import { CostWarning, OversoldWarning, RateWarning, SplitsWarning } from "./GainWarnings";
 import { ScopeOptions } from "./ScopeOptions";
 import { BoxesCard, SummaryPreview } from "./SummaryPreview";
 import { ExportOutcome, useTaxExports } from "./TaxExports";
@@ -161,6 +161,7 @@ function OpenDialog(props: OpenDialogProps) {
         </Notice>
         <SplitsWarning splits={summary.problematicSplits} onOpenJournal={openJournal} />
         <OversoldWarning sales={summary.oversoldSales} onOpenJournal={openJournal} />
+        <CostWarning sales={summary.salesWithoutCost} onOpenJournal={openJournal} />
         <RateWarning kind="rate" entries={summary.entriesWithoutRate} onOpenJournal={openJournal} />
         <RateWarning
           kind="typedRate"

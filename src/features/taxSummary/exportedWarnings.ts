@@ -22,7 +22,7 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
 export function warningLines(summary: TaxSummary, named: number): string[][] {
   const { problematicSplits: splits, oversoldSales: oversold, year } = summary;
   const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
-  const { entriesAtTypedRate: typed, cryptoLeftOut } = summary;
+  const { salesWithoutCost: withoutCost, entriesAtTypedRate: typed, cryptoLeftOut } = summary;
   const warnings: string[][] = [];
   if (splits.length > 0) {
     const names = someOf(splits, named, ({ ticker, splitType, splitDate, sellsAfterCount }) => {
@@ -47,6 +47,17 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       `(coût d'acquisition nul sur l'excedent). Tickers : ${names}`,
       "Action : enregistrez les achats manquants ou corrigez les quantites vendues,",
       "puis re-genere le document avant declaration.",
+    ]);
+  }
+  if (withoutCost.length > 0) {
+    const names = someOf(withoutCost, named, ({ ticker, quantitySold, date }) => {
+      return `${ticker} (${formatFrQuantity(quantitySold)} titre(s), ${formatFrDate(date)})`;
+    });
+    warnings.push([
+      `[!] ATTENTION — ${withoutCost.length} cession(s) de titres au prix d'achat inconnu.`,
+      "La plus-value est SURÉVALUÉE : il est compté pour zéro.",
+      `Cessions concernées : ${names}`,
+      "Action : indiquez ce prix dans le journal, puis refaites ce document avant déclaration.",
     ]);
   }
   const inCurrency = ({ ticker, deviseInstrument, date }: (typeof unconverted)[number]) =>

@@ -1,5 +1,6 @@
 import { describe, expect, it, test } from "vitest";
 import type { Account, AccountType } from "../../core/accounts/records";
+import type { GainMethod } from "../../core/journal/realizedGains";
 import type { TradeEntry, Transaction } from "../../core/journal/records";
 import { buy, cash, correct, dividend, sell, split } from "../../testing/entries";
 import { taxSummaryDetailCsv } from "./detailCsv";
@@ -83,6 +84,22 @@ describe("the gain of the year", () => {
     expect(summary.oversoldSales.map((sale) => sale.oversoldQty)).toEqual([5, 2]);
     expect(summary.problematicSplits).toMatchObject([{ ticker: "OR.PA", proceedsAtRiskEur: 700 }]);
   });
+});
+
+it("asks for the cost of shares when nobody has told it, until all of them are sold", () => {
+  const entries = [
+    buy(10, 0, { ...on("2023-01-01"), isCostUnknown: true }),
+    buy(5, 500, on("2024-01-02")),
+    sell(12, 1200, on("2024-02-01")),
+    sell(3, 300, on("2024-02-02")),
+    buy(10, 500, on("2024-03-01")),
+    sell(2, 130, on("2024-07-01")),
+  ];
+  const askedFor = (method: GainMethod) =>
+    taxSummary(entries, accounts, { year: 2024, method }).salesWithoutCost;
+  expect(askedFor("cmp").map(({ quantitySold }) => quantitySold)).toEqual([12, 3]);
+  // The oldest shares are the first to go.
+  expect(askedFor("fifo").map(({ quantitySold }) => quantitySold)).toEqual([12]);
 });
 
 it("declares securities accounts only, and the holder's alone when one is asked for", () => {

@@ -67,6 +67,8 @@ export interface TaxSummary {
   problematicSplits: SplitWithoutRatio[];
   /** Sales of more than was held: their gain is too high. */
   oversoldSales: RealizedGain[];
+  /** Sales of shares whose cost nobody has told: it counts as none, and their gain is too high. */
+  salesWithoutCost: RealizedGain[];
   /** Amounts in another currency that were taken for euros. */
   entriesWithoutRate: (TradeEntry | DividendEntry)[];
   /** Purchases in another currency whose day, and so whose rate, nobody has told. */
@@ -153,6 +155,7 @@ export function taxSummary(
     dividends,
     problematicSplits: findSplitsWithoutRatio(declared, { year, accountId }),
     oversoldSales: sales.filter(({ oversoldQty = 0 }) => oversoldQty > 0),
+    salesWithoutCost: sales.filter(({ isCostUnknown }) => isCostUnknown),
     entriesWithoutRate: sortTransactions([
       ...tradesOfSold.filter(lacksExchangeRate),
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),

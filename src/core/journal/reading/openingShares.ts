@@ -1,9 +1,9 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
-import type { Shares } from "../costBooks";
-import { isEmptying, isTrade, type SecurityEntry } from "../families";
+import { changesShares, isEmptying, isTrade, type SecurityEntry } from "../families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "../order";
-import { sharesAfter, sharesBefore } from "../sharesBefore";
+import type { Shares, TradeEntry } from "../records";
+import { type SharesBefore, sharesAfter, sharesBefore } from "../sharesBefore";
 import { dayOfEntry, isToldByBroker, partOfTyped } from "./told";
 import type { TypedShares } from "./typedFigures";
 
@@ -13,8 +13,15 @@ import type { TypedShares } from "./typedFigures";
  * March is told later: 6 were there before. What came afterwards lies on top.
  */
 
-const dayAfter = (day: string) =>
-  new Date(Date.parse(day) + 24 * 3_600_000).toISOString().slice(0, 10);
+const daysFrom = (day: string, count: number) =>
+  new Date(Date.parse(day) + count * 24 * 3_600_000).toISOString().slice(0, 10);
+
+interface DaysOfShares {
+  /** When the figures were true. */
+  day: string;
+  typedOn: string;
+  boughtOn: string | undefined;
+}
 
 /**
  * When the shares of an opening were there: before all that is told of them. But a merger leaves
@@ -22,12 +29,11 @@ const dayAfter = (day: string) =>
  */
 function firstDayOfShares(
   told: readonly SecurityEntry[],
-  day: string,
-  boughtOn: string | undefined,
+  { day, typedOn, boughtOn = typedOn }: DaysOfShares,
 ): string {
   const emptied = latestDay(partOfTyped(told, day).filter(isEmptying).map(dayOfEntry)) ?? "";
-  const days = [boughtOn ?? day, day, ...told.map(dayOfEntry)];
-  return earliestDay(days.filter((other) => other > emptied)) ?? dayAfter(emptied);
+  const days = [boughtOn, typedOn, ...told.map(dayOfEntry)];
+  return earliestDay(days.filter((other) => other > emptied)) ?? daysFrom(emptied, 1);
 }
 
 const heldAfter = (entries: readonly SecurityEntry[]): Shares =>
@@ -50,6 +56,19 @@ function atToldRate(line: TypedShares, told: readonly SecurityEntry[]): TypedSha
   return { ...line, fxRate, costEur: (line.costEur * fxRate) / line.fxRate };
 }
 
+const isSame = (one: Shares, other: Shares) =>
+  Math.abs(one.quantity - other.quantity) < 1e-6 && Math.abs(one.costEur - other.costEur) < 0.005;
+
+function addedTo(lines: readonly TypedShares[]): Shares | undefined {
+  const added = lines.flatMap((line) => line.added);
+  return added.length > 0
+    ? {
+        quantity: added.reduce((total, { quantity }) => total + quantity, 0),
+        costEur: added.reduce((total, { costEur }) => total + costEur, 0),
+      }
+    : undefined;
+}
+
 /** The shares of one security that were there before what is told of it. */
 export function openingShares(
   lines: readonly TypedShares[],
@@ -63,12 +82,15 @@ export function openingShares(
     quantity: sum(typed, ({ quantity }) => quantity),
     costEur: sum(typed, ({ costEur }) => costEur),
   };
+  const { isin, name, devise, fxRate, boughtOn } = line;
   const day = latestDay(typed.map((one) => one.day)) ?? line.day;
+  const typedOn = latestDay(typed.map((one) => one.typedOn ?? one.day)) ?? day;
   const partOfHeld = partOfTyped(told, day);
   const missing = sharesBefore(held, partOfHeld);
   if (missing.quantity === 0) return [];
 
-  const { isin, name, devise, fxRate, boughtOn } = line;
+  const keys = typed.map((one) => one.line);
+  const added = addedTo(typed);
   const security = {
     accountId,
     source: "manual" as const,
@@ -78,38 +100,61 @@ export function openingShares(
     ...(isin && { isin }),
     ...(name && { instrumentName: name }),
   };
-  const keys = typed.map((one) => one.line);
-  const opening = { day, lines: keys };
+  const openingOf = (heldOn: string) => ({
+    day: typedOn,
+    lines: keys,
+    ...(heldOn !== typedOn && { heldOn }),
+    ...(added && { added }),
+  });
+  const isRateOfDay = devise !== "EUR" && !boughtOn;
+  const bought = (
+    kind: "buy" | "held",
+    date: string,
+    heldOn: string,
+    { quantity, costEur, isCostUnknown }: SharesBefore,
+  ): TradeEntry => ({
+    ...security,
+    id: `typed:${kind}:${accountId}:${keys[0]}`,
+    type: "BUY",
+    date,
+    quantity,
+    priceLocal: costEur / quantity / fxRate,
+    deviseInstrument: devise,
+    fxRate,
+    amountEur: -costEur,
+    ...(isCostUnknown && { isCostUnknown }),
+    opening: { ...openingOf(heldOn), ...(isRateOfDay && { isRateOfDay }) },
+  });
+  const removed = (date: string, { quantity, costEur }: Shares): SecurityEntry => ({
+    ...security,
+    id: `typed:correction:${accountId}:${keys[0]}`,
+    type: "CORRECTION",
+    date,
+    quantity: -quantity,
+    amountEur: costEur,
+    reason: "other",
+    opening: openingOf(day),
+  });
+
   const entries: SecurityEntry[] = [];
   if (missing.quantity > 0) {
-    entries.push({
-      ...security,
-      id: `typed:buy:${accountId}:${keys[0]}`,
-      type: "BUY",
-      date: `${firstDayOfShares(told, day, boughtOn)}T00:00:00.000Z`,
-      quantity: missing.quantity,
-      priceLocal: missing.costEur / missing.quantity / fxRate,
-      deviseInstrument: devise,
-      fxRate,
-      amountEur: -missing.costEur,
-      opening: { ...opening, ...(devise !== "EUR" && !boughtOn && { isRateOfDay: true }) },
-    });
+    const firstDay = firstDayOfShares(told, { day, typedOn, boughtOn });
+    const heldOn = partOfHeld.some(changesShares) ? daysFrom(firstDay, -1) : day;
+    entries.push(bought("buy", `${firstDay}T00:00:00.000Z`, heldOn, missing));
   }
-  const excess = heldAfter([...entries, ...partOfHeld]).quantity - held.quantity;
+  const after = heldAfter([...entries, ...partOfHeld]);
+  const excess = after.quantity - held.quantity;
+  // A file without all of its rows may lack a split, or a sale: what was typed is true, cost included.
+  const isPartial = partOfHeld.some(({ isOfPartialFile }) => isOfPartialFile);
+  if (isPartial && !isSame(after, held)) {
+    const lastDay = latestDay(partOfHeld.map(dayOfEntry)) ?? day;
+    // What the user enters on that day comes after it.
+    const again = bought("held", `${lastDay}T23:59:38.500Z`, day, held);
+    return [...entries, removed(`${lastDay}T23:59:38.000Z`, after), again];
+  }
   // 30 shares told, 10 typed: a file that reaches that day knows better. After one that ends months
   // before, 20 were sold.
   const isOutdone = isReached && partOfHeld.some(isToldByBroker);
-  if (excess > SHARE_TOLERANCE && !isOutdone) {
-    entries.push({
-      ...security,
-      id: `typed:correction:${accountId}:${keys[0]}`,
-      type: "CORRECTION",
-      date: `${day}T23:59:59.000Z`,
-      quantity: -excess,
-      amountEur: 0,
-      reason: "other",
-      opening,
-    });
-  }
-  return entries;
+  if (excess <= SHARE_TOLERANCE || isOutdone) return entries;
+  return [...entries, removed(`${day}T23:59:59.000Z`, { quantity: excess, costEur: 0 })];
 }

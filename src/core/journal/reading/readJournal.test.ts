@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buy, cash, merge, sell, split } from "../../../testing/entries";
+import { buy, cash, dividend, merge, sell, split } from "../../../testing/entries";
 import { readTold } from "../../../testing/journals";
 import { roundCents } from "../../format/numbers";
 import { computeAccountCash, computeNetContributions, positionFromJournal } from "../engine";
@@ -70,6 +70,11 @@ test.each<[string, ToldEntry[], Partial<ReturnType<typeof after>>]>([
     { shares: [30, 30], cashEur: 200, contributionsEur: 650 },
   ],
   [
+    "not one whose split or sale couldn't be read",
+    [buy(100, 450, { ...on("2025-05-12"), isOfPartialFile: true })],
+    AS_TYPED,
+  ],
+  [
     "one whose file ends long before doesn't know of those sold since",
     [buy(30, 900, on("2025-03-03"))],
     { shares: [10, 30], cashEur: 200, contributionsEur: 650 },
@@ -81,6 +86,19 @@ test.each<[string, ToldEntry[], Partial<ReturnType<typeof after>>]>([
   ],
 ])("typed figures: %s", (_name, told, expected) => {
   expect(after(told)).toMatchObject(expected);
+});
+
+test("nobody has told the cost of older shares that were all sold before today's were bought", () => {
+  const told = [sell(10, 400, on("2025-02-03")), buy(10, 500, on("2025-03-03"))];
+  const opening = readTold(told, TYPED).find(({ type, opening: typed }) => type === "BUY" && typed);
+  expect(opening).toMatchObject({ quantity: 10, isCostUnknown: true });
+  expect(after(told)).toMatchObject(AS_TYPED);
+});
+
+test("shares that were there before lie before their dividends, too", () => {
+  const told = [dividend(9, on("2025-02-03")), buy(4, 160, on("2025-03-03"))];
+  const opening = readTold(told, TYPED).find(({ type, opening: typed }) => type === "BUY" && typed);
+  expect(opening).toMatchObject({ quantity: 6, date: "2025-02-03T00:00:00.000Z" });
 });
 
 test("a bonus issue that the user has told too counts once, with the broker's cash", () => {

@@ -51,16 +51,16 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   const counted = withoutRepeatedActions(withoutRepeats(told));
   const meanings = new Map<ToldEntry, Transaction | undefined>();
   if (counted !== told) for (const entry of told) meanings.set(entry, undefined);
-  const ofShares: SecurityEntry[] = [];
+  const read: SecurityEntry[] = [];
   for (const entry of counted) {
     const meaning = underTicker(entry, ticker);
     if ((meaning as JournalEntry) === entry) meanings.delete(entry);
     else meanings.set(entry, meaning);
-    if (isSecurityEntry(meaning) && changesShares(meaning)) ofShares.push(meaning);
+    if (isSecurityEntry(meaning)) read.push(meaning);
   }
-  const isCounted = ofShares.length > 0 || typed.some(({ isApart }) => !isApart);
+  const isCounted = read.some(changesShares) || typed.some(({ isApart }) => !isApart);
   const place = { accountId, ticker, isReached };
-  const opening = isCounted ? openingShares(typed, ofShares, place) : [];
+  const opening = isCounted ? openingShares(typed, read, place) : [];
   return { security, isReached, opening, meanings, isCounted };
 }
 

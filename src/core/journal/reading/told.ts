@@ -30,11 +30,15 @@ export const isToldByBroker = ({ source }: JournalEntry) => source !== "manual";
 export interface DaysTold {
   first: string | undefined;
   last: string | undefined;
+  /** From here on rows were left out of a file. */
+  partialFrom: string | undefined;
 }
 
 export function daysTold(entries: readonly JournalEntry[]): DaysTold {
-  const days = entries.filter(isToldByBroker).map(dayOfEntry);
-  return { first: earliestDay(days), last: latestDay(days) };
+  const rows = entries.filter(isToldByBroker);
+  const days = rows.map(dayOfEntry);
+  const partial = rows.filter(({ isOfPartialFile }) => isOfPartialFile).map(dayOfEntry);
+  return { first: earliestDay(days), last: latestDay(days), partialFrom: earliestDay(partial) };
 }
 
 export const isDayTold = ({ first, last }: DaysTold, day: string) =>
@@ -46,6 +50,11 @@ const LONGEST_PAUSE_MS = 45 * 86_400_000;
  * Whether the broker tells all of the time from his first row until that day. Months without an
  * operation are no gap in a file, but its end is.
  */
-export function reaches({ last }: DaysTold, day: string): boolean {
-  return last !== undefined && Date.parse(day) - Date.parse(last) < LONGEST_PAUSE_MS;
+export function reaches({ last, partialFrom }: DaysTold, day: string): boolean {
+  if (last === undefined || isPartial({ partialFrom }, day)) return false;
+  return Date.parse(day) - Date.parse(last) < LONGEST_PAUSE_MS;
 }
+
+/** What a file tells of the time until that day lacks some of its rows: it proves nothing against a figure. */
+export const isPartial = ({ partialFrom }: Pick<DaysTold, "partialFrom">, day: string) =>
+  partialFrom !== undefined && partialFrom <= day;

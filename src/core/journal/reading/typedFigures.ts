@@ -19,6 +19,8 @@ export interface TypedShares extends SecurityName {
   line: string;
   /** "YYYY-MM-DD" */
   day: string;
+  /** The day of the figures that it corrects: they held all that happened until then. */
+  typedOn?: string | undefined;
   quantity: number;
   costEur: number;
   /** What of it came after that day: 10 shares typed on 1 June and 2 added in July are 12, 2 of them here. */

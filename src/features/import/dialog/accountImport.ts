@@ -27,16 +27,21 @@ export interface AccountImport {
 
 type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
 
+const isPartlyRead = ({ errors, warnings }: ParseResult) =>
+  errors.length > 0 || warnings.some(({ isLeftOut }) => isLeftOut);
+
 /** With what earlier imports have found out of the same rows. */
 function entriesFor(
   account: Account,
-  { transactions, meta }: ParseResult,
+  result: ParseResult,
   designations: Designations,
   journal: ToldJournal["transactions"],
 ): ImportedTransaction[] {
-  const entries = withDesignations(transactions, designations).map((entry) =>
-    forAccount(entry, account.id),
-  );
+  const { transactions, meta } = result;
+  const isOfPartialFile = isPartlyRead(result);
+  const entries = withDesignations(transactions, designations)
+    .map((entry) => forAccount(entry, account.id))
+    .map((entry) => (isOfPartialFile ? { ...entry, isOfPartialFile } : entry));
   const ids = new Map(transactions.map(({ id }, index) => [id, entries[index]?.id ?? ""]));
   const undesignated = (meta?.scissionsAReaffecter ?? [])
     .filter(({ transactionId }) => !designations.has(transactionId))

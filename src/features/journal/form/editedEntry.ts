@@ -1,4 +1,5 @@
 import { formatDate } from "../../../core/format/dates";
+import { isTrade } from "../../../core/journal/families";
 import type { JournalEntry, RowFields } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import { entryOfForm, refuseFaulty } from "./buildManualTransaction";
@@ -51,10 +52,17 @@ const PAIRS: (keyof ManualTxForm)[][] = [
   ["fromDevise", "toDevise"],
 ];
 
+const COST: (keyof ManualTxForm)[] = ["priceLocal", "amountEur"];
+
 /** A reversed dividend or a correction of nothing but shares is no fault of the user's. */
 export function validateEdit(stored: JournalEntry, form: ManualTxForm): ManualTxErrors {
-  const errors = validateManualTx(form, (field) =>
-    hasChanged(stored, form, PAIRS.find((pair) => pair.includes(field)) ?? [field]),
+  const isAskedFor = (field: keyof ManualTxForm) =>
+    isTrade(stored) && stored.isCostUnknown === true && COST.includes(field);
+  const errors = validateManualTx(
+    form,
+    (field) =>
+      isAskedFor(field) ||
+      hasChanged(stored, form, PAIRS.find((pair) => pair.includes(field)) ?? [field]),
   );
   const typedOn = stored.opening?.day;
   // Who typed on that day what he holds had bought it by then.
@@ -94,6 +102,7 @@ export function entryWithForm(
   // The day of execution comes first wherever days count: the corrected one must be it.
   if (edited.executionDate && edited.date !== stored.date) edited.executionDate = edited.date;
   if (!isEdited) return stored;
+  if (hasChanged(shown, form, COST)) delete edited.isCostUnknown;
   const row = rowBefore(stored, edited);
   return { ...edited, userEdited: true, ...(row && { asRead: row }) } as unknown as JournalEntry;
 }

@@ -183,6 +183,16 @@ describe("editing", () => {
     expect(() => edit(kept, { date: "2024-03-15" })).toThrow(/date=/);
   });
 
+  test("a cost that nobody has told is asked for, and may be none", () => {
+    const kept = buy(3, 0, { isCostUnknown: true, notes: "x" });
+    expect(() => edit(kept, { quantity: "4" })).toThrow(/priceLocal=/);
+    const { isCostUnknown: _, ...known } = kept;
+    const bought = { priceLocal: 20, amountEur: -60, userEdited: true };
+    expect(edit(kept, { priceLocal: "20" })).toEqual({ ...known, ...bought });
+    const given = edit(kept, { priceLocal: "0", amountEur: "0" });
+    expect(given).toEqual({ ...known, amountEur: expect.closeTo(0), userEdited: true });
+  });
+
   test("a field that was emptied is gone", () => {
     const { notes, feeEur, ...rest } = imported;
     const edited = edit(imported, { notes: " ", feeEur: "", amountEur: "301,99" });

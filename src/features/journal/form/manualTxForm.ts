@@ -126,6 +126,8 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
       ...(entry.opening?.isRateOfDay && { proposedFxRate: amountToText(entry.fxRate) }),
       amountEur: withoutSign(entry.amountEur),
       feeEur: amountToText(entry.feeEur),
+      // A cost of zero would be an answer.
+      ...(entry.isCostUnknown && { priceLocal: "", amountEur: "" }),
     };
   }
   if (isDividend(entry)) {

@@ -1,6 +1,8 @@
 import { afterEach, describe, test, vi } from "vitest";
+import { expectAnnualBoxes } from "../testing/annualBoxes";
 import { brokerFile } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
+import { withSecondThoughts, withTypedSplits } from "../testing/secondThoughts";
 import {
   bareSymbol,
   enter,
@@ -18,6 +20,7 @@ import {
   type Broker,
   buy,
   dayAt,
+  isMove,
   knownTo,
   LAST_DAY,
   makeHistory,
@@ -35,12 +38,13 @@ import {
 /*
  * Securities with difficult names are bought and sold at several brokers. What happened reaches the
  * application in pieces, as it does with people: files that overlap, in any order, entries and
- * figures that were typed before, mistakes that are put right. Each time it must end with the
- * shares, the cash, the contributions and the gains that are true.
+ * figures that were typed before, mistakes that are put right, rows that the user enters anew. Each
+ * time it must end with the shares, the cash, the contributions, the gains and the tax return that
+ * are true.
  *
  * Only what somebody can know is asked for. So figures are typed on a day without operations, files
- * have whole days and reach the present without a gap, nobody deletes a row that a later file tells
- * again, and what is corrected was typed and not told by a file yet.
+ * have whole days and reach the present without a gap, and what is corrected was typed and not told
+ * by a file yet.
  */
 
 vi.mock(import("../core/market/marketData"), async (importOriginal) => {
@@ -57,6 +61,10 @@ interface Telling {
   hasTypedFigures?: boolean;
   /** An entry with a wrong amount is corrected, and one of nothing is deleted. */
   hasMistakes?: boolean;
+  /** Rows get notes, or are deleted and entered again, and splits are entered too. */
+  hasSecondThoughts?: boolean;
+  /** Shares go from one broker to the other, and some are crypto-assets. */
+  changesBroker?: boolean;
 }
 
 const TELLINGS: Record<string, Telling> = {
@@ -70,6 +78,15 @@ const TELLINGS: Record<string, Telling> = {
     hasTypedFigures: true,
     hasMistakes: true,
   },
+  "by files, with second thoughts": { brokers: 2, hasSecondThoughts: true },
+  "after a change of broker": { brokers: 2, changesBroker: true },
+  "by all of them, after a change of broker": {
+    brokers: 2,
+    typedOperations: 4,
+    hasTypedFigures: true,
+    hasSecondThoughts: true,
+    changesBroker: true,
+  },
 };
 
 interface Step {
@@ -82,7 +99,7 @@ type Days = readonly [from: string, to: string];
 /** One file, one for each month, or two that overlap. */
 function periodsFrom(random: Random, from: string): Days[] {
   const months = Array.from({ length: 13 }, (_, index) =>
-    new Date(Date.UTC(2025, index, 1)).toISOString().slice(0, 7),
+    new Date(Date.UTC(2025, 6 + index, 1)).toISOString().slice(0, 7),
   );
   const monthly = months
     .filter((month) => month >= from.slice(0, 7))
@@ -166,12 +183,24 @@ const isSplit = (operation: Operation): operation is Split => operation.type ===
 const isOfUnknownSize = (split: Split) =>
   !split.held.tradeRepublic && !(split.held.saxo && isKnownSplit(split));
 
+/** Only Trade Republic tells of shares that arrive. */
+function brokersOf(random: Random, { brokers, changesBroker }: Telling): Broker[] {
+  const all = shuffled(random, BROKERS);
+  if (!changesBroker) return all.slice(0, brokers);
+  return [...all.filter((broker) => broker !== "tradeRepublic").slice(0, 1), "tradeRepublic"];
+}
+
 async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const { hasTypedFigures = false, typedOperations = 0, hasMistakes = false } = telling;
   const random = randomOf(seed);
-  const brokers = shuffled(random, BROKERS).slice(0, telling.brokers);
+  const { hasSecondThoughts = false, changesBroker = false } = telling;
+  const brokers = brokersOf(random, telling);
   // Of shares that were all sold before the figures were typed nobody could tell the cost.
-  const history = makeHistory(random, brokers, { sellsOut: !hasTypedFigures });
+  const history = makeHistory(random, brokers, {
+    sellsOut: !hasTypedFigures,
+    movesTo: changesBroker ? "tradeRepublic" : undefined,
+    holdsCrypto: changesBroker,
+  });
   const splits = history.filter(isSplit);
   const isTwiceTold = ({ held }: Split) => held.tradeRepublic && held.saxo;
   setKnownSplits(splits.filter((split) => isTwiceTold(split) || random(4) > 0));
@@ -188,35 +217,52 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
     const tell = () => typeFigures(truth, nextDay, tickerOf);
     steps.push({ name: `typed: the figures of ${nextDay}`, tell });
   }
-  const typed = history.filter(({ day }) => day > typedOn).slice(0, typedOperations);
+  const typed = history
+    .filter((operation) => operation.day > typedOn && !isMove(operation))
+    .slice(0, typedOperations);
   const [first, ...others] = typed;
   if (first && hasMistakes) steps.push(mistyped(first, tickerOf), ...entriesOf(others, tickerOf));
   else steps.push(...entriesOf(typed, tickerOf));
 
   const files = shuffled(random, filesOf(random, history, brokers, from));
+  const isTyped = (split: Split) => typed.includes(split);
+  const typedSplits = splits.filter(
+    (split) => hasSecondThoughts && split.day > typedOn && !isTyped(split) && random(2) === 0,
+  );
   const bought = pick(random, securitiesOf(history));
   steps.push(...(hasMistakes ? withInvention(random, files, bought) : files));
+  const isLacking = (split: Split) => !isTyped(split) && !typedSplits.includes(split);
   const incomplete = splits.filter(
-    (split) => isOfUnknownSize(split) && split.day >= from && !typed.includes(split),
+    (split) => isOfUnknownSize(split) && split.day >= from && isLacking(split),
   );
   for (const split of incomplete) {
     steps.push({ name: `typed: the ratio of ${split.day}`, tell: () => enterRatio(split) });
   }
   if (random(3) === 0) steps.push(pick(random, files));
 
+  const told = hasSecondThoughts
+    ? withSecondThoughts(
+        random,
+        withTypedSplits(random, steps, typedSplits, hasTypedFigures ? 1 : 0),
+        history,
+      )
+    : steps;
+
   await startWithEmptyAccount();
-  for (const { tell } of steps) await tell();
+  for (const { tell } of told) await tell();
   const { shares, gains, ...money } = truthOf(history);
   const names = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
   const sales = history.filter(({ id, day }) => gains.has(id) && day >= from);
+  const story = [...told.map(({ name }) => name), `true: ${names.join(", ")}`, ""].join("\n");
   expectShown(
     {
       ...money,
       shares: [...shares.values()].map(({ quantity, costEur }) => [quantity, costEur]),
       gains: sales.map(({ id }) => gains.get(id) ?? 0),
     },
-    [...steps.map(({ name }) => name), `true: ${names.join(", ")}`, ""].join("\n"),
+    story,
   );
+  expectAnnualBoxes(history, from, story);
 }
 
 const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);

@@ -18,6 +18,7 @@ import { importResult } from "./importResult";
 import { RATES } from "./knownMarket";
 import { position } from "./positions";
 import {
+  isMove,
   isPayment,
   LAST_DAY,
   type Operation,
@@ -99,6 +100,10 @@ export function typedEntry(operation: Operation, tickerOf = listedSymbol): Journ
   if (operation.type === "SPLIT") {
     const { from, to } = operation;
     return { ...named, type: to > from ? "SPLIT" : "REVERSE_SPLIT", ratio: { from, to } };
+  }
+  if (isMove(operation)) {
+    const quantity = type === "LEAVING" ? -operation.quantity : operation.quantity;
+    return { ...named, type: "CORRECTION", quantity, amountEur: 0, reason: "other" };
   }
   const fxRate = RATES[security.currency];
   const paid = { ...named, deviseInstrument: security.currency, fxRate, amountEur };

@@ -38,6 +38,7 @@ const OF_THE_BROKER = [
   "rank",
   "isOfPartialFile",
   "onTopOf",
+  "splitDay",
 ];
 
 /** Many a broker tells a split without its ratio. */
@@ -54,7 +55,9 @@ function named(row: ToldEntry, typed: ToldEntry): ToldEntry {
 }
 
 function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
-  const ofTheBroker = Object.entries(row).filter(([field]) => OF_THE_BROKER.includes(field));
+  // Of a split the user enters the ratio alone: the cash for fractions of shares is the broker's.
+  const own = isSplit(row) ? [...OF_THE_BROKER, "amountEur"] : OF_THE_BROKER;
+  const ofTheBroker = Object.entries(row).filter(([field]) => own.includes(field));
   const { quantity, amountEur }: RowFields = row as ToldEntry & RowFields;
   const asRead = { ...row.asRead, ...(quantity !== undefined && { quantity }), amountEur };
   return { ...typed, ...Object.fromEntries(ofTheBroker), userEdited: true, asRead } as ToldEntry;

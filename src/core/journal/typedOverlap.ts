@@ -118,18 +118,15 @@ function createRowFinder(rows: readonly ToldEntry[]) {
  */
 function findPaymentsOf(
   twice: readonly TypedTwice[],
-  typedEntries: readonly ToldEntry[],
+  unmatched: readonly ToldEntry[],
   ofBroker: readonly ToldEntry[],
 ): ToldEntry[] {
   const isDeposit = ({ type }: ToldEntry) => type === "CASH_DEPOSIT";
   const toldAccounts = new Set(ofBroker.filter(isDeposit).map(({ accountId }) => accountId));
   const keyOf = (entry: ToldEntry) =>
     `${entry.accountId}|${dayOf(entry.date)}|${Math.abs(centsOf(entry))}`;
-  const matched = new Set(twice.map(({ typed }) => typed));
   const free = new Map<string, ToldEntry[]>();
-  for (const entry of typedEntries) {
-    if (isDeposit(entry) && !matched.has(entry)) addTo(free, keyOf(entry), entry);
-  }
+  for (const entry of unmatched.filter(isDeposit)) addTo(free, keyOf(entry), entry);
   return twice.flatMap(({ typed }) => {
     const isPaidFor = typed.type === "BUY" && toldAccounts.has(typed.accountId);
     return (isPaidFor && free.get(keyOf(typed))?.shift()) || [];
@@ -138,12 +135,14 @@ function findPaymentsOf(
 
 /**
  * Finds what would count twice once the rows of a broker's file are in the journal. Rows that
- * an earlier import has brought are none of them.
+ * an earlier import has brought are none of them, nor those that the user has deleted since. What he
+ * typed in the place of one counts, and tells no other row.
  */
 export function findTypedOverlap(
   journal: Journal,
   incoming: readonly ImportedRow[],
   marketSymbols: MarketSymbols = {},
+  deleted: Journal = new Map(),
 ): TypedOverlap {
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
   const byHand = [...journal.values()].filter(
@@ -152,9 +151,12 @@ export function findTypedOverlap(
   if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
 
   const typedEntries = byHand.filter(isCompared);
-  const earlier = matchEarlierRows(journal, incoming, marketSymbols);
-  const isSame = sameSecurities([...byHand, ...incoming], marketSymbols);
-  const findRows = createRowFinder(incoming.filter((row) => !earlier.has(row) && isCompared(row)));
+  const all = deleted.size > 0 ? new Map([...deleted, ...journal]) : journal;
+  const earlier = matchEarlierRows(all, incoming, marketSymbols);
+  const isSame = sameSecurities([...byHand, ...deleted.values(), ...incoming], marketSymbols);
+  const replaced = new Set<ToldEntry>(deleted.values());
+  const rows = [...replaced, ...incoming.filter((row) => !earlier.has(row))];
+  const findRows = createRowFinder(rows.filter(isCompared));
   const likenesses = typedEntries.flatMap((typed) =>
     [...findRows(typed)].flatMap((row) => compare(typed, row, isSame) ?? []),
   );
@@ -165,16 +167,18 @@ export function findTypedOverlap(
   for (const { typed, row } of matches) {
     if (settled.has(typed) || settled.has(row)) continue;
     settled.add(typed).add(row);
-    twice.push({ typed, row });
+    if (!replaced.has(row)) twice.push({ typed, row });
   }
   twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
   const imported = [...journal.values()].filter(({ source }) => source === "broker_import");
-  const deposits = findPaymentsOf(twice, typedEntries, [...imported, ...incoming]);
+  const unmatched = typedEntries.filter((typed) => !settled.has(typed));
+  const deposits = findPaymentsOf(twice, unmatched, [...imported, ...incoming]);
   for (const deposit of deposits) settled.add(deposit);
 
   const alike = new Map<ToldEntry, ToldEntry[]>();
   for (const { typed, row } of likenesses) {
-    if (!settled.has(typed) && !settled.has(row)) addTo(alike, typed, row);
+    const isSettled = [typed, row].some((entry) => settled.has(entry) || replaced.has(entry));
+    if (!isSettled) addTo(alike, typed, row);
   }
 
   return {

@@ -33,6 +33,8 @@ export interface ManualTxForm {
   successorTicker: string;
   ratioFrom: string;
   ratioTo: string;
+  /** The market's own day of the split that the ratio was taken over from. */
+  splitDay: string;
   reason: CorrectionEntry["reason"];
   fromAmount: string;
   fromDevise: string;
@@ -65,6 +67,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     successorTicker: "",
     ratioFrom: "",
     ratioTo: "",
+    splitDay: "",
     reason: "cancel",
     fromAmount: "",
     fromDevise: "USD",
@@ -143,8 +146,9 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
     };
   }
   if (isSplit(entry)) {
-    const { ratio } = entry;
-    return { ...security, ratioFrom: amountToText(ratio?.from), ratioTo: amountToText(ratio?.to) };
+    const { ratio, splitDay } = entry;
+    const sides = { ratioFrom: amountToText(ratio?.from), ratioTo: amountToText(ratio?.to) };
+    return { ...security, ...sides, splitDay: text(splitDay) };
   }
   const { successorTicker, amountEur } = entry;
   return {

@@ -2,7 +2,7 @@ import { afterEach, describe, test, vi } from "vitest";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
 import { brokerFile } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
-import { withSecondThoughts, withTypedSplits } from "../testing/secondThoughts";
+import { enterCosts, withSecondThoughts, withTypedSplits } from "../testing/secondThoughts";
 import {
   bareSymbol,
   enter,
@@ -12,6 +12,7 @@ import {
   remove,
   startWithEmptyAccount,
   type TickerOf,
+  turnTo,
   typedEntry,
   typeFigures,
 } from "../testing/tellApplication";
@@ -250,6 +251,11 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
 
   await startWithEmptyAccount();
   for (const { tell } of told) await tell();
+  expectTruth(history, from, told);
+}
+
+/** What the account that is told of shows. */
+function expectTruth(history: readonly Operation[], from: string, told: readonly Step[]): void {
   const { shares, gains, ...money } = truthOf(history);
   const names = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
   const sales = history.filter(({ id, day }) => gains.has(id) && day >= from);
@@ -265,8 +271,58 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
   expectAnnualBoxes(history, from, story);
 }
 
+/** Each of two brokers has an account of its own, and shares go from the one to the other. */
+async function tellOfTwoAccounts(seed: number): Promise<void> {
+  const random = randomOf(seed);
+  const brokers = brokersOf(random, { brokers: 2, changesBroker: true });
+  const movesTo = "tradeRepublic";
+  const history = makeHistory(random, brokers, { sellsOut: true, movesTo, holdsCrypto: true });
+  const splits = history.filter(isSplit);
+  setKnownSplits(splits);
+  const from = dayAt(0);
+  const stepsOf = (broker: Broker): Step[] => [
+    ...filesOf(random, history, [broker], from),
+    ...entriesOf(
+      knownTo(broker, history).filter(({ type }) => type === "LEAVING"),
+      ({ symbol }) => symbol,
+    ),
+  ];
+  const inAccount = (broker: Broker, steps: readonly Step[]) =>
+    steps.map(({ name, tell }) => {
+      const tellThere = () => {
+        turnTo(broker);
+        return tell();
+      };
+      return { name: `${broker}: ${name}`, tell: tellThere };
+    });
+  const steps = shuffled(
+    random,
+    brokers.flatMap((broker) => inAccount(broker, stepsOf(broker))),
+  );
+  for (const broker of brokers) {
+    const untold = splits.filter(({ held }) => held[broker] && !["saxo", movesTo].includes(broker));
+    const ratios = untold.map((split) => ({
+      name: `typed: the ratio of ${split.day}`,
+      tell: () => enterRatio(split),
+    }));
+    steps.push(...inAccount(broker, ratios));
+  }
+  steps.push({ name: "typed: what arrived had cost", tell: () => enterCosts(history) });
+
+  await startWithEmptyAccount(...brokers);
+  for (const { tell } of steps) await tell();
+  for (const broker of brokers) {
+    turnTo(broker);
+    expectTruth(knownTo(broker, history), from, steps);
+  }
+}
+
 const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);
 
 describe.each(Object.entries(TELLINGS))("a true history is told %s", (_name, telling) => {
   test.each(SEEDS)("seed %i", (seed) => tellHistory(seed, telling));
+});
+
+describe("shares go from one account to another", () => {
+  test.each(SEEDS)("seed %i", tellOfTwoAccounts);
 });

@@ -1,6 +1,7 @@
 import { expect } from "vitest";
 import { netGainEur, taxSummary } from "../features/taxSummary/taxSummary";
 import { currentHoldings } from "./holdings";
+import { toldAccount } from "./tellApplication";
 import { isCrypto, isPayment, type Operation, truthOf } from "./trueHistory";
 
 const YEARS = [2025, 2026];
@@ -30,9 +31,10 @@ function trueTaxes(history: readonly Operation[], from: string): YearOfTaxes[] {
 }
 
 export function expectAnnualBoxes(history: readonly Operation[], from: string, story: string) {
+  const accountId = toldAccount();
   const { journal, accounts, positions } = currentHoldings();
   const shown = YEARS.map((year) => {
-    const summary = taxSummary(journal, accounts, { year, securities: positions });
+    const summary = taxSummary(journal, accounts, { year, accountId, securities: positions });
     return { gainEur: netGainEur(summary), dividendsEur: summary.totalDividendsGrossEur };
   });
   const near = trueTaxes(history, from).map(({ gainEur, dividendsEur }) => ({

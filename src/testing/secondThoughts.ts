@@ -25,10 +25,21 @@ const isRow = (entry: Transaction) =>
 const isSplitOf = (entry: Transaction) => (operation: Operation) =>
   operation.type === "SPLIT" && isSplit(entry) && entry.date.startsWith(operation.day);
 
-/** The user finds the security in the market's search: a split names neither ISIN nor currency. */
-function typedSplit(split: Split): JournalEntry {
+interface TypedSplit {
+  /** The day that the user gives it. */
+  typedOn?: string;
+  /** He takes the ratio over from the market. */
+  isMarkets?: boolean;
+}
+
+/** He finds the security in the market's search: a split names neither ISIN nor currency. */
+export function typedSplit(split: Split, { typedOn = split.day, isMarkets }: TypedSplit = {}) {
   const isListed = !split.security.symbol.includes(".");
-  return { ...typedEntry(split), ...(isListed && { isListed }) } as JournalEntry;
+  return {
+    ...typedEntry({ ...split, day: typedOn }),
+    ...(isListed && { isListed }),
+    ...(isMarkets && { splitDay: split.day }),
+  } as JournalEntry;
 }
 
 async function putNote(row: Transaction): Promise<void> {
@@ -38,7 +49,7 @@ async function putNote(row: Transaction): Promise<void> {
 }
 
 /** What the file leaves out of a split the user knows. */
-async function enterAgain(row: Transaction, history: readonly Operation[]): Promise<void> {
+export async function enterAgain(row: Transaction, history: readonly Operation[]): Promise<void> {
   await remove(row);
   const split = history.find(isSplitOf(row));
   const typed =
@@ -46,6 +57,20 @@ async function enterAgain(row: Transaction, history: readonly Operation[]): Prom
       ? typedSplit(split)
       : buildManualTransaction(transactionToFormState(row));
   await enter(typed);
+}
+
+/** What the preview asks for where shares arrive without a price. */
+export async function enterCosts(history: readonly Operation[]): Promise<void> {
+  for (const entry of currentHoldings().journal) {
+    const arrival = history.find(
+      (operation) => operation.type === "ARRIVAL" && entry.id.endsWith(`:id-${operation.id}`),
+    );
+    const stored = transactionStore.getState().getById(entry.id);
+    if (!stored || arrival?.type !== "ARRIVAL") continue;
+    const { costEur, quantity } = arrival;
+    const cost = { priceLocal: String(costEur / quantity), amountEur: String(costEur) };
+    await enter(editedEntry(stored, { ...transactionToFormState(entry), ...cost }, entry));
+  }
 }
 
 /** After some of the steps a row gets a note, or is deleted and entered again. */
@@ -82,9 +107,8 @@ export function withTypedSplits<One extends Step>(
   const all: (One | Step)[] = [...steps];
   for (const split of splits) {
     const typedOn = dayBeside(split.day, pick(random, [-1, 0, 1]));
-    const isTakenOver = random(2) === 0 && isKnownSplit(split);
-    const entry = typedSplit({ ...split, day: typedOn });
-    const typed = isTakenOver ? { ...entry, splitDay: split.day } : entry;
+    const isMarkets = random(2) === 0 && isKnownSplit(split);
+    const typed = typedSplit(split, { typedOn, isMarkets });
     all.splice(first + random(all.length + 1 - first), 0, {
       name: `typed: the split of ${split.day} with the day ${typedOn}`,
       tell: () => enter(typed),

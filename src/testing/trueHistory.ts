@@ -162,7 +162,11 @@ export function split(
   return { ...base(day), type: "SPLIT", security, from, to, held, amountEur: 0 };
 }
 
-function move(day: string, security: Security, quantity: number, costEur: number): [Move, Move] {
+export function move(
+  day: string,
+  security: Security,
+  [quantity, costEur]: readonly [quantity: number, costEur: number],
+): [leaving: Move, arrival: Move] {
   const moved = { security, quantity, costEur, amountEur: 0 };
   return [
     { ...base(day), type: "LEAVING", ...moved },
@@ -315,9 +319,9 @@ function moves(
   { security, from, to }: { security: Security; from: Broker; to: Broker },
 ): Move[] {
   const held = truthOf(knownTo(from, history)).shares.get(security);
-  if (!held || from === to) return [];
+  if (!held) return [];
   const part = held.quantity % 4 === 0 && random(2) === 0 ? 2 : 1;
-  const [leaving, arrival] = move(day, security, held.quantity / part, held.costEur / part);
+  const [leaving, arrival] = move(day, security, [held.quantity / part, held.costEur / part]);
   return [
     { ...leaving, broker: from },
     { ...arrival, broker: to },
@@ -360,8 +364,8 @@ export function makeHistory(
     if (kind < 6 && trading.length > 0) return purchases(random, day, security, trading);
     if (kind === 10) return [{ ...pay(day, -(100 + random(300))), broker: pick(random, brokers) }];
     if (kind === 11 && movesTo) {
-      const [from] = pick(random, [...holders, [movesTo]] as const);
-      return moves(random, day, history, { security, from, to: movesTo });
+      const from = holders.find(([one]) => one !== movesTo)?.[0];
+      return from ? moves(random, day, history, { security, from, to: movesTo }) : [];
     }
     if (kind === 11 || holders.length === 0) return [];
     if (kind === 9) {

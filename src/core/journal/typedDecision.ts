@@ -1,4 +1,4 @@
-import { hasKnownSize, isSecurityEntry, isSplit } from "./families";
+import { hasKnownSize, isSecurityEntry, isSplit, isTrade } from "./families";
 import { withNamesOf } from "./namesOfBoth";
 import { dayOfEntry } from "./reading/told";
 import type { RowFields, ToldEntry } from "./records";
@@ -39,6 +39,7 @@ const OF_THE_BROKER = [
   "isOfPartialFile",
   "onTopOf",
   "splitDay",
+  "isReceived",
 ];
 
 /** Many a broker tells a split without its ratio. */
@@ -86,7 +87,9 @@ export function createTakeover(
       // It goes on counting as it did, beside the figures that he typed on that day or before.
       const complete = withTypedRatio(named(row, typed), typed);
       const counted = { ...complete, onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
-      if (choice === "typed") return withTypedFigures(counted, typed);
+      // What the shares have cost that came without a price he alone knows.
+      const isPriceless = isTrade(row) && row.isCostUnknown;
+      if (choice === "typed" || isPriceless) return withTypedFigures(counted, typed);
       return typed.notes ? { ...counted, notes: typed.notes, userEdited: true } : counted;
     },
   };

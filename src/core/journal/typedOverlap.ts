@@ -45,7 +45,8 @@ function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
     const isSameCurrency = typed.deviseInstrument === row.deviseInstrument;
     return (
       Math.abs(typed.quantity - row.quantity) < QUANTITY_TOLERANCE &&
-      ((isSameCurrency && isClose(typed.priceLocal, row.priceLocal)) ||
+      (row.isReceived ||
+        (isSameCurrency && isClose(typed.priceLocal, row.priceLocal)) ||
         isClose(typed.amountEur, row.amountEur))
     );
   }
@@ -127,8 +128,9 @@ function findPaymentsOf(
     `${entry.accountId}|${dayOf(entry.date)}|${Math.abs(centsOf(entry))}`;
   const free = new Map<string, ToldEntry[]>();
   for (const entry of unmatched.filter(isDeposit)) addTo(free, keyOf(entry), entry);
-  return twice.flatMap(({ typed }) => {
-    const isPaidFor = typed.type === "BUY" && toldAccounts.has(typed.accountId);
+  return twice.flatMap(({ typed, row }) => {
+    const isFree = isTrade(row) && row.isReceived;
+    const isPaidFor = typed.type === "BUY" && (isFree || toldAccounts.has(typed.accountId));
     return (isPaidFor && free.get(keyOf(typed))?.shift()) || [];
   });
 }

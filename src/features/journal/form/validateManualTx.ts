@@ -38,6 +38,10 @@ const DIVIDEND: Rule[] = [
   ["withholdingTaxEur", isNumberOrEmptyText, "withholdingNumberOrEmpty"],
 ];
 
+/** Shares that go to another account move no money. */
+const isOfSharesAlone: Check = (amount, { ticker, quantity }) =>
+  parseAmount(amount) === 0 && ticker.trim() !== "" && Boolean(parseAmount(quantity));
+
 const SPLIT: Rule[] = [
   TICKER,
   ["ratioFrom", isPositiveNumberText, "ratioFromPositive"],
@@ -82,7 +86,11 @@ const RULES: Record<TransactionType, Rule[]> = {
   SPLIT,
   REVERSE_SPLIT,
   CORRECTION: [
-    ["amountEur", isNonZeroNumberText, "signedNonZero"],
+    [
+      "amountEur",
+      (amount, form) => isNonZeroNumberText(amount, form) || isOfSharesAlone(amount, form),
+      "signedNonZero",
+    ],
     ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],
   ],
   FX_CONVERSION: [

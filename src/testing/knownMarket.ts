@@ -38,6 +38,7 @@ export const knownMarket = {
       });
     return { ticker, splits };
   },
+  fetchTickerInfoBatch: async () => ({}),
   searchTickers: async (query: string): Promise<SearchAnswer> => {
     const found = Object.values(SECURITIES).find(({ isin }) => isin === query);
     if (!found) throw new Error("The search can't be reached");

@@ -1,28 +1,21 @@
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import { formatDate } from "../core/format/dates";
 import { SegmentedSwitch } from "./SegmentedSwitch";
 
 const TEXTS = "manualTx.keptByHand";
 
 interface IncludedChoiceProps {
-  /** When the user typed what the account holds. */
-  day: string;
-  /** Some figures are older than the operation, which changes them in any case. */
-  isPartly?: boolean;
+  /** What the user typed afterwards, and when. */
+  question: string;
   isIncluded: boolean;
   onChange: (isIncluded: boolean) => void;
+  /** What the choice does. */
+  children: ReactNode;
 }
 
 /** Asks whether an operation was part of what the user had typed of the account, or comes on top. */
-export function IncludedChoice({
-  day,
-  isPartly = false,
-  isIncluded,
-  onChange,
-}: IncludedChoiceProps) {
+export function IncludedChoice({ question, isIncluded, onChange, children }: IncludedChoiceProps) {
   const { t } = useTranslation();
-  const included = isPartly ? "partly" : "included";
-  const question = t(`${TEXTS}.before`, { day: formatDate(day) });
   return (
     <div data-testid="included-choice">
       <p className="mb-1.5">{question}</p>
@@ -35,9 +28,7 @@ export function IncludedChoice({
           { value: "added", label: t(`${TEXTS}.added`) },
         ]}
       />
-      <p className="mt-1 text-sm text-muted">
-        {t(`${TEXTS}.hint.${isIncluded ? included : "added"}`)}
-      </p>
+      <p className="mt-1 text-sm text-muted">{children}</p>
     </div>
   );
 }

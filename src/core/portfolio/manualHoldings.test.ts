@@ -55,6 +55,7 @@ describe("a holding valued by hand", () => {
     [{ coursManuel: "-1" }, "Valeur actuelle invalide."],
     [{ prixRevient: "" }, "Montant investi (prix de revient unitaire) invalide."],
     [{ dateValeur: "2026-02-31" }, "Date de valeur requise."],
+    [{ dateValeur: "9999-01-01" }, "Cette date n'est pas encore passée."],
   ])("with %j is refused", (change, error) => {
     expect(buildManualPosition({ ...form, ...change })).toEqual({ ok: false, error });
   });
@@ -66,6 +67,8 @@ describe("a holding valued by hand", () => {
     });
     expect(parseManualValuation("-2", "2026-01-31")).toMatchObject({ error: "Valeur invalide." });
     expect(parseManualValuation("2", "")).toMatchObject({ error: "Date de valeur requise." });
+    const eve = new Date(2026, 0, 30, 23);
+    expect(parseManualValuation("2", "2026-01-31", eve)).toMatchObject({ ok: false });
   });
 
   test.each([

@@ -1,4 +1,5 @@
 import type { Envelope } from "../accounts/records";
+import { dayKey } from "../format/calendar";
 import { newId } from "../format/newId";
 import { parseAmount } from "../format/parseAmount";
 import { type Refusal, refuse } from "../format/refusal";
@@ -47,31 +48,39 @@ function startOfDay(day: string): string | undefined {
   return text.startsWith(`${day}T`) ? text : undefined;
 }
 
+/** The instant of a value. What is true on a day nobody knows before it has come. */
+function instantOfValue(day: string, now: Date): { ok: true; instant: string } | Refusal {
+  const instant = startOfDay(day);
+  if (!instant) return refuseHolding("dateRequired");
+  return day > dayKey(now) ? refuseHolding("dateFuture") : { ok: true, instant };
+}
+
 export function parseManualValuation(
   valueText: string,
   day: string,
+  now: Date = new Date(),
 ): { ok: true; updates: ManualValuation } | Refusal {
   const coursManuel = parseDecimalText(valueText);
   if (!isAmount(coursManuel)) return refuseHolding("valueInvalid");
-  const coursManuelDate = startOfDay(day);
-  if (!coursManuelDate) return refuseHolding("dateRequired");
-  return { ok: true, updates: { coursManuel, coursManuelDate } };
+  const read = instantOfValue(day, now);
+  return read.ok ? { ok: true, updates: { coursManuel, coursManuelDate: read.instant } } : read;
 }
 
 export function buildManualPosition(
   form: ManualHoldingForm,
   makeId: () => string = () => newId("support"),
+  now: Date = new Date(),
 ): { ok: true; position: Position } | Refusal {
   const nom = form.nom.trim();
   const quantite = parseDecimalText(form.quantite);
   const coursManuel = parseDecimalText(form.coursManuel);
   const prixRevient = parseDecimalText(form.prixRevient);
-  const coursManuelDate = startOfDay(form.dateValeur);
+  const read = instantOfValue(form.dateValeur, now);
   if (!nom) return refuseHolding("nameRequired");
   if (!isAmount(quantite) || quantite === 0) return refuseHolding("qtyInvalid");
   if (!isAmount(coursManuel)) return refuseHolding("currentValueInvalid");
   if (!isAmount(prixRevient)) return refuseHolding("costBasisInvalid");
-  if (!coursManuelDate) return refuseHolding("dateRequired");
+  if (!read.ok) return read;
 
   const isin = form.isin?.trim().toUpperCase();
   const position: Position = {
@@ -85,10 +94,10 @@ export function buildManualPosition(
     secteur: UNCATEGORIZED_SECTOR_ID,
     compte: form.compte,
     compteId: form.compteId,
-    createdAt: new Date().toISOString(),
+    createdAt: now.toISOString(),
     valorisationManuelle: true,
     coursManuel,
-    coursManuelDate,
+    coursManuelDate: read.instant,
     asOf: form.dateValeur,
   };
   return { ok: true, position: isin ? { ...position, isin } : position };

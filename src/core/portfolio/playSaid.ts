@@ -13,16 +13,11 @@ export const isOneSum = ({ valorisationManuelle, quantite }: Partial<Position>) 
 
 export const isPayment = (said: SaidOfLine): said is LinePayment => "montant" in said;
 
-/** From which day it counts. */
-export const dayOfSaid = (said: SaidOfLine) =>
-  (isPayment(said) && latestDay([said.date, said.onTopOf])) || said.date;
-
 /** Within one day, what was said later comes on top of what was said before. */
 const inOrder = (said: readonly SaidOfLine[]) =>
   said.toSorted((a, b) => {
-    const [dayA, dayB] = [dayOfSaid(a), dayOfSaid(b)];
-    if (dayA === dayB) return 0;
-    return dayA < dayB ? -1 : 1;
+    if (a.date === b.date) return 0;
+    return a.date < b.date ? -1 : 1;
   });
 
 export const FIGURES = ["quantite", "prixRevient", "eurRate", "coursManuel"] as const;
@@ -37,7 +32,16 @@ interface Known {
   days: Partial<Record<Figure, string>>;
 }
 
-function withFigures(known: Known, said: SaidFigures): Known {
+/** 0.1 and 0.2 come to 0.30000000000000004. */
+export const tidied = (sum: number) => Number(sum.toPrecision(13));
+
+/** `missing` are the payments of before that the figures don't hold. */
+function withFigures(
+  known: Known,
+  said: SaidFigures,
+  missing: readonly LinePayment[],
+  isByHand: boolean,
+): Known {
   const changed = { ...known, days: { ...known.days } };
   for (const figure of FIGURES) {
     const amount = said[figure];
@@ -45,14 +49,22 @@ function withFigures(known: Known, said: SaidFigures): Known {
     changed[figure] = amount;
     changed.days[figure] = said.date;
   }
+  if (missing.length === 0) return changed;
+  const paid = missing.reduce((sum, { montant }) => sum + montant, 0);
+  const parts = missing.reduce((sum, payment) => sum + (payment.parts ?? 0), 0);
+  const units = said.quantite ?? known.quantite - parts;
+  if (said.quantite !== undefined) changed.quantite = tidied(units + parts);
+  if (said.prixRevient !== undefined && units + parts > 0) {
+    changed.prixRevient = (units * said.prixRevient + paid) / (units + parts);
+  }
+  const isSum = isOneSum({ valorisationManuelle: isByHand, quantite: changed.quantite });
+  if (isSum && said.coursManuel !== undefined)
+    changed.coursManuel = tidied(said.coursManuel + paid);
   return changed;
 }
 
-/** 0.1 and 0.2 come to 0.30000000000000004. */
-export const tidied = (sum: number) => Number(sum.toPrecision(13));
-
 function withPayment(known: Known, payment: LinePayment, isByHand: boolean): Known {
-  const { date, montant, parts = 0 } = payment;
+  const { date, montant, parts = 0, prixPart } = payment;
   const { quantite, prixRevient, coursManuel = 0, days } = known;
   const isIntoSum = parts === 0 && isOneSum({ valorisationManuelle: isByHand, quantite });
   // Without a price nobody knows what it has bought.
@@ -74,6 +86,8 @@ function withPayment(known: Known, payment: LinePayment, isByHand: boolean): Kno
     eurRate,
     quantite: units,
     prixRevient: units > 0 ? cost / units : prixRevient,
+    // What was paid for a unit says what it was worth on that day.
+    ...(prixPart && { coursManuel: prixPart, days: { ...days, coursManuel: date } }),
   };
 }
 
@@ -89,12 +103,19 @@ function rateWith(
 
 /** What is known once all of it was said. */
 export function play(said: readonly SaidOfLine[], isByHand: boolean): Known {
-  // The price of a payment says what a unit was worth on its day, whatever it comes on top of.
-  const withPrices = said.flatMap((one): SaidOfLine[] =>
-    isPayment(one) && one.prixPart ? [{ date: one.date, coursManuel: one.prixPart }, one] : [one],
-  );
-  return inOrder(withPrices).reduce<Known>(
-    (known, one) => (isPayment(one) ? withPayment(known, one, isByHand) : withFigures(known, one)),
+  const onTop = said.filter(isPayment).filter(({ onTopOf }) => onTopOf !== undefined);
+  const missingIn = (figures: SaidFigures) =>
+    onTop.filter(
+      (payment) =>
+        payment.date < figures.date &&
+        figures.date <= (payment.onTopOf ?? "") &&
+        said.indexOf(payment) > said.indexOf(figures),
+    );
+  return inOrder(said).reduce<Known>(
+    (known, one) =>
+      isPayment(one)
+        ? withPayment(known, one, isByHand)
+        : withFigures(known, one, missingIn(one), isByHand),
     { quantite: 0, prixRevient: 0, days: {} },
   );
 }

@@ -62,6 +62,7 @@ export interface Position {
    * no shares only lends its words to what the journal holds.
    */
   asOf?: string;
+  /** The payments among it, for the journal and for earlier versions. */
   versements?: readonly LinePayment[];
   /** EUR value of one unit of `devise` when the shares were bought, or typed if that day isn't known. */
   eurRate?: number;

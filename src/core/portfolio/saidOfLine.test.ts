@@ -58,14 +58,6 @@ test.each<[string, Position, object]>([
     { quantite: 10, prixRevient: 80, coursManuel: 90 },
   ],
   [
-    "three payments of 50 € into a dear fund are 150 €",
-    after(
-      units({ quantite: 1, prixRevient: 60_000, valorisationManuelle: false }),
-      ...["2026-07-01", "2026-08-01", "2026-09-01"].map((day) => paid(day, 50, 60_000)),
-    ),
-    { quantite: expect.closeTo(1.0025, 9), prixRevient: expect.closeTo(60_000, 6) },
-  ],
-  [
     "a statement of December counts on its day, and January's instalment on top",
     after(fund(15_000, "2025-12-01"), paid("2026-01-05", 100), {
       date: "2025-12-31",

@@ -1,15 +1,6 @@
 import { earliestDay, latestDay } from "../format/calendar";
 import { withChanges } from "./lines";
-import {
-  dayOfSaid,
-  FIGURES,
-  type Figure,
-  isOneSum,
-  isPayment,
-  lastFigure,
-  play,
-  tidied,
-} from "./playSaid";
+import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play, tidied } from "./playSaid";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "./records";
 import { dayOfLine, rateOfLine } from "./typedFigures";
 
@@ -20,15 +11,16 @@ import { dayOfLine, rateOfLine } from "./typedFigures";
  */
 
 /** What the line shows; a value only where the user sets it, and not the market. */
-function outcomeOf(said: readonly SaidOfLine[], { valorisationManuelle }: Position) {
-  const isByHand = valorisationManuelle === true;
+function outcomeOf(said: readonly SaidOfLine[], line: Position) {
+  const isByHand = line.valorisationManuelle === true;
   const { quantite, prixRevient, eurRate, coursManuel, days } = play(said, isByHand);
   const versements = said.filter(isPayment);
   return {
     quantite,
     prixRevient,
     eurRate,
-    asOf: days.quantite,
+    // Of a sum the cost alone says anything: one fund is always one.
+    asOf: isOneSum({ ...line, quantite }) ? days.prixRevient : days.quantite,
     versements: versements.length > 0 ? versements : undefined,
     ...(isByHand && {
       coursManuel,
@@ -48,10 +40,10 @@ function isShown(said: readonly SaidOfLine[], line: Position): boolean {
 
 /** An amount as it was on its day, before the later payments; of their last day if it can't have held them. */
 function before(amount: number, date: string, payments: readonly LinePayment[]) {
-  const later = payments.filter((payment) => dayOfSaid(payment) > date);
+  const later = payments.filter((payment) => payment.date > date);
   const left = later.reduce((rest, { montant }) => rest - montant, amount);
   if (left >= 0) return { date, amount: later.length > 0 ? tidied(left) : amount };
-  return { date: latestDay(later.map(dayOfSaid)) ?? date, amount };
+  return { date: latestDay(later.map((payment) => payment.date)) ?? date, amount };
 }
 
 function figuresOfSum(line: Position, payments: readonly LinePayment[]): SaidFigures[] {
@@ -72,13 +64,13 @@ function figuresOfSum(line: Position, payments: readonly LinePayment[]): SaidFig
 function figuresOfUnits(line: Position, payments: readonly LinePayment[]): SaidFigures[] {
   const { quantite, prixRevient, coursManuel, coursManuelDate } = line;
   const day = dayOfLine(line);
-  const bought = payments.filter((payment) => payment.parts && dayOfSaid(payment) > day);
+  const bought = payments.filter((payment) => payment.parts && payment.date > day);
   const units = tidied(bought.reduce((rest, { parts = 0 }) => rest - parts, quantite));
   const cost = before(quantite * prixRevient, day, bought);
   const isHeldBefore = bought.length > 0 && units > 0 && cost.date === day;
   const held = isHeldBefore
     ? { date: day, quantite: units, prixRevient: cost.amount / units }
-    : { date: latestDay([day, ...bought.map(dayOfSaid)]) ?? day, quantite, prixRevient };
+    : { date: latestDay([day, ...bought.map(({ date }) => date)]) ?? day, quantite, prixRevient };
   if (coursManuel === undefined) return [held];
   return [held, { date: coursManuelDate?.slice(0, 10) || day, coursManuel }];
 }
@@ -131,24 +123,40 @@ export function withSaid(line: Position, said: SaidOfLine): Position {
 }
 
 /** The figures that a payment changes, and when they were said to be true. */
-export function figuresPaidInto(line: Position): { figure: Figure; day: string }[] {
+export function figuresPaidInto(line: Position) {
   const said = saidOf(line);
-  const changed: Figure[] = [isOneSum(line) ? "coursManuel" : "quantite", "prixRevient"];
+  const changed = [isOneSum(line) ? "coursManuel" : "quantite", "prixRevient"] as const;
   return changed.map((figure) => ({ figure, day: lastFigure(said, figure)?.date ?? "" }));
+}
+
+/** Whether units and cost were last told by one figure, of a later day than this. */
+export function isWhollyToldAfter(line: Position, day: string): boolean {
+  const said = saidOf(line);
+  const units = lastFigure(said, "quantite");
+  return units !== undefined && units.date > day && units === lastFigure(said, "prixRevient");
+}
+
+/** The day of the last value that is known: the price of a payment tells one, too. */
+export function dayOfValue(line: Position): string | undefined {
+  const said = saidOf(line);
+  const prices = said.filter(isPayment).filter(({ prixPart }) => prixPart);
+  return latestDay([lastFigure(said, "coursManuel")?.date, ...prices.map(({ date }) => date)]);
+}
+
+/** Without that figure of those that were said there. */
+function withoutFigure(figures: SaidFigures, figure: Figure): SaidFigures {
+  const { [figure]: _, ...others } = figures;
+  return others;
 }
 
 /** These figures take the place of those that held until now, which were never true. */
 export function withCorrected(line: Position, figures: SaidFigures): Position {
-  const said = saidOf(line);
-  const wrong = FIGURES.filter((figure) => figures[figure] !== undefined).map(
-    (figure) => [figure, lastFigure(said, figure)] as const,
-  );
-  const others = said.map((one) => {
-    const left = { ...one };
-    for (const [figure, former] of wrong) if (former === one) delete (left as SaidFigures)[figure];
-    return left;
-  });
-  return showing([...others, figures], line);
+  const given = FIGURES.filter((figure) => figures[figure] !== undefined);
+  const said = given.reduce((current, figure) => {
+    const former = lastFigure(current, figure);
+    return current.map((one) => (one === former ? withoutFigure(one, figure) : one));
+  }, saidOf(line));
+  return showing([...said, figures], line);
 }
 
 /**
@@ -181,13 +189,19 @@ export function withoutShares({ said: _, versements: __, ...words }: Position): 
 }
 
 /** The value that the line shows was read on another day than it says. */
-export function withValueOfDay(line: Position, day: string): Position {
+export function withValueOfDay(line: Position, date: string): Position {
+  if (line.coursManuelDate?.slice(0, 10) === date) return line;
   const said = saidOf(line);
   const former = lastFigure(said, "coursManuel");
-  const isEarlier = former !== undefined && day < former.date;
-  const until = said.filter((one) => dayOfSaid(one) <= day);
-  const coursManuel = isEarlier
-    ? former.coursManuel
-    : play(until, line.valorisationManuelle === true).coursManuel;
-  return coursManuel === undefined ? line : withCorrected(line, { date: day, coursManuel });
+  if (!former || date >= former.date) {
+    const until = said.filter((one) => one.date <= date);
+    const { coursManuel } = play(until, line.valorisationManuelle === true);
+    return coursManuel === undefined ? line : withCorrected(line, { date, coursManuel });
+  }
+  const moved = said.flatMap((one): SaidOfLine[] =>
+    one === former
+      ? [withoutFigure(one, "coursManuel"), { date, coursManuel: former.coursManuel ?? 0 }]
+      : [one],
+  );
+  return showing(moved, line);
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { position } from "../../testing/positions";
 import type { SearchAnswer } from "../market/records";
 import type { Position } from "./records";
+import { withSaid } from "./saidOfLine";
 import { mergeSnapshot, resolveSnapshot } from "./snapshotImport";
 
 const searchTickers = vi.hoisted(() => vi.fn<(query: string) => Promise<SearchAnswer>>());
@@ -136,5 +137,14 @@ describe("merging a snapshot", () => {
     const merged = merge([stored], incoming);
     expect(merged).toHaveLength(1);
     expect(merged[0]).toMatchObject({ ticker: "manual:1", coursManuel: value });
+  });
+
+  test("a statement of December that comes in January counts on its day", () => {
+    const sum = { quantite: 1, asOf: "2025-12-01" };
+    const stored = { ...byHand("manual:1", 15_000, "2025-12-01"), ...sum, prixRevient: 14_000 };
+    const paid = withSaid(stored, { date: "2026-01-05", montant: 100 });
+    const row = { ...byHand("manual:2", 15_400, "2025-12-31"), quantite: 1, prixRevient: 14_000 };
+    expect(merge([paid], row)).toMatchObject([{ coursManuel: 15_500, prixRevient: 14_100 }]);
+    expect(merge([], row)).toMatchObject([{ coursManuel: 15_400, asOf: "2025-12-31" }]);
   });
 });

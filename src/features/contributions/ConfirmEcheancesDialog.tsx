@@ -1,13 +1,14 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
 import { positionsOfAccount } from "../../core/accounts/rules";
-import { latestDay } from "../../core/format/calendar";
 import { formatCurrency, formatQuantity } from "../../core/format/numbers";
 import { ownValue } from "../../core/format/ownValue";
 import { amountToText } from "../../core/format/parseAmount";
+import { isOneSum } from "../../core/portfolio/playSaid";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { Position } from "../../core/portfolio/records";
 import { findSecurity } from "../../core/reference/securities";
 import { usePositionsWithQuotes } from "../../core/valuation/hooks";
 import type { ValuedPosition } from "../../core/valuation/valuation";
@@ -15,27 +16,22 @@ import { AmountInput } from "../../ui/AmountInput";
 import { Button } from "../../ui/Button";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field } from "../../ui/Field";
-import { IncludedChoice } from "../../ui/IncludedChoice";
 import { Notice } from "../../ui/Notice";
-import { type ContributionMode, proposedPrice, unitsForAmount } from "./contribution";
+import { useLatestRun } from "../../ui/useLatestRun";
+import { proposedPrice, unitsForAmount, type VersementForm } from "./contribution";
 import { formatLongDay } from "./formatLongDay";
-import {
-  contributionModeOf,
-  dayTypedAfterVersement,
-  isAllTypedAfter,
-  isLineTypedAfter,
-  type LineVersement,
-  recordVersements,
-} from "./recordVersements";
+import { inCurrencyOfLine, type LineVersement, recordVersements } from "./recordVersements";
 import {
   type DueInstalment,
   instalmentKey,
+  isAnswered,
   listDueInstalments,
   paidLinesOfInstalment,
   recordInstalment,
   splitInstalmentAmount,
 } from "./schedule";
-import { changeContributions } from "./useContributions";
+import { TypedSinceChoice } from "./TypedSinceChoice";
+import { contributionModeOf, dayTypedSince, isHeldBy, needsPrice } from "./typedSince";
 import { useRefusableSubmit } from "./ValueDialogs";
 
 const TEXTS = "versementsProgrammes.confirm";
@@ -71,7 +67,6 @@ interface ShareToPay {
   ticker: string;
   montant: number;
   line: ValuedPosition | undefined;
-  mode: ContributionMode | undefined;
   isPaid: boolean;
 }
 
@@ -83,7 +78,7 @@ function useShares(account: Account, instalment: DueInstalment): ShareToPay[] {
   return splitInstalmentAmount(programme.montant, programme.repartition).map((share) => {
     const line = findSecurity(positions, share);
     const isPaid = findSecurity(paid, share) !== undefined;
-    return { ...share, line, mode: line && contributionModeOf(line), isPaid };
+    return { ...share, line, isPaid };
   });
 }
 
@@ -109,27 +104,33 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
   );
   const [isIncluded, setIsIncluded] = useState(true);
   const toPay = shares.filter(({ isPaid }) => !isPaid);
-  const typedOn = latestDay(
-    toPay.map(({ line }) => line && dayTypedAfterVersement(line, instalment.date)),
-  );
-  const isPartly = toPay.some(({ line }) => line && !isAllTypedAfter(line, instalment.date));
+  const { date } = instalment;
+  const isTypedSince = toPay.some(({ line }) => line && dayTypedSince(line, date) !== undefined);
   const isPartlyPaid = toPay.length < shares.length;
   const isLineMissing = toPay.some(({ line }) => !line);
   const total = shares.reduce((sum, { montant }) => sum + montant, 0);
   const money = (amount: number) => formatCurrency(amount, account.currency);
   const priceOf = ({ ticker }: ShareToPay) => ownValue(prices, ticker) ?? "";
 
-  /** Its figures, typed later, hold it already. */
-  const isHeldBy = ({ line }: ShareToPay) =>
-    isIncluded && line !== undefined && isLineTypedAfter(line, instalment.date);
+  const formOf = (share: ShareToPay): VersementForm => ({
+    montant: amountToText(share.montant),
+    devise: account.currency,
+    prixPart: priceOf(share),
+    date,
+    isIncluded: isIncluded && isTypedSince,
+  });
+  const versements = toPay.flatMap((share): LineVersement[] =>
+    share.line ? [{ line: share.line, form: formOf(share) }] : [],
+  );
 
   const findFault = (): string | undefined => {
-    for (const share of toPay) {
-      if (isHeldBy(share)) continue;
-      if (share.mode === "journal" && share.line?.devise !== "EUR") return "currencyNotSupported";
-      const needsPrice = share.mode !== "valeurGlobale";
-      const isPriced = unitsForAmount(amountToText(share.montant), priceOf(share)) !== undefined;
-      if (needsPrice && !isPriced) return "priceInvalid";
+    if (isLineMissing) return "missing";
+    for (const { line, form } of versements) {
+      if (contributionModeOf(line) === "journal" && line.devise !== "EUR") {
+        return "currencyNotSupported";
+      }
+      const isPriced = unitsForAmount(form.montant, form.prixPart) !== undefined;
+      if (needsPrice(line, form) && !isPriced) return "priceInvalid";
     }
     return undefined;
   };
@@ -142,39 +143,28 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
   const confirming = useRefusableSubmit(async () => {
     const fault = findFault();
     if (fault) return t(`${TEXTS}.${fault}`);
-    const versements: LineVersement[] = [];
-    for (const share of toPay) {
-      if (!share.line) return t(`${TEXTS}.missing`);
-      const form = {
-        montant: amountToText(share.montant),
-        devise: account.currency,
-        prixPart: priceOf(share),
-        date: instalment.date,
-        isIncluded: isIncluded && typedOn !== undefined,
-      };
-      versements.push({ line: share.line, form });
-    }
     const recorded = await recordVersements(versements, { accountId: account.id, instalment });
     return recorded.ok ? undefined : recorded.error;
   }, finish);
 
   const skipping = useRefusableSubmit(async () => {
+    const { changeContributions } = portfolioStore.getState();
     await changeContributions(account.id, ({ traitees }) => ({
-      traitees: recordInstalment(traitees, instalment, "ignoree"),
+      traitees: isAnswered(traitees, instalment)
+        ? traitees
+        : recordInstalment(traitees, instalment, "ignoree"),
     }));
     return undefined;
   }, finish);
 
   const busy = confirming.busy || skipping.busy;
   const error = isLineMissing ? t(`${TEXTS}.missing`) : (confirming.error ?? skipping.error);
-  const hasPrices = toPay.some(
-    (share) => share.line && share.mode !== "valeurGlobale" && !isHeldBy(share),
-  );
+  const hasPrices = versements.some(({ line, form }) => needsPrice(line, form));
   return (
     <DialogFrame
       open
       onClose={onClose}
-      title={t(`${TEXTS}.title`, { date: formatLongDay(instalment.date) })}
+      title={t(`${TEXTS}.title`, { date: formatLongDay(date) })}
       description={`${account.label} · ${money(total)}. ${t(`${TEXTS}.desc`)}`}
       onSubmit={confirming.submit}
       submitLabel={t(`${TEXTS}.confirm`)}
@@ -202,17 +192,15 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
               </p>
               <ShareDetail
                 share={share}
-                isIncluded={isHeldBy(share)}
-                price={priceOf(share)}
+                form={formOf(share)}
                 onPrice={(price) => setPrices({ ...prices, [share.ticker]: price })}
               />
             </li>
           ))}
         </ul>
-        {typedOn && (
-          <IncludedChoice
-            day={typedOn}
-            isPartly={isPartly}
+        {isTypedSince && (
+          <TypedSinceChoice
+            versements={versements}
             isIncluded={isIncluded}
             onChange={setIsIncluded}
           />
@@ -232,15 +220,13 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
 
 interface ShareDetailProps {
   share: ShareToPay;
-  /** The value of the line holds it already. */
-  isIncluded: boolean;
-  price: string;
+  form: VersementForm;
   onPrice: (price: string) => void;
 }
 
-function ShareDetail({ share, isIncluded, price, onPrice }: ShareDetailProps) {
+function ShareDetail({ share, form, onPrice }: ShareDetailProps) {
   const { t } = useTranslation();
-  const { ticker, montant, line, mode, isPaid } = share;
+  const { ticker, line, isPaid } = share;
   if (isPaid) {
     return (
       <p data-testid="ligne-deja-versee" className="mt-1 text-sm text-gain">
@@ -249,19 +235,51 @@ function ShareDetail({ share, isIncluded, price, onPrice }: ShareDetailProps) {
     );
   }
   if (!line) return null;
-  if (isIncluded || mode === "valeurGlobale") {
-    const outcome = isIncluded ? "manualTx.keptByHand.included" : `${TEXTS}.globalValue`;
-    return <p className="mt-1 text-sm text-muted">{t(outcome)}</p>;
+  if (needsPrice(line, form)) {
+    return <PriceField id={`ce-prix-${ticker}`} line={line} form={form} onPrice={onPrice} />;
   }
-  const parts = unitsForAmount(amountToText(montant), price);
+  const isValueHeld = isHeldBy(line, isOneSum(line) ? "value" : "units", form);
+  const held = isHeldBy(line, "cost", form)
+    ? "manualTx.keptByHand.included"
+    : `${TEXTS}.heldByValue`;
+  return (
+    <p className="mt-1 text-sm text-muted">{t(isValueHeld ? held : `${TEXTS}.globalValue`)}</p>
+  );
+}
+
+interface PriceFieldProps extends LineVersement {
+  id: string;
+  onPrice: (price: string) => void;
+}
+
+function PriceField({ id, line, form, onPrice }: PriceFieldProps) {
+  const { t } = useTranslation();
+  const montant = useAmountInLine(line, form);
+  const parts = unitsForAmount(montant, form.prixPart);
   return (
     <Field
-      id={`ce-prix-${ticker}`}
+      id={id}
       className="mt-2"
       label={t(`${TEXTS}.unitPrice`)}
       hint={parts !== undefined && t("versement.partsPreview", { parts: formatQuantity(parts) })}
     >
-      <AmountInput value={price} onChange={onPrice} unit={line.devise} />
+      <AmountInput value={form.prixPart} onChange={onPrice} unit={line.devise} />
     </Field>
   );
+}
+
+/** The amount in the currency of the line, as it will be recorded; "" until its rate is known. */
+function useAmountInLine(line: Position, { montant, devise, date }: VersementForm): string {
+  const isSame = devise === line.devise;
+  const [converted, setConverted] = useState("");
+  const startRun = useLatestRun();
+  useEffect(() => {
+    const isLatest = startRun();
+    if (isSame || !devise) return;
+    const form = { montant, devise, prixPart: "", date };
+    void inCurrencyOfLine({ line, form }).then((paid) => {
+      if (isLatest()) setConverted("ok" in paid ? "" : paid.form.montant);
+    });
+  }, [line, montant, devise, date, isSame, startRun]);
+  return isSame ? montant : converted;
 }

@@ -8,6 +8,7 @@ import type {
 import { addMonths, currentMonth } from "../../core/format/calendar";
 import { newId } from "../../core/format/newId";
 import { amountToText } from "../../core/format/parseAmount";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { findSecurity } from "../../core/reference/securities";
 import { AmountInput } from "../../ui/AmountInput";
 import { DialogFrame } from "../../ui/DialogFrame";
@@ -22,7 +23,7 @@ import {
   validateProgramme,
 } from "./programme";
 import { PROGRAMME_FREQUENCIES } from "./schedule";
-import { type AccountSupport, changeContributions, useAccountSupports } from "./useContributions";
+import { type AccountSupport, useAccountSupports } from "./useContributions";
 import { useRefusableSubmit } from "./ValueDialogs";
 
 const TEXTS = "versementsProgrammes.dialog";
@@ -88,6 +89,7 @@ function OpenProgrammeDialog(props: OpenDialogProps) {
   const { submit, busy, error } = useRefusableSubmit(async () => {
     const valid = validateProgramme(form);
     if (!valid.ok) return valid.error;
+    const { changeContributions } = portfolioStore.getState();
     await changeContributions(account.id, ({ programmes, traitees }) => {
       if (!programme) {
         const added = {

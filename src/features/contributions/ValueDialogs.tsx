@@ -2,22 +2,20 @@ import { Coins, RefreshCw } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { dayKey, isAfterTomorrow } from "../../core/format/calendar";
+import { formatDate } from "../../core/format/dates";
 import { messageOf } from "../../core/format/messageOf";
 import { formatQuantity } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
+import type { Position } from "../../core/portfolio/records";
 import { AmountInput } from "../../ui/AmountInput";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field, TextInput } from "../../ui/Field";
 import { FutureNotice } from "../../ui/FutureNotice";
-import { IncludedChoice } from "../../ui/IncludedChoice";
 import { Notice } from "../../ui/Notice";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
-import {
-  type ContributionMode,
-  proposedPrice,
-  unitsForAmount,
-  type VersementForm,
-} from "./contribution";
+import { proposedPrice, unitsForAmount, type VersementForm } from "./contribution";
+import { TypedSinceChoice } from "./TypedSinceChoice";
+import { contributionModeOf, dayTypedSince, needsPrice } from "./typedSince";
 
 /** Runs a submission that may answer with the text of a refusal; closes when there is none. */
 export function useRefusableSubmit(action: () => Promise<string | undefined>, onDone: () => void) {
@@ -39,13 +37,8 @@ export function useRefusableSubmit(action: () => Promise<string | undefined>, on
 export interface VersementDialogProps {
   open: boolean;
   onClose: () => void;
-  /** The line's name. */
-  nom: string;
-  devise: string;
-  mode: ContributionMode;
+  line: Position;
   initialPrixPart?: number | null | undefined;
-  /** Tells when the user typed figures that may hold a contribution of that day already. */
-  typedAfter?: ((day: string) => string | undefined) | undefined;
   /** Answers with the text of a refusal, or nothing. */
   onSubmit: (form: VersementForm) => Promise<string | undefined>;
 }
@@ -57,28 +50,31 @@ export function VersementDialog(props: VersementDialogProps) {
 }
 
 function OpenVersementDialog(props: VersementDialogProps) {
-  const { onClose, nom, devise, mode, initialPrixPart, typedAfter, onSubmit } = props;
+  const { onClose, line, initialPrixPart, onSubmit } = props;
   const { t } = useTranslation();
   const [montant, setMontant] = useState("");
   const [prixPart, setPrixPart] = useState(() => proposedPrice(initialPrixPart));
   const [date, setDate] = useState(() => dayKey(new Date()));
   const [isIncluded, setIsIncluded] = useState(true);
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
+  const { devise } = line;
   const parts = unitsForAmount(montant, prixPart);
-  const hasUnits = mode !== "valeurGlobale";
-  const typedOn = typedAfter?.(date);
+  const isTypedSince = dayTypedSince(line, date) !== undefined;
+  const form = { montant, prixPart, date, isIncluded: isIncluded && isTypedSince };
+  const hasUnits = needsPrice(line, form);
   const isFuture = isAfterTomorrow(date);
-  const { submit, busy, error } = useRefusableSubmit(
-    () => onSubmit({ montant, prixPart, date, isIncluded: isIncluded && typedOn !== undefined }),
-    onClose,
-  );
+  const { submit, busy, error } = useRefusableSubmit(() => onSubmit(form), onClose);
   return (
     <DialogFrame
       open
       onClose={onClose}
       size="sm"
-      title={<TitleWithIcon icon={<Coins />}>{t("versement.title", { nom })}</TitleWithIcon>}
-      description={t(`versement.intro.${mode}`)}
+      title={
+        <TitleWithIcon icon={<Coins />}>
+          {t("versement.title", { nom: line.libelle || line.nom })}
+        </TitleWithIcon>
+      }
+      description={t(`versement.intro.${form.isIncluded ? "included" : contributionModeOf(line)}`)}
       onSubmit={submit}
       submitLabel={t("versement.submit")}
       submitDisabled={isFuture && !isFutureConfirmed}
@@ -107,8 +103,12 @@ function OpenVersementDialog(props: VersementDialogProps) {
             setIsFutureConfirmed(false);
           }}
         />
-        {typedOn && (
-          <IncludedChoice day={typedOn} isIncluded={isIncluded} onChange={setIsIncluded} />
+        {isTypedSince && (
+          <TypedSinceChoice
+            versements={[{ line, form }]}
+            isIncluded={isIncluded}
+            onChange={setIsIncluded}
+          />
         )}
         {isFuture && (
           <FutureNotice
@@ -138,6 +138,8 @@ export interface UpdateManualValueDialogProps {
   initialValeur?: number | null | undefined;
   /** An instant or a day. */
   initialDate?: string | undefined;
+  /** The day of a later value, which would stay on display. */
+  laterValueThan: (value: string, day: string) => string | undefined;
   onSubmit: (value: string, day: string) => Promise<string | undefined>;
 }
 
@@ -149,10 +151,15 @@ export function UpdateManualValueDialog(props: UpdateManualValueDialogProps) {
 }
 
 function OpenManualValueDialog(props: UpdateManualValueDialogProps) {
-  const { onClose, nom, devise, per, initialValeur, initialDate, onSubmit } = props;
+  const { onClose, nom, devise, per, initialValeur, initialDate, laterValueThan, onSubmit } = props;
   const { t } = useTranslation();
+  const [today] = useState(() => dayKey(new Date()));
   const [value, setValue] = useState(() => amountToText(initialValeur));
-  const [day, setDay] = useState(() => initialDate?.slice(0, 10) ?? dayKey(new Date()));
+  const [pickedDay, setPickedDay] = useState<string>();
+  // Another value is of another day, and mostly of this one.
+  const isSameValue = value === amountToText(initialValeur);
+  const day = pickedDay ?? (isSameValue ? (initialDate?.slice(0, 10) ?? today) : today);
+  const laterDay = laterValueThan(value, day);
   const { submit, busy, error } = useRefusableSubmit(() => onSubmit(value, day), onClose);
   const title = t("dialogs.updateManualValue.title");
   return (
@@ -178,8 +185,13 @@ function OpenManualValueDialog(props: UpdateManualValueDialogProps) {
           id="umv-date"
           label={t("dialogs.updateManualValue.dateField")}
           day={day}
-          onChange={setDay}
+          onChange={setPickedDay}
         />
+        {laterDay && (
+          <Notice>
+            {t("dialogs.updateManualValue.laterValue", { day: formatDate(laterDay) })}
+          </Notice>
+        )}
         {error && <Notice tone="error">{error}</Notice>}
       </div>
     </DialogFrame>

@@ -4,6 +4,8 @@ import { useTranslation } from "react-i18next";
 import type { Account, ScheduledContribution } from "../../core/accounts/records";
 import { formatCurrency } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
+import type { ContributionLists } from "../../core/portfolio/accounts/accountActions";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { findSecurity } from "../../core/reference/securities";
 import { openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
@@ -15,12 +17,7 @@ import { EcheancesPendingBanner } from "./EcheancesPendingBanner";
 import { formatLongDay } from "./formatLongDay";
 import { ProgrammeVersementDialog } from "./ProgrammeVersementDialog";
 import { deleteProgramme, nextInstalmentDate } from "./schedule";
-import {
-  type AccountSupport,
-  type ContributionLists,
-  changeContributions,
-  useAccountSupports,
-} from "./useContributions";
+import { type AccountSupport, useAccountSupports } from "./useContributions";
 
 const TEXTS = "versementsProgrammes";
 
@@ -98,7 +95,7 @@ function ProgrammeRow({ account, programme, supports, onEdit }: ProgrammeRowProp
   });
 
   const write = (change: (lists: ContributionLists) => Partial<ContributionLists>) =>
-    changeContributions(account.id, change).catch(alertSaveFailure);
+    portfolioStore.getState().changeContributions(account.id, change).catch(alertSaveFailure);
   const toggle = () =>
     write(({ programmes }) => ({
       programmes: programmes.map((stored) => {

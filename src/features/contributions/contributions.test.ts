@@ -1,12 +1,17 @@
-import { beforeAll, describe, expect, it } from "vitest";
+import { beforeAll, describe, expect, it, vi } from "vitest";
 import type { ContributionInstalment, ScheduledContribution } from "../../core/accounts/records";
+import type { JournalEntry } from "../../core/journal/records";
+import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { Position } from "../../core/portfolio/records";
+import { withSaid } from "../../core/portfolio/saidOfLine";
 import { i18n } from "../../i18n/i18n";
 import { installLocalStorage } from "../../testing/browserStorage";
+import { buy } from "../../testing/entries";
 import { position } from "../../testing/positions";
 import { buildVersementTransactions, validateVersement } from "./contribution";
 import { applyProgrammeEdit, type ProgrammeForm, validateProgramme } from "./programme";
-import { dayTypedAfterVersement, recordVersements } from "./recordVersements";
+import { changeTotals, recordVersements } from "./recordVersements";
 import {
   dueDatesOfProgramme,
   listDueInstalments,
@@ -15,7 +20,12 @@ import {
   recordInstalment,
   splitInstalmentAmount,
 } from "./schedule";
+import { dayTypedSince, typedSince } from "./typedSince";
 
+vi.mock(import("../../core/market/marketData"), async (importOriginal) => {
+  const { knownMarket } = await import("../../testing/knownMarket");
+  return { ...(await importOriginal()), ...knownMarket };
+});
 beforeAll(() => i18n.changeLanguage("fr"));
 
 const NOW = new Date(2026, 5, 15, 10);
@@ -65,11 +75,89 @@ it("counts every instalment that waited since the line was typed", async () => {
   const { getState } = portfolioStore;
   for (const date of ["2026-03-15", "2026-04-15", "2026-05-15", "2026-06-15"]) {
     const [line = position()] = getState().positions;
-    const isIncluded = dayTypedAfterVersement(line, date) !== undefined; // as the dialog proposes
+    const isIncluded = dayTypedSince(line, date) !== undefined; // as the dialog proposes
     await recordVersements([{ line, form: { montant: "100", prixPart: "50", date, isIncluded } }]);
   }
   expect(getState().positions[0]?.quantite).toBe(16);
   expect(getState().accounts[0]?.apportsNets).toBe(800);
+});
+
+describe("an instalment of 15 March", () => {
+  const [date, typedOn] = ["2026-03-15", "2026-03-20"];
+  const fund = position({
+    ticker: "manual:euros",
+    nom: "Fonds en euros",
+    compteId: "av",
+    quantite: 1,
+    prixRevient: 500,
+    valorisationManuelle: true,
+    coursManuel: 500,
+    asOf: typedOn,
+  });
+  const form = { montant: "100", prixPart: "50", date };
+  const { getState } = portfolioStore;
+
+  function hold(positions: Position[], { paidInAsOf = typedOn, told = [] as JournalEntry[] } = {}) {
+    installLocalStorage();
+    const amounts = { liquidites: 0, apportsNets: 500, apportsNetsAsOf: paidInAsOf };
+    const account = { id: "av", type: "av", label: "", currency: "EUR", createdAt: "" } as const;
+    portfolioStore.setState({ hydrated: true, positions, accounts: [{ ...account, ...amounts }] });
+    const transactions = new Map(told.map((entry) => [entry.id, entry]));
+    transactionStore.setState({ hydrated: true, transactions });
+  }
+
+  it.each([
+    ["by hand", [fund], [], 600],
+    ["in the journal", [], [buy(4, 200, { accountId: "av", ticker: "FR0010315770" })], 0],
+  ])("counts once when two windows confirm it, %s", async (_where, lines, told, value) => {
+    hold(lines, { told });
+    const line = lines[0] ?? position({ ticker: "FR0010315770", compteId: "av" });
+    const answered = { accountId: "av", instalment: { programmeId: monthly.id, date } };
+    for (const _window of ["first", "second"]) {
+      expect(await recordVersements([{ line, form }], answered)).toEqual({ ok: true });
+    }
+    expect(getState().positions[0]?.coursManuel ?? 0).toBe(value);
+    // Money and what it buys.
+    expect(transactionStore.getState().transactions.size).toBe(told.length * 3);
+  });
+
+  it("is 150 € after the third time, in a fund of 60,000 € a unit", async () => {
+    const dear = { quantite: 2, prixRevient: 60_000, coursManuel: 60_000, asOf: "2026-01-01" };
+    hold([{ ...fund, ...dear }]);
+    for (const _time of [1, 2, 3]) {
+      const [line = fund] = getState().positions;
+      await recordVersements([{ line, form: { ...form, montant: "50", prixPart: "60000" } }]);
+    }
+    const { quantite = 0, coursManuel = 0 } = getState().positions[0] ?? {};
+    expect(quantite * coursManuel).toBeCloseTo(120_150, 2);
+  });
+
+  it("comes on top of a statement of February that is imported today", async () => {
+    hold([]);
+    const { asOf: _, ...row } = { ...fund, coursManuelDate: "2026-02-28T00:00:00.000Z" };
+    await getState().addSnapshot([{ given: row, line: row }]);
+    const [line = fund] = getState().positions;
+    expect(typedSince(line, "2026-02-15").map(({ figure }) => figure)).toContain("value");
+    expect(typedSince(line, date)).toEqual([{ figure: "contributions", day: typedOn }]);
+  });
+
+  const units = position({ ticker: "FR0010315770", compteId: "av", asOf: typedOn });
+  const bought = buy(4, 200, { accountId: "av", ticker: units.ticker, date: "2026-01-05" });
+  it.each<[string, Position, Parameters<typeof hold>[1], boolean]>([
+    ["all was typed since", fund, {}, false],
+    ["the contributions are older", fund, { paidInAsOf: "2026-01-01" }, true],
+    [
+      "the cost is older",
+      withSaid({ ...fund, asOf: "2026-01-01" }, { date: typedOn, coursManuel: 650 }),
+      {},
+      true,
+    ],
+    ["the units were typed beside a journal", units, { told: [bought] }, false],
+    ["the journal alone tells the units", { ...units, quantite: 0 }, { told: [bought] }, true],
+  ])("that is said to be included, where %s", (_name, line, others, isChange) => {
+    hold([line], others);
+    expect(changeTotals([{ line, form: { ...form, isIncluded: true } }])).toBe(isChange);
+  });
 });
 
 describe("a contribution", () => {

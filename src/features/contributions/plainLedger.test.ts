@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { dayKey } from "../../core/format/calendar";
 import { roundCents } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
+import { currentFacts } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position, SaidFigures } from "../../core/portfolio/records";
 import { withSaid, withValueOfDay } from "../../core/portfolio/saidOfLine";
@@ -11,7 +12,9 @@ import { installLocalStorage } from "../../testing/browserStorage";
 import { position } from "../../testing/positions";
 import { pick, randomOf, shuffled } from "../../testing/trueHistory";
 import { addBoughtLine } from "../positions/enterPurchase";
-import { dayTypedAfterVersement, recordVersements } from "./recordVersements";
+import { changeTotals, recordVersements } from "./recordVersements";
+import { showTheSame } from "./showTheSame";
+import { dayTypedSince, needsPrice } from "./typedSince";
 
 /*
  * A life insurance without a journal: a fund in euros that is followed as one sum, and one whose
@@ -37,6 +40,8 @@ interface Payment {
   day: string;
   toEuros: number;
   toUnits: number;
+  /** Its owner doesn't know of it before he records it: what he types until then doesn't hold it. */
+  isForgotten?: boolean;
 }
 
 const { getState } = portfolioStore;
@@ -94,25 +99,24 @@ function ledgerOn(day: string, paid: readonly Payment[]) {
   };
 }
 
-/** As the dialog does it: the payment counts as included wherever it may be. */
-async function record({ day, toEuros, toUnits }: Payment): Promise<void> {
+/** As the dialog does it: the payment counts as included wherever it may be. Answers whether a price was asked. */
+async function record({ day, toEuros, toUnits, isForgotten = false }: Payment): Promise<boolean> {
   const shares = [
     { line: lineOf("euros"), amount: toEuros },
     { line: lineOf("units"), amount: toUnits },
   ].filter(({ amount }) => amount > 0);
-  const isIncluded = shares.some(({ line }) => dayTypedAfterVersement(line, day) !== undefined);
-  const recorded = await recordVersements(
-    shares.map(({ line, amount }) => ({
-      line,
-      form: {
-        montant: amountToText(amount),
-        prixPart: amountToText(priceOn(day)),
-        date: day,
-        isIncluded,
-      },
-    })),
-  );
-  expect(recorded).toEqual({ ok: true });
+  const isIncluded =
+    !isForgotten && shares.some(({ line }) => dayTypedSince(line, day) !== undefined);
+  const versements = shares.map(({ line, amount }) => {
+    const answer = { date: day, isIncluded };
+    const prixPart = needsPrice(line, answer) ? amountToText(priceOn(day)) : "";
+    return { line, form: { ...answer, montant: amountToText(amount), prixPart } };
+  });
+  const willChange = changeTotals(versements);
+  const before = currentFacts();
+  expect(await recordVersements(versements)).toEqual({ ok: true });
+  expect(showTheSame(before, currentFacts(), ACCOUNT)).toBe(!willChange);
+  return versements.some(({ form }) => form.prixPart !== "");
 }
 
 const typeFigures = (id: string, figures: Partial<SaidFigures>) =>
@@ -136,24 +140,24 @@ function statementRow(name: string, day: string, figures: Partial<Position>) {
   return { given: row, line: row };
 }
 
-const KEPT_SEEDS = Array.from({ length: 60 }, (_, index) => index + 1);
-const SEEDS = process.env.LEDGER_SEEDS
-  ? Array.from({ length: Number(process.env.LEDGER_SEEDS) }, (_, index) => 1000 + index)
-  : KEPT_SEEDS;
-
-test.each(SEEDS)("ledger %i", async (seed) => {
+test.each(Array.from({ length: 60 }, (_, index) => index + 1))("ledger %i", async (seed) => {
   const random = randomOf(seed);
   await start();
   const payments: Payment[] = Array.from({ length: 6 }, () => ({
     day: dayAt(2 + random(LAST_DAY - 2)),
     toEuros: 10 + random(90),
     toUnits: 50 * random(3),
+    isForgotten: random(4) === 0,
   }));
   const story: string[] = [];
   const recorded = new Set<Payment>();
   /** Nobody can know which came first on one day: a payment that is recorded later came later. */
   const paidBy = (day: string) =>
-    payments.filter((payment) => (payment.day === day ? recorded.has(payment) : payment.day < day));
+    payments.filter((payment) =>
+      payment.day === day || payment.isForgotten
+        ? payment.day <= day && recorded.has(payment)
+        : payment.day < day,
+    );
   const truthOf = (day: string) => ledgerOn(day, paidBy(day));
   let lastValue = { day: dayAt(1), value: START.euros, paid: [] as readonly Payment[] };
   let lastPrice = { day: dayAt(1), price: START.price };
@@ -182,6 +186,19 @@ test.each(SEEDS)("ledger %i", async (seed) => {
       await correctDay("euros", day);
       valueIsKnown(day);
     },
+    "no other value, but a later day for it": async (today) => {
+      const { coursManuelDate = "" } = lineOf("euros");
+      const days = Array.from({ length: indexOf(today) }, (_, index) => dayAt(index + 1));
+      const day = pick(random, [...days.filter((one) => one >= lastValue.day), today]);
+      story.push(`  ${day}`);
+      await correctDay("euros", day);
+      if (day === coursManuelDate.slice(0, 10)) return;
+      const since = [...recorded].filter(
+        (payment) => payment.day <= day && !lastValue.paid.includes(payment),
+      );
+      const value = since.reduce((sum, { toEuros }) => sum + toEuros, lastValue.value);
+      lastValue = { day, value, paid: paidBy(day) };
+    },
     "the price of a day": async (today) => {
       const day = someDayUntil(today);
       story.push(`  of ${day}`);
@@ -202,14 +219,14 @@ test.each(SEEDS)("ledger %i", async (seed) => {
     "a payment ten times too high, and then the true figures": async (today) => {
       const day = someDayUntil(today);
       story.push(`  of ${day}`);
-      await record({ day, toEuros: 1000, toUnits: 1000 });
+      const isPriced = await record({ day, toEuros: 1000, toUnits: 1000 });
       const { costOfEuros, unitCost, units, valueOfEuros, contributions } = truthOf(today);
       await typeFigures("euros", { prixRevient: costOfEuros });
       await typeFigures("units", { prixRevient: unitCost, quantite: units });
       await getState().setAccountApportsNets(ACCOUNT, contributions);
       await typeValue("euros", valueOfEuros, today);
       valueIsKnown(today);
-      priceIsKnown(day);
+      if (isPriced) priceIsKnown(day);
     },
     "a statement of the insurer": async (today) => {
       const day = someDayUntil(today);
@@ -241,9 +258,9 @@ test.each(SEEDS)("ledger %i", async (seed) => {
 
   const tell = async (payment: Payment, today: string) => {
     story.push(`${today} records ${JSON.stringify(payment)}`);
-    await record(payment);
+    const isPriced = await record(payment);
     recorded.add(payment);
-    if (payment.toUnits > 0) priceIsKnown(payment.day);
+    if (isPriced) priceIsKnown(payment.day);
   };
   const steps = shuffled(random, [
     ...payments,
@@ -271,7 +288,7 @@ test.each(SEEDS)("ledger %i", async (seed) => {
       value: roundCents(euros.coursManuel ?? 0),
       cost: roundCents(euros.prixRevient),
       price: roundCents(units.coursManuel ?? 0),
-      units: roundCents(units.quantite),
+      units: units.quantite,
       unitCost: units.prixRevient,
       contributions: roundCents(getState().accounts[0]?.apportsNets ?? 0),
     },
@@ -280,7 +297,7 @@ test.each(SEEDS)("ledger %i", async (seed) => {
     value: lastValue.value + paidSince.reduce((sum, { toEuros }) => sum + toEuros, 0),
     cost: truth.costOfEuros,
     price: lastPrice.price,
-    units: roundCents(truth.units),
+    units: expect.closeTo(truth.units, 4),
     unitCost: expect.closeTo(truth.unitCost, 3),
     contributions: truth.contributions,
   });

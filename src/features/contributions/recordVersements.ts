@@ -1,36 +1,32 @@
-import type { Account } from "../../core/accounts/records";
-import { findAccount, hasKnownContributions, positionAccountId } from "../../core/accounts/rules";
-import { latestDay } from "../../core/format/calendar";
+import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
-import { accountHasTicker } from "../../core/journal/engine";
 import type { JournalEntry } from "../../core/journal/records";
+import { byId } from "../../core/journal/storedJournal";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { withAccount, withField } from "../../core/portfolio/accounts/changedAccounts";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
-import { currentEntries } from "../../core/portfolio/journal";
-import { figuresKeptByHand } from "../../core/portfolio/keptByHand";
+import type { Facts } from "../../core/portfolio/facts";
+import { currentFacts } from "../../core/portfolio/journal";
 import { findLine } from "../../core/portfolio/lines";
 import { withAddedContribution } from "../../core/portfolio/payments";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { LinePayment, Position } from "../../core/portfolio/records";
-import { figuresPaidInto, withSaid } from "../../core/portfolio/saidOfLine";
+import { withSaid } from "../../core/portfolio/saidOfLine";
 import type { Figures } from "../../core/portfolio/typedCorrections";
 import { eurRateOf } from "../../core/reference/currencies";
-import { isSameSecurity } from "../../core/reference/securities";
 import { changeTogether } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
 import {
   buildVersementTransactions,
-  type ContributionMode,
-  contributionMode,
   positiveAmount,
-  unitsForAmount,
   type VersementForm,
   validateVersement,
 } from "./contribution";
 import { type DueInstalment, isAnswered, recordInstalment } from "./schedule";
+import { showTheSame } from "./showTheSame";
+import { contributionModeOf, dayOfContributions, dayTypedSince, needsPrice } from "./typedSince";
 
 export interface LineVersement {
   line: Position;
@@ -39,65 +35,33 @@ export interface LineVersement {
 
 const NO_RATE = "versement.validation.noRate";
 
-export function contributionModeOf(line: Position): ContributionMode {
-  return contributionMode(line, accountHasTicker(currentEntries(), positionAccountId(line), line));
-}
-
-/** The days on which the figures were typed that a contribution to the line changes. */
-function daysTyped(line: Position): string[] {
-  const portfolio = portfolioStore.getState();
-  const accountId = positionAccountId(line);
-  if (contributionModeOf(line) === "journal") {
-    return figuresKeptByHand(accountId, portfolio)
-      .filter(({ security }) => !security || isSameSecurity(security, { ...line, name: line.nom }))
-      .map(({ day }) => day);
-  }
-  return [
-    ...figuresPaidInto(line).map(({ day }) => day),
-    dayOfContributions(line, findAccount(portfolio.accounts, accountId)),
-  ];
-}
-
-/** Nobody typed those of an account that counts the line's cost among them by itself. */
-function dayOfContributions({ isPaidOnTop }: Position, account: Account | undefined): string {
-  return (
-    (!isPaidOnTop && account && hasKnownContributions(account) && account.apportsNetsAsOf) || ""
-  );
-}
-
-/** The last day on which the user typed figures that may hold a contribution already. */
-export const dayTypedAfterVersement = (line: Position, date: string) =>
-  latestDay(daysTyped(line).filter((day) => date !== "" && day > date));
-
-/** Whether all that it would change was typed afterwards: then the totals stay. */
-export const isAllTypedAfter = (line: Position, date: string) =>
-  daysTyped(line).every((day) => day === "" || day > date);
-
-/** Whether the line itself was typed afterwards: what a unit cost then changes nothing. */
-export const isLineTypedAfter = (line: Position, date: string) =>
-  contributionModeOf(line) !== "journal" && figuresPaidInto(line).every(({ day }) => day > date);
-
 /** The contribution as its line keeps it. */
 function paymentOf(
   line: Position,
   form: VersementForm,
 ): { ok: true; payment: LinePayment } | Refusal {
-  const { date, isIncluded = false } = form;
-  const isPriced = unitsForAmount(form.montant, form.prixPart) !== undefined;
-  const isPriceNeeded = isPriced || !(isIncluded && isLineTypedAfter(line, date));
-  const mode = isPriceNeeded ? contributionMode(line, false) : "valeurGlobale";
+  const mode = needsPrice(line, form) ? "parts" : "valeurGlobale";
   const valid = validateVersement(form, mode);
   if (!valid.ok) return valid;
+  const { date, isIncluded = false } = form;
   const { montant, prixPart, parts } = valid.versement;
-  const onTopOf = isIncluded
-    ? undefined
-    : latestDay(
-        figuresPaidInto(line)
-          .map(({ day }) => day)
-          .filter((day) => day > date),
-      );
+  const onTopOf = isIncluded ? undefined : dayTypedSince(line, date);
   const bought = parts > 0 && { parts, prixPart };
   return { ok: true, payment: { date, montant, ...bought, ...(onTopOf && { onTopOf }) } };
+}
+
+/** The same as entries of the journal. */
+function entriesOf(line: Position, form: VersementForm) {
+  const { ticker, isin, isListed, devise, libelle, nom } = line;
+  const accountId = positionAccountId(line);
+  const security = { ticker, nom: libelle || nom, isin, isListed, devise, accountId };
+  const built = buildVersementTransactions(security, form);
+  const onTopOf = form.isIncluded ? undefined : dayTypedSince(line, form.date);
+  if (!built.ok || !onTopOf) return built;
+  return {
+    ok: true as const,
+    transactions: built.transactions.map((entry) => ({ ...entry, onTopOf })),
+  };
 }
 
 interface Paid extends LineVersement {
@@ -107,7 +71,7 @@ interface Paid extends LineVersement {
 }
 
 /** What was paid in another currency buys as much of the line's as it was worth on its day. */
-async function inCurrencyOfLine({ line, form }: LineVersement): Promise<Paid | Refusal> {
+export async function inCurrencyOfLine({ line, form }: LineVersement): Promise<Paid | Refusal> {
   const { fxRates } = portfolioStore.getState();
   const { devise = line.devise, date } = form;
   const rateOf = async (currency: string) =>
@@ -137,14 +101,10 @@ export async function recordVersements(
   for (const versement of versements) {
     const { line, form } = versement;
     const isInJournal = contributionModeOf(line) === "journal";
-    const checked = isInJournal
-      ? buildVersementTransactions(securityOf(line), form)
-      : paymentOf(line, form);
+    const checked = isInJournal ? entriesOf(line, form) : paymentOf(line, form);
     if (!checked.ok) return checked;
     if ("transactions" in checked) {
-      const typedAfter = dayTypedAfterVersement(line, form.date);
-      const onTop = typedAfter && !form.isIncluded ? { onTopOf: typedAfter } : {};
-      entries.push(...checked.transactions.map((entry) => ({ ...entry, ...onTop })));
+      entries.push(...checked.transactions);
     } else {
       const paid = await inCurrencyOfLine(versement);
       if ("ok" in paid) return paid;
@@ -184,12 +144,6 @@ const stoppingIfAnswered = ({ accountId, instalment }: Answered) =>
     return null;
   });
 
-function securityOf(line: Position) {
-  const { ticker, isin, isListed, devise, libelle, nom } = line;
-  const accountId = positionAccountId(line);
-  return { ticker, nom: libelle || nom, isin, isListed, devise, accountId };
-}
-
 /**
  * The portfolio after a contribution to a line that the journal doesn't follow. What the user typed of
  * the account's contributions answers for itself: it may hold the payment where the line doesn't.
@@ -221,4 +175,25 @@ function withAnswer(
     const records = recordInstalment(account.echeancesVersement, instalment, "confirmee");
     return withField(account, "echeancesVersement", records);
   });
+}
+
+/** Whether the accounts would show anything else after these contributions. */
+export function changeTotals(versements: readonly LineVersement[]): boolean {
+  const facts = currentFacts();
+  let after: Facts = facts;
+  for (const { line, form } of versements) {
+    // What is still to be typed doesn't matter here.
+    const montant = positiveAmount(form.montant) ? form.montant : "1";
+    const prixPart = positiveAmount(form.prixPart) ? form.prixPart : "1";
+    const typed = { ...form, montant, prixPart };
+    if (contributionModeOf(line) === "journal") {
+      const built = entriesOf(line, typed);
+      const news = built.ok ? built.transactions : [];
+      after = { ...after, transactions: byId([...after.transactions.values(), ...news]) };
+    } else {
+      const paid = { line, form: typed, amountEur: 1, eurRate: 1 };
+      after = { ...after, ...withVersement(after, paid) };
+    }
+  }
+  return versements.some(({ line }) => !showTheSame(facts, after, positionAccountId(line)));
 }

@@ -1,7 +1,5 @@
 import { useMemo } from "react";
-import type { ContributionInstalment, ScheduledContribution } from "../../core/accounts/records";
 import { positionAccountId } from "../../core/accounts/rules";
-import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { useEnrichedPositions } from "../../core/valuation/hooks";
 import type { VersementForm } from "./contribution";
@@ -34,24 +32,4 @@ export function useAccountSupports(accountId: string): AccountSupport[] {
         .map(({ ticker, libelle, nom }) => ({ ticker, nom: libelle || nom })),
     [positions, accountId],
   );
-}
-
-export interface ContributionLists {
-  programmes: ScheduledContribution[];
-  traitees: ContributionInstalment[];
-}
-
-/** Changes an account's programmes and answers, starting from what is stored at this moment. */
-export async function changeContributions(
-  accountId: string,
-  change: (lists: ContributionLists) => Partial<ContributionLists>,
-): Promise<void> {
-  const { accounts, setAccountVersementsProgrammes } = portfolioStore.getState();
-  const account = accounts.find(({ id }) => id === accountId);
-  const lists: ContributionLists = {
-    programmes: account?.versementsProgrammes ?? [],
-    traitees: account?.echeancesVersement ?? [],
-  };
-  const { programmes, traitees } = { ...lists, ...change(lists) };
-  await setAccountVersementsProgrammes(accountId, programmes, traitees);
 }

@@ -130,7 +130,7 @@ describe("editing an account", () => {
       accounts: [account("a", { type: "pea-pme", broker: "B", tauxImpositionMoyenPct: 11 })],
     });
     await actions.editAccount("a", { label: "  ", broker: " ", taxRatePct: -1 });
-    await actions.setAccountVersementsProgrammes("a", [], []);
+    await actions.changeContributions("a", () => ({ programmes: [], traitees: [] }));
     expect(accountOf("a")).toStrictEqual(account("a", { type: "pea-pme", label: "PEA-PME" }));
     await actions.setAccountTaxRate("a", 0);
     expect(accountOf("a")?.tauxImpositionMoyenPct).toBe(0);

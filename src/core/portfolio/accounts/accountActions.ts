@@ -53,6 +53,12 @@ export interface NewAccount {
   broker?: string | undefined;
 }
 
+export interface ContributionLists {
+  programmes: ScheduledContribution[];
+  /** The instalments that have an answer. */
+  traitees: ContributionInstalment[];
+}
+
 export interface AccountActions extends TitulaireActions {
   addAccount: (account: NewAccount) => Promise<AccountActionResult<{ id: string }>>;
   /** Checks all changes together, then writes them at once. */
@@ -64,10 +70,10 @@ export interface AccountActions extends TitulaireActions {
   setAccountTaxRate: (id: string, ratePct: number | null | undefined) => Promise<void>;
   setAccountBroker: (id: string, broker: string | undefined) => Promise<void>;
   setAccountCreatedAt: (id: string, date: string) => Promise<void>;
-  setAccountVersementsProgrammes: (
+  /** Starts from what is stored when its turn comes: another window may have answered an instalment. */
+  changeContributions: (
     id: string,
-    programmes: ScheduledContribution[],
-    instalments: ContributionInstalment[],
+    change: (lists: ContributionLists) => Partial<ContributionLists>,
   ) => Promise<void>;
   archiveAccount: (id: string) => Promise<void>;
   unarchiveAccount: (id: string) => Promise<void>;
@@ -171,18 +177,21 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       if (createdAt) await changeAccount(id, (account) => ({ ...account, createdAt }));
     },
 
-    setAccountVersementsProgrammes: (id, programmes, instalments) =>
-      changeAccount(id, (account) =>
-        withField(
+    changeContributions: (id, change) =>
+      changeAccount(id, (account) => {
+        const { versementsProgrammes = [], echeancesVersement = [] } = account;
+        const lists = { programmes: versementsProgrammes, traitees: echeancesVersement };
+        const { programmes, traitees } = { ...lists, ...change(lists) };
+        return withField(
           withField(
             account,
             "versementsProgrammes",
             programmes.length > 0 ? programmes : undefined,
           ),
           "echeancesVersement",
-          instalments.length > 0 ? instalments : undefined,
-        ),
-      ),
+          traitees.length > 0 ? traitees : undefined,
+        );
+      }),
 
     archiveAccount: (id) =>
       changeTogether([

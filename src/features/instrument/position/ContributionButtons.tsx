@@ -5,7 +5,6 @@ import type { Account } from "../../../core/accounts/records";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { ProgrammeVersementDialog } from "../../contributions/ProgrammeVersementDialog";
-import { contributionModeOf, dayTypedAfterVersement } from "../../contributions/recordVersements";
 import { useApplyVersement } from "../../contributions/useContributions";
 import { VersementDialog } from "../../contributions/ValueDialogs";
 import { proposedPrice } from "./proposedPrice";
@@ -41,12 +40,9 @@ export function ContributionButtons({ line, account }: ContributionButtonsProps)
         {t("versementsProgrammes.addShort")}
       </Button>
       <VersementDialog
-        typedAfter={(day) => dayTypedAfterVersement(line, day)}
         open={opened === "once"}
         onClose={close}
-        nom={line.libelle || line.nom}
-        devise={line.devise}
-        mode={contributionModeOf(line)}
+        line={line}
         initialPrixPart={unitPrice}
         onSubmit={(form) => applyVersement(line, form)}
       />

@@ -4,8 +4,9 @@ import { formatDate, formatDateTime } from "../../../core/format/dates";
 import { roundCents } from "../../../core/format/numbers";
 import { changeLine } from "../../../core/portfolio/changeLine";
 import { withChanges } from "../../../core/portfolio/lines";
-import { parseManualValuation } from "../../../core/portfolio/manualHoldings";
-import { withSaid, withValueOfDay } from "../../../core/portfolio/saidOfLine";
+import { type ManualValuation, parseManualValuation } from "../../../core/portfolio/manualHoldings";
+import type { Position } from "../../../core/portfolio/records";
+import { dayOfValue, withSaid, withValueOfDay } from "../../../core/portfolio/saidOfLine";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -45,20 +46,22 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
     const isPiece = unit.kind === "piece" && price !== undefined;
     setProposal({ price: isPiece ? roundCents(price * unit.size) : price });
   };
+  const withValue = (stored: Position, { coursManuel }: ManualValuation, date: string) => {
+    const isSameValue = isByHand && coursManuel === proposal?.price;
+    if (isSameValue) return withValueOfDay(stored, date);
+    const ofUnit = { date, coursManuel: coursManuel / unit.size };
+    return withSaid({ ...stored, valorisationManuelle: true }, ofUnit);
+  };
   const submit = async (value: string, day: string) => {
     const valuation = parseManualValuation(value, day);
     if (!valuation.ok) return valuation.error;
-    const { coursManuel } = valuation.updates;
-    const isSameValue = isByHand && coursManuel === proposal?.price;
-    await changeLine(line, (stored) =>
-      isSameValue
-        ? withValueOfDay(stored, day)
-        : withSaid(
-            { ...stored, valorisationManuelle: true },
-            { date: day, coursManuel: coursManuel / unit.size },
-          ),
-    );
+    await changeLine(line, (stored) => withValue(stored, valuation.updates, day));
     return undefined;
+  };
+  const laterValueThan = (value: string, day: string) => {
+    const valuation = parseManualValuation(value, day);
+    const shownDay = valuation.ok && dayOfValue(withValue(line, valuation.updates, day));
+    return shownDay && shownDay > day ? shownDay : undefined;
   };
   const backToMarket = () =>
     changeLine(line, (stored) =>
@@ -107,6 +110,7 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
         per={unit.kind}
         initialValeur={proposal?.price}
         initialDate={isByHand ? line.coursManuelDate : undefined}
+        laterValueThan={laterValueThan}
         onSubmit={submit}
       />
     </div>

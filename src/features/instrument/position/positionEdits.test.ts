@@ -1,7 +1,13 @@
 import { expect, test } from "vitest";
 import type { Position } from "../../../core/portfolio/records";
 import { position } from "../../../testing/positions";
-import { changesOfDraft, draftOf, type PositionDraft, withPreset } from "./positionEdits";
+import {
+  changesOfDraft,
+  draftOf,
+  type PositionDraft,
+  withEdits,
+  withPreset,
+} from "./positionEdits";
 
 const share = position();
 const gold: Position = { ...share, ticker: "XAU.GRAM", type: "METAL", quantite: 62.2 };
@@ -32,6 +38,17 @@ test.each<[string, Position, Partial<PositionDraft>, object | undefined]>([
   ["a name taken away", { ...gold, libelle: "Coffre" }, { label: " " }, { libelle: undefined }],
 ])("%s", (_name, line, typed, changes) => {
   expect(changesOfDraft(line, { ...draftOf(line), ...typed }, "Lingot")).toEqual(changes);
+});
+
+test("a corrected cost says nothing of how many there are, nor a new name of either", () => {
+  const held = { ...share, asOf: "2026-01-15" };
+  const corrected = withEdits(held, { prixRevient: 55 }, "2026-07-01");
+  expect(corrected).toMatchObject({ quantite: 10, prixRevient: 55, asOf: "2026-01-15" });
+  expect(withEdits(held, { quantite: 12 }, "2026-07-01").asOf).toBe("2026-07-01");
+  expect(withEdits(held, { libelle: "Coffre" }, "2026-07-01")).toEqual({
+    ...held,
+    libelle: "Coffre",
+  });
 });
 
 test("grams become coins, which have a price of their own", () => {

@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import type { Account } from "../../../core/accounts/records";
 import { isAfterTomorrow } from "../../../core/format/calendar";
+import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { paymentOf } from "../../../core/journal/manualEntries";
@@ -315,7 +316,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
           </Field>
         )}
         {typedAfter && (
-          <IncludedChoice day={typedAfter} isIncluded={isIncluded} onChange={setIsIncluded} />
+          <IncludedChoice
+            question={t("manualTx.keptByHand.before", { day: formatDate(typedAfter) })}
+            isIncluded={isIncluded}
+            onChange={setIsIncluded}
+          >
+            {t(`manualTx.keptByHand.hint.${isIncluded ? "included" : "added"}`)}
+          </IncludedChoice>
         )}
         {isFuture && (
           <FutureNotice

@@ -103,7 +103,7 @@ export function slimPosition(
 ): Position {
   const { id: _id, firstBuyDate, prixRevientEurHistorique: costEur, ...line } = position;
   const { otherTickers: _others, said: _said, coursManuel, ...shown } = line;
-  const { coursManuelDate, createdAt, ...carried } = shown;
+  const { coursManuelDate, createdAt, versements, ...carried } = shown;
   const prixRevient = shortened(line.prixRevient);
   const isCostKnown = costEur !== undefined && shortened(costEur) !== prixRevient;
   const ofJournal = firstBuyDate && {
@@ -115,6 +115,13 @@ export function slimPosition(
     prixRevient,
     ...(createdAt && { createdAt: createdAt.slice(0, 10) }),
     ...ofJournal,
+    ...(versements && {
+      versements: versements.map(({ date, montant, parts }) => ({
+        date,
+        montant,
+        ...(parts && { parts }),
+      })),
+    }),
     ...(isCostKnown && !withoutEuroCosts && { prixRevientEurHistorique: shortened(costEur) }),
     ...(coursManuel !== undefined && !withoutHandValues && { coursManuel }),
     ...(coursManuelDate && !withoutHandValues && { coursManuelDate: coursManuelDate.slice(0, 10) }),

@@ -1,0 +1,76 @@
+import type { Account } from "../../core/accounts/records";
+import { findAccount, hasKnownContributions, positionAccountId } from "../../core/accounts/rules";
+import { latestDay } from "../../core/format/calendar";
+import { accountHasTicker } from "../../core/journal/engine";
+import { currentEntries } from "../../core/portfolio/journal";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import type { Position } from "../../core/portfolio/records";
+import { figuresPaidInto, isWhollyToldAfter } from "../../core/portfolio/saidOfLine";
+import { typedFigures } from "../../core/portfolio/typedFigures";
+import { isSameSecurity } from "../../core/reference/securities";
+import { type ContributionMode, contributionMode, type VersementForm } from "./contribution";
+
+export function contributionModeOf(line: Position): ContributionMode {
+  return contributionMode(line, accountHasTicker(currentEntries(), positionAccountId(line), line));
+}
+
+/** A figure that the user typed, and the day on which it was true. */
+export interface TypedFigure {
+  figure: "value" | "units" | "cost" | "contributions";
+  day: string;
+}
+
+const NAMES = { coursManuel: "value", quantite: "units", prixRevient: "cost" } as const;
+
+/** Nobody typed those of an account that counts the line's cost among them by itself. */
+export function dayOfContributions(
+  { isPaidOnTop }: Position,
+  account: Account | undefined,
+): string {
+  return (
+    (!isPaidOnTop && account && hasKnownContributions(account) && account.apportsNetsAsOf) || ""
+  );
+}
+
+/** What he typed of all that a contribution to the line changes. */
+function typedOf(line: Position): TypedFigure[] {
+  const { positions, accounts, fxRates } = portfolioStore.getState();
+  const accountId = positionAccountId(line);
+  if (contributionModeOf(line) === "journal") {
+    const { shares, contributions } = typedFigures(positions, accounts, fxRates)(accountId);
+    const own = shares.filter((share) => isSameSecurity(share, { ...line, name: line.nom }));
+    return [
+      ...own.map(({ day }) => ({ figure: "units" as const, day })),
+      ...(contributions ? [{ figure: "contributions" as const, day: contributions.day }] : []),
+    ];
+  }
+  const paidInDay = dayOfContributions(line, findAccount(accounts, accountId));
+  return [
+    ...figuresPaidInto(line).map(({ figure, day }) => ({ figure: NAMES[figure], day })),
+    { figure: "contributions", day: paidInDay },
+  ];
+}
+
+/** What the user typed after the day of a contribution: it may hold that already. */
+export const typedSince = (line: Position, date: string): TypedFigure[] =>
+  date === "" ? [] : typedOf(line).filter(({ day }) => day > date);
+
+/** The last day on which he did. */
+export const dayTypedSince = (line: Position, date: string) =>
+  latestDay(typedSince(line, date).map(({ day }) => day));
+
+type Answer = Pick<VersementForm, "date" | "isIncluded">;
+
+/** Whether a figure of the line holds the contribution already, as the user says. */
+export const isHeldBy = (
+  line: Position,
+  figure: TypedFigure["figure"],
+  { date, isIncluded = false }: Answer,
+) => isIncluded && typedSince(line, date).some((typed) => typed.figure === figure);
+
+/** What a unit cost changes nothing where units and cost were told later, and together. */
+export function needsPrice(line: Position, { date, isIncluded = false }: Answer): boolean {
+  const mode = contributionModeOf(line);
+  if (mode !== "parts") return mode === "journal";
+  return !(isIncluded && isWhollyToldAfter(line, date));
+}

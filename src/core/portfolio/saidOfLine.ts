@@ -165,7 +165,7 @@ export function withCorrected(line: Position, figures: SaidFigures): Position {
  */
 export function withSharesOf(line: Position, figures: SaidFigures, typedOn: string): Position {
   const others = saidOf(line).flatMap((one): SaidOfLine[] => {
-    if (isPayment(one)) return dayOfSaid(one) > typedOn ? [one] : [];
+    if (isPayment(one)) return one.date > typedOn ? [one] : [];
     const { date, coursManuel } = one;
     return coursManuel === undefined ? [] : [{ date, coursManuel }];
   });

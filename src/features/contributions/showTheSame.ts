@@ -1,13 +1,12 @@
 import { positionsOfAccount } from "../../core/accounts/rules";
 import { deriveAccountsFromJournal } from "../../core/portfolio/derivedAccounts";
-import { entriesIf, type Facts } from "../../core/portfolio/facts";
+import { type Facts, holdingsIf } from "../../core/portfolio/facts";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
 
 /** Cash, contributions, and what is held at which cost and value. */
 function figuresOf(facts: Facts, accountId: string): number[] {
   const holdings = {
-    ...facts,
-    journal: entriesIf(facts, accountId),
+    ...holdingsIf(facts, accountId),
     accounts: facts.accounts.filter(({ id }) => id === accountId),
     positions: positionsOfAccount(facts.positions, accountId),
   };

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { buildBuyWithDeposit } from "../core/journal/manualEntries";
 import { netGainEur, taxSummary } from "../features/taxSummary/taxSummary";
 import { brokerFile } from "../testing/brokerFiles";
 import { currentHoldings } from "../testing/holdings";
@@ -111,6 +112,23 @@ test.each([
   await startWithEmptyAccount();
   for (const file of files) await read(file, file === "saxo" ? [deposit, bought] : [arrival]);
   expectShown({ shares: [[200, 8506]], cashEur: 494, contributionsEur: 9000, gains: [] }, "");
+});
+
+test("a purchase that the user typed for shares that arrive is their cost", async () => {
+  const pair = buildBuyWithDeposit({
+    accountId: "cto",
+    date: arrival.day,
+    ticker: total.symbol,
+    deviseInstrument: "EUR",
+    quantity: 200,
+    priceLocal: 42.53,
+    fxRate: 1,
+  });
+  await startWithEmptyAccount();
+  await enter(pair.deposit);
+  await enter(pair.buy);
+  for (let time = 0; time < 2; time += 1) await read("tradeRepublic", [arrival]);
+  expectShown({ shares: [[200, 8506]], cashEur: 0, contributionsEur: 8506, gains: [] }, "");
 });
 
 test("shares that come from another account have a cost that only the user knows", async () => {

@@ -28,7 +28,7 @@ export function txSignedQuantity(entry: Transaction): number | undefined {
 }
 
 export function txPriceLabel(entry: Transaction): string | undefined {
-  if (!isTrade(entry)) return undefined;
+  if (!isTrade(entry) || entry.isCostUnknown) return undefined;
   // Stored entries may lack either.
   const price = [amountToText(entry.priceLocal, 4), entry.deviseInstrument];
   return price.filter(Boolean).join(" ") || undefined;
@@ -43,6 +43,8 @@ export const txAmount = cashEffectEur;
 /** What the broker's file left out and the user should complete. */
 export function hasMissingTxData(entry: Transaction): boolean {
   switch (entry.type) {
+    case "BUY":
+      return entry.isCostUnknown === true;
     case "DIVIDEND_DRIP":
       return !entry.drippedQuantity;
     case "SPLIT":

@@ -1,6 +1,7 @@
 import { TriangleAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../core/format/numbers";
+import { isTrade } from "../../core/journal/families";
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import type { Transaction } from "../../core/journal/records";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
@@ -61,25 +62,32 @@ export function EntryQuantity({ entry }: Pick<EntryProps, "entry">) {
   return <span className={quantity < 0 ? "text-loss" : undefined}>{formatQuantity(quantity)}</span>;
 }
 
+function Caveat({ text }: { text: string }) {
+  return (
+    <TriangleAlert role="img" aria-label={text} size={14} className="mr-1 inline text-warning" />
+  );
+}
+
 /** In the display currency; an asterisk tells of taxes that the tooltip lists. */
 export function EntryAmount({ entry, texts = "transactions" }: EntryProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const amountEur = txAmount(entry);
+  if (isTrade(entry) && entry.isCostUnknown) {
+    const noCost = t("transactions.noCost");
+    return (
+      <span title={noCost}>
+        <Caveat text={noCost} />—
+      </span>
+    );
+  }
   if (amountEur === 0) return "—";
   const taxes = dividendTaxTooltip(entry, texts);
   const currency = "deviseInstrument" in entry ? entry.deviseInstrument : "";
   const noRate = lacksExchangeRate(entry) && t("transactions.noExchangeRate", { currency });
   return (
     <span title={noRate || taxes} className={amountEur > 0 ? "text-gain" : "text-loss"}>
-      {noRate && (
-        <TriangleAlert
-          role="img"
-          aria-label={noRate}
-          size={14}
-          className="mr-1 inline text-warning"
-        />
-      )}
+      {noRate && <Caveat text={noRate} />}
       {amountEur > 0 && "+"}
       {format(amountEur)}
       {taxes && <span aria-hidden>*</span>}

@@ -43,8 +43,6 @@ export const txAmount = cashEffectEur;
 /** What the broker's file left out and the user should complete. */
 export function hasMissingTxData(entry: Transaction): boolean {
   switch (entry.type) {
-    case "BUY":
-      return entry.isCostUnknown === true;
     case "DIVIDEND_DRIP":
       return !entry.drippedQuantity;
     case "SPLIT":
@@ -52,6 +50,8 @@ export function hasMissingTxData(entry: Transaction): boolean {
       return !hasKnownSize(entry);
     case "MERGER":
       return !entry.successorTicker;
+    case "BUY":
+      return entry.isCostUnknown === true;
     default:
       return false;
   }

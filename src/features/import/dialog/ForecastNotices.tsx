@@ -84,7 +84,7 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
         </Notice>
       )}
       {arrivals.length > 0 && (
-        <Notice tone="warning" title={t(`${TEXTS}.arrivals.title`, { count: arrivals.length })}>
+        <Notice tone="warning" title={t(`${TEXTS}.arrivals.title`)}>
           <ul className="max-h-60 overflow-y-auto text-sm">
             {arrivals.map(({ id, quantity, instrumentName, ticker }) => (
               <li key={id}>

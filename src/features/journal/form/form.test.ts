@@ -54,6 +54,11 @@ test.each([
     [],
   ],
   [
+    "but not of nobody knows what",
+    { type: "CORRECTION", quantity: "-3", amountEur: "0" },
+    ["ticker"],
+  ],
+  [
     "a correction of nothing",
     { type: "CORRECTION", ticker: "MC.PA", amountEur: "0" },
     ["amountEur"],

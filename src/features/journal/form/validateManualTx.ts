@@ -39,8 +39,8 @@ const DIVIDEND: Rule[] = [
 ];
 
 /** Shares that go to another account move no money. */
-const isOfSharesAlone: Check = (amount, { ticker, quantity }) =>
-  parseAmount(amount) === 0 && ticker.trim() !== "" && Boolean(parseAmount(quantity));
+const isOfSharesAlone: Check = (_, { amountEur, quantity }) =>
+  parseAmount(amountEur) === 0 && Boolean(parseAmount(quantity));
 
 const SPLIT: Rule[] = [
   TICKER,
@@ -86,6 +86,11 @@ const RULES: Record<TransactionType, Rule[]> = {
   SPLIT,
   REVERSE_SPLIT,
   CORRECTION: [
+    [
+      "ticker",
+      (ticker, form) => isFilled(ticker, form) || !isOfSharesAlone(ticker, form),
+      "tickerRequired",
+    ],
     [
       "amountEur",
       (amount, form) => isNonZeroNumberText(amount, form) || isOfSharesAlone(amount, form),

@@ -142,6 +142,7 @@ test("shares that come from another account have a cost that only the user knows
   };
   expect(summary().salesWithoutCost).toMatchObject([{ quantitySold: 10 }]);
   await enterCosts([received]);
+  await read("tradeRepublic", [received, sale]);
   expect(summary().salesWithoutCost).toEqual([]);
   expect(netGainEur(summary())).toBe(136);
   expectShown({ shares: [], cashEur: 799, contributionsEur: 663, gains: [136] }, "the new account");

@@ -87,6 +87,9 @@ function readSplit(telling: readonly ToldSplit[], meanings: Meanings): void {
   }
 }
 
+/** A company gives away a part of itself: the shares of it stay as many as they were. */
+const isSpinoff = ({ ratio }: SplitEntry) => ratio !== undefined && ratio.from === ratio.to;
+
 /** A merger happens once, and its cash counts once. */
 const isSameMerger = (known: Action, entry: Action) =>
   centsOf(known) === centsOf(entry) && !isApart(dayOfEntry(known), dayOfEntry(entry));
@@ -106,7 +109,7 @@ export function readRepeatedActions(
     if (mergers.some((known) => isSameMerger(known, entry))) meanings.set(entry, undefined);
     else mergers.push(entry);
   }
-  const splits = actions.filter((entry): entry is ToldSplit => isSplit(entry));
+  const splits = actions.filter((entry): entry is ToldSplit => isSplit(entry) && !isSpinoff(entry));
   for (const telling of tellingsOf(splits)) readSplit(telling, meanings);
   return meanings;
 }

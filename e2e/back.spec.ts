@@ -84,3 +84,14 @@ test("a share that the journal holds is deleted there", async ({ page }) => {
   await expect(page.getByRole("row", { name: /TotalEnergies/ })).toBeVisible();
   await expect(page.getByRole("dialog")).toHaveCount(0);
 });
+
+test("the way back to the journal of a deleted account shows that of all", async ({ page }) => {
+  await store(page, {
+    portfolio: peaPortfolio,
+    transactions: [purchase],
+    settings: { wizardSeen: true },
+  });
+  await open(page, "/transactions?accountId=gone");
+  await expect(page.getByRole("heading", { level: 1, name: "Journal global" })).toBeVisible();
+  await expect(page.getByText("TotalEnergies").first()).toBeVisible();
+});

@@ -77,6 +77,7 @@ test("a purchase is entered in seconds, stays after a reload and can be correcte
     .getByPlaceholder("Tapez un nom de société ou un ticker (NVDA, NexGen, AAPL.DE…)")
     .fill("nvidia");
   await page.getByRole("option", { name: /NVDA/ }).click();
+  await expect(dialog.getByLabel("Quantité")).toBeFocused();
   await expect(dialog.getByText(/n'est pas acceptée par le PEA/)).toBeVisible();
   await dialog.getByLabel("Compte").selectOption("cto-default");
   await dialog.getByLabel("Quantité").fill("3");

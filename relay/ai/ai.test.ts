@@ -55,6 +55,16 @@ describe("an analysis", () => {
     expect(asked.at(-1)).toMatchObject({ body: { model: "m" }, authorization: undefined });
   });
 
+  it("of a sector counts the articles of the last seven days", async () => {
+    replies.push(reply('{"analyses":[{"ticker":"NEM","signal":"conserver"}]}'));
+    const news = [1, 6, 9, 20].map((days) => ({
+      date: new Date(Date.now() - days * 86_400_000).toISOString(),
+    }));
+    expect(await call("POST /analyze/sector", { secteur: "or", news })).toMatchObject({
+      analyse: { fresh_count: 2 },
+    });
+  });
+
   it("is an error when no answer fits, and what was paid is still counted", async () => {
     replies.push(reply("{}"), reply("{}"));
     expect(await call("POST /analyze/sector", { secteur: "or" })).toMatchObject({

@@ -1,4 +1,5 @@
 import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
+import { countFresh } from "../../src/features/ai/newsAge";
 import { findProvider } from "../../src/features/ai/providers";
 import { answerJson } from "../answerText";
 import {
@@ -153,7 +154,7 @@ export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIV
         positions.map(securityOf),
         articles,
       );
-      return analysis(request, question, { secteur: sector, fresh_count: articles.length });
+      return analysis(request, question, { secteur: sector, fresh_count: countFresh(articles) });
     },
     "POST /analyze/pepites-thematique": async (request) => {
       const { body } = request;

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { expect, test } from "vitest";
@@ -67,11 +67,28 @@ test("every text that the code names exists", () => {
     hasTextsUnder(`${key}.`); // a table may hold the common part of several keys
 
   const missing = sourceFiles().flatMap((path) =>
-    namedKeys(readFileSync(path, "utf8"))
+    namedKeys(path)
       .filter(({ key, isBeginning }) => !(isBeginning ? hasTextsUnder(key) : exists(key)))
       .map(({ key }) => `${relative(SOURCE_FOLDER, path)}: ${key}`),
   );
   expect(missing).toEqual([]);
+});
+
+test("no text is left over", () => {
+  const named = sourceFiles().flatMap(namedKeys);
+  // A rule for several subjects takes the name of the subject's texts alone.
+  const subjects = sourceFiles().flatMap((path) =>
+    [...readFileSync(path, "utf8").matchAll(/namespace: "(\w+)"/g)].map(([, name = ""]) => name),
+  );
+  const whole = new Set([...subjects, ...named.map(({ key }) => key)]);
+  const beginnings = named.flatMap(({ key, isBeginning }) => (isBeginning ? [key] : []));
+  const isNamed = (key: string) => {
+    const parts = key.replace(/_(one|other)$/, "").split(".");
+    // A table may hold the common part of several keys.
+    const isPart = parts.some((_, index) => whole.has(parts.slice(0, index + 1).join(".")));
+    return isPart || beginnings.some((beginning) => key.startsWith(beginning));
+  };
+  expect([...french.keys()].filter((key) => !isNamed(key))).toEqual([]);
 });
 
 function sourceFiles(): string[] {
@@ -80,15 +97,37 @@ function sourceFiles(): string[] {
     .map((path) => join(SOURCE_FOLDER, path));
 }
 
+/** The texts that a file gives a name, such as the common part of its keys. */
+function constantsOf(source: string): [name: string, value: string][] {
+  return [...source.matchAll(/const (\w+) = "([\w.]+)";/g)].map(([, name = "", value = ""]) => [
+    name,
+    value,
+  ]);
+}
+
+/** The same of another file, where this one takes them from there. */
+function importedConstants(path: string, source: string): [name: string, value: string][] {
+  const imports = source.matchAll(/import \{([^}]*\bTEXTS\b[^}]*)\} from "(\.[^"]+)"/g);
+  return [...imports].flatMap(([, , from = ""]) => {
+    const file = [".ts", ".tsx"].map((end) => join(path, "..", from + end)).find(existsSync);
+    return file ? constantsOf(readFileSync(file, "utf8")) : [];
+  });
+}
+
 /**
  * Every literal in the shape of a key counts, wherever it stands: many keys wait in
  * tables of labels. Of a key that is completed at run time only the beginning is known.
  */
-function namedKeys(source: string): { key: string; isBeginning: boolean }[] {
-  const code = source.replace(/(?<=^|[\s{(])(\/\*[\s\S]*?\*\/|\/\/.*$)/gm, "");
+function namedKeys(path: string): { key: string; isBeginning: boolean }[] {
+  const source = readFileSync(path, "utf8");
+  const constants = new Map([...importedConstants(path, source), ...constantsOf(source)]);
+  const code = source
+    .replace(/(?<=^|[\s{(])(\/\*[\s\S]*?\*\/|\/\/.*$)/gm, "")
+    .replace(/\$\{(\w+)\}/g, (whole, name) => constants.get(name) ?? whole);
   return [...code.matchAll(/(["'`])(\w+\.[\w.-]*)(\1|\$\{)/g)]
     .map(([, , key = "", end]) => ({ key, isBeginning: end === "${" || key.endsWith(".") }))
-    .filter(({ key }) => namespaces.has(key.split(".")[0]) && !isFileName(key));
+    .filter(({ key }) => namespaces.has(key.split(".")[0]))
+    .filter(({ key }) => french.has(key) || !isFileName(key));
 }
 
 function isFileName(name: string): boolean {

@@ -17,7 +17,8 @@ test("counts take the plural of the language, a million included", async () => {
 });
 
 test("an empty text stays empty", () => {
-  expect(i18n.t("verdictAggregation.consensus.computedSuffix")).toBe("");
+  i18n.addResource("fr", "translation", "suffix", "");
+  expect(i18n.t("suffix")).toBe("");
 });
 
 test("a value typed by the user is shown as it is", () => {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { buildBuyWithDeposit } from "../core/journal/manualEntries";
-import { netGainEur, taxSummary } from "../features/taxSummary/taxSummary";
+import { taxSummary } from "../features/taxSummary/taxSummary";
 import { brokerFile } from "../testing/brokerFiles";
 import { currentHoldings } from "../testing/holdings";
 import { setKnownSplits } from "../testing/knownMarket";
@@ -144,7 +144,7 @@ test("shares that come from another account have a cost that only the user knows
   await enterCosts([received]);
   await read("tradeRepublic", [received, sale]);
   expect(summary().salesWithoutCost).toEqual([]);
-  expect(netGainEur(summary())).toBe(136);
+  expect(summary().totalRealizedGainEur).toBe(136);
   expectShown({ shares: [], cashEur: 799, contributionsEur: 663, gains: [136] }, "the new account");
 
   turnTo("old");

@@ -100,7 +100,7 @@ type Days = readonly [from: string, to: string];
 /** One file, one for each month, or two that overlap. */
 function periodsFrom(random: Random, from: string): Days[] {
   const months = Array.from({ length: 13 }, (_, index) =>
-    new Date(Date.UTC(2025, 6 + index, 1)).toISOString().slice(0, 7),
+    new Date(Date.UTC(2024, 6 + index, 1)).toISOString().slice(0, 7),
   );
   const monthly = months
     .filter((month) => month >= from.slice(0, 7))

@@ -1,10 +1,10 @@
 import { expect } from "vitest";
-import { netGainEur, taxSummary } from "../features/taxSummary/taxSummary";
+import { taxSummary } from "../features/taxSummary/taxSummary";
 import { currentHoldings } from "./holdings";
 import { toldAccount } from "./tellApplication";
 import { isCrypto, isPayment, type Operation, truthOf } from "./trueHistory";
 
-const YEARS = [2025, 2026];
+const YEARS = [2024, 2025];
 
 interface YearOfTaxes {
   gainEur: number;
@@ -35,7 +35,8 @@ export function expectAnnualBoxes(history: readonly Operation[], from: string, s
   const { journal, accounts, positions } = currentHoldings();
   const shown = YEARS.map((year) => {
     const summary = taxSummary(journal, accounts, { year, accountId, securities: positions });
-    return { gainEur: netGainEur(summary), dividendsEur: summary.totalDividendsGrossEur };
+    const { totalRealizedGainEur: gainEur, totalDividendsGrossEur: dividendsEur } = summary;
+    return { gainEur, dividendsEur };
   });
   const near = trueTaxes(history, from).map(({ gainEur, dividendsEur }) => ({
     gainEur: expect.closeTo(gainEur, 1),

@@ -246,11 +246,11 @@ export function shuffled<Item>(random: Random, items: readonly Item[]): Item[] {
 }
 
 /** No history reaches it. */
-export const LAST_DAY = "2026-07-31";
+export const LAST_DAY = "2026-01-31";
 
 /** "YYYY-MM-DD", counted from the first day of all histories: most reach into the next year. */
 export const dayAt = (index: number) =>
-  new Date(Date.UTC(2025, 6, 2 + index)).toISOString().slice(0, 10);
+  new Date(Date.UTC(2024, 6, 2 + index)).toISOString().slice(0, 10);
 
 /** Fortuneo tells names alone: of two American shares called "Alphabet" nobody could say which. */
 const isTradedAt = (broker: Broker, security: Security) =>

@@ -18,11 +18,16 @@ export const AMOUNT_DAYS = [
   ["apportsNets", "apportsNetsAsOf"],
 ] as const;
 
-/** What came on top of typed contributions: they hold it, and keep their own day. */
+/**
+ * What came on top of typed contributions: they hold it, and keep their own day. Beside a journal it
+ * is noted without any, so that nobody takes the line for all that the account held on that day.
+ */
 export interface AddedContribution {
   /** "YYYY-MM-DD" */
   date: string;
   montantEur: number;
+  /** The line of the portfolio that it has paid for. */
+  ligne?: string;
 }
 
 /** Cash and contributions as the user typed them. */

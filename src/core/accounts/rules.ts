@@ -78,6 +78,11 @@ export function accountDisplayLabel(account: Pick<Account, "id" | "label">): str
   return hasBuiltInLabel ? i18n.t(ACCOUNT_TYPE_I18N_KEYS.cto) : account.label;
 }
 
+/** None is known as well as some, once the user has typed it. */
+export function hasKnownCash(account: Pick<Account, "liquidites" | "liquiditesAsOf">): boolean {
+  return account.liquidites !== 0 || account.liquiditesAsOf !== undefined;
+}
+
 /** Contributions that cancel out are known as well as others; nobody has typed those of a new account. */
 export function hasKnownContributions(
   account: Pick<Account, "apportsNets" | "apportsNetsAsOf">,
@@ -111,6 +116,22 @@ export function defaultTitulaires(): Titulaire[] {
 export function titulaireDisplayName({ id, nom }: Pick<Titulaire, "id" | "nom">): string {
   const hasBuiltInName = id === DEFAULT_TITULAIRE_ID && nom === DEFAULT_TITULAIRE_NAME;
   return hasBuiltInName ? i18n.t("dialogs.createAccount.defaultOwnerName") : nom;
+}
+
+/** Both by the name that is stored and by the one that is shown: they may differ in another language. */
+export function isHolderNameTaken(
+  name: string,
+  titulaires: readonly Titulaire[],
+  renamedId?: string,
+): boolean {
+  const wanted = name.trim().toLowerCase();
+  return titulaires.some(
+    (titulaire) =>
+      titulaire.id !== renamedId &&
+      [titulaire.nom, titulaireDisplayName(titulaire)].some(
+        (taken) => taken.trim().toLowerCase() === wanted,
+      ),
+  );
 }
 
 function resolveOwnerId(ownerId: string | undefined, titulaires: readonly Titulaire[]): string {

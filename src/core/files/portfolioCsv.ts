@@ -1,5 +1,6 @@
 import { csvHeader, csvLine } from "../format/csv";
-import { priceToFixed } from "../format/numbers";
+import { priceToFixed, withoutBinaryTail } from "../format/numbers";
+import { symbolOrIsin } from "../valuation/shownTicker";
 import {
   gainOfLine,
   gainPercentOfLine,
@@ -31,10 +32,10 @@ const priceCell = (price: number | null) => (price === null ? "" : priceToFixed(
 
 export function portfolioCsv(positions: readonly ValuedPosition[]): string {
   const rows = positions.map((position) => [
-    position.ticker,
+    symbolOrIsin(position) ?? "",
     position.nom,
     position.bourse ?? "",
-    String(position.quantite),
+    String(withoutBinaryTail(position.quantite)),
     priceCell(position.prixRevient),
     priceCell(knownFigure(position, "coursActuel")),
     position.devise,

@@ -133,6 +133,11 @@ export function withSign(amountEur: number | null, format: (amountEur: number) =
   return amountEur > 0 && /[1-9]/.test(text) ? `+${text}` : text;
 }
 
+/** What sums of binary fractions leave behind is no part of a quantity: 0.1 + 0.2 is 0.3. */
+export function withoutBinaryTail(value: number): number {
+  return Number(value.toPrecision(12));
+}
+
 export function roundCents(amount: number): number {
   return Math.round(amount * 100) / 100;
 }

@@ -66,6 +66,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   toDevise: "text",
   tradeOrderType: "text",
   openOrClose: "text",
+  isPosition: "yes or no",
   quantity: "amount",
   priceLocal: "amount",
   fxRate: "amount",

@@ -29,6 +29,11 @@ export interface Opening {
   added?: Shares;
   /** The lines of the portfolio on which the shares are kept. */
   lines?: readonly string[];
+  /**
+   * The typed cash, or contributions, of which the entry shows what nothing else tells. Where nobody
+   * typed any, it is what there was before all that is told.
+   */
+  typedEur?: number;
   /** Nobody knows when the shares were bought: their cost is converted at the rate of that day. */
   isRateOfDay?: boolean;
 }
@@ -104,6 +109,8 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   isReceived?: boolean;
   tradeOrderType?: string;
   openOrClose?: string;
+  /** The user has added a position to his account: it stays without the journal, too. */
+  isPosition?: boolean;
 }
 
 export interface CashEntry extends EntryBase {

@@ -1,20 +1,27 @@
 import type { FxRates } from "../market/records";
-import { convertToEur } from "../reference/currencies";
+import { eurRateOf } from "../reference/currencies";
 import type { Position } from "./records";
 
-/** What one unit has cost: at the rates of the purchases where they are known, else at today's. */
-export function unitCostEurOf(
-  line: Pick<Position, "prixRevient" | "prixRevientEurHistorique" | "devise">,
-  fxRates: FxRates | null,
-): number {
-  return line.prixRevientEurHistorique ?? convertToEur(line.prixRevient, line.devise, fxRates);
+type LineCost = Pick<Position, "prixRevient" | "prixRevientEurHistorique" | "eurRate" | "devise">;
+
+/** EUR value of one unit of the line's currency when it was bought, as far as anybody knows. */
+export function rateOfLine(line: LineCost): number | undefined {
+  const { prixRevient, prixRevientEurHistorique, eurRate, devise } = line;
+  if (devise === "EUR") return 1;
+  return prixRevientEurHistorique && prixRevient > 0
+    ? prixRevientEurHistorique / prixRevient
+    : eurRate;
+}
+
+/** What one unit has cost: at the rate of its day where that is known, else at today's. */
+export function unitCostEurOf(line: LineCost, fxRates: FxRates | null): number {
+  const { prixRevient, prixRevientEurHistorique, devise } = line;
+  const rate = rateOfLine(line) ?? eurRateOf(devise, fxRates) ?? 1;
+  return prixRevientEurHistorique ?? prixRevient * rate;
 }
 
 export function costOfLines(
-  lines: readonly Pick<
-    Position,
-    "quantite" | "prixRevient" | "prixRevientEurHistorique" | "devise"
-  >[],
+  lines: readonly (LineCost & Pick<Position, "quantite">)[],
   fxRates: FxRates | null,
 ): number {
   return lines.reduce((total, line) => total + unitCostEurOf(line, fxRates) * line.quantite, 0);

@@ -1,4 +1,5 @@
 import { positionAccountId } from "../accounts/rules";
+import { dayKey } from "../format/calendar";
 import { fetchRateOfDay } from "../market/rateOfDay";
 import { positionKey } from "./lines";
 import type { Position } from "./records";
@@ -19,11 +20,18 @@ export async function findLineRates(
   const lacking = lines.filter(
     (line) => accountIds.has(positionAccountId(line)) && lacksRate(line),
   );
+  // A list of positions may have dozens of one currency.
+  const asked = new Map<string, Promise<number | null>>();
+  const rateOfDay = (devise: string, day: string) => {
+    const rate = asked.get(devise + day) ?? fetchRateOfDay(devise, day);
+    asked.set(devise + day, rate);
+    return rate;
+  };
   const rates = await Promise.all(
     lacking.map(async (line) => {
       const { devise, dateAchat, asOf, createdAt } = line;
-      const day = (dateAchat ?? asOf ?? createdAt)?.slice(0, 10);
-      const rate = day ? await fetchRateOfDay(devise, day) : null;
+      const day = (dateAchat ?? asOf ?? createdAt)?.slice(0, 10) ?? dayKey(new Date());
+      const rate = await rateOfDay(devise, day);
       return rate ? [[positionKey(line), rate] as const] : [];
     }),
   );

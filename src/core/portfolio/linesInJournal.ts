@@ -90,15 +90,6 @@ export function sharesBesideFiles(
     .map((entry) => ({ name: entry.instrumentName || entry.ticker, line: lineOf.get(entry) }));
 }
 
-/**
- * What is typed beside a journal comes on top of what that tells of as paid in: 1,500 € told, then
- * shares typed that have cost 500 €, are contributions of 2,000 €.
- */
-export function besideJournal(
-  line: Position,
-  journal: ReadonlyMap<string, JournalEntry>,
-): Position {
-  const accountId = positionAccountId(line);
-  const hasJournal = [...journal.values()].some((entry) => entry.accountId === accountId);
-  return hasJournal && line.quantite > 0 ? { ...line, isPaidOnTop: true } : line;
+export function hasEntries(journal: ReadonlyMap<string, JournalEntry>, accountId: string): boolean {
+  return [...journal.values()].some((entry) => entry.accountId === accountId);
 }

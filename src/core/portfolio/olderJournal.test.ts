@@ -1,10 +1,14 @@
 import { expect, test } from "vitest";
 import { buy, cash } from "../../testing/entries";
+import { holdings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
 import type { JournalEntry, ToldEntry } from "../journal/records";
 import { readStoredJournal } from "../journal/storedJournal";
+import { deriveAccountsFromJournal } from "./derivedAccounts";
 import { fromOlderJournal } from "./olderJournal";
+import { readHoldings } from "./readJournal";
+import type { Position } from "./records";
 
 const TYPED_ON = "2025-06-10";
 const ACCOUNT: Account = {
@@ -96,9 +100,76 @@ test.each<{
     compteId: "pea-default",
     createdAt: "2025-01-01T00:00:00.000Z",
   });
-  const facts = { transactions, positions: [kept], accounts: [ACCOUNT], marketSymbols: {} };
+  const facts = {
+    transactions,
+    positions: [kept],
+    accounts: [ACCOUNT],
+    marketSymbols: {},
+    fxRates: null,
+  };
   const converted = fromOlderJournal(facts, olderForm);
   expect(converted.positions).toMatchObject([line ?? {}]);
   expect(converted.accounts).toMatchObject([amounts]);
   expect([...converted.transactions.values()].filter(({ id }) => id.includes("hand"))).toEqual([]);
+});
+
+const FUND = position({
+  ticker: "manual:fund",
+  quantite: 1,
+  prixRevient: 5000,
+  valorisationManuelle: true,
+  compteId: "pea-default",
+  asOf: TYPED_ON,
+});
+const deposit = (eur: number) => cash("CASH_DEPOSIT", eur, on("2025-07-01"));
+/** All that the first entry found was typed: 0 € are left beside the lines that it didn't count. */
+const nothingLeft = older(
+  {
+    ...deposit(0),
+    ...openingId("correction"),
+    type: "CORRECTION",
+    reason: "other",
+  } as JournalEntry,
+  { cash: TYPED_ON, contributions: TYPED_ON },
+);
+
+test.each<{ name: string; line?: Position; stored: readonly unknown[]; amounts: number[] }>([
+  {
+    name: "a fund, and a deposit since",
+    line: FUND,
+    stored: [nothingLeft, deposit(300)],
+    amounts: [300, 5300],
+  },
+  {
+    name: "gold",
+    line: { ...FUND, ticker: "XAU", type: "METAL", valorisationManuelle: false, id: "metal-1" },
+    stored: [nothingLeft, deposit(300)],
+    amounts: [300, 5300],
+  },
+  {
+    name: "a fund in dollars",
+    line: { ...FUND, devise: "USD" },
+    stored: [nothingLeft, deposit(300)],
+    amounts: [300, 4800],
+  },
+  {
+    name: "typed cash beside a file that lacks what was spent",
+    stored: [
+      older(
+        { ...cash("CASH_WITHDRAWAL", -1000, on("2025-06-02")), ...openingId("cash") },
+        { cash: TYPED_ON },
+      ),
+      row(cash("CASH_DEPOSIT", 2505, on("2025-06-02"))),
+    ],
+    amounts: [1505, 1505],
+  },
+])("cash and contributions that an earlier version showed: $name", ({ line, stored, amounts }) => {
+  const { transactions, olderForm } = readStoredJournal(stored).data;
+  const typed = holdings({
+    positions: line ? [line] : [],
+    accounts: [ACCOUNT],
+    fxRates: { USD: 0.9 },
+  });
+  const [account] = deriveAccountsFromJournal(readHoldings({ transactions, olderForm }, typed));
+  expect([account?.liquidites, account?.apportsNets]).toEqual(amounts);
 });

@@ -6,15 +6,16 @@ import { changesShares, isSecurityEntry, isTrade, type SecurityEntry } from "../
 import { compareEntries, withoutCancelledPairs } from "../journal/order";
 import { isEntry } from "../journal/readEntries";
 import { sameSecurities } from "../journal/reading/securityNames";
-import { dayOfEntry, partOfTyped } from "../journal/reading/told";
+import { dayOfEntry, isToldByBroker, partOfTyped } from "../journal/reading/told";
 import type { JournalEntry, ToldEntry, TradeEntry } from "../journal/records";
 import { sharesAfter } from "../journal/sharesBefore";
-import { isOlderOpening, type OlderForm } from "../journal/storedJournal";
+import { byId, isOlderOpening, type OlderForm } from "../journal/storedJournal";
 import { withoutWrongFields } from "../storage/storedRecords";
 import { isRecord } from "../storage/storedValues";
 import type { Facts } from "./facts";
 import { costOfLines } from "./lineCosts";
-import { asEntry, besideJournal } from "./linesInJournal";
+import { positionKey } from "./lines";
+import { asEntry } from "./linesInJournal";
 import type { Position } from "./records";
 import { belongsInJournal } from "./typedFigures";
 
@@ -24,7 +25,10 @@ import { belongsInJournal } from "./typedFigures";
  * without a meaning. Here they become what they were typed as. This file can go one day.
  */
 
-export type OlderFacts = Pick<Facts, "transactions" | "positions" | "accounts" | "marketSymbols">;
+export type OlderFacts = Pick<
+  Facts,
+  "transactions" | "positions" | "accounts" | "marketSymbols" | "fxRates"
+>;
 
 interface OlderOpening {
   shares?: string;
@@ -103,17 +107,17 @@ export function fromOlderJournal(facts: OlderFacts, form: OlderForm): OlderFacts
   );
 
   const left = new Set(openings.filter(ofShares));
+  const kept = new Set<Position>();
   const positions = facts.positions.map((line) => {
     const entry = linesAsEntries.get(line) as TradeEntry;
     const opening = [...left].filter((other) => isSame(other, entry));
     const ofLine = counted.filter((other) => isSame(other, entry));
     for (const one of opening) left.delete(one);
     if (opening.length > 0) return typedLine(line, opening, ofLine);
-    if (form !== "all") return line;
     const isOutdated = ofLine.some(({ date }) => (line.createdAt ?? "") <= date);
-    return isOutdated
-      ? { ...line, quantite: 0, prixRevient: 0 }
-      : besideJournal(line, facts.transactions);
+    if (form === "all" && isOutdated) return { ...line, quantite: 0, prixRevient: 0 };
+    kept.add(line);
+    return line;
   });
   while (left.size > 0) {
     const [first] = left as Set<SecurityEntry>;
@@ -123,12 +127,25 @@ export function fromOlderJournal(facts: OlderFacts, form: OlderForm): OlderFacts
     const ofSecurity = counted.filter((other) => isSame(other, first));
     positions.push(typedLine(newLine(first), opening, ofSecurity));
   }
-  const accounts = facts.accounts.map((account) => typedAccount(account, entries, positions));
+  const accounts = facts.accounts.map((account) => {
+    const lines = positionsOfAccount(positions, account.id).filter(({ quantite }) => quantite > 0);
+    const apart = lines.filter((line) => kept.has(line));
+    return typedAccount(account, entries, { lines, apart }, facts.fxRates);
+  });
+  // Where a file told more money than was typed, nobody noted whether it lacked some of its rows: the
+  // typed figure goes on holding.
+  const opened = new Set(openings.map(({ accountId }) => accountId));
+  const isOfPartialFile = (entry: JournalEntry) =>
+    isToldByBroker(entry) && !isSecurityEntry(entry) && opened.has(entry.accountId);
+  const transactions = told.map((entry) =>
+    isOfPartialFile(entry) ? { ...entry, isOfPartialFile: true } : entry,
+  );
   return {
-    transactions: new Map(told.map((entry) => [entry.id, entry])),
+    transactions: byId(transactions),
     positions,
     accounts,
     marketSymbols: facts.marketSymbols,
+    fxRates: facts.fxRates,
   };
 }
 
@@ -136,7 +153,9 @@ export function fromOlderJournal(facts: OlderFacts, form: OlderForm): OlderFacts
 function typedAccount(
   account: Account,
   entries: readonly ToldEntry[],
-  positions: readonly Position[],
+  /** What they hold, and which of it the journal didn't count: that was added to the contributions. */
+  { lines, apart }: Record<"lines" | "apart", readonly Position[]>,
+  fxRates: Facts["fxRates"],
 ): Account {
   const ofAccount: JournalEntry[] = entries.filter(({ accountId }) => accountId === account.id);
   if (ofAccount.length === 0) return account;
@@ -146,15 +165,18 @@ function typedAccount(
   // The first ones have their date alone, and a deposit for each purchase.
   const undated = ofMoney.filter((entry) => !entry.opening);
   const isTyped = undated.some(({ type }) => type === "CORRECTION");
-  const cashDay = latestDay([
+  const cashTypedOn = latestDay([
     ...ofMoney.map((entry) => openingOf(entry).cash),
     ...undated.map(dayOfEntry),
   ]);
   const paidInDay = latestDay([
     ...ofMoney.map((entry) => openingOf(entry).contributions),
     ...(isTyped ? undated.map(dayOfEntry) : []),
+    // Without an entry beside them they showed as what had been paid in.
+    ...(told.length === 0 ? [cashTypedOn] : []),
   ]);
-  const apart = positionsOfAccount(positions, account.id).filter((line) => !belongsInJournal(line));
+  // Cash that a file had outdone was from then on what that told.
+  const cashDay = cashTypedOn ?? paidInDay;
   const until = (day: string) => [...opening, ...partOfTyped(told, day)];
   const { liquiditesAsOf: _cash, apportsNetsAsOf: _paidIn, ...others } = account;
   const days: AccountAmountDays = {
@@ -164,9 +186,16 @@ function typedAccount(
   const amounts = {
     liquidites: cashDay ? computeAccountCash(until(cashDay), account.id) : 0,
     apportsNets: paidInDay
-      ? computeNetContributions(until(paidInDay), account.id) + costOfLines(apart, null)
+      ? computeNetContributions(until(paidInDay), account.id) + costOfLines(apart, fxRates)
       : 0,
   };
-  if (account.archivedAt) return { ...account, typedBeforeArchive: { ...amounts, ...days } };
-  return { ...others, ...amounts, ...days };
+  // Shares that were typed when the journal had begun were paid for on top of it.
+  const besideJournal = cashDay ? [] : lines.filter(belongsInJournal);
+  const notes = besideJournal.map((line) => ({
+    date: line.asOf ?? "",
+    montantEur: costOfLines([line], fxRates),
+    ligne: positionKey(line),
+  }));
+  const typed = { ...amounts, ...days, ...(notes.length > 0 && { apportsAjoutes: notes }) };
+  return account.archivedAt ? { ...account, typedBeforeArchive: typed } : { ...others, ...typed };
 }

@@ -1,4 +1,4 @@
-import type { Envelope } from "../accounts/records";
+import type { AddedContribution, Envelope } from "../accounts/records";
 import {
   findAccount,
   positionAccountId,
@@ -6,10 +6,12 @@ import {
   requireAccount,
 } from "../accounts/rules";
 import { dayKey } from "../format/calendar";
+import { roundCents } from "../format/numbers";
 import type { Refusal } from "../format/refusal";
 import { tickerInJournal } from "../journal/engine";
 import type { ToldEntry } from "../journal/records";
 import { transactionStore, withoutAccountEntries } from "../journal/transactionStore";
+import type { FxRates } from "../market/records";
 import { toDataServiceTicker } from "../market/symbols";
 import {
   changeTogether,
@@ -19,16 +21,20 @@ import {
 } from "../storage/changeTogether";
 import { refuse } from "./accounts/refusals";
 import type { PortfolioActionContext } from "./actionContext";
+import { type Contributions, withLinePaidIn } from "./contributions";
+import { costOfLines } from "./lineCosts";
+import { findLineRates, withLineRates } from "./lineRates";
 import {
   findLine,
   findLines,
   hasShares,
   type LineChange,
   type LineName,
+  positionKey,
   withChanges,
   withIdAmong,
 } from "./lines";
-import { besideJournal, linesToldByJournal } from "./linesInJournal";
+import { hasEntries, linesToldByJournal } from "./linesInJournal";
 import { canNameSymbol } from "./marketSymbols";
 import { withPurchase } from "./purchasesByHand";
 import { createFetchQuotesOf } from "./quoteActions";
@@ -37,21 +43,22 @@ import type { SectorActions } from "./sectorActions";
 import { mergeSnapshot, resolveSnapshot, type SnapshotLine } from "./snapshotImport";
 import { keepsFigures, withoutStoredAmounts } from "./storedAmounts";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
-import { withMissingLineDays, withTypedDays } from "./typedDays";
+import { withMissingLineDays } from "./typedDays";
 
 /** The line can't go while entries of the journal name it. */
 type LinkedToJournal = Refusal & { txCount: number };
 
+export interface PurchaseOfLine {
+  /** Its cost comes on top of the contributions that the user typed. Beside a journal it always does. */
+  isPaidIn?: boolean;
+  /** What belongs to the same purchase: it is written with the line, or neither is. */
+  along?: readonly DocumentChange[];
+  onWritten?: () => void;
+}
+
 export interface PositionActions {
-  /**
-   * Resolves once the line's quote was asked; `onWritten` is called before that. What `along`
-   * holds belongs to the same purchase: it is written with the line, or neither is.
-   */
-  addPosition: (
-    line: Position,
-    onWritten?: () => void,
-    along?: readonly DocumentChange[],
-  ) => Promise<void>;
+  /** Resolves once the line's quote was asked. */
+  addPosition: (line: Position, purchase?: PurchaseOfLine) => Promise<void>;
   /**
    * Takes in a list of positions, and answers with how many: securities whose operations the journal
    * tells stay as they are. Resolves once quotes and sectors were asked.
@@ -117,6 +124,13 @@ function withoutLinesOf(
   return left.length < positions.length ? { positions: left } : null;
 }
 
+/** What was paid for shares that were added to a line, or are all of it. */
+function paymentFor(line: Position, added: Position, fxRates: FxRates | null): AddedContribution {
+  const { asOf: date = "" } = added;
+  const montantEur = roundCents(costOfLines([added], fxRates));
+  return { date, montantEur, ligne: positionKey(line) };
+}
+
 /** What was told until now. Raises when the journal can't be read. */
 async function loadJournal(): Promise<ReadonlyMap<string, ToldEntry>> {
   await transactionStore.document.whenLoaded();
@@ -167,19 +181,32 @@ export function createPositionActions(
 
   async function addSnapshot(snapshot: readonly SnapshotLine[]): Promise<number> {
     if (snapshot.length === 0) return 0;
+    const lines = snapshot.map(({ line }) => line);
+    const rates = await findLineRates(lines, new Set(lines.map(positionAccountId)));
     const taken: Position[] = await changeWithAnswer(
       [portfolio, transactionStore.document],
       (state, { transactions }) => {
-        const lines = snapshot.map(({ line }) => line);
         for (const line of lines) requireAccount(state.accounts, positionAccountId(line));
         const told = linesToldByJournal(lines, transactions.values(), state.marketSymbols);
         const news = snapshot.filter(({ line }) => !told.has(line));
-        const positions = mergeSnapshot(
-          state.positions,
-          news.map(({ given, line }) => ({ given, line: besideJournal(line, transactions) })),
-          dayKey(new Date()),
+        const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
+        const positions = withLineRates(merged, rates) ?? merged;
+        const isNew = (line: Position, index: number) =>
+          hasShares(line) && !state.positions.slice(index, index + 1).some(hasShares);
+        const besideJournal = positions
+          .filter(isNew)
+          .filter((line) => hasEntries(transactions, positionAccountId(line)));
+        const { accounts, liquidites, apportsNets } = besideJournal.reduce<Contributions>(
+          (paid, line) =>
+            withLinePaidIn(paid, positionAccountId(line), paymentFor(line, line, state.fxRates), {
+              isBesideJournal: true,
+            }),
+          state,
         );
-        return { answer: news.map(({ line }) => line), changes: [{ positions }] };
+        return {
+          answer: news.map(({ line }) => line),
+          changes: [{ positions, accounts, liquidites, apportsNets }],
+        };
       },
     );
     const tickers = taken.filter(({ type }) => type !== "SCPI").map(({ ticker }) => ticker);
@@ -189,13 +216,22 @@ export function createPositionActions(
   }
 
   return {
-    addPosition: async (line, onWritten, along = []) => {
-      const dated = { ...line, asOf: line.asOf ?? dayKey(new Date()) };
+    addPosition: async (line, { isPaidIn = false, along = [], onWritten } = {}) => {
+      const typed = { ...line, asOf: line.asOf ?? dayKey(new Date()) };
+      const accountId = positionAccountId(typed);
+      const rates = await findLineRates([typed], new Set([accountId]));
+      const [bought = typed] = withLineRates([typed], rates) ?? [];
       const adding = changingAll(
         [portfolio, transactionStore.document],
-        ({ positions }, { transactions }) => [
-          { positions: withPurchase(positions, besideJournal(dated, transactions)) },
-        ],
+        (state, { transactions }) => {
+          const positions = withPurchase(state.positions, bought);
+          // Among others like it, it has got an id by now.
+          const [added = bought] = positions.filter((other) => !state.positions.includes(other));
+          const isBesideJournal = hasEntries(transactions, accountId);
+          if (!hasShares(bought) || !(isBesideJournal || isPaidIn)) return [{ positions }];
+          const payment = paymentFor(added, bought, state.fxRates);
+          return [{ positions, ...withLinePaidIn(state, accountId, payment, { isBesideJournal }) }];
+        },
       );
       await changeTogether([...along, adding]);
       onWritten?.();
@@ -313,12 +349,7 @@ export function createPositionActions(
             positionsRemoved: countHeld(state.positions, accountId),
             transactionsRemoved: size - (entries?.transactions?.size ?? size),
           },
-          changes: [
-            amounts || lines
-              ? withTypedDays(state, { ...amounts, ...lines }, dayKey(new Date()))
-              : null,
-            entries,
-          ],
+          changes: [amounts || lines ? { ...amounts, ...lines } : null, entries],
         };
       }),
 

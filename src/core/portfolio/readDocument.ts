@@ -68,7 +68,6 @@ const usableLine = withoutWrongFields<Position>({
   id: "text",
   asOf: "text",
   eurRate: "amount",
-  isPaidOnTop: "yes or no",
   isListed: "yes or no",
   said: isListOf(isSaid),
   versements: isListOf((value) => isSaid(value) && "montant" in value),

@@ -28,7 +28,7 @@ const readLatest = keepLatest(
     fxRates: Typed["fxRates"],
     marketSymbols: Typed["marketSymbols"],
   ): PortfolioReading => {
-    const facts = { transactions, positions, accounts, marketSymbols };
+    const facts = { transactions, positions, accounts, marketSymbols, fxRates };
     const { transactions: told, ...typed } = fromOlderJournal(facts, olderForm);
     const typedOf = typedLatest(typed.positions, typed.accounts, fxRates);
     const { entries, securityOfLine } = read(told.values(), typedOf, typed.marketSymbols);

@@ -66,8 +66,6 @@ export interface Position {
   versements?: readonly LinePayment[];
   /** EUR value of one unit of `devise` when the shares were bought, or typed if that day isn't known. */
   eurRate?: number;
-  /** Typed when the account had a journal: what that tells of as paid in doesn't hold its cost. */
-  isPaidOnTop?: boolean;
   /** The ticker comes from the market's search: a bare "ML" is then a share of New York, not Michelin. */
   isListed?: boolean;
   notes?: string;

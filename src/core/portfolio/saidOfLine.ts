@@ -1,8 +1,9 @@
 import { earliestDay, latestDay } from "../format/calendar";
+import { rateOfLine } from "./lineCosts";
 import { withChanges } from "./lines";
 import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play, tidied } from "./playSaid";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "./records";
-import { dayOfLine, rateOfLine } from "./typedFigures";
+import { dayOfLine } from "./typedFigures";
 
 /*
  * What a line shows is always the outcome of what was said of it, and stored beside that: backups,

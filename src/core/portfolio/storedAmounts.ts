@@ -1,6 +1,6 @@
 import type { Account } from "../accounts/records";
-import { withAmounts } from "./accounts/changedAccounts";
-import type { PortfolioState } from "./state";
+import { withAccount, withAmounts } from "./accounts/changedAccounts";
+import type { Contributions } from "./contributions";
 
 /** Cash and contributions that the account keeps without a journal behind them. */
 export function hasStoredAmounts({ liquidites, apportsNets }: Account): boolean {
@@ -12,14 +12,21 @@ export function keepsFigures(account: Account): boolean {
   return Boolean(account.archivedAt) && hasStoredAmounts(account);
 }
 
-type Amounts = Pick<PortfolioState, "accounts" | "liquidites" | "apportsNets">;
-
+/** As if nobody had ever typed any: neither a later day nor opening the account again brings them back. */
 export function withoutStoredAmounts(
-  { accounts, liquidites, apportsNets }: Amounts,
+  { accounts, liquidites, apportsNets }: Contributions,
   accountIds: readonly string[],
-): Amounts {
-  return accountIds.reduce<Amounts>(
-    (state, id) => withAmounts(state, id, { liquidites: 0, apportsNets: 0 }),
+): Contributions {
+  return accountIds.reduce<Contributions>(
+    (state, id) => {
+      const changed = withAmounts(state, id, { liquidites: 0, apportsNets: 0 });
+      const cleared = withAccount(changed.accounts, id, (account) => {
+        const { liquiditesAsOf, apportsNetsAsOf, apportsAjoutes, ...others } = account;
+        const { typedBeforeArchive, ...left } = others;
+        return left;
+      });
+      return { ...changed, accounts: cleared };
+    },
     { accounts, liquidites, apportsNets },
   );
 }

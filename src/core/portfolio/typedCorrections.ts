@@ -1,20 +1,16 @@
-import type { AccountAmountDays } from "../accounts/records";
-import {
-  envelopeOfAccountType,
-  findAccount,
-  hasKnownContributions,
-  positionAccountId,
-} from "../accounts/rules";
+import { envelopeOfAccountType, findAccount, positionAccountId } from "../accounts/rules";
 import { dayKey } from "../format/calendar";
 import { roundCents } from "../format/numbers";
 import { buildBuy, buildBuyWithDeposit } from "../journal/manualEntries";
 import { dayOfEntry } from "../journal/reading/told";
 import type { JournalEntry, TradeEntry, Transaction } from "../journal/records";
-import { withAccount, withAmounts } from "./accounts/changedAccounts";
+import { withTypedAmounts } from "./accounts/changedAccounts";
+import { withLessPaidIn } from "./contributions";
 import { type PositionChanges, positionKey, withChanges } from "./lines";
 import type { Position } from "./records";
 import { withMoreShares, withoutShares, withSharesOf } from "./saidOfLine";
 import type { PortfolioState } from "./state";
+import { withoutStoredAmounts } from "./storedAmounts";
 import { belongsInJournal } from "./typedFigures";
 
 /*
@@ -27,6 +23,9 @@ export type Figures = Pick<PortfolioState, "positions" | "accounts" | "liquidite
 const isLineOf = (figure: JournalEntry) => (line: Position) =>
   positionAccountId(line) === figure.accountId &&
   figure.opening?.lines?.includes(positionKey(line)) === true;
+
+const dayBefore = (day: string) =>
+  new Date(Date.parse(day) - 24 * 3_600_000).toISOString().slice(0, 10);
 
 const quantityOf = (entry: JournalEntry) => ("quantity" in entry ? (entry.quantity ?? 0) : 0);
 const amountOf = (entry: JournalEntry) => ("amountEur" in entry ? (entry.amountEur ?? 0) : 0);
@@ -84,24 +83,18 @@ function withCorrectedAmount(
   after: JournalEntry,
 ): Partial<Figures> {
   const { accountId, type, opening } = before;
-  const changeEur = amountOf(after) - amountOf(before);
   const account = findAccount(state.accounts, accountId);
-  if (!account || !opening) return {};
-  const isCash = type === "CORRECTION";
-  const amounts = isCash
-    ? { liquidites: account.liquidites + changeEur }
-    : // Where he had typed none, they were what the account had cost.
-      {
-        apportsNets: hasKnownContributions(account)
-          ? account.apportsNets + changeEur
-          : amountOf(after),
-      };
-  const changed = withAmounts(state, accountId, amounts);
-  const days: AccountAmountDays = isCash
-    ? { liquiditesAsOf: account.liquiditesAsOf ?? opening.day }
-    : { apportsNetsAsOf: account.apportsNetsAsOf ?? opening.day };
-  const accounts = withAccount(changed.accounts, accountId, (one) => ({ ...one, ...days }));
-  return { ...changed, accounts };
+  if (!account || opening?.typedEur === undefined) return {};
+  const typedEur = roundCents(opening.typedEur + amountOf(after) - amountOf(before));
+  // What nobody had typed becomes a figure of the time before all that is told.
+  const firstDay = dayBefore(dayOfEntry(before));
+  const { liquiditesAsOf = firstDay, apportsNetsAsOf = firstDay } =
+    account.typedBeforeArchive ?? account;
+  const typed =
+    type === "CORRECTION"
+      ? { liquidites: typedEur, liquiditesAsOf }
+      : { apportsNets: typedEur, apportsNetsAsOf };
+  return withTypedAmounts(state, accountId, typed);
 }
 
 /** What the user's correction of a figure changes among what he typed, and what it tells the journal. */
@@ -151,28 +144,14 @@ function withMovedLines(state: Figures, figure: Transaction, accountId: string) 
   const isLine = isLineOf(figure);
   const place = { compte: envelopeOfAccountType(account?.type ?? ""), compteId: accountId };
   const known = new Set(state.positions.map(positionKey));
-  const costEur = state.positions.some((line) => isLine(line) && !line.isPaidOnTop)
-    ? -amountOf(figure)
-    : 0;
   return {
     positions: state.positions.flatMap((line) => {
       if (!isLine(line)) return [line];
       const moved = { ...withoutShares(line), ...place };
       return !line.id && known.has(positionKey(moved)) ? [] : [moved];
     }),
-    ...withLessPaidIn(state, figure.accountId, costEur),
+    ...withLessPaidIn(state, figure.accountId, -amountOf(figure), figure.opening?.lines ?? []),
   };
-}
-
-/** Takes the cost of shares out of what the user typed of an account's contributions, if he did. */
-export function withLessPaidIn(
-  state: Omit<Figures, "positions">,
-  accountId: string,
-  costEur: number,
-): Partial<Figures> {
-  const account = findAccount(state.accounts, accountId);
-  if (!account || !hasKnownContributions(account)) return {};
-  return withAmounts(state, accountId, { apportsNets: roundCents(account.apportsNets - costEur) });
 }
 
 /** Shares go with their line; an amount of the account becomes less by what its entry tells. */
@@ -195,13 +174,8 @@ export function withoutTypedFigures(
   const kept = new Set(besideFiles.map(({ line }) => line));
   const isTold = (line: Position) =>
     belongsInJournal(line) && positionAccountId(line) === accountId && !kept.has(line);
-  const { accounts, ...sums } = withAmounts(state, accountId, { liquidites: 0, apportsNets: 0 });
   return {
-    ...sums,
-    accounts: withAccount(accounts, accountId, (account) => {
-      const { liquiditesAsOf: _, apportsNetsAsOf: __, ...others } = account;
-      return others;
-    }),
+    ...withoutStoredAmounts(state, [accountId]),
     positions: state.positions.map((line) => (isTold(line) ? withoutShares(line) : line)),
   };
 }

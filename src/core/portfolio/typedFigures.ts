@@ -1,9 +1,10 @@
 import type { Account, TypedAmounts } from "../accounts/records";
-import { hasKnownContributions, positionAccountId } from "../accounts/rules";
+import { hasKnownCash, hasKnownContributions, positionAccountId } from "../accounts/rules";
 import { latestDay } from "../format/calendar";
 import type { EmptyLine, TypedAccount, TypedShares } from "../journal/reading/typedFigures";
 import type { FxRates } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
+import { costOfLines, rateOfLine } from "./lineCosts";
 import { positionKey } from "./lines";
 import { typedOnOf } from "./playSaid";
 import type { Position } from "./records";
@@ -19,19 +20,6 @@ const LONG_AGO = "1970-01-01";
 export const dayOfLine = ({ asOf, createdAt }: Position) =>
   asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
 
-/** EUR value of one unit of the line's currency when it was bought, as far as anybody knows. */
-export function rateOfLine({
-  eurRate,
-  prixRevientEurHistorique,
-  prixRevient,
-  devise,
-}: Position): number | undefined {
-  if (eurRate || devise === "EUR") return eurRate ?? 1;
-  return prixRevientEurHistorique && prixRevient > 0
-    ? prixRevientEurHistorique / prixRevient
-    : undefined;
-}
-
 const known = new WeakMap<Position, TypedShares>();
 
 /** The same answer for the same line: what doesn't change isn't read again. */
@@ -40,7 +28,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
   const fxRate = rate ?? eurRateOf(line.devise, fxRates) ?? 1;
   const last = known.get(line);
   if (last?.fxRate === fxRate) return last;
-  const { ticker, isin, nom, devise, quantite, prixRevient, dateAchat, isListed } = line;
+  const { ticker, isin, nom, devise, quantite, dateAchat, isListed } = line;
   const day = dayOfLine(line);
   const typedOn = typedOnOf(line);
   const later = (line.versements ?? []).filter(({ date }) => date > day);
@@ -54,7 +42,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     day,
     typedOn,
     quantity: quantite,
-    costEur: quantite * prixRevient * fxRate,
+    costEur: costOfLines([line], fxRates),
     added: later.map(({ date, montant, parts = 0 }) => ({
       day: date,
       quantity: parts,
@@ -65,7 +53,6 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     boughtOn:
       dateAchat && dateAchat.slice(0, 10) < (typedOn ?? day) ? dateAchat.slice(0, 10) : undefined,
     isApart: !belongsInJournal(line),
-    isPaidOnTop: line.isPaidOnTop === true,
   };
   known.set(line, shares);
   return shares;
@@ -85,19 +72,19 @@ function typedAccount(
   const lastTyped = latestDay(shares.map(({ day, typedOn }) => typedOn ?? day));
   const cashDay = liquiditesAsOf ?? apportsNetsAsOf ?? lastTyped ?? LONG_AGO;
   const paidInDay = apportsNetsAsOf ?? cashDay;
-  const later = apportsAjoutes.filter(({ date }) => date > paidInDay);
-  const isCashTyped = liquidites !== 0 || liquiditesAsOf !== undefined;
+  const isPaidInTyped = hasKnownContributions(amounts);
+  const later = apportsAjoutes.filter(({ date }) => !isPaidInTyped || date > paidInDay);
+  const laterEur = later.reduce((sum, { montantEur }) => sum + montantEur, 0);
   return {
     shares,
     emptyLines,
-    cash: isCashTyped ? { eur: liquidites, day: cashDay } : undefined,
-    contributions: hasKnownContributions(amounts)
-      ? {
-          eur: apportsNets,
-          day: paidInDay,
-          added: later.map(({ date, montantEur }) => ({ day: date, eur: montantEur })),
-        }
-      : undefined,
+    cash: hasKnownCash(amounts) ? { eur: liquidites, day: cashDay } : undefined,
+    contributions: isPaidInTyped ? { eur: apportsNets - laterEur, day: paidInDay } : undefined,
+    paidIn: later.map(({ date, montantEur, ligne }) => ({
+      day: date,
+      eur: montantEur,
+      line: ligne,
+    })),
   };
 }
 

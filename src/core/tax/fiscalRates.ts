@@ -53,6 +53,14 @@ export function fiscalRatesOf(stored: StoredExpertSettings | null | undefined): 
   return { prelevementsSociaux: prelevementsSociauxPct / 100, irPfu: irPfuPct / 100 };
 }
 
+/** The last one for which the law asked the default rates. */
+const LAST_YEAR_AT_DEFAULT_RATES = 2025;
+
+/** What the user changes holds for the time to come: a year that is over keeps the rates that it had. */
+export function fiscalRatesOfYear(year: number, rates = getFiscalRates()): FiscalRates {
+  return year <= LAST_YEAR_AT_DEFAULT_RATES ? FISCAL_RATES_DEFAULT : rates;
+}
+
 /** What is due on a gain: social levies, and income tax. */
 export interface GainRates {
   levies: number;

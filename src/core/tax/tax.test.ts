@@ -3,6 +3,7 @@ import { dayKey } from "../format/calendar";
 import {
   FISCAL_RATES_DEFAULT,
   fiscalRatesOf,
+  fiscalRatesOfYear,
   regimeOfAccountType,
   taxRateForRegime,
 } from "./fiscalRates";
@@ -125,6 +126,8 @@ test("the rates that the user set decide; without them the legal ones", () => {
   expect(taxRateForRegime("cto", rates)).toBeCloseTo(0.313, 8);
   expect(taxRateForRegime("av", rates)).toBeCloseTo(0.26, 8);
   expect(fiscalRatesOf(undefined)).toEqual(FISCAL_RATES_DEFAULT);
+  expect(fiscalRatesOfYear(2026, rates)).toBe(rates);
+  expect(fiscalRatesOfYear(2025, rates)).toEqual(FISCAL_RATES_DEFAULT);
 });
 
 test.each([

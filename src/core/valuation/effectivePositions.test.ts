@@ -266,6 +266,18 @@ describe("names, kinds and sectors", () => {
       position: { secteur: "immobilier_scpi" },
     },
     {
+      name: "a crypto asset of the journal alone",
+      lines: [],
+      told: [buy("SOL-USD", "cto-default", { instrumentName: "Solana" })],
+      position: { type: "CRYPTO", secteur: "crypto" },
+    },
+    {
+      name: "a class of shares, which is written alike",
+      lines: [],
+      told: [buy("BRK-B", "cto-default")],
+      position: { type: "ACTION", secteur: "autre" },
+    },
+    {
       name: "nothing known",
       lines: [line("???", "av")],
       told: [],

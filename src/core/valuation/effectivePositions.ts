@@ -6,6 +6,8 @@ import type { Holdings } from "../portfolio/facts";
 import { matchStoredLines } from "../portfolio/lineMatching";
 import { hasShares } from "../portfolio/lines";
 import type { InstrumentType, Position } from "../portfolio/records";
+import { isCryptoAsset } from "../reference/cryptos";
+import { isMetalTicker } from "../reference/metals";
 import { symbolOf, tickersOf, valueOfSecurity } from "../reference/securities";
 import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
 
@@ -29,12 +31,20 @@ export interface EffectivePosition extends Position {
 
 const FUND_INSTRUMENT_TYPES = ["Etf", "Etn", "Etc"];
 
-export function isFundInstrumentType(instrumentType: string | undefined): boolean {
+function isFundInstrumentType(instrumentType: string | undefined): boolean {
   return instrumentType !== undefined && FUND_INSTRUMENT_TYPES.includes(instrumentType);
 }
 
-export function positionTypeOfInstrumentType(instrumentType: string | undefined): InstrumentType {
-  return isFundInstrumentType(instrumentType) ? "ETF" : "ACTION";
+/** A journal calls all that it holds a share, unless it is a fund: some tickers know better. */
+function typeOfHolding(
+  { ticker, type }: Position,
+  security: JournalSecurity | undefined,
+  isFund: boolean,
+): InstrumentType {
+  if (isFund) return "ETF";
+  if (type !== "ACTION") return type;
+  if (isMetalTicker(ticker)) return "METAL";
+  return isCryptoAsset(security ?? { ticker }) ? "CRYPTO" : type;
 }
 
 /** Stands for a holding that the user never gave a line of its own. */
@@ -67,7 +77,7 @@ function withHolding(
   // Every change of the journal makes hundreds of these, and adding fields to a spread is slow.
   const position: EffectivePosition = Object.assign({}, line, {
     nom: (isUnnamed && security?.name) || line.nom,
-    type: isFund ? "ETF" : line.type,
+    type: typeOfHolding(line, security, isFund),
     compteId: holding.accountId,
     quantite: holding.quantity,
     prixRevient: holding.prixRevientLocal ?? 0,

@@ -1,5 +1,7 @@
 import { normalizeTicker } from "../format/text";
 import type { InstrumentType, Position } from "../portfolio/records";
+import { CRYPTO_SECTOR_ID } from "../reference/cryptos";
+import { METAL_SECTOR_ID } from "../reference/metals";
 import { builtinSectorOf, UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import { findSecurity, type SecurityTickers, valueOfSecurity } from "../reference/securities";
 
@@ -8,6 +10,8 @@ export const FUND_SECTOR_ID = "etf_diversifie";
 const SECTORS_BY_TYPE: Partial<Record<InstrumentType, string>> = {
   SCPI: "immobilier_scpi",
   ETF: FUND_SECTOR_ID,
+  CRYPTO: CRYPTO_SECTOR_ID,
+  METAL: METAL_SECTOR_ID,
 };
 
 export function realSector(sectorId: string | undefined): string | undefined {

@@ -103,6 +103,13 @@ describe("the value of a position", () => {
     expect(linesAtCost([...lines, valuePosition(apple(), quote(), fxRates, now)])).toEqual(lines);
   });
 
+  test("shares that cost nothing have gained, but no percentage of it", () => {
+    const given = valuePosition(apple({ prixRevient: 0 }), quote(), fxRates, now);
+    expect(given).toMatchObject({ plusValueEUR: 880, plusValuePct: null });
+    expect(summarizePortfolio([given]).plusValuePct).toBeNull();
+    expect(summarizePortfolio([]).plusValuePct).toBe(0);
+  });
+
   test("prices in two currencies are compared in euros", () => {
     // 95 € is more than 100 $ at 0.80.
     const valued = valuePosition(apple(), quote({ prix: 95, devise: "EUR" }), fxRates, now);

@@ -24,7 +24,8 @@ export interface ValuedPosition extends EffectivePosition, Partial<MarketFields>
   valeurTotale: number;
   valeurTotaleEUR: number;
   plusValueEUR: number;
-  plusValuePct: number;
+  /** Null where there is a gain and no cost to compare it with. */
+  plusValuePct: number | null;
   /** In the line's currency; in EUR when its price has another one. */
   plusValue: number;
   signal: PositionSignal;
@@ -38,7 +39,7 @@ export interface ValuedPosition extends EffectivePosition, Partial<MarketFields>
 export interface PortfolioSummary {
   valeurTotaleEUR: number;
   plusValueTotaleEUR: number;
-  plusValuePct: number;
+  plusValuePct: number | null;
   nombrePositions: number;
   /** Sector id to value in EUR. */
   repartitionParSecteur: Record<string, number>;
@@ -55,7 +56,7 @@ type PricedField = "coursActuel" | "plusValueEUR" | "plusValuePct" | "plusValue"
 export function knownFigure<Field extends PricedField>(
   line: Pick<ValuedPosition, "quoteDisponible" | Field>,
   field: Field,
-): number | null {
+): ValuedPosition[Field] | null {
   return line.quoteDisponible ? line[field] : null;
 }
 
@@ -127,6 +128,12 @@ function quoteFieldsOf(quote: Quote) {
   return { variation24h: variation, variationPct24h: variationPct, ...market };
 }
 
+/** Shares that cost nothing have gained, but no percentage of anything. */
+function gainPercent(gainEur: number, costEur: number): number | null {
+  if (costEur > 0) return (gainEur / costEur) * 100;
+  return gainEur === 0 ? 0 : null;
+}
+
 export function valuePosition(
   position: EffectivePosition,
   storedQuote: Quote | undefined,
@@ -153,7 +160,7 @@ export function valuePosition(
     valeurTotale: price * position.quantite,
     valeurTotaleEUR,
     plusValueEUR,
-    plusValuePct: costEur > 0 ? (plusValueEUR / costEur) * 100 : 0,
+    plusValuePct: gainPercent(plusValueEUR, costEur),
     plusValue: isSameCurrency ? (price - position.prixRevient) * position.quantite : plusValueEUR,
     signal: isSameCurrency
       ? positionSignal(position, price)
@@ -194,7 +201,7 @@ export function summarizePortfolio(
   return {
     valeurTotaleEUR,
     plusValueTotaleEUR,
-    plusValuePct: costEur > 0 ? (plusValueTotaleEUR / costEur) * 100 : 0,
+    plusValuePct: gainPercent(plusValueTotaleEUR, costEur),
     nombrePositions: positions.length,
     repartitionParSecteur: sumBy(
       positions,

@@ -108,6 +108,7 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { perfGlobale, delta24hPct, delta24hEUR } = stats;
+  const isOverdrawn = trendOf(account.liquidites) === "down";
   return (
     <>
       <div className="grid grid-cols-2 gap-4 @lg:grid-cols-[1.3fr_1fr_1fr_1fr]">
@@ -120,7 +121,7 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
           <AccountStatCell
             label={t("portfolio.accountCard.statCash")}
             value={format(account.liquidites)}
-            trend={account.liquidites < 0 ? "down" : "neutral"}
+            trend={isOverdrawn ? "down" : "neutral"}
           />
           <AccountStatCell
             label={t("portfolio.accountCard.statChange")}
@@ -143,7 +144,7 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
             })}
           </p>
         )}
-        {account.liquidites < 0 && (
+        {isOverdrawn && (
           <p data-testid="account-negative-cash-hint" className="text-loss">
             {t("portfolio.accountCard.negativeCashHint")}
           </p>

@@ -2,6 +2,7 @@ import type { Account } from "../../core/accounts/records";
 import { positionsOfAccount } from "../../core/accounts/rules";
 import { useFiscalRates } from "../../core/tax/useFiscalRates";
 import type { ValuedPosition } from "../../core/valuation/valuation";
+import { useNoonToday } from "../../ui/useToday";
 import { AccountCard } from "./AccountCard";
 import { computeAccountStats, orderAccounts } from "./accountStats";
 
@@ -12,6 +13,7 @@ export interface AccountCardsGridProps {
 
 export function AccountCardsGrid({ positions, accounts }: AccountCardsGridProps) {
   const rates = useFiscalRates();
+  const now = useNoonToday();
   const { active } = orderAccounts(accounts);
   if (active.length === 0) return null;
   return (
@@ -23,7 +25,12 @@ export function AccountCardsGrid({ positions, accounts }: AccountCardsGridProps)
           key={account.id}
           to={`/comptes/${account.id}`}
           account={account}
-          stats={computeAccountStats(positionsOfAccount(positions, account.id), account, rates)}
+          stats={computeAccountStats(
+            positionsOfAccount(positions, account.id),
+            account,
+            rates,
+            now,
+          )}
         />
       ))}
     </div>

@@ -7,12 +7,14 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
+import { switchLanguage } from "../../i18n/i18n";
 import { buy, cash, sell } from "../../testing/entries";
 import { position } from "../../testing/positions";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { useApplyVersement } from "../contributions/useContributions";
 import { AccountDetailRoute, DefaultAccountRedirect } from "./detail/AccountDetailRoute";
 import { ComptesPage } from "./list/ComptesPage";
+import { PeaFiscalCard } from "./tax/PeaFiscalCard";
 
 vi.mock("../../core/market/marketData", () => ({
   fetchFundamentals: async () => ({}),
@@ -92,6 +94,16 @@ describe("the accounts page", () => {
     expect(transactionStore.getState().transactions.size).toBe(0);
   });
 
+  test("only an account that lacks a cent is overdrawn", async () => {
+    portfolioStore.setState({
+      accounts: [account("emptied", "cto", { liquidites: 0.3 - 0.1 - 0.2 })],
+    });
+    open("/comptes");
+    expect(screen.queryByTestId("account-negative-cash-hint")).toBeNull();
+    await act(() => portfolioStore.getState().setAccountLiquidites("emptied", -0.01));
+    expect(screen.getByTestId("account-negative-cash-hint")).toBeVisible();
+  });
+
   test("one holder's accounts are shown at a time, and two can't share a name", async () => {
     portfolioStore.setState({
       accounts: [account("PEA Paul", "pea"), account("PEA Léa", "pea", { ownerId: "lea" })],
@@ -107,6 +119,18 @@ describe("the accounts page", () => {
     await user.keyboard(" léa {Enter}");
     expect(prompt).toHaveTextContent("Un titulaire « léa » existe déjà.");
   });
+
+  test("another holder can't take the default one's English name either", async () => {
+    await switchLanguage("en");
+    onTestFinished(() => switchLanguage("fr"));
+    const user = open("/comptes");
+    await user.click(button("Rename Léa"));
+    const prompt = await dialog("Rename the holder");
+    await user.clear(within(prompt).getByRole("textbox"));
+    await user.type(within(prompt).getByRole("textbox"), "me{Enter}");
+    expect(within(prompt).getByRole("textbox")).toBeInvalid();
+    expect(prompt).toHaveTextContent('A holder "me" already exists.');
+  });
 });
 
 describe("the account page", () => {
@@ -121,6 +145,9 @@ describe("the account page", () => {
     await user.keyboard("1 250,5{Enter}");
     await waitFor(() => expect(storedAccount("cto-default")?.liquidites).toBe(1250.5));
     await waitFor(() => expect(button("Modifier Liquidités")).toHaveFocus());
+    await user.keyboard("{Enter}0{Enter}");
+    await waitFor(() => expect(storedAccount("cto-default")?.liquidites).toBe(0));
+    expect(screen.getAllByText(/à renseigner/)).toHaveLength(1); // the contributions
 
     const deposit = cash("CASH_DEPOSIT", 3000, { accountId: "cto-default" });
     await transactionStore.getState().addTransaction(deposit);
@@ -199,6 +226,26 @@ describe("the account page", () => {
     expect(storedAccount("a")?.apportsNets).toBe(5300);
     const gain = await screen.findByText("Gain latent estimé");
     expect(gain.parentElement).toHaveTextContent("200,00 €");
+  });
+
+  test("a PEA has its fifth anniversary at midnight, on a page that stays open too", async () => {
+    vi.useFakeTimers({ now: new Date(2026, 1, 4, 23, 59, 58) });
+    onTestFinished(() => void vi.useRealTimers());
+    const pea = account("a", "pea", { createdAt: "2021-02-05T00:00:00.000Z" });
+    render(<PeaFiscalCard account={pea} allAccounts={[pea]} />);
+    expect(screen.queryByText("Fiscalité 5 ans active")).toBeNull();
+    await act(() => vi.advanceTimersByTimeAsync(3000));
+    expect(screen.getByText("Fiscalité 5 ans active")).toBeVisible();
+  });
+
+  test("what was paid into a PER isn't taken for nothing until it is known", async () => {
+    portfolioStore.setState({ accounts: [account("a", "per")] });
+    const user = open("/comptes/a");
+    await user.click(await screen.findByRole("button", { name: "Fiscalité du compte" }));
+    expect(screen.getByText(/^Vos versements ne sont pas connus/)).toBeVisible();
+    await act(() => portfolioStore.getState().setAccountApportsNets("a", 1000));
+    const saving = await screen.findByText("Économie d'impôt estimée");
+    expect(saving.parentElement).toHaveTextContent("300,00 €");
   });
 
   test("a sale of New Year's Day counts for the new year west of Greenwich too", async () => {

@@ -2,6 +2,7 @@ import { render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { endingAtDemoPrice } from "../../core/valuation/demoHistory";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { valuedPosition } from "../../testing/positions";
 import { axisDay, compactTickDigits, roundTicks } from "../../ui/charts/chartParts";
@@ -66,6 +67,17 @@ describe("the value of past days", () => {
     expect(data).toEqual([{ date: "2026-03-13", crypto: 60, energie: 120, sante: 10 }]);
     expect(dataPct).toEqual([{ date: "2026-03-13", crypto: 100, energie: 100, sante: 100 }]);
   });
+});
+
+test("the demonstration's last day is worth its own prices", () => {
+  const quotes = { NVDA: { prix: 128 } } as never;
+  const history = closes({ "2026-03-06": 150, "2026-03-07": 200 });
+  portfolioStore.setState({ isDemoMode: true, quotes });
+  expect(endingAtDemoPrice("NVDA", history)).toEqual(
+    closes({ "2026-03-06": 96, "2026-03-07": 128 }),
+  );
+  portfolioStore.setState({ isDemoMode: false });
+  expect(endingAtDemoPrice("NVDA", history)).toBe(history);
 });
 
 test.each([

@@ -1,6 +1,8 @@
 import { useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
 import { messageOf } from "../../core/format/messageOf";
-
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { endingAtDemoPrice } from "../../core/valuation/demoHistory";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import type { Histories } from "./history";
 import { readHistories } from "./keptHistories";
@@ -19,7 +21,8 @@ export function useHistories(positions: readonly ValuedPosition[], period: strin
     const quoted = positions.filter(({ valorisationManuelle }) => !valorisationManuelle);
     return [...new Set(quoted.map(({ ticker }) => ticker))].sort();
   }, [positions]);
-  const request = `${period} ${tickers.join(",")}`;
+  const isDemoMode = useStore(portfolioStore, (state) => state.isDemoMode);
+  const request = `${isDemoMode} ${period} ${tickers.join(",")}`;
   const [fetched, setFetched] = useState<Fetched | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the request names them all
@@ -28,7 +31,15 @@ export function useHistories(positions: readonly ValuedPosition[], period: strin
     let isWanted = true;
     const unread: string[] = [];
     readHistories(tickers, period, (failed) => unread.push(...failed)).then(
-      (histories) => isWanted && setFetched({ request, histories, unread }),
+      (found) => {
+        const histories = Object.fromEntries(
+          Object.entries(found).map(([ticker, history]) => [
+            ticker,
+            endingAtDemoPrice(ticker, history),
+          ]),
+        );
+        if (isWanted) setFetched({ request, histories, unread });
+      },
       (failure: unknown) => {
         const error = messageOf(failure);
         if (isWanted) setFetched({ request, error });

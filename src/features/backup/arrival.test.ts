@@ -1,7 +1,8 @@
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { positionsOfAccount } from "../../core/accounts/rules";
 import { createVault, type NewVault } from "../../core/crypto/vaultKeys";
-import { addMonths, currentMonth } from "../../core/format/calendar";
+import { addMonths, currentMonth, dayKey } from "../../core/format/calendar";
+import { dateOfManualEntry } from "../../core/journal/manualEntries";
 import {
   deriveAccountsFromJournal,
   openPositionsOfActiveAccounts,
@@ -361,7 +362,8 @@ test("what is entered on the other device comes on top of what the codes brought
   const { enteringInJournal } = await import("../../core/portfolio/enteringInJournal");
   const { changeTogether } = await import("../../core/storage/changeTogether");
   for (const accountId of ["pea-default", "cto-default"]) {
-    const deposit = cash("CASH_DEPOSIT", 100, { accountId, date: new Date().toISOString() });
+    const date = dateOfManualEntry(dayKey(new Date()));
+    const deposit = cash("CASH_DEPOSIT", 100, { accountId, date });
     await changeTogether(await enteringInJournal([deposit]));
   }
   const { overview } = await figuresOn(device);

@@ -2,11 +2,11 @@ import { afterEach, expect, test, vi } from "vitest";
 import { dayKey } from "../../core/format/calendar";
 import { roundCents } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
+import { withLessPaidIn } from "../../core/portfolio/contributions";
 import { currentFacts } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position, SaidFigures } from "../../core/portfolio/records";
 import { withSaid, withValueOfDay } from "../../core/portfolio/saidOfLine";
-import { withLessPaidIn } from "../../core/portfolio/typedCorrections";
 import { EUR_PER_USD } from "../../testing/brokerFiles";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { position } from "../../testing/positions";
@@ -251,7 +251,9 @@ test.each(Array.from({ length: 60 }, (_, index) => index + 1))("ledger %i", asyn
       const mistake = position({ ticker: "manual:mistake", id: "mistake", compteId: ACCOUNT });
       const { addPosition, removePositionById } = getState();
       await addBoughtLine(mistake, addPosition, { isPaidIn: true });
-      const less = portfolioStore.changingDated((state) => withLessPaidIn(state, ACCOUNT, 500));
+      const less = portfolioStore.changingDated((state) =>
+        withLessPaidIn(state, ACCOUNT, 500, ["mistake"]),
+      );
       await removePositionById("mistake", [less]);
     },
   };

@@ -6,11 +6,11 @@ import type { JournalEntry } from "../../core/journal/records";
 import { byId } from "../../core/journal/storedJournal";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { withAccount, withField } from "../../core/portfolio/accounts/changedAccounts";
+import { withAddedContribution } from "../../core/portfolio/contributions";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
 import type { Facts } from "../../core/portfolio/facts";
 import { currentFacts } from "../../core/portfolio/journal";
-import { findLine } from "../../core/portfolio/lines";
-import { withAddedContribution } from "../../core/portfolio/payments";
+import { findLine, positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { LinePayment, Position } from "../../core/portfolio/records";
 import { withSaid } from "../../core/portfolio/saidOfLine";
@@ -158,12 +158,10 @@ function withVersement(portfolio: Figures, { line, form, amountEur, eurRate }: P
   const paidFor = withSaid(stored, { ...paid.payment, ...ownRate });
   const positions = portfolio.positions.map((other) => (other === stored ? paidFor : other));
   const { date, isIncluded = false } = form;
-  const paidInDay = dayOfContributions(stored, findAccount(portfolio.accounts, accountId));
-  const isHeld = isIncluded && paidInDay > date;
+  const paidInDay = dayOfContributions(findAccount(portfolio.accounts, accountId));
+  const payment = { date, montantEur: amountEur, ligne: positionKey(stored) };
   const contributions =
-    stored.isPaidOnTop || isHeld
-      ? {}
-      : withAddedContribution(portfolio, accountId, { date, montantEur: amountEur });
+    isIncluded && paidInDay > date ? {} : withAddedContribution(portfolio, accountId, payment);
   return { ...portfolio, ...contributions, positions };
 }
 

@@ -22,15 +22,8 @@ export interface TypedFigure {
 
 const NAMES = { coursManuel: "value", quantite: "units", prixRevient: "cost" } as const;
 
-/** Nobody typed those of an account that counts the line's cost among them by itself. */
-export function dayOfContributions(
-  { isPaidOnTop }: Position,
-  account: Account | undefined,
-): string {
-  return (
-    (!isPaidOnTop && account && hasKnownContributions(account) && account.apportsNetsAsOf) || ""
-  );
-}
+export const dayOfContributions = (account: Account | undefined): string =>
+  (account && hasKnownContributions(account) && account.apportsNetsAsOf) || "";
 
 /** What he typed of all that a contribution to the line changes. */
 function typedOf(line: Position): TypedFigure[] {
@@ -44,7 +37,7 @@ function typedOf(line: Position): TypedFigure[] {
       ...(contributions ? [{ figure: "contributions" as const, day: contributions.day }] : []),
     ];
   }
-  const paidInDay = dayOfContributions(line, findAccount(accounts, accountId));
+  const paidInDay = dayOfContributions(findAccount(accounts, accountId));
   return [
     ...figuresPaidInto(line).map(({ figure, day }) => ({ figure: NAMES[figure], day })),
     { figure: "contributions", day: paidInDay },

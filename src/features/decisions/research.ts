@@ -1,7 +1,7 @@
 import { ownValue } from "../../core/format/ownValue";
 import { fetchQuotes, fetchTickerInfo } from "../../core/market/marketData";
 import type { InstrumentType } from "../../core/portfolio/records";
-import { CRYPTO_SECTOR_ID } from "../../core/reference/cryptos";
+import { CRYPTO_SECTOR_ID, isCryptoAsset } from "../../core/reference/cryptos";
 import { isMetalTicker } from "../../core/reference/metals";
 import { assetClassOf, UNCATEGORIZED_SECTOR_ID } from "../../core/reference/sectors";
 import {
@@ -27,7 +27,8 @@ export function instrumentTypeOf({
   type?: string | null | undefined;
 }): InstrumentType {
   if (isMetalTicker(ticker)) return "METAL";
-  if (type === "CRYPTO" || secteur === CRYPTO_SECTOR_ID) return "CRYPTO";
+  const isCrypto = type === "CRYPTO" || secteur === CRYPTO_SECTOR_ID || isCryptoAsset({ ticker });
+  if (isCrypto) return "CRYPTO";
   return type === "ETF" || assetClassOf({ secteur }) === "etf" ? "ETF" : "ACTION";
 }
 

@@ -3,7 +3,11 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { ALL_TITULAIRES, DEFAULT_TITULAIRE_ID, type Titulaire } from "../../core/accounts/records";
-import { accountsOfOwner, titulaireDisplayName } from "../../core/accounts/rules";
+import {
+  accountsOfOwner,
+  isHolderNameTaken,
+  titulaireDisplayName,
+} from "../../core/accounts/rules";
 import { mergeClassNames } from "../../core/format/classNames";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openAlert } from "../../core/requests/dialogs";
@@ -165,10 +169,9 @@ function PanelDialogs({ dialog, onClose }: PanelDialogsProps) {
 
   const validate = (name: string) => {
     if (!name) return t("dialogs.titulaires.errorEmpty");
-    const isTaken = titulaires.some(
-      ({ id, nom }) => id !== renamed?.id && nom.trim().toLowerCase() === name.toLowerCase(),
-    );
-    return isTaken ? t("dialogs.titulaires.errorDuplicate", { name }) : undefined;
+    return isHolderNameTaken(name, titulaires, renamed?.id)
+      ? t("dialogs.titulaires.errorDuplicate", { name })
+      : undefined;
   };
   const run = async (action: () => Promise<unknown>) => {
     onClose();

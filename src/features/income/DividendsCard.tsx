@@ -6,6 +6,7 @@ import type { Transaction } from "../../core/journal/records";
 import type { FxRates } from "../../core/market/records";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { shownTicker } from "../../core/valuation/shownTicker";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
 import { Notice } from "../../ui/Notice";
 import { useIsNarrowScreen } from "../../ui/useIsNarrowScreen";
@@ -148,7 +149,8 @@ function eventsOf(
   entry: DividendStatusEntry,
   labels: Record<"ex-dividend" | "dividend-payment", string>,
 ): CalendarEvent[] {
-  const { exDividendDate, dividendDate, ticker, nom, amountLocal, amountEur, devise } = entry;
+  const { position, exDividendDate, dividendDate, nom, amountLocal, amountEur, devise } = entry;
+  const ticker = shownTicker(position);
   const dates = [
     ["ex-dividend", exDividendDate],
     ["dividend-payment", dividendDate],

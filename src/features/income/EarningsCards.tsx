@@ -2,6 +2,7 @@ import { CalendarClock, Info, TriangleAlert } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../core/format/classNames";
+import { shownTicker } from "../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Badge } from "../../ui/Badge";
 import { CollapsibleSection } from "../../ui/CollapsibleSection";
@@ -88,11 +89,11 @@ export function UpcomingEarningsCard(props: IncomeCardProps) {
   const events = useMemo(
     () =>
       earningsWithinDays(positions, fundamentalsByTicker, CALENDAR_EXPORT_DAYS).map(
-        ({ date, ticker, nom }): CalendarEvent => ({
+        ({ position, date, nom }): CalendarEvent => ({
           type: "earnings",
           typeLabel: t("calendarExport.type.earnings"),
           date,
-          ticker,
+          ticker: shownTicker(position),
           nom,
         }),
       ),

@@ -11,6 +11,7 @@ import type { ValuedPosition } from "../../core/valuation/valuation";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { bold, RichText } from "../../ui/RichText";
+import { useNoonToday } from "../../ui/useToday";
 import { useDeletePosition } from "../positions/deletePosition";
 import { AnalysisSections } from "./analysis/AnalysisSections";
 import { useLatestAnalysis } from "./analysis/useProviderChoice";
@@ -116,7 +117,8 @@ function Holding({ line }: { line: ValuedPosition }) {
     () => accountHasTicker(journal.values(), accountId, line),
     [journal, accountId, line],
   );
-  const tax = line.isClosed ? undefined : taxOfHolding(line, account, rates);
+  const now = useNoonToday();
+  const tax = line.isClosed ? undefined : taxOfHolding(line, account, rates, now);
   return (
     <>
       {tax && <TaxSections tax={tax} />}

@@ -7,6 +7,7 @@ import { type Fundamentals, useFundamentals } from "../../core/market/fundamenta
 import { fetchHistory } from "../../core/market/marketData";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { resolveExpertSettings } from "../../core/settings/expert";
+import { endingAtDemoPrice } from "../../core/valuation/demoHistory";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { RelayError } from "../../platform/relayClient";
 import { useLatestRun } from "../../ui/useLatestRun";
@@ -32,7 +33,11 @@ export function usePriceHistory(
     setHistory({ status: "loading" });
     fetchHistory(ticker, period).then(
       ({ history }) =>
-        isLatest() && setHistory({ status: "loaded", points: withMovingAverages(history) }),
+        isLatest() &&
+        setHistory({
+          status: "loaded",
+          points: withMovingAverages(endingAtDemoPrice(ticker, history)),
+        }),
       (failure) => {
         if (!isLatest()) return;
         // Nobody has prices of a ticker that doesn't exist: that is an answer.

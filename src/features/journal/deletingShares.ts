@@ -2,12 +2,12 @@ import { findAccount } from "../../core/accounts/rules";
 import { formatDate } from "../../core/format/dates";
 import { formatQuantity } from "../../core/format/numbers";
 import type { TradeEntry } from "../../core/journal/records";
+import { withLessPaidIn } from "../../core/portfolio/contributions";
 import { deriveAccountsFromJournal } from "../../core/portfolio/derivedAccounts";
 import { leavingJournal } from "../../core/portfolio/enteringInJournal";
-import { type Facts, factsWithout, holdingsIf } from "../../core/portfolio/facts";
+import { type Facts, factsWithout, holdingsIf, type Typed } from "../../core/portfolio/facts";
 import { currentFacts } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { withLessPaidIn } from "../../core/portfolio/typedCorrections";
 import { type Oversell, oversellAfterDeleting } from "../../core/portfolio/unheldSales";
 import { openConfirm } from "../../core/requests/dialogs";
 import { changeTogether, type DocumentChange } from "../../core/storage/changeTogether";
@@ -33,6 +33,8 @@ function contributionsIn(facts: Facts, accountId: string): number {
 interface SharesToDelete {
   name: string;
   accountId: string;
+  /** The keys of their lines. */
+  lines: readonly string[];
   costEur: number;
   /** All that is said once they are gone. */
   after: Facts;
@@ -44,10 +46,10 @@ interface SharesToDelete {
  * null when they stay.
  */
 export async function confirmDeletingShares(
-  { name, accountId, costEur, after, oversell }: SharesToDelete,
+  { name, accountId, lines, costEur, after, oversell }: SharesToDelete,
   format: Format,
 ): Promise<DocumentChange[] | null> {
-  const lessPaidIn = (state: Facts) => withLessPaidIn(state, accountId, costEur);
+  const lessPaidIn = (state: Typed) => withLessPaidIn(state, accountId, costEur, lines);
   const isTyped = findAccount(after.accounts, accountId)?.apportsNetsAsOf !== undefined;
   const [before, kept, paidBack] = [currentFacts(), after, { ...after, ...lessPaidIn(after) }].map(
     (facts) => format(contributionsIn(facts, accountId)),
@@ -69,9 +71,7 @@ export async function confirmDeletingShares(
       }),
   });
   if (!isConfirmed) return null;
-  return isPaidBack
-    ? [portfolioStore.changingDated((state) => withLessPaidIn(state, accountId, costEur))]
-    : [];
+  return isPaidBack ? [portfolioStore.changingDated(lessPaidIn)] : [];
 }
 
 /** Those that the journal shows as an entry. Answers whether they are gone. */
@@ -81,6 +81,7 @@ export async function deleteTypedShares(figure: TradeEntry, format: Format): Pro
     {
       name: figure.instrumentName || figure.ticker,
       accountId: figure.accountId,
+      lines: figure.opening?.lines ?? [],
       costEur: -figure.amountEur,
       after: factsWithout(facts, figure),
       oversell: oversellAfterDeleting(facts, figure),

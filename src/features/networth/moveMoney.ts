@@ -9,6 +9,7 @@ import {
   findMonthSheet,
   isMonthLocked,
   type Ledger,
+  newPrefixedId,
   nowIso,
   withManualEntry,
 } from "../reconciliation/ledger";
@@ -24,9 +25,10 @@ export async function moveMoney(from: WealthItem, to: WealthItem, typed: number)
     await wealthStore.getState().transferBetweenItems(from.id, to.id, amount);
     return;
   }
+  const transferId = newPrefixedId("transfer");
   await changeLedger((ledger) => {
-    const left = withMoneyMoved(ledger, from, to, -amount);
-    return withMoneyMoved(left, to, from, amount);
+    const left = withMoneyMoved(ledger, from, to, { amount: -amount, transferId });
+    return withMoneyMoved(left, to, from, { amount, transferId });
   });
 }
 
@@ -34,7 +36,7 @@ function withMoneyMoved(
   ledger: Ledger,
   item: WealthItem,
   other: WealthItem,
-  amount: number,
+  { amount, transferId }: { amount: number; transferId: string },
 ): Ledger {
   const month = currentMonth();
   const record = findMonthSheet(ledger.months, item.id, month);
@@ -47,5 +49,5 @@ function withMoneyMoved(
     throw new Error(`${item.label} — ${i18n.t("reconcile.lockedBanner")}`);
   }
   const label = i18n.t("patrimoine.transfer.entryLabel", { account: other.label });
-  return withManualEntry(ledger, item.id, month, { label, amount });
+  return withManualEntry(ledger, item.id, month, { label, amount, transferId });
 }

@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter, useLocation } from "react-router";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Account } from "../../core/accounts/records";
+import { currentMonth } from "../../core/format/calendar";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { storage } from "../../core/storage/storage";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
@@ -10,7 +11,10 @@ import type { WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { CreateAccountDialog } from "../accounts/dialogs/CreateAccountDialog";
+import { reconciliationStore } from "../reconciliation/reconciliationStore";
+import { removeEntry } from "../reconciliation/removals";
 import { AssetDialog } from "./AssetDialog";
+import { moveMoney } from "./moveMoney";
 import { NetWorthSection } from "./NetWorthSection";
 import { TransferBetweenItemsDialog } from "./TransferBetweenItemsDialog";
 
@@ -188,6 +192,26 @@ test("what earlier transfers have left is shown, and can all be moved, to the ce
   render(<TransferBetweenItemsDialog items={[safe, car]} onClose={() => {}} />);
   await user.type(screen.getByRole("textbox", { name: "Montant" }), "22 949,90{Enter}");
   await waitFor(() => expect(wealthStore.getState().getWealthItem(safe.id)?.value).toBe(0));
+});
+
+test("whoever deletes one side of a transfer is asked about the other", async () => {
+  const user = userEvent.setup();
+  const { addWealthItem, getWealthItem } = wealthStore.getState();
+  const account = { devise: "EUR", value: 500 } as const;
+  const joint = await addWealthItem({ ...account, label: "Joint", category: "checking" });
+  const savings = await addWealthItem({ ...account, label: "Livret A", category: "savings" });
+  await moveMoney(joint, savings, 200);
+  expect(getWealthItem(savings.id)?.value).toBe(700);
+
+  render(<DialogHost />);
+  const month = currentMonth();
+  const [entry] = reconciliationStore.getState().getMonth(joint.id, month)?.entries ?? [];
+  if (!entry) throw new Error("no transfer");
+  const removed = removeEntry(joint.id, month, entry);
+  await user.click(await screen.findByRole("checkbox", { name: /sur « Livret A »/ }));
+  await user.click(screen.getByRole("button", { name: "Supprimer" }));
+  await removed;
+  expect([joint, savings].map(({ id }) => getWealthItem(id)?.value)).toEqual([500, 500]);
 });
 
 test("what is left of a loan follows the day, on a page that stays open overnight", async () => {

@@ -275,12 +275,11 @@ function FeatureTile({ icon: Icon, title, description }: FeatureTileProps) {
 interface ChoiceProps {
   label: ReactNode;
   description: string;
-  isHighlighted?: boolean;
   isPressed?: boolean;
   onClick: () => void;
 }
 
-function Choice({ label, description, isHighlighted, isPressed, onClick }: ChoiceProps) {
+function Choice({ label, description, isPressed, onClick }: ChoiceProps) {
   return (
     <button
       type="button"
@@ -288,9 +287,7 @@ function Choice({ label, description, isHighlighted, isPressed, onClick }: Choic
       onClick={onClick}
       className={mergeClassNames(
         "w-full rounded-lg border p-3 text-left transition-colors",
-        isHighlighted || isPressed
-          ? "border-brand bg-brand-tint"
-          : "border-border hover:border-field",
+        isPressed ? "border-brand bg-brand-tint" : "border-border hover:border-field",
       )}
     >
       <span className="flex flex-wrap items-center gap-2 font-semibold">{label}</span>
@@ -352,7 +349,6 @@ function StartChoices({ onDemo, onImport, onScreenshot, onEmpty }: StartChoicesP
             </>
           }
           description={t("onboarding.s9.demoDesc")}
-          isHighlighted
           onClick={onDemo}
         />
       )}

@@ -10,6 +10,7 @@ import { afterPaint } from "../../ui/afterPaint";
 import { lazy, lazyPage } from "../../ui/lazy";
 import { PageHeader } from "../../ui/PageHeader";
 import { UnreadNotice } from "../../ui/UnreadNotice";
+import { useNoonToday } from "../../ui/useToday";
 import { VersementsPendingBanners } from "../contributions/EcheancesPendingBanner";
 import { TitulaireScopeBanner } from "../household/TitulaireScopeBanner";
 import { useTour } from "../onboarding/useTour";
@@ -52,9 +53,10 @@ function Overview() {
     [accounts, allPositions],
   );
   const rates = useFiscalRates();
+  const now = useNoonToday();
   const figures = useMemo(
-    () => overviewFigures(positions, accounts, rates),
-    [positions, accounts, rates],
+    () => overviewFigures(positions, accounts, rates, now),
+    [positions, accounts, rates, now],
   );
   const { tour, banner, startTour } = useTour(accounts.length);
   const isEmpty = positions.length === 0;

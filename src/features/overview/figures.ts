@@ -30,6 +30,7 @@ export function overviewFigures(
   positions: readonly ValuedPosition[],
   accounts: readonly Account[],
   rates: FiscalRates,
+  now = new Date(),
 ): OverviewFigures {
   const active = accounts.filter(({ archivedAt }) => !archivedAt);
   const sum = (read: (account: Account) => number) =>
@@ -58,7 +59,7 @@ export function overviewFigures(
     performancePct: gain !== null && netContributions > 0 ? (gain / netContributions) * 100 : null,
     latentTax: sum((account) => {
       const held = positionsOfAccount(positions, account.id);
-      return Math.max(0, computeAccountStats(held, account, rates).impotLatentEUR ?? 0);
+      return Math.max(0, computeAccountStats(held, account, rates, now).impotLatentEUR ?? 0);
     }),
     dayChange,
     dayChangePct:
@@ -73,11 +74,12 @@ const LISTED = 3;
 /** The three best and the three worst; a line at exactly 0 % is neither. */
 export function bestAndWorst(positions: readonly ValuedPosition[]) {
   const priced = positions.filter(({ quoteDisponible }) => quoteDisponible);
-  const sorted = priced.toSorted((a, b) => b.plusValuePct - a.plusValuePct);
+  const percentOf = ({ plusValuePct }: ValuedPosition) => plusValuePct ?? 0;
+  const sorted = priced.toSorted((a, b) => percentOf(b) - percentOf(a));
   return {
-    best: sorted.filter(({ plusValuePct }) => plusValuePct > 0).slice(0, LISTED),
+    best: sorted.filter((line) => percentOf(line) > 0).slice(0, LISTED),
     worst: sorted
-      .filter(({ plusValuePct }) => plusValuePct < 0)
+      .filter((line) => percentOf(line) < 0)
       .slice(-LISTED)
       .reverse(),
   };

@@ -6,6 +6,7 @@ import { messageOf } from "../../core/format/messageOf";
 import { fetchTickerInfo } from "../../core/market/marketData";
 import type { SearchResult } from "../../core/market/records";
 import { useJournal } from "../../core/portfolio/journal";
+import { hasEntries } from "../../core/portfolio/linesInJournal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { getSectorInfo } from "../../core/reference/sectors";
 import { DialogFrame } from "../../ui/DialogFrame";
@@ -24,7 +25,7 @@ import {
   withChanges,
   withoutInstrument,
 } from "./addPositionForm";
-import { type AddLine, addBoughtLine, hasEntries } from "./enterPurchase";
+import { type AddLine, addBoughtLine } from "./enterPurchase";
 import {
   AddPositionSearch,
   IdentifiedInstrumentCard,

@@ -1,3 +1,4 @@
+import type { TFunction } from "i18next";
 import { PencilLine, Shapes, Trash2 } from "lucide-react";
 import { memo, type ReactNode, type Ref, useMemo } from "react";
 import { useTranslation } from "react-i18next";
@@ -11,9 +12,9 @@ import { useJournal } from "../../core/portfolio/journal";
 import { positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
-import { isManualTicker } from "../../core/reference/tickerKinds";
+import type { Sector } from "../../core/reference/sectors";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
-import { shownTicker } from "../../core/valuation/shownTicker";
+import { symbolOrIsin } from "../../core/valuation/shownTicker";
 import {
   gainOfLine,
   gainPercentOfLine,
@@ -68,41 +69,28 @@ export function PositionTable({
     estimate: 61,
     spare: 4,
   });
-  const headers: ColumnHeader[] = [
-    { sortKey: "nom", label: t(`${TEXTS}.colName`), isText: true },
-    ...(showSecteur ? [sectorHeader(t(`${TEXTS}.colSector`))] : []),
-    { sortKey: "quantite", label: t(`${TEXTS}.colQty`) },
-    { sortKey: "prixRevient", label: t(`${TEXTS}.colPr`), className: COST_COLUMN },
-    {
-      sortKey: "coursActuel",
-      label: t(`${TEXTS}.colPrice`),
-      title: t(`${TEXTS}.coursTooltip`),
-    },
-    { sortKey: "valeurTotaleEUR", label: `${t(`${TEXTS}.colValue`)} ${symbol}` },
-    { sortKey: "plusValueEUR", label: `+/- ${symbol}`, className: GAIN_COLUMN },
-    { sortKey: "plusValuePct", label: "+/- %" },
-  ];
-  const columns = headers.length + 1; // with that of the button
+  const columns = columnsWith(showSecteur);
+  const columnCount = columns.length + 1; // with that of the button
   return (
     <Table>
       <TableHeader>
-        {headers.map(({ sortKey, label, isText, title, className }) => (
+        {columns.map(({ sortKey, header, isText, titleKey, className }) => (
           <SortableHeader
             key={sortKey}
             active={sort.key === sortKey}
             dir={sort.dir}
             align={isText ? "left" : "right"}
-            title={title}
+            title={titleKey && t(titleKey)}
             className={className}
             onClick={() => onSort(sortKey)}
           >
-            {label}
+            {header(t, symbol)}
           </SortableHeader>
         ))}
         <td className="@max-4xl:hidden" />
       </TableHeader>
       <tbody ref={list}>
-        <TableGap height={before} columns={columns} />
+        <TableGap height={before} columns={columnCount} />
         {rows.map(({ index }) => {
           const line = positions[index];
           return (
@@ -118,24 +106,120 @@ export function PositionTable({
             )
           );
         })}
-        <TableGap height={after} columns={columns} />
+        <TableGap height={after} columns={columnCount} />
       </tbody>
     </Table>
   );
 }
 
-interface ColumnHeader {
-  sortKey: PositionSortKey;
-  label: ReactNode;
-  isText?: boolean;
-  title?: string;
-  className?: string;
+/** What several cells of a row show. */
+interface Row {
+  line: ValuedPosition;
+  sector: Sector | undefined;
+  hasHistory: boolean;
+  cost: string;
+  value: string;
+  gain: string;
+  /** The same in thousands, where it is long. */
+  shortGain: string;
+  /** The colour of its gain. */
+  trend: string;
+  open: () => void;
 }
 
-function sectorHeader(title: string): ColumnHeader {
-  const label = <Shapes role="img" aria-label={title} size={16} />;
-  return { sortKey: "secteur", label, isText: true, title };
+interface PositionColumn {
+  sortKey: PositionSortKey;
+  header: (t: TFunction, currencySymbol: string) => ReactNode;
+  titleKey?: string;
+  isText?: true;
+  /** Of the header and the cells. */
+  className?: string;
+  cell: (row: Row) => ReactNode;
+  cellClassName?: (row: Row) => string;
 }
+
+const COLUMNS: readonly PositionColumn[] = [
+  {
+    sortKey: "nom",
+    header: (t) => t(`${TEXTS}.colName`),
+    isText: true,
+    cell: (row) => <Name {...row} />,
+    cellClassName: () =>
+      "relative max-w-80 @max-5xl:max-w-56 @max-4xl:max-w-40 @max-[44rem]:max-w-32 @max-[36rem]:max-w-24",
+  },
+  {
+    sortKey: "secteur",
+    header: (t) => <Shapes role="img" aria-label={t(`${TEXTS}.colSector`)} size={16} />,
+    titleKey: `${TEXTS}.colSector`,
+    isText: true,
+    cell: ({ sector }) => <SectorPill info={sector} />,
+  },
+  {
+    sortKey: "quantite",
+    header: (t) => t(`${TEXTS}.colQty`),
+    cell: ({ line, cost }) => (
+      <>
+        {formatQuantity(line.quantite)}
+        <span className={`${UNDER_QUANTITY} text-muted`}>{cost}</span>
+      </>
+    ),
+  },
+  {
+    sortKey: "prixRevient",
+    header: (t) => t(`${TEXTS}.colPr`),
+    className: COST_COLUMN,
+    cell: ({ cost }) => cost,
+  },
+  {
+    sortKey: "coursActuel",
+    header: (t) => t(`${TEXTS}.colPrice`),
+    titleKey: `${TEXTS}.coursTooltip`,
+    cell: ({ line }) => (
+      <>
+        {formatPrice(knownFigure(line, "coursActuel"), line.coursActuelDevise)}
+        <DayChange line={line} className="block text-sm" />
+      </>
+    ),
+  },
+  {
+    sortKey: "valeurTotaleEUR",
+    header: (t, currencySymbol) => `${t(`${TEXTS}.colValue`)} ${currencySymbol}`,
+    cell: ({ value }) => value,
+  },
+  {
+    sortKey: "plusValueEUR",
+    header: (_t, currencySymbol) => `+/- ${currencySymbol}`,
+    className: GAIN_COLUMN,
+    cell: ({ gain, shortGain }) =>
+      gain === shortGain ? (
+        gain
+      ) : (
+        <>
+          <span className="@max-4xl:hidden">{gain}</span>
+          <span title={gain} className="hidden @max-4xl:inline">
+            {shortGain}
+          </span>
+        </>
+      ),
+    cellClassName: ({ trend }) => trend,
+  },
+  {
+    sortKey: "plusValuePct",
+    header: () => "+/- %",
+    cell: ({ line, gain, shortGain }) => (
+      <>
+        {formatPercent(gainPercentOfLine(line))}
+        <span title={gain} className={`${UNDER_PERCENT} font-normal`}>
+          {shortGain}
+        </span>
+      </>
+    ),
+    cellClassName: ({ trend }) => `font-semibold ${trend}`,
+  },
+];
+
+const columnsWith = (showSecteur: boolean) =>
+  COLUMNS.filter(({ sortKey }) => showSecteur || sortKey !== "secteur");
 
 interface PositionRowProps {
   line: ValuedPosition;
@@ -152,87 +236,76 @@ const PositionRow = memo(function PositionRow({
   hasHistory,
   ...place
 }: PositionRowProps) {
-  const { t } = useTranslation();
   const { format, formatCompact } = useDisplayCurrency();
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
-  const sector = sectorOfLine(line, customSectors);
   const gainEur = gainOfLine(line);
-  const trend = trendColor(gainEur);
-  const cost = formatPrice(line.isClosed ? null : line.prixRevient, line.devise);
   const gain = gainText(gainEur, format);
-  const isLong = Math.abs(gainEur ?? 0) >= 100_000;
-  const shortGain = isLong ? gainText(gainEur, formatCompact) : gain;
   const open = () => openPositionDetail(line);
+  const row: Row = {
+    line,
+    sector: sectorOfLine(line, customSectors),
+    hasHistory,
+    cost: formatPrice(line.isClosed ? null : line.prixRevient, line.devise),
+    value: format(line.valeurTotaleEUR),
+    gain,
+    shortGain: Math.abs(gainEur ?? 0) >= 100_000 ? gainText(gainEur, formatCompact) : gain,
+    trend: trendColor(gainEur),
+    open,
+  };
   return (
     <TableRow
       {...place}
       onOpen={open}
       className={mergeClassNames("group", line.isClosed && "*:opacity-75")}
     >
-      <Cell className="relative max-w-80 @max-5xl:max-w-56 @max-4xl:max-w-40 @max-[44rem]:max-w-32 @max-[36rem]:max-w-24">
-        <span
-          aria-hidden
-          style={{ backgroundColor: sector?.color ?? "#6b7280" }}
-          className="absolute inset-y-2 left-0 w-0.5 rounded-full"
-        />
-        <span className="flex items-center gap-2">
-          <RowOpener className="truncate" onClick={open}>
-            {line.libelle || line.nom}
-          </RowOpener>
-          <ClosedBadge line={line} />
-        </span>
-        <span className="flex items-center gap-2 text-sm text-muted">
-          <Identity line={line} />
-          {!hasHistory && (
-            <PencilLine
-              role="img"
-              aria-label={t(`${TEXTS}.manualAria`)}
-              size={14}
-              className="shrink-0 text-muted"
-            >
-              <title>{t(`${TEXTS}.manualTooltip`)}</title>
-            </PencilLine>
-          )}
-          <MarketStatusBadge marketState={line.marketState} labelClassName="@max-5xl:hidden" />
-        </span>
-      </Cell>
-      {showSecteur && (
-        <Cell>
-          <SectorPill info={sector} />
+      {columnsWith(showSecteur).map(({ sortKey, isText, className, cell, cellClassName }) => (
+        <Cell
+          key={sortKey}
+          numeric={!isText}
+          className={mergeClassNames(className, cellClassName?.(row))}
+        >
+          {cell(row)}
         </Cell>
-      )}
-      <Cell numeric>
-        {formatQuantity(line.quantite)}
-        <span className={`${UNDER_QUANTITY} text-muted`}>{cost}</span>
-      </Cell>
-      <Cell numeric className={COST_COLUMN}>
-        {cost}
-      </Cell>
-      <Cell numeric>
-        {formatPrice(knownFigure(line, "coursActuel"), line.coursActuelDevise)}
-        <DayChange line={line} className="block text-sm" />
-      </Cell>
-      <Cell numeric>{format(line.valeurTotaleEUR)}</Cell>
-      <Cell numeric className={mergeClassNames(GAIN_COLUMN, trend)}>
-        <span className={isLong ? "@max-4xl:hidden" : ""}>{gain}</span>
-        {isLong && (
-          <span title={gain} className="hidden @max-4xl:inline">
-            {shortGain}
-          </span>
-        )}
-      </Cell>
-      <Cell numeric className={mergeClassNames("font-semibold", trend)}>
-        {formatPercent(gainPercentOfLine(line))}
-        <span title={gain} className={`${UNDER_PERCENT} font-normal`}>
-          {shortGain}
-        </span>
-      </Cell>
+      ))}
       <Cell className={"w-10 px-0 py-1 last:pr-1 @max-4xl:hidden"}>
         {!line.isClosed && <DeleteButton line={line} />}
       </Cell>
     </TableRow>
   );
 });
+
+function Name({ line, sector, hasHistory, open }: Row) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <span
+        aria-hidden
+        style={{ backgroundColor: sector?.color ?? "#6b7280" }}
+        className="absolute inset-y-2 left-0 w-0.5 rounded-full"
+      />
+      <span className="flex items-center gap-2">
+        <RowOpener className="truncate" onClick={open}>
+          {line.libelle || line.nom}
+        </RowOpener>
+        <ClosedBadge line={line} />
+      </span>
+      <span className="flex items-center gap-2 text-sm text-muted">
+        <Identity line={line} />
+        {!hasHistory && (
+          <PencilLine
+            role="img"
+            aria-label={t(`${TEXTS}.manualAria`)}
+            size={14}
+            className="shrink-0 text-muted"
+          >
+            <title>{t(`${TEXTS}.manualTooltip`)}</title>
+          </PencilLine>
+        )}
+        <MarketStatusBadge marketState={line.marketState} labelClassName="@max-5xl:hidden" />
+      </span>
+    </>
+  );
+}
 
 function gainText(gainEur: number | null, format: (amountEur: number) => string): string {
   if (gainEur === null) return MISSING;
@@ -255,12 +328,11 @@ function DeleteButton({ line }: { line: ValuedPosition }) {
 }
 
 function Identity({ line }: { line: ValuedPosition }) {
-  if (isManualTicker(line.ticker)) return null;
-  // The name stands above already.
-  const name = shownTicker(line);
+  const symbol = symbolOrIsin(line);
+  if (!symbol) return null;
   return (
     <span className="truncate font-mono">
-      {name === line.nom ? line.ticker : name}
+      {symbol}
       {line.bourse && ` · ${line.bourse}`}
     </span>
   );

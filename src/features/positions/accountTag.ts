@@ -6,7 +6,7 @@ import {
   positionAccountId,
 } from "../../core/accounts/rules";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
-import { isManualTicker } from "../../core/reference/tickerKinds";
+import { symbolOrIsin } from "../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 
@@ -26,7 +26,7 @@ export function positionAccountTag(line: ValuedPosition): string {
 
 /**
  * What stands under a line's name in a list. A share of several accounts is told apart by their
- * names. The made-up ticker of an unlisted holding tells nothing.
+ * names.
  */
 export function positionCaption(line: ValuedPosition, list: readonly ValuedPosition[]): string {
   const accountId = positionAccountId(line);
@@ -35,5 +35,5 @@ export function positionCaption(line: ValuedPosition, list: readonly ValuedPosit
   );
   const account = isInSeveral && findAccount(portfolioStore.getState().accounts, accountId);
   const place = account ? accountDisplayLabel(account) : positionAccountTag(line);
-  return isManualTicker(line.ticker) ? place : `${line.ticker} · ${place}`;
+  return [symbolOrIsin(line), place].filter(Boolean).join(" · ");
 }

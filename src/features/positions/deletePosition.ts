@@ -3,7 +3,7 @@ import { positionAccountId } from "../../core/accounts/rules";
 import { isTrade } from "../../core/journal/families";
 import { currentEntries, currentFacts } from "../../core/portfolio/journal";
 import { costOfLines } from "../../core/portfolio/lineCosts";
-import { findLines } from "../../core/portfolio/lines";
+import { findLines, positionKey } from "../../core/portfolio/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openAlert, openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
@@ -27,31 +27,38 @@ type DeletedLine = Pick<
   | "quantite"
   | "prixRevient"
   | "prixRevientEurHistorique"
+  | "eurRate"
 >;
 
-/** Asks and removes the line, or leads to the entries of the journal that it is made of. */
 export function useDeletePosition(): (line: DeletedLine) => Promise<void> {
   const navigate = useNavigate();
   const { format } = useDisplayCurrency();
-  return async (line) => {
-    const entries = entriesOfPosition(currentEntries(), line);
-    // What the user typed goes with its line: only what was told stands in the way.
-    const count = entries.filter(({ opening }) => !opening).length;
-    if (count === 0) {
-      const typed = entries.filter(isTrade).find(({ type }) => type === "BUY");
-      const deleting = typed ? deleteTypedShares(typed, format) : deleteLine(line, format);
-      await deleting.catch(alertSaveFailure);
-      return;
-    }
-    const isFollowed = await openConfirm({
-      title: i18n.t("deletePosition.failTitle"),
-      message: i18n.t("accountErrors.positionLinkedTx", { count }),
-      confirmLabel: i18n.t("deletePosition.showEntries"),
-    });
-    const ticker = entries.find(isTrade)?.ticker ?? line.ticker;
-    const query = new URLSearchParams({ accountId: positionAccountId(line), ticker });
-    if (isFollowed) await navigate(`/transactions?${query}`);
-  };
+  return (line) => deletePosition(line, format, navigate);
+}
+
+/** Asks and removes the line, or leads to the entries of the journal that it is made of. */
+export async function deletePosition(
+  line: DeletedLine,
+  format: (amountEur: number) => string,
+  navigate: (path: string) => void | Promise<void>,
+): Promise<void> {
+  const entries = entriesOfPosition(currentEntries(), line);
+  // What the user typed goes with its line: only what was told stands in the way.
+  const count = entries.filter(({ opening }) => !opening).length;
+  if (count === 0) {
+    const typed = entries.filter(isTrade).find(({ type }) => type === "BUY");
+    const deleting = typed ? deleteTypedShares(typed, format) : deleteLine(line, format);
+    await deleting.catch(alertSaveFailure);
+    return;
+  }
+  const isFollowed = await openConfirm({
+    title: i18n.t("deletePosition.failTitle"),
+    message: i18n.t("accountErrors.positionLinkedTx", { count }),
+    confirmLabel: i18n.t("deletePosition.showEntries"),
+  });
+  const ticker = entries.find(isTrade)?.ticker ?? line.ticker;
+  const query = new URLSearchParams({ accountId: positionAccountId(line), ticker });
+  if (isFollowed) await navigate(`/transactions?${query}`);
 }
 
 /** In an account without a journal, or beside it. */
@@ -63,6 +70,7 @@ async function deleteLine(line: DeletedLine, format: (amountEur: number) => stri
     {
       name: line.libelle || line.nom,
       accountId,
+      lines: removed.map(positionKey),
       costEur: costOfLines([line], facts.fxRates),
       after: { ...facts, positions: facts.positions.filter((other) => !removed.includes(other)) },
     },

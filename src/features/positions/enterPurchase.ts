@@ -8,22 +8,17 @@ import type { JournalEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { enteringInJournal } from "../../core/portfolio/enteringInJournal";
-import { costOfLines } from "../../core/portfolio/lineCosts";
-import { withAddedContribution } from "../../core/portfolio/payments";
+import { hasEntries } from "../../core/portfolio/linesInJournal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { PositionActions } from "../../core/portfolio/positionActions";
 import type { Position } from "../../core/portfolio/records";
 import { belongsInJournal } from "../../core/portfolio/typedFigures";
 import { eurRateOf } from "../../core/reference/currencies";
 import { openAlert } from "../../core/requests/dialogs";
-import { changingAll, type DocumentChange } from "../../core/storage/changeTogether";
+import type { DocumentChange } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
 
 type Told = ReadonlyMap<string, JournalEntry>;
-
-export function hasEntries(journal: Told, accountId: string): boolean {
-  return [...journal.values()].some((entry) => entry.accountId === accountId);
-}
 
 function isForJournal(line: Position): boolean {
   const { transactions } = transactionStore.getState();
@@ -61,11 +56,9 @@ async function enteringPurchase(line: Position): Promise<Purchase> {
   return {
     // The journal counts the shares: the line brings its words.
     line: { ...line, quantite: 0, prixRevient: 0 },
-    changes: await enteringInJournal([deposit, buy]),
+    changes: await enteringInJournal([deposit, { ...buy, isPosition: true }]),
   };
 }
-
-type LineOfAccount = Pick<Position, "compte" | "compteId" | "asOf">;
 
 export type AddLine = PositionActions["addPosition"];
 
@@ -85,20 +78,6 @@ export function contributionsWith(
   return { before, after: roundCents(before + costEur) };
 }
 
-/** The cost of a line comes on top of what the user typed, or goes out of it with the line. */
-function changingContributions(costEur: number, line: LineOfAccount): DocumentChange {
-  const accountId = positionAccountId(line);
-  return changingAll(
-    [portfolioStore.document, transactionStore.document],
-    (state, { transactions }) => {
-      const paidIn = contributionsWith(costEur, accountId, state.accounts, transactions);
-      const date = line.asOf ?? dayKey(new Date());
-      const payment = { date, montantEur: costEur };
-      return [paidIn ? withAddedContribution(state, accountId, payment) : null];
-    },
-  );
-}
-
 /**
  * Keeps the line and enters its purchase, both or neither. Resolves as soon as they are
  * written: whatever follows must not make the user add the line again.
@@ -113,12 +92,9 @@ export async function addBoughtLine(
     unprepared = { failure };
     return { line, changes: [] };
   });
-  if (isPaidIn) {
-    const costEur = costOfLines([line], portfolioStore.getState().fxRates);
-    purchase.changes.push(changingContributions(costEur, line));
-  }
   await new Promise<void>((resolve, reject) => {
-    addLine(purchase.line, resolve, purchase.changes).catch(reject);
+    const { changes: along } = purchase;
+    addLine(purchase.line, { isPaidIn, along, onWritten: resolve }).catch(reject);
   });
   if (unprepared) tellSkipped(unprepared.failure);
 }

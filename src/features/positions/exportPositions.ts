@@ -2,10 +2,10 @@ import { drawOnEveryPage, FIGURE, printable, startPdf } from "../../core/files/p
 import { type SaveFileResult, saveFile } from "../../core/files/saveFile";
 import { saveWorkbook } from "../../core/files/workbook";
 import { formatDateAs } from "../../core/format/dates";
-import { formatShortNumber, priceToFixed } from "../../core/format/numbers";
+import { formatShortNumber, priceToFixed, withoutBinaryTail } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { stripLeadingEmoji } from "../../core/reference/sectors";
-import { isManualTicker } from "../../core/reference/tickerKinds";
+import { symbolOrIsin } from "../../core/valuation/shownTicker";
 import {
   gainOfLine,
   gainPercentOfLine,
@@ -46,9 +46,9 @@ const COLUMNS: readonly Column[] = [
   {
     header: "Ticker",
     width: 10,
-    value: ({ ticker }) => ticker,
+    value: (line) => symbolOrIsin(line) ?? "",
     pdfHeader: "Ticker",
-    pdfValue: ({ ticker }) => (isManualTicker(ticker) ? "—" : ticker),
+    pdfValue: (line) => symbolOrIsin(line) ?? "—",
   },
   {
     header: "Nom",
@@ -67,7 +67,7 @@ const COLUMNS: readonly Column[] = [
   {
     header: "Quantite",
     width: 10,
-    value: ({ quantite }) => quantite,
+    value: ({ quantite }) => withoutBinaryTail(quantite),
     pdfHeader: "Qté",
     pdfValue: ({ quantite, type }) => formatShortNumber(quantite, type === "CRYPTO" ? 8 : 3),
     isNumber: true,

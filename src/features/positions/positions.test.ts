@@ -238,6 +238,21 @@ test("every export has the gain of a sold line, and no share of what is no longe
   expect(await pdfOf([sold])).toContain("(1586.10) Tj");
 });
 
+test("every export names a line by its symbol, and has no rest of a binary fraction", async () => {
+  const sap = line("DE0007164600", { marketSymbol: "SAP.DE", nom: "SAP", quantite: 0.1 + 0.2 });
+  const fund = line("manual:1", { nom: "Fonds" });
+  const unlisted = line("FR0000000000", { nom: "Obligation" });
+  const exported = [sap, fund, unlisted].map(positionToExportRow);
+  expect(exported.map((row) => row.Ticker)).toEqual(["SAP.DE", "", "FR0000000000"]);
+  expect(exported[0]).toMatchObject({ Quantite: 0.3 });
+  const csv = portfolioCsv([sap, fund]);
+  expect(csv).toMatch(/"SAP\.DE","SAP",[^,]*,"0\.3",/);
+  expect(csv).toContain('\n"","Fonds",');
+  const pdf = await pdfOf([sap, fund]);
+  expect(pdf).toContain("(SAP.DE) Tj");
+  expect(pdf).not.toContain("manual:");
+});
+
 test("the document keeps the decimals of crypto assets", async () => {
   const bitcoin = line("BTC-EUR", { type: "CRYPTO", quantite: 0.01234567 });
   const fund = line("FUND", { quantite: 1.23456 });

@@ -180,13 +180,13 @@ export function withMonthChanged(
   return rechainOpenings({ ...ledger, months }, accountId);
 }
 
-export type NewEntry = Pick<ReconciliationEntry, "label" | "amount" | "date">;
+export type NewEntry = Pick<ReconciliationEntry, "label" | "amount" | "date" | "transferId">;
 
 export function withManualEntry(
   ledger: Ledger,
   accountId: string,
   month: string,
-  { label, amount, date }: NewEntry,
+  { label, amount, date, transferId }: NewEntry,
 ): Ledger {
   const entry: ReconciliationEntry = {
     id: newPrefixedId("manual"),
@@ -195,8 +195,36 @@ export function withManualEntry(
     ...(date && { date }),
     pointed: false,
     source: "manual",
+    ...(transferId && { transferId }),
   };
   return withMonthChanged(ledger, accountId, month, ({ entries }) => ({
     entries: [...entries, entry],
   }));
+}
+
+/** Where an entry stands. */
+export interface EntryPlace {
+  accountId: string;
+  month: string;
+  entryId: string;
+}
+
+export function withoutEntry(ledger: Ledger, { accountId, month, entryId }: EntryPlace): Ledger {
+  return withMonthChanged(ledger, accountId, month, ({ entries }) => ({
+    entries: entries.filter(({ id }) => id !== entryId),
+  }));
+}
+
+/** The other side of a transfer, where it can still be changed. */
+export function otherSideOf(
+  months: readonly ReconciliationMonth[],
+  { id, transferId }: ReconciliationEntry,
+): EntryPlace | undefined {
+  if (!transferId) return undefined;
+  for (const record of months) {
+    if (isMonthLocked(record)) continue;
+    const other = record.entries.find((each) => each.transferId === transferId && each.id !== id);
+    if (other) return { accountId: record.accountId, month: record.month, entryId: other.id };
+  }
+  return undefined;
 }

@@ -47,7 +47,7 @@ interface ReconciliationActions {
   /** Its entries leave all months but the locked ones. */
   deleteTemplate: (id: string) => Promise<void>;
   templatesForAccount: (accountId: string) => RecurringTemplate[];
-  /** The three entry actions raise when the month is locked or was never opened. */
+  /** Both entry actions raise when the month is locked or was never opened. */
   addManualEntry: (accountId: string, month: string, entry: NewEntry) => Promise<void>;
   updateEntry: (
     accountId: string,
@@ -55,7 +55,6 @@ interface ReconciliationActions {
     entryId: string,
     changes: Partial<ReconciliationEntry>,
   ) => Promise<void>;
-  deleteEntry: (accountId: string, month: string, entryId: string) => Promise<void>;
   /** Changes a template, and its entries from a month on: the past stays as it is. */
   setRecurringFrom: (
     firstMonth: string,
@@ -183,8 +182,6 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
           changeEntries(accountId, month, (entries) =>
             entries.map((entry) => (entry.id === entryId ? { ...entry, ...changes } : entry)),
           ),
-        deleteEntry: (accountId, month, entryId) =>
-          changeEntries(accountId, month, (entries) => entries.filter(({ id }) => id !== entryId)),
         setRecurringFrom: (firstMonth, templateId, changes) =>
           changeLedger((ledger) =>
             withTemplateChangedFrom(ledger, firstMonth, templateId, changes),

@@ -30,6 +30,8 @@ export interface ReconciliationEntry {
   source: EntrySource;
   templateId?: string;
   liabilityId?: string;
+  /** Shared by the two sides of a transfer between accounts. */
+  transferId?: string;
 }
 
 export interface ReconciliationMonth {

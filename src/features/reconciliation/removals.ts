@@ -1,20 +1,20 @@
-import { openConfirm } from "../../core/requests/dialogs";
+import { type ConfirmFields, openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
 import type { WealthItem } from "../../core/wealth/records";
+import { wealthStore } from "../../core/wealth/wealthStore";
 import { i18n } from "../../i18n/i18n";
 import { deleteItem } from "./items";
+import { otherSideOf, withoutEntry } from "./ledger";
 import { deleteLoan } from "./loans";
-import { reconciliationStore } from "./reconciliationStore";
+import { changeLedger, reconciliationStore } from "./reconciliationStore";
 import type { ReconciliationEntry } from "./records";
 
 const t = (key: string, values: Record<string, unknown> = {}) => i18n.t(`reconcile.${key}`, values);
 
-interface Question {
-  title: string;
-  message?: string;
-}
-
-async function removeOnceConfirmed(question: Question, remove: () => Promise<void>): Promise<void> {
+async function removeOnceConfirmed(
+  question: ConfirmFields,
+  remove: () => Promise<void>,
+): Promise<void> {
   const isConfirmed = await openConfirm({
     ...question,
     tone: "danger",
@@ -40,12 +40,27 @@ export function removeTemplate({ id, label }: { id: string; label: string }): Pr
 export function removeEntry(
   accountId: string,
   month: string,
-  { id, label, liabilityId, templateId }: ReconciliationEntry,
+  entry: ReconciliationEntry,
 ): Promise<void> {
+  const { id, label, liabilityId, templateId } = entry;
   if (liabilityId) return removeLoan({ id: liabilityId, label });
   if (templateId) return removeTemplate({ id: templateId, label });
-  return removeOnceConfirmed({ title: t("deleteEntryTitle"), message: `« ${label} »` }, () =>
-    reconciliationStore.getState().deleteEntry(accountId, month, id),
+  const other = otherSideOf(reconciliationStore.getState().months, entry);
+  const otherAccount = wealthStore.getState().items.find((item) => item.id === other?.accountId);
+  let removed = [{ accountId, month, entryId: id }];
+  const question = {
+    title: t("deleteEntryTitle"),
+    message: `« ${label} »`,
+    ...(other &&
+      otherAccount && {
+        checkboxLabel: t("deleteOtherSide", { account: otherAccount.label }),
+        onCheckbox: (isChecked: boolean) => {
+          if (isChecked) removed = [...removed, other];
+        },
+      }),
+  };
+  return removeOnceConfirmed(question, () =>
+    changeLedger((ledger) => removed.reduce(withoutEntry, ledger)),
   );
 }
 

@@ -7,7 +7,6 @@ import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
-import { ShownTicker } from "../../ui/ShownTicker";
 import type { TaxSummary } from "./taxSummary";
 
 const LISTED = 5;
@@ -18,6 +17,7 @@ interface Security {
 }
 
 interface WarningProps<Case> {
+  nameOf: TaxSummary["nameOf"];
   onOpenJournal: (security: Security) => void;
   cases: readonly Case[];
   title: string;
@@ -28,8 +28,11 @@ interface WarningProps<Case> {
   tone?: "error" | "warning";
 }
 
+type ForAllWarnings = Pick<WarningProps<Security>, "nameOf" | "onOpenJournal">;
+
 function GainWarning<Case extends Security & { key: string }>(props: WarningProps<Case>) {
-  const { cases, title, body, line, more, hint, tone = "error", onOpenJournal } = props;
+  const { cases, title, body, line, more, hint, tone = "error" } = props;
+  const { nameOf, onOpenJournal } = props;
   const { t } = useTranslation();
   const [first] = cases;
   if (!first) return null;
@@ -47,9 +50,7 @@ function GainWarning<Case extends Security & { key: string }>(props: WarningProp
       <ul className="mt-2 text-sm">
         {cases.slice(0, LISTED).map((found) => (
           <li key={found.key}>
-            <b>
-              <ShownTicker ticker={found.ticker} />
-            </b>
+            <b>{nameOf(found.ticker)}</b>
             {line(found)}
           </li>
         ))}
@@ -67,17 +68,17 @@ function GainWarning<Case extends Security & { key: string }>(props: WarningProp
 const numericDay = (date: string) =>
   formatDateAs(date.slice(0, 10), { day: "2-digit", month: "2-digit", year: "numeric" });
 
-interface SplitsWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
+interface SplitsWarningProps extends ForAllWarnings {
   splits: readonly SplitWithoutRatio[];
 }
 
-export function SplitsWarning({ splits, onOpenJournal }: SplitsWarningProps) {
+export function SplitsWarning({ splits, ...shared }: SplitsWarningProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   return (
     <GainWarning
       cases={splits.map((split) => ({ ...split, key: split.splitTxId }))}
-      onOpenJournal={onOpenJournal}
+      {...shared}
       title={t("ifuExport.splitWarnTitle", { count: splits.length })}
       body={t("ifuExport.splitWarnBody")}
       line={({ splitType, splitDate, sellsAfterCount, proceedsAtRiskEur }) =>
@@ -98,19 +99,19 @@ export function SplitsWarning({ splits, onOpenJournal }: SplitsWarningProps) {
   );
 }
 
-interface RateWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
+interface RateWarningProps extends ForAllWarnings {
   entries: TaxSummary["entriesWithoutRate"];
   /** Without a rate the boxes are wrong; with that of the day on which it was typed they may be. */
   kind: "rate" | "typedRate";
 }
 
-export function RateWarning({ entries, kind, onOpenJournal }: RateWarningProps) {
+export function RateWarning({ entries, kind, ...shared }: RateWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
       tone={kind === "rate" ? "error" : "warning"}
       cases={entries.map((entry) => ({ ...entry, key: entry.id }))}
-      onOpenJournal={onOpenJournal}
+      {...shared}
       title={t(`ifuExport.${kind}WarnTitle`, { count: entries.length })}
       body={t(`ifuExport.${kind}WarnBody`)}
       line={({ deviseInstrument: devise, date }) =>
@@ -121,16 +122,16 @@ export function RateWarning({ entries, kind, onOpenJournal }: RateWarningProps) 
   );
 }
 
-interface SalesWarningProps extends Pick<WarningProps<Security>, "onOpenJournal"> {
+interface SalesWarningProps extends ForAllWarnings {
   sales: readonly RealizedGain[];
 }
 
-export function OversoldWarning({ sales, onOpenJournal }: SalesWarningProps) {
+export function OversoldWarning({ sales, ...shared }: SalesWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
       cases={sales.map((sale, index) => ({ ...sale, key: `${index}` }))}
-      onOpenJournal={onOpenJournal}
+      {...shared}
       title={t("ifuExport.oversellWarnTitle", { count: sales.length })}
       body={t("ifuExport.oversellWarnBody")}
       line={({ oversoldQty, date }) =>
@@ -141,12 +142,12 @@ export function OversoldWarning({ sales, onOpenJournal }: SalesWarningProps) {
   );
 }
 
-export function CostWarning({ sales, onOpenJournal }: SalesWarningProps) {
+export function CostWarning({ sales, ...shared }: SalesWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
       cases={sales.map((sale, index) => ({ ...sale, key: `${index}` }))}
-      onOpenJournal={onOpenJournal}
+      {...shared}
       title={t("ifuExport.costWarnTitle", { count: sales.length })}
       body={t("ifuExport.costWarnBody")}
       line={({ quantitySold, date }) =>

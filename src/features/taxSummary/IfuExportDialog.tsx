@@ -83,19 +83,20 @@ function OpenDialog(props: OpenDialogProps) {
   const accounts = useDerivedAccounts();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const securities = useStore(portfolioStore, (state) => state.positions);
+  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
   const journal = useJournal();
   useAcknowledgement(onClose);
 
   const entries = useMemo(() => [...journal.values()], [journal]);
   const options = useMemo<TaxSummaryOptions>(() => {
-    const chosen = { year, method, titulaires, securities };
+    const chosen = { year, method, titulaires, securities, marketSymbols };
     if (scope === "all") return chosen;
     if (!scope.startsWith(OWNER_SCOPE)) return { ...chosen, accountId: scope };
     const ownerId = scope.slice(OWNER_SCOPE.length);
     const owner = titulaires.find(({ id }) => id === ownerId);
     const ownerLabel = owner && titulaireDisplayName(owner);
     return { ...chosen, ownerId, ownerLabel };
-  }, [year, method, titulaires, securities, scope]);
+  }, [year, method, titulaires, securities, marketSymbols, scope]);
   const summary = useMemo(
     () => taxSummary(entries, accounts, options),
     [entries, accounts, options],
@@ -111,6 +112,7 @@ function OpenDialog(props: OpenDialogProps) {
     onClose();
     navigate(`/transactions?${new URLSearchParams({ accountId, ticker })}`);
   };
+  const shared = { nameOf: summary.nameOf, onOpenJournal: openJournal };
 
   return (
     <DialogFrame
@@ -159,15 +161,11 @@ function OpenDialog(props: OpenDialogProps) {
             <RichText i18nKey="ifuExport.disclaimerGaps" />
           </p>
         </Notice>
-        <SplitsWarning splits={summary.problematicSplits} onOpenJournal={openJournal} />
-        <OversoldWarning sales={summary.oversoldSales} onOpenJournal={openJournal} />
-        <CostWarning sales={summary.salesWithoutCost} onOpenJournal={openJournal} />
-        <RateWarning kind="rate" entries={summary.entriesWithoutRate} onOpenJournal={openJournal} />
-        <RateWarning
-          kind="typedRate"
-          entries={summary.entriesAtTypedRate}
-          onOpenJournal={openJournal}
-        />
+        <SplitsWarning {...shared} splits={summary.problematicSplits} />
+        <OversoldWarning {...shared} sales={summary.oversoldSales} />
+        <CostWarning {...shared} sales={summary.salesWithoutCost} />
+        <RateWarning {...shared} kind="rate" entries={summary.entriesWithoutRate} />
+        <RateWarning {...shared} kind="typedRate" entries={summary.entriesAtTypedRate} />
 
         <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
           <Field label={t("ifuExport.yearLabel")}>

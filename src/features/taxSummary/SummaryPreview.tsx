@@ -2,18 +2,19 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../core/format/classNames";
 import { formatCurrency, withSign } from "../../core/format/numbers";
-import { useRateTexts } from "../../core/tax/useFiscalRates";
+import { fiscalRatesOfYear } from "../../core/tax/fiscalRates";
+import { rateTexts, useFiscalRates } from "../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { InfoPopover } from "../../ui/InfoPopover";
 import { trendColor } from "../../ui/trend";
-import { netGainEur, type TaxSummary, taxBoxes } from "./taxSummary";
+import { type TaxSummary, taxBoxes } from "./taxSummary";
 
 function Row({ label, amount, isMain }: { label: ReactNode; amount: ReactNode; isMain?: boolean }) {
   return (
     <div
       className={mergeClassNames(
         "flex items-baseline justify-between gap-4",
-        isMain ? "font-medium" : "text-sm text-muted",
+        isMain ? "font-medium not-first:pt-2" : "text-sm text-muted",
       )}
     >
       <dt>{label}</dt>
@@ -26,8 +27,7 @@ function Row({ label, amount, isMain }: { label: ReactNode; amount: ReactNode; i
 export function SummaryPreview({ summary }: { summary: TaxSummary }) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const { sales, dividends, totalFeesEur } = summary;
-  const gain = netGainEur(summary);
+  const { sales, dividends, totalFeesEur, totalRealizedGainEur: gain } = summary;
   const withheld =
     summary.totalWithholdingTaxEur + summary.totalSocialTaxEur + summary.totalAdvancedIncomeTaxEur;
   return (
@@ -57,13 +57,11 @@ export function SummaryPreview({ summary }: { summary: TaxSummary }) {
             />
           </>
         )}
-        <div className="pt-2">
-          <Row
-            isMain
-            label={t("ifuExport.dividendsLabel", { count: dividends.length })}
-            amount={`${format(summary.totalDividendsNetEur)}${t("ifuExport.netSuffix")}`}
-          />
-        </div>
+        <Row
+          isMain
+          label={t("ifuExport.dividendsLabel", { count: dividends.length })}
+          amount={`${format(summary.totalDividendsNetEur)}${t("ifuExport.netSuffix")}`}
+        />
         {withheld > 0 && (
           <>
             <Row label={t("ifuExport.divGross")} amount={format(summary.totalDividendsGrossEur)} />
@@ -94,7 +92,7 @@ const ALWAYS_SHOWN = ["3VG", "3VH", "2DC", "2AB", "2CA"];
 /** What to copy into the return: in euros, whatever currency the screens are in. */
 export function BoxesCard({ summary }: { summary: TaxSummary }) {
   const { t } = useTranslation();
-  const rateTexts = useRateTexts();
+  const rates = rateTexts(fiscalRatesOfYear(summary.year, useFiscalRates()));
   const boxes = taxBoxes(summary).filter(
     ({ code, amountEur }) => amountEur !== null || ALWAYS_SHOWN.includes(code),
   );
@@ -109,9 +107,7 @@ export function BoxesCard({ summary }: { summary: TaxSummary }) {
               <tr key={code} className="border-t border-border first:border-t-0">
                 <th scope="row" className="w-20 py-2 text-left font-semibold whitespace-nowrap">
                   {code}
-                  <InfoPopover label={t(`${key}Label`)}>
-                    {t(`${key}Tooltip`, rateTexts)}
-                  </InfoPopover>
+                  <InfoPopover label={t(`${key}Label`)}>{t(`${key}Tooltip`, rates)}</InfoPopover>
                 </th>
                 <td className="py-2 text-muted">{t(`${key}Label`)}</td>
                 <td className="py-2 pl-4 text-right font-medium tabular-nums">

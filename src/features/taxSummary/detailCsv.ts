@@ -106,7 +106,7 @@ function salesSection(summary: TaxSummary, labelOf: (accountId: string) => strin
       [
         sale.date.slice(0, 10),
         csvQuote(labelOf(sale.accountId)),
-        csvQuote(sale.ticker),
+        csvQuote(summary.nameOf(sale.ticker)),
         decimalComma(sale.quantitySold, 4),
         csvQuote(sale.entry.deviseInstrument),
         decimalComma(sale.entry.priceLocal, 4),
@@ -137,7 +137,12 @@ function synthesisSection(summary: TaxSummary): string[] {
     ...[...groups]
       .sort(([, a], [, b]) => gainOf(b) - gainOf(a))
       .map(([ticker, { count, quantity, amounts }]) =>
-        [csvQuote(ticker), count, decimalComma(quantity, 4), ...amounts.map(euros)].join(";"),
+        [
+          csvQuote(summary.nameOf(ticker)),
+          count,
+          decimalComma(quantity, 4),
+          ...amounts.map(euros),
+        ].join(";"),
       ),
     ["TOTAL", summary.sales.length, "", ...totalAmounts(summary).map(euros)].join(";"),
   ];
@@ -166,7 +171,7 @@ function dividendsSection(summary: TaxSummary): string[] {
       [
         line.date.slice(0, 10),
         csvQuote(line.accountLabel),
-        csvQuote(line.ticker),
+        csvQuote(summary.nameOf(line.ticker)),
         line.entry.type,
         decimalComma(line.entry.amountLocal, 4),
         csvQuote(line.entry.deviseInstrument),

@@ -20,14 +20,14 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
 
 /** Why figures of the summary can't be trusted, or where others stand; the lines of each warning. */
 export function warningLines(summary: TaxSummary, named: number): string[][] {
-  const { problematicSplits: splits, oversoldSales: oversold, year } = summary;
+  const { problematicSplits: splits, oversoldSales: oversold, year, nameOf } = summary;
   const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
   const { salesWithoutCost: withoutCost, entriesAtTypedRate: typed, cryptoLeftOut } = summary;
   const warnings: string[][] = [];
   if (splits.length > 0) {
     const names = someOf(splits, named, ({ ticker, splitType, splitDate, sellsAfterCount }) => {
       const kind = splitType === "REVERSE_SPLIT" ? "reverse" : "split";
-      return `${ticker} (${kind} du ${formatFrDate(splitDate)}, ${sellsAfterCount} vente(s) après)`;
+      return `${nameOf(ticker)} (${kind} du ${formatFrDate(splitDate)}, ${sellsAfterCount} vente(s) après)`;
     });
     warnings.push([
       `[!] ATTENTION — ${splits.length} split(s) sans ratio détecté(s).`,
@@ -39,7 +39,7 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
   }
   if (oversold.length > 0) {
     const names = someOf(oversold, named, ({ ticker, oversoldQty = 0, date }) => {
-      return `${ticker} (${formatFrQuantity(oversoldQty)} titre(s) en trop, ${formatFrDate(date)})`;
+      return `${nameOf(ticker)} (${formatFrQuantity(oversoldQty)} titre(s) en trop, ${formatFrDate(date)})`;
     });
     warnings.push([
       `[!] ATTENTION — ${oversold.length} cession(s) a decouvert detectee(s).`,
@@ -61,7 +61,7 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
     ]);
   }
   const inCurrency = ({ ticker, deviseInstrument, date }: (typeof unconverted)[number]) =>
-    `${ticker} (${deviseInstrument}, ${formatFrDate(date)})`;
+    `${nameOf(ticker)} (${deviseInstrument}, ${formatFrDate(date)})`;
   if (unconverted.length > 0) {
     const names = someOf(unconverted, named, inCurrency);
     warnings.push([

@@ -11,7 +11,7 @@ import {
 } from "../../core/files/pdf";
 import { saveFile } from "../../core/files/saveFile";
 import type { Transaction } from "../../core/journal/records";
-import { taxRateForRegime } from "../../core/tax/fiscalRates";
+import { fiscalRatesOfYear, taxRateForRegime } from "../../core/tax/fiscalRates";
 import { DISCLAIMER, warningLines } from "./exportedWarnings";
 import { accountText, exportName } from "./exportNames";
 import { formatFrAmount, formatFrDate, formatFrQuantity, stripNarrowSpaces } from "./frenchForms";
@@ -46,8 +46,11 @@ export async function taxSummaryPdf(
   const names = [
     summary.ownerFilter,
     ...accounts.map(({ label }) => label),
-    ...summary.sales.flatMap(({ ticker, brokerReference = "" }) => [ticker, brokerReference]),
-    ...summary.dividends.map(({ ticker }) => ticker),
+    ...summary.sales.flatMap(({ ticker, brokerReference = "" }) => [
+      summary.nameOf(ticker),
+      brokerReference,
+    ]),
+    ...summary.dividends.map(({ ticker }) => summary.nameOf(ticker)),
     ...summary.cryptoLeftOut,
   ];
   const pdf = await startPdf({ orientation: "portrait" }, names);
@@ -248,7 +251,7 @@ function writeSales(sheet: Sheet, y: number): number {
     body: sales.map((sale) => [
       formatFrDate(sale.date),
       printable(accountLabel(accounts, sale.accountId)),
-      sale.ticker,
+      printable(summary.nameOf(sale.ticker)),
       formatFrQuantity(sale.quantitySold),
       formatFrAmount(sale.proceedsGrossEur),
       feeText(sale.feeEur),
@@ -313,7 +316,7 @@ function writeDividends(sheet: Sheet, y: number): number {
     body: dividends.map((line) => [
       formatFrDate(line.date),
       printable(line.accountLabel),
-      line.ticker,
+      printable(summary.nameOf(line.ticker)),
       formatFrAmount(line.grossEur),
       formatFrAmount(line.withholdingTaxEur),
       formatFrAmount(line.socialTaxEur),
@@ -379,7 +382,8 @@ function boxRow({ code, amountEur }: TaxBox, gainSource: string): string[] {
 
 function writeBoxes(sheet: Sheet, y: number): void {
   const { summary, table } = sheet;
-  const { problematicSplits, method } = summary;
+  const { problematicSplits, method, year } = summary;
+  const flatTax = taxRateForRegime("cto", fiscalRatesOfYear(year));
   const gainSource =
     problematicSplits.length > 0
       ? "[!] Calcul KVN - splits sans ratio"
@@ -407,7 +411,7 @@ function writeBoxes(sheet: Sheet, y: number): void {
     "• 3VG = plus-values nettes positives ; 3VH = moins-values (en valeur absolue),",
     "  reportables sur les 10 années suivantes.",
     "• Retrait d'un PEA ou PEA-PME avant 5 ans : le gain se déclare d'après l'IFU de votre courtier.",
-    `• Option fiscale : PFU ${formatFrQuantity(100 * taxRateForRegime("cto"))} % (par défaut) ou option globale pour le barème IR (case 2OP).`,
+    `• Option fiscale : PFU ${formatFrQuantity(100 * flatTax)} % (par défaut) ou option globale pour le barème IR (case 2OP).`,
   ];
   small(sheet, footnotes, end + 6, 7, 120);
 }

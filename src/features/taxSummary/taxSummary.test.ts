@@ -249,9 +249,42 @@ it("takes a sale at its cost for a gain of nothing", () => {
   // In binary three quarters of 0.92 are a little more than 0.69.
   const entries = [buy(4, 0.92, on("2023-01-01")), sell(3, 0.69, on("2024-01-01"))];
   const summary = taxSummary(entries, accounts, { year: 2024 });
-  expect(summary.totalRealizedGainEur).toBeLessThan(0);
   expect(taxBoxes(summary)[0]).toEqual({ code: "3VG", amountEur: 0 });
   expect(formatFrAmount(summary.totalRealizedGainEur)).toBe("0,00");
+});
+
+it("adds up its lines as they are written", () => {
+  const entries = [
+    buy(3, 100, on("2023-01-01")), // 33.333… each
+    ...[1, 2, 3].flatMap((month) => [
+      sell(1, 40.004, on(`2024-0${month}-01`)),
+      dividend(1.004, { ...on(`2024-0${month}-02`), withholdingTaxEur: 0.104 }),
+    ]),
+  ];
+  expect(taxSummary(entries, accounts, { year: 2024 })).toMatchObject({
+    totalProceedsEur: 120,
+    totalCostBasisEur: 99.99,
+    totalRealizedGainEur: 20.01,
+    totalDividendsGrossEur: 3.3,
+    totalDividendsNetEur: 3,
+  });
+});
+
+it("names securities as the screens do, in every row and warning", () => {
+  const [sap, fund, bond] = ["DE0007164600", "manual:1", "FR0000000000"];
+  const entries = [
+    sell(1, 40, { ...on("2024-01-01"), ticker: sap }),
+    sell(1, 40, { ...on("2024-01-01"), ticker: fund }),
+    sell(1, 40, { ...on("2024-01-01"), ticker: bond, instrumentName: "Obligation 2030" }),
+    dividend(1, { ...on("2024-01-01"), ticker: sap }),
+  ];
+  const { csv } = taxSummaryDetailCsv(entries, accounts, {
+    year: 2024,
+    securities: [{ ticker: fund, nom: "Fonds du foyer", devise: "EUR" }],
+    marketSymbols: { [sap]: "SAP.DE" },
+  });
+  for (const name of ["SAP.DE", "Fonds du foyer", "Obligation 2030"]) expect(csv).toContain(name);
+  for (const code of [sap, fund, bond]) expect(csv).not.toContain(code);
 });
 
 it("asks for the insurer's form after a withdrawal that is taxed", () => {

@@ -19,11 +19,13 @@ import { isCryptoAsset } from "../../core/reference/cryptos";
 import {
   findSecurity,
   isinOf,
+  type MarketSymbols,
   type SecurityName,
   tickersOf,
 } from "../../core/reference/securities";
 import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
+import { journalTickerNamer } from "../../core/valuation/shownTicker";
 import { foreignTaxCredit } from "./foreignTaxCredit";
 
 export interface TaxSummaryOptions {
@@ -35,8 +37,9 @@ export interface TaxSummaryOptions {
   /** They tell whose an account is when it names nobody. */
   titulaires?: readonly Titulaire[];
   method?: GainMethod;
-  /** The lines kept by hand: they may know an ISIN, or a kind, that the journal lacks. */
-  securities?: readonly (SecurityName & { type?: InstrumentType })[];
+  /** The lines kept by hand: they may know an ISIN, a name or a kind that the journal lacks. */
+  securities?: readonly (SecurityName & { nom?: string; type?: InstrumentType })[];
+  marketSymbols?: MarketSymbols;
 }
 
 export interface TaxDividendLine {
@@ -56,9 +59,14 @@ export interface TaxDividendLine {
 export const ALL_ACCOUNTS = "all-accounts";
 export const ALL_OWNERS = "all-titulaires";
 
-/** One year of the taxable securities accounts. Every amount is in EUR and unrounded. */
+/**
+ * One year of the taxable securities accounts, in EUR. Each line is rounded to the cent, as it is
+ * shown, so that a total is the sum of its lines.
+ */
 export interface TaxSummary {
   year: number;
+  /** What people call the security of a ticker. */
+  nameOf: (ticker: string) => string;
   accountFilter: string;
   ownerFilter: string;
   method: GainMethod;
@@ -116,14 +124,30 @@ export function filterByAccountIds(
 }
 
 const sum = <Line>(lines: readonly Line[], amount: (line: Line) => number) =>
-  lines.reduce((total, line) => total + amount(line), 0);
+  roundCents(lines.reduce((total, line) => total + amount(line), 0));
+
+/** What a sale has brought is the difference of the two amounts beside it. */
+function inCents(sale: RealizedGain): RealizedGain {
+  const proceedsEur = roundCents(sale.proceedsEur);
+  const feeEur = roundCents(sale.feeEur);
+  const costBasisEur = roundCents(sale.costBasisEur);
+  return {
+    ...sale,
+    proceedsEur,
+    feeEur,
+    proceedsGrossEur: roundCents(proceedsEur + feeEur),
+    costBasisEur,
+    gainEur: roundCents(proceedsEur - costBasisEur),
+  };
+}
 
 export function taxSummary(
   entries: readonly Transaction[],
   accounts: readonly Account[],
   options: TaxSummaryOptions,
 ): TaxSummary {
-  const { year, accountId, ownerId, ownerLabel, method = "cmp", securities = [] } = options;
+  const { year, accountId, ownerId, ownerLabel, method = "cmp" } = options;
+  const { securities = [], marketSymbols = {} } = options;
   const exempt = exemptAccountIds(accounts);
   const owned = filterByAccountIds(entries, ownerAccountIds(accounts, options));
   const isCrypto = cryptoFinder(accounts, securities);
@@ -132,7 +156,9 @@ export function taxSummary(
   const withIsin = isinFinder(entries, securities);
   const fromDate = `${year}-01-01T00:00:00.000Z`;
   const toDate = `${year}-12-31T23:59:59.999Z`;
-  const sales = computeRealizedGains(declared, { accountId, fromDate, toDate, method });
+  const sales = computeRealizedGains(declared, { accountId, fromDate, toDate, method }).map(
+    inCents,
+  );
   const isOfYear = (entry: Transaction) => {
     const instant = toMillis(entry.date);
     const isInYear = instant >= toMillis(fromDate) && instant <= toMillis(toDate);
@@ -148,6 +174,7 @@ export function taxSummary(
 
   return {
     year,
+    nameOf: journalTickerNamer(entries, securities, marketSymbols),
     accountFilter: accountId ?? ALL_ACCOUNTS,
     ownerFilter: ownerId ? ownerLabel || ownerId : ALL_OWNERS,
     method,
@@ -172,7 +199,7 @@ export function taxSummary(
     totalDividendsGrossEur: sum(dividends, (line) => line.grossEur),
     totalWithholdingTaxEur: sum(dividends, (line) => line.withholdingTaxEur),
     totalWithholdingTaxImputableEur: sum(dividends, (line) =>
-      foreignTaxCredit(line.withholdingTaxEur, line.grossEur, withIsin(line.entry)),
+      roundCents(foreignTaxCredit(line.withholdingTaxEur, line.grossEur, withIsin(line.entry))),
     ),
     totalSocialTaxEur: sum(dividends, (line) => line.socialTaxEur),
     totalDividendsGrossSubjectToFrenchPsEur: sum(dividends, (line) =>
@@ -259,8 +286,11 @@ export function accountLabel(accounts: readonly Account[], accountId: string): s
 }
 
 function dividendLine(entry: DividendEntry, label: string): TaxDividendLine {
-  const { date, ticker, amountEur } = entry;
-  const { withholdingTaxEur = 0, socialTaxEur = 0, advancedIncomeTaxEur = 0 } = entry;
+  const { date, ticker } = entry;
+  const amountEur = roundCents(entry.amountEur);
+  const withholdingTaxEur = roundCents(entry.withholdingTaxEur ?? 0);
+  const socialTaxEur = roundCents(entry.socialTaxEur ?? 0);
+  const advancedIncomeTaxEur = roundCents(entry.advancedIncomeTaxEur ?? 0);
   return {
     date,
     accountLabel: label,
@@ -269,7 +299,7 @@ function dividendLine(entry: DividendEntry, label: string): TaxDividendLine {
     withholdingTaxEur,
     socialTaxEur,
     advancedIncomeTaxEur,
-    grossEur: amountEur + withholdingTaxEur + socialTaxEur + advancedIncomeTaxEur,
+    grossEur: roundCents(amountEur + withholdingTaxEur + socialTaxEur + advancedIncomeTaxEur),
     entry,
   };
 }
@@ -282,15 +312,10 @@ export interface TaxBox {
   amountEur: number | null;
 }
 
-/** To the cent: what rounding leaves of a sale at its cost is no loss. */
-export function netGainEur({ totalRealizedGainEur }: TaxSummary): number {
-  return roundCents(totalRealizedGainEur) || 0; // "|| 0" takes the sign from a negative zero
-}
-
 /** The boxes of form 2042, in the order in which they are shown. */
 export function taxBoxes(summary: TaxSummary): TaxBox[] {
-  const gain = netGainEur(summary);
-  const known = (amountEur: number) => (roundCents(amountEur) === 0 ? null : amountEur);
+  const { totalRealizedGainEur: gain } = summary;
+  const known = (amountEur: number) => (amountEur === 0 ? null : amountEur);
   return [
     { code: gain >= 0 ? "3VG" : "3VH", amountEur: Math.abs(gain) },
     { code: "2DC", amountEur: summary.totalDividendsGrossEur },

@@ -25,10 +25,7 @@ export function AppLayout() {
       <div className="flex min-w-0 flex-1 flex-col print:block">
         <MobileHeader />
         {update && <UpdateBanner {...update} onDismiss={dismiss} />}
-        <main
-          ref={main}
-          className="relative min-h-0 flex-1 overflow-y-auto pb-16 md:pb-0 print:overflow-visible print:pb-0"
-        >
+        <main ref={main} className="relative min-h-0 flex-1 overflow-y-auto print:overflow-visible">
           <div className="mx-auto max-w-[1280px] p-4 md:p-6">
             <DamageNotice />
             <Suspense fallback={<PageLoading />}>
@@ -36,8 +33,8 @@ export function AppLayout() {
             </Suspense>
           </div>
         </main>
+        <BottomNav />
       </div>
-      <BottomNav />
       <FeatureDialogs />
     </div>
   );

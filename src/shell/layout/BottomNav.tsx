@@ -6,7 +6,7 @@ import { BOTTOM_NAV_ITEMS } from "./navItems";
 export function BottomNav() {
   const { t } = useTranslation();
   return (
-    <nav className="fixed inset-x-0 bottom-0 z-30 flex border-t border-border bg-background pb-[env(safe-area-inset-bottom)] md:hidden print:hidden">
+    <nav className="flex shrink-0 border-t border-border bg-background pb-[env(safe-area-inset-bottom)] md:hidden print:hidden">
       {BOTTOM_NAV_ITEMS.map(({ to, icon: Icon, labelKey }) => (
         <NavLink
           key={to}

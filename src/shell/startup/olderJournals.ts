@@ -28,8 +28,8 @@ async function convertJournal(): Promise<void> {
         [portfolioStore.document, transactionStore.document],
         (state, { transactions, olderForm }) => {
           if (olderForm === "none") return [];
-          const { positions, accounts, marketSymbols } = state;
-          const facts = { transactions, positions, accounts, marketSymbols };
+          const { positions, accounts, marketSymbols, fxRates } = state;
+          const facts = { transactions, positions, accounts, marketSymbols, fxRates };
           const converted = fromOlderJournal(facts, olderForm);
           let { liquidites, apportsNets } = state;
           for (const account of converted.accounts) {

@@ -57,8 +57,9 @@ export function SizedChart({ height, render }: SizedChartProps) {
       // The figures stay where they are until an arrow key is pressed: a chart that hears of its
       // focus, by a click too, goes to its first point.
       onFocusCapture={(event) => event.stopPropagation()}
+      // A ring around the chart itself would be cut off.
       // On paper the chart keeps the width that was measured on the screen: it is scaled, not cut off.
-      className="w-full min-w-0 overflow-hidden print:[&_.recharts-legend-wrapper]:inset-x-0! print:[&_.recharts-legend-wrapper]:w-full! print:[&_.recharts-wrapper]:w-full!"
+      className="w-full min-w-0 overflow-hidden rounded-sm outline-offset-2 outline-focus has-[svg:focus-visible]:outline-2 [&_svg]:outline-none print:[&_.recharts-legend-wrapper]:inset-x-0! print:[&_.recharts-legend-wrapper]:w-full! print:[&_.recharts-wrapper]:w-full!"
       style={{ height }}
     >
       {width > 0 && render(width)}

@@ -5,6 +5,8 @@ export const FOCUSABLE =
 export interface FocusPlace {
   /** The element itself, then what was near it, the nearest first. */
   elements: readonly HTMLElement[];
+  /** What it stood in, from the inside. */
+  parents: readonly HTMLElement[];
   /** The same for the dialog in which it stood. */
   under: FocusPlace | undefined;
 }
@@ -14,9 +16,15 @@ const placesUnder = new WeakMap<Element, FocusPlace>();
 
 export function focusPlace(): FocusPlace {
   const focused = document.activeElement;
-  if (!(focused instanceof HTMLElement)) return { elements: [], under: undefined };
-  const dialog = focused.closest("[role=dialog], [role=alertdialog]");
-  const around = [...(dialog ?? focused.closest("main") ?? focused).querySelectorAll(FOCUSABLE)]
+  if (!(focused instanceof HTMLElement)) return { elements: [], parents: [], under: undefined };
+  const dialog = focused.closest<HTMLElement>("[role=dialog], [role=alertdialog]");
+  const room = dialog ?? focused.closest("main") ?? focused;
+  const parents: HTMLElement[] = [];
+  for (let parent = focused.parentElement; parent && parent !== room; ) {
+    parents.push(parent);
+    parent = parent.parentElement;
+  }
+  const around = [...room.querySelectorAll(FOCUSABLE)]
     // A tab opens as soon as it has the focus.
     .filter((element) => !element.matches("[role=tab][aria-selected=false]"));
   // A button that waits for the dialog's answer may be disabled, and then isn't among them.
@@ -28,6 +36,7 @@ export function focusPlace(): FocusPlace {
     .sort((a, b) => a.distance - b.distance);
   return {
     elements: [focused, ...near.map(({ element }) => element)],
+    parents,
     under: dialog ? placesUnder.get(dialog) : undefined,
   };
 }
@@ -67,9 +76,17 @@ function isHeldByDialogBeside({ elements }: FocusPlace): boolean {
   );
 }
 
+/** Where nothing is left of what stood around it, something new has taken its place. */
+function successorsOf({ elements, parents }: FocusPlace): readonly HTMLElement[] {
+  if (elements[0]?.isConnected) return [];
+  const parent = parents.find((each) => each.isConnected && each.querySelector(FOCUSABLE));
+  if (!parent || elements.some((element) => parent.contains(element))) return [];
+  return [...parent.querySelectorAll<HTMLElement>(FOCUSABLE)];
+}
+
 function focusWhatIsLeft(place: FocusPlace): void {
   for (let from: FocusPlace | undefined = place; from; from = from.under) {
-    for (const element of from.elements) {
+    for (const element of [...successorsOf(from), ...from.elements]) {
       if (!element.isConnected || element === document.body) continue;
       element.focus();
       if (document.activeElement === element) return;

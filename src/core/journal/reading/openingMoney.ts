@@ -3,8 +3,16 @@ import { earliestDay, latestDay } from "../../format/calendar";
 import { computeAccountCash, computeNetContributions } from "../engine";
 import type { CashEntry, CorrectionEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
-import { type DaysTold, dayOfEntry, isToldByBroker, partOfTyped, reaches } from "./told";
-import type { TypedAmount } from "./typedFigures";
+import {
+  type DaysTold,
+  dayOfEntry,
+  isDayTold,
+  isPartial,
+  isToldByBroker,
+  partOfTyped,
+  reaches,
+} from "./told";
+import type { PaidIn, TypedAccount, TypedAmount, TypedShares } from "./typedFigures";
 
 interface OpenedAccount {
   accountId: string;
@@ -12,51 +20,90 @@ interface OpenedAccount {
   days: DaysTold;
   /** The opening of its shares: they were paid for out of what was paid in. */
   shares: readonly Transaction[];
-  cash: TypedAmount | undefined;
-  contributions: TypedAmount | undefined;
-  /** What the typed contributions hold for lines that count beside the journal, as gold does. */
-  apartEur: number;
-  /** Those of them that came after the contributions had been typed. */
-  onTop: readonly Transaction[];
+  /** What counts beside the journal, as gold does. Its cost is added to the contributions elsewhere. */
+  apart: readonly TypedShares[];
+  typed: TypedAccount;
 }
 
 /** Nobody typed it: it was none, until somebody tells more. */
 const NO_CASH = (day: string): TypedAmount => ({ eur: 0, day });
 
+const sum = (amounts: readonly number[]) => amounts.reduce((total, eur) => total + eur, 0);
+
+const isPaymentOfBroker = (entry: Transaction) =>
+  isToldByBroker(entry) && (entry.type === "CASH_DEPOSIT" || entry.type === "CASH_WITHDRAWAL");
+
+/** Whether it paid for these shares, and not for some that came on top of them. */
+const paidFor =
+  (shares: Transaction) =>
+  ({ day, line }: PaidIn) =>
+    line !== undefined && shares.opening?.day === day && shares.opening.lines?.includes(line);
+
+/** The cash that there was before all that is told, where so much was left on a day. */
+function cashBefore({ accountId, told, days, typed }: OpenedAccount, cash: TypedAmount): number {
+  const partOfCash = partOfTyped(told, cash.day);
+  const toldEur = computeAccountCash(partOfCash, accountId);
+  const cashEur = cash.eur - toldEur;
+  // Where nobody typed any cash, none is a guess: a file knows better, unless it lacks rows, or what
+  // was paid in for its purchases.
+  const isLacking = isPartial(days, cash.day) || !partOfCash.some(isPaymentOfBroker);
+  const isGuess = !typed.cash && !(typed.contributions && (isLacking || toldEur < 0));
+  const isOutdone = cashEur < 0 && reaches(days, cash.day) && told.some(isPaymentOfBroker);
+  const isRounded = !isLacking && isRounding(cashEur, cash.eur);
+  const isTold = isGuess || isOutdone || isRounded;
+  return isTold && partOfCash.some(isToldByBroker) ? 0 : cashEur;
+}
+
+/** What had been paid in before all that is told, but for what counts beside the journal. */
+function paidInBefore(
+  { accountId, told, days, shares, apart, typed }: OpenedAccount,
+  contributions: TypedAmount,
+  /** Neither cash nor shares were there before: so what is told tells all that was paid in, too. */
+  isWhole: boolean,
+): number {
+  const { paidIn = [] } = typed;
+  const partOfPaid = partOfTyped(told, contributions.day);
+  const isApart = ({ line }: PaidIn) => apart.some((one) => one.line === line);
+  const apartEur =
+    sum(apart.map(({ costEur }) => costEur)) - sum(paidIn.filter(isApart).map(({ eur }) => eur));
+  const paidInEur = contributions.eur - apartEur;
+  const leftEur = paidInEur - computeNetContributions(partOfPaid, accountId);
+  const isTold =
+    (isWhole || isRounding(leftEur, paidInEur)) &&
+    !isPartial(days, contributions.day) &&
+    partOfPaid.some(isPaymentOfBroker);
+  // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
+  const stillPaidIn = (payment: PaidIn) =>
+    isDayTold(days, payment.day)
+      ? -computeAccountCash(
+          shares.filter((entry) => paidFor(entry)(payment)),
+          accountId,
+        )
+      : payment.eur;
+  const laterEur = sum(paidIn.filter((payment) => !isApart(payment)).map(stillPaidIn));
+  return (isTold ? 0 : leftEur) + laterEur;
+}
+
 /** What an account had before what is told of it, and what had been paid in by then. */
 export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEntry)[] {
-  const { accountId, told, days, shares, contributions, apartEur, onTop } = account;
-  const cashIn = (entries: readonly Transaction[]) => computeAccountCash(entries, accountId);
-  const paidInto = (entries: readonly Transaction[]) => computeNetContributions(entries, accountId);
-  const costEur = -cashIn(shares);
+  const { accountId, told, shares, apart, typed } = account;
+  const { contributions, paidIn = [] } = typed;
+  const costOf = (entries: readonly Transaction[]) => -computeAccountCash(entries, accountId);
+  const dayTyped = (entries: readonly Transaction[]) =>
+    latestDay(entries.map(({ opening }) => opening?.day));
 
-  const dayTyped = (typed: readonly Transaction[]) =>
-    latestDay(typed.map(({ opening }) => opening?.day));
-  const lastDay = contributions?.day ?? dayTyped(shares.filter((entry) => !onTop.includes(entry)));
-  const cash = account.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
-  let cashEur = 0;
-  if (cash) {
-    const partOfCash = partOfTyped(told, cash.day);
-    const isTold = partOfCash.some(isToldByBroker);
-    cashEur = cash.eur - cashIn(partOfCash);
-    const isOutdone = cashEur < 0 && reaches(days, cash.day);
-    // Where nobody typed any cash, none is a guess: a file knows better.
-    if (isTold && (!account.cash || isOutdone || isRounding(cashEur, cash.eur))) cashEur = 0;
-  }
-
-  let contributionsEur = cashEur + costEur;
-  if (contributions) {
-    const partOfPaid = partOfTyped(told, contributions.day);
-    const paidInEur = contributions.eur - apartEur;
-    const leftEur = paidInEur - paidInto(partOfPaid);
-    // Neither cash nor shares were there before what is told: so it tells all that was paid in, too.
-    const isWhole = cashEur + costEur === 0 && partOfPaid.length > 0;
-    const isCorrected = isWhole || isRounding(leftEur, paidInEur);
-    contributionsEur = isCorrected && partOfPaid.some(isToldByBroker) ? 0 : leftEur - cashIn(onTop);
-  }
-
+  // Shares that were typed beside the journal say nothing of the cash that there was.
+  const ofBeginning = shares.filter((entry) => !paidIn.some(paidFor(entry)));
+  const lastDay = latestDay([contributions?.day, dayTyped(ofBeginning)]);
+  const cash = typed.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
   const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
   if (!day) return [];
+  const cashEur = cash ? cashBefore(account, cash) : 0;
+  const isWhole = cashEur + costOf(ofBeginning) === 0;
+  const contributionsEur = contributions
+    ? paidInBefore(account, contributions, isWhole)
+    : cashEur + costOf(shares);
+
   const firstDay = earliestDay([
     cash?.day,
     contributions?.day,
@@ -68,16 +115,25 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     source: "manual" as const,
     date: `${firstDay}T00:00:00.000Z`,
     notes: i18n.t("manualTx.handKeptCashNote"),
-    opening: { day },
   };
-  const type = contributionsEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
-  const payment = { ...base, id: `typed:paid-in:${accountId}`, type, amountEur: contributionsEur };
+  const typedPaidInEur = contributions
+    ? contributions.eur + sum(paidIn.map(({ eur }) => eur))
+    : contributionsEur + sum(apart.map(({ costEur }) => costEur));
+  const payment = {
+    ...base,
+    id: `typed:paid-in:${accountId}`,
+    type: contributionsEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL",
+    amountEur: contributionsEur,
+    opening: { day, typedEur: typedPaidInEur },
+  };
+  const toldCashEur = typed.cash ? -costOf(partOfTyped(told, typed.cash.day)) : 0;
   const rest = {
     ...base,
     id: `typed:cash:${accountId}`,
     type: "CORRECTION",
-    amountEur: cashEur + costEur - contributionsEur,
+    amountEur: cashEur + costOf(shares) - contributionsEur,
     reason: "other",
+    opening: { day, typedEur: cashEur + toldCashEur },
   };
   return ([payment, rest] as (CashEntry | CorrectionEntry)[]).filter(
     ({ amountEur }) => Math.abs(amountEur) >= 0.005,

@@ -24,7 +24,6 @@ const TYPED: TypedAccount = {
       fxRate: 1,
       isRateKnown: true,
       isApart: false,
-      isPaidOnTop: false,
     },
   ],
   cash: { eur: 200, day: TYPED_ON },
@@ -113,8 +112,8 @@ test("a bonus issue that the user has told too counts once, with the broker's ca
 
 test("shares that are typed beside a journal come on top of its cash and contributions", () => {
   const told = [cash("CASH_DEPOSIT", 1500, on("2025-01-02")), buy(4, 300, { ticker: "AIR.PA" })];
-  const shares = TYPED.shares.map((line) => ({ ...line, isPaidOnTop: true }));
-  expect(after(told, { shares })).toMatchObject({
+  const paidIn = [{ day: TYPED_ON, eur: 500, line: "TTE.PA" }];
+  expect(after(told, { shares: TYPED.shares, paidIn })).toMatchObject({
     shares: [10, 50],
     cashEur: 1200,
     contributionsEur: 2000,

@@ -13,7 +13,7 @@ import { readRepeatedActions } from "./repeatedActions";
 import { withoutRepeats } from "./repeats";
 import { type Security, securitiesOf, type ToldSecurity } from "./securityNames";
 import { type DaysTold, daysTold, isToldByBroker, reaches } from "./told";
-import { amountWithoutTold, sharesWithoutTold, type TypedAccount } from "./typedFigures";
+import { sharesWithoutTold, type TypedAccount } from "./typedFigures";
 
 /*
  * The one way from what was said to what it means. Who said it first doesn't matter, nor in which
@@ -108,8 +108,6 @@ function readSecurities(
   });
 }
 
-const costOf = (lines: Security["typed"]) => lines.reduce((sum, { costEur }) => sum + costEur, 0);
-
 function readAccount(
   accountId: string,
   told: readonly ToldEntry[],
@@ -129,18 +127,13 @@ function readAccount(
   );
   const shares = securities.flatMap(({ opening }) => opening);
   const apart = securities.flatMap(({ security, isCounted }) => (isCounted ? [] : security.typed));
-  const isOnTop = ({ security }: ReadSecurity) =>
-    security.typed.length > 0 && security.typed.every(({ isPaidOnTop }) => isPaidOnTop);
-  const onTop = securities.filter(isOnTop).flatMap(({ opening }) => opening);
   const money = openingMoney({
     accountId,
     told: meant,
     days,
     shares,
-    cash: typed.cash,
-    contributions: amountWithoutTold(typed.contributions, days),
-    apartEur: costOf(apart.filter(({ isPaidOnTop }) => !isPaidOnTop)),
-    onTop,
+    apart,
+    typed,
   });
   const byTicker = new Map(securities.map((one) => [one.security.ticker, one]));
   const read = [...money, ...shares, ...meant];

@@ -8,9 +8,12 @@ export interface AddedShares {
   costEur: number;
 }
 
-export interface AddedAmount {
+/** What was paid in for a line of the portfolio. */
+export interface PaidIn {
   day: string;
   eur: number;
+  /** As `TypedShares` name it; nobody knows that of older ones. */
+  line: string | undefined;
 }
 
 /** Shares that the user typed, or imported as a list: he held them on that day. */
@@ -34,8 +37,6 @@ export interface TypedShares extends SecurityName {
   boughtOn?: string | undefined;
   /** What he values himself: it counts beside the journal, unless that tells of the security. */
   isApart: boolean;
-  /** Typed when the account had a journal: what that tells of as paid in doesn't hold their cost. */
-  isPaidOnTop: boolean;
 }
 
 /** A line of the portfolio that holds no shares: it only lends its words to what the journal holds. */
@@ -46,8 +47,6 @@ export interface EmptyLine extends SecurityName {
 export interface TypedAmount {
   eur: number;
   day: string;
-  /** What of it came after that day. */
-  added?: readonly AddedAmount[];
 }
 
 /** What the user typed of an account. */
@@ -56,6 +55,8 @@ export interface TypedAccount {
   emptyLines?: readonly EmptyLine[];
   cash?: TypedAmount | undefined;
   contributions?: TypedAmount | undefined;
+  /** What came after these, or beside the journal where he typed none. */
+  paidIn?: readonly PaidIn[] | undefined;
 }
 
 /*
@@ -80,13 +81,4 @@ export function sharesWithoutTold(line: TypedShares, days: DaysTold): TypedShare
   };
   reduced.set(line, without);
   return without;
-}
-
-export function amountWithoutTold(
-  amount: TypedAmount | undefined,
-  days: DaysTold,
-): TypedAmount | undefined {
-  const told = amount?.added?.filter(({ day }) => isDayTold(days, day)) ?? [];
-  if (!amount || told.length === 0) return amount;
-  return { ...amount, eur: amount.eur - told.reduce((sum, { eur }) => sum + eur, 0) };
 }

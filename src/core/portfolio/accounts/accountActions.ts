@@ -226,8 +226,15 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         }),
       ]),
 
-    setAccountLiquidites: (id, amountEur) => changeAmounts(id, { liquidites: amountEur }),
-    setAccountApportsNets: (id, amountEur) => changeAmounts(id, { apportsNets: amountEur }),
+    // None is known from that day on, too. What was paid in until then is part of it.
+    setAccountLiquidites: (id, liquidites) =>
+      changeAmounts(id, { liquidites, liquiditesAsOf: dayKey(new Date()) }),
+    setAccountApportsNets: (id, apportsNets) =>
+      changeAmounts(id, {
+        apportsNets,
+        apportsNetsAsOf: dayKey(new Date()),
+        apportsAjoutes: [],
+      }),
 
     deleteAccount: (id, force = false) =>
       changeWithAnswer([portfolio, transactionStore.document], (state, journal) => {

@@ -1,5 +1,5 @@
-import type { Account } from "../../accounts/records";
-import { envelopeOfDefaultAccount } from "../../accounts/rules";
+import type { Account, TypedAmounts } from "../../accounts/records";
+import { envelopeOfDefaultAccount, findAccount } from "../../accounts/rules";
 import type { AccountsState } from "./actionContext";
 
 export function withAccount(
@@ -25,7 +25,7 @@ export function withField<
 }
 
 /** Cash and contributions that the user types, or that an archived account keeps. */
-export type AccountAmounts = Partial<Pick<Account, "liquidites" | "apportsNets">>;
+export type AccountAmounts = Partial<TypedAmounts>;
 
 /** The default accounts mirror the cash maps, which win at the next load: both change together. */
 export function withAmounts(
@@ -45,4 +45,18 @@ export function withAmounts(
         ? { ...apportsNets, [envelope]: contributionsEur }
         : apportsNets,
   };
+}
+
+/** What the user typed of an account: an archived one keeps it beside the figures that it shows. */
+export function withTypedAmounts(
+  state: Pick<AccountsState, "accounts" | "liquidites" | "apportsNets">,
+  id: string,
+  typed: AccountAmounts,
+): Pick<AccountsState, "accounts" | "liquidites" | "apportsNets"> {
+  const { accounts, liquidites, apportsNets } = state;
+  const before = findAccount(accounts, id)?.typedBeforeArchive;
+  if (!before) return withAmounts(state, id, typed);
+  const typedBeforeArchive = { ...before, ...typed };
+  const kept = withAccount(accounts, id, (account) => ({ ...account, typedBeforeArchive }));
+  return { accounts: kept, liquidites, apportsNets };
 }

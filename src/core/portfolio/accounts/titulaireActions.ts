@@ -4,7 +4,12 @@ import {
   DEFAULT_TITULAIRE_ID,
   type Titulaire,
 } from "../../accounts/records";
-import { accountsOfOwner, itemOwnerId, titulaireDisplayName } from "../../accounts/rules";
+import {
+  accountsOfOwner,
+  isHolderNameTaken,
+  itemOwnerId,
+  titulaireDisplayName,
+} from "../../accounts/rules";
 import { newId } from "../../format/newId";
 import { changeWithAnswer } from "../../storage/changeTogether";
 import { liabilitiesStore } from "../../wealth/liabilitiesStore";
@@ -35,12 +40,9 @@ export function createTitulaireActions({
         createdAt: new Date().toISOString(),
       };
       return changeWithAnswer([portfolio], ({ titulaires }) => {
-        const isTaken = titulaires.some((titulaire) =>
-          [titulaire.nom, titulaireDisplayName(titulaire)].some(
-            (taken) => taken.trim().toLowerCase() === nom.toLowerCase(),
-          ),
-        );
-        if (isTaken) return { answer: refuse("ownerNameExists", { label: nom }) };
+        if (isHolderNameTaken(nom, titulaires)) {
+          return { answer: refuse("ownerNameExists", { label: nom }) };
+        }
         return {
           answer: { ok: true, id: added.id },
           changes: [{ titulaires: [...titulaires, added] }],

@@ -254,14 +254,14 @@ function ActionButtons({ actions, manageItems }: ActionsProps) {
 }
 
 const EXPORTS = [
-  { kind: "csv", Icon: FileText, label: "accountDetail.export.csv" },
-  { kind: "excel", Icon: FileSpreadsheet, label: "accountDetail.export.excel" },
-  { kind: "pdf", Icon: Sheet, label: "accountDetail.export.pdf" },
+  { kind: "csv", Icon: FileText },
+  { kind: "excel", Icon: FileSpreadsheet },
+  { kind: "pdf", Icon: Sheet },
 ] as const;
 
 function ExportItems({ actions }: Pick<ActionsProps, "actions">) {
   const { t } = useTranslation();
-  return EXPORTS.map(({ kind, Icon, label }) => (
+  return EXPORTS.map(({ kind, Icon }) => (
     <MenuItem
       key={kind}
       icon={<Icon aria-hidden size={16} />}
@@ -269,8 +269,8 @@ function ExportItems({ actions }: Pick<ActionsProps, "actions">) {
       onSelect={() => void actions.startExport(kind)}
     >
       <span>
-        {t(label)}
-        <span className="block text-xs text-muted">{t(`${label}Hint`)}</span>
+        {t(`accountDetail.export.${kind}`)}
+        <span className="block text-xs text-muted">{t(`accountDetail.export.${kind}Hint`)}</span>
       </span>
     </MenuItem>
   ));

@@ -13,6 +13,7 @@ import { BackLink } from "../../../ui/BackLink";
 import { CollapsibleSectionCard } from "../../../ui/CollapsibleSectionCard";
 import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
+import { useNoonToday } from "../../../ui/useToday";
 import { ObsoleteParserBanner } from "../../import/ObsoleteParserBanner";
 import { DividendsCard } from "../../income/DividendsCard";
 import { EarningsAlertCard } from "../../income/EarningsCards";
@@ -41,9 +42,10 @@ export function AccountDetailPage({ account }: { account: Account }) {
   const lines = useMemo(() => positionsOfAccount(allLines, account.id), [allLines, account.id]);
   const openLines = useMemo(() => lines.filter((line) => !line.isClosed), [lines]);
   const rates = useFiscalRates();
+  const now = useNoonToday();
   const stats = useMemo(
-    () => computeAccountStats(openLines, account, rates),
-    [openLines, account, rates],
+    () => computeAccountStats(openLines, account, rates, now),
+    [openLines, account, rates, now],
   );
   const { listedLines, linesByState, fundamentalsByTicker, unread, controls } =
     usePositionFilters(lines);

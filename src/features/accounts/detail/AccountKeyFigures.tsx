@@ -2,7 +2,11 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
-import { accountDisplayLabel, hasKnownContributions } from "../../../core/accounts/rules";
+import {
+  accountDisplayLabel,
+  hasKnownCash,
+  hasKnownContributions,
+} from "../../../core/accounts/rules";
 import { formatDate } from "../../../core/format/dates";
 import { MISSING } from "../../../core/format/locale";
 import { formatPercent, withSign } from "../../../core/format/numbers";
@@ -15,6 +19,7 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { FitTogether } from "../../../ui/AutoFitText";
 import { KpiCard } from "../../../ui/KpiCard";
 import { trendColor, trendOf } from "../../../ui/trend";
+import { useNoonToday } from "../../../ui/useToday";
 import { formatTaxRate } from "../AccountCard";
 import { accountKindOf } from "../accountKinds";
 import type { AccountStats } from "../accountStats";
@@ -93,6 +98,7 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
   const journalCount = useJournalCount(account.id);
   const { setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
   const { gainGlobal } = stats;
+  const isPaidInKnown = hasKnownContributions(account);
   const lockedReason = () => {
     if (account.archivedAt) return t("accountDetail.cashLock.archived");
     if (journalCount > 0) return t("accountDetail.cashLock.derived", { count: journalCount });
@@ -103,6 +109,7 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
       <EditableStatCard
         label={t("accountDetail.stats.cashLabel")}
         value={account.liquidites}
+        isKnown={hasKnownCash(account)}
         formatValue={(value) => format(value)}
         hint={t("accountDetail.stats.cashHint")}
         suffix="€"
@@ -112,7 +119,8 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
       <EditableStatCard
         label={t("accountDetail.stats.contributionsLabel")}
         value={account.apportsNets}
-        formatValue={(value) => (hasKnownContributions(account) ? format(value) : MISSING)}
+        isKnown={isPaidInKnown}
+        formatValue={(value) => (isPaidInKnown ? format(value) : MISSING)}
         hint={
           gainGlobal === null ? (
             t("accountDetail.stats.contributionsEmpty", { label: accountDisplayLabel(account) })
@@ -178,7 +186,7 @@ function PeaSavingCard({ account, openLines }: Omit<KeyFiguresProps, "stats">) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { economieFiscalePEA } = usePortfolioSummary(openLines);
-  const { status, dateEligibilite } = peaEligibilityStatus(account.createdAt);
+  const { status, dateEligibilite } = peaEligibilityStatus(account.createdAt, useNoonToday());
   const { flatTax } = useRateTexts();
   const savingEur = status === "eligible" ? economieFiscalePEA : 0;
   return (

@@ -36,7 +36,7 @@ export function AccountPositionsSection({
   const totalEur = positions.reduce((total, line) => total + line.valeurTotaleEUR, 0);
   return (
     <section>
-      <div className="mb-3 flex flex-wrap items-center gap-2">
+      <div className="mb-3 flex flex-wrap items-center gap-2 break-after-avoid">
         <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4">
           <h2 className="flex items-center gap-2 text-lg font-semibold">
             <span aria-hidden className="text-muted">

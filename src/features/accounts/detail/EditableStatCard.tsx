@@ -2,6 +2,7 @@ import { Check, Lock, Pencil, X } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
+import { roundCents } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { AmountInput } from "../../../ui/AmountInput";
@@ -14,6 +15,8 @@ import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 export interface EditableStatCardProps {
   label: string;
   value: number;
+  /** False as long as nobody has typed it: none is a figure too. */
+  isKnown: boolean;
   formatValue: (value: number) => string;
   onSave: (value: number) => Promise<void>;
   hint?: ReactNode;
@@ -29,14 +32,14 @@ export interface EditableStatCardProps {
 /** A figure that the user types where it stands. */
 export function EditableStatCard(props: EditableStatCardProps) {
   const { t } = useTranslation();
-  const { label, value, formatValue, hint, icon, trend, lockedReason, className } = props;
+  const { label, value, isKnown, formatValue, hint, icon, trend, lockedReason, className } = props;
   const [isEditing, setIsEditing] = useState(false);
   const wasEditing = useRef(false);
   const focusAfterEditing = (button: HTMLButtonElement | null) => {
     if (wasEditing.current) button?.focus();
     wasEditing.current = false;
   };
-  const isToFill = value === 0 && !lockedReason;
+  const isToFill = !isKnown && !lockedReason;
   return (
     <Card
       title={lockedReason}
@@ -103,14 +106,15 @@ interface StatEditorProps extends EditableStatCardProps {
   onDone: () => void;
 }
 
-function StatEditor({ label, value, onSave, suffix, onDone }: StatEditorProps) {
+function StatEditor({ label, value, isKnown, onSave, suffix, onDone }: StatEditorProps) {
   const { t } = useTranslation();
   const hintId = useId();
-  const [text, setText] = useState(() => amountToText(value));
+  const shownEur = roundCents(value);
+  const [text, setText] = useState(() => (isKnown ? amountToText(shownEur) : ""));
   const [isNegative, setIsNegative] = useState(false);
   const { submit, busy } = useSubmitOnce(async () => {
     const amount = parseAmount(text);
-    if (amount === value) return onDone();
+    if (isKnown ? amount === shownEur : !text.trim()) return onDone();
     if (amount === null) return; // the field says so
     if (amount < 0) return setIsNegative(true);
     try {

@@ -1,13 +1,10 @@
 import type { Account } from "../../../core/accounts/records";
-import {
-  accountDisplayLabel,
-  positionAccountId,
-  positionsOfAccount,
-} from "../../../core/accounts/rules";
+import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
 import { formatNumber } from "../../../core/format/numbers";
 import { transactionStore, withoutAccountEntries } from "../../../core/journal/transactionStore";
 import { hasShares } from "../../../core/portfolio/lines";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { withoutJournalOf } from "../../../core/portfolio/purgedJournal";
 import {
   hasStoredAmounts,
   keepsFigures,
@@ -15,7 +12,7 @@ import {
 } from "../../../core/portfolio/storedAmounts";
 import { openAlert, openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
-import { changeTogether } from "../../../core/storage/changeTogether";
+import { changeTogether, changingAll } from "../../../core/storage/changeTogether";
 import { i18n } from "../../../i18n/i18n";
 
 /*
@@ -48,7 +45,7 @@ async function confirmPurge(question: PurgeQuestion): Promise<boolean> {
 }
 
 const clearingAmounts = ({ id }: Account) =>
-  portfolioStore.changing((state) => withoutStoredAmounts(state, [id]));
+  portfolioStore.changingDated((state) => withoutStoredAmounts(state, [id]));
 
 export async function purgeJournal(account: Account): Promise<void> {
   const count = journalCountOf(account.id);
@@ -69,12 +66,10 @@ export async function purgeJournal(account: Account): Promise<void> {
   if (!isConfirmed) return;
   try {
     await changeTogether([
-      transactionStore.changing((data) => withoutAccountEntries(data, account.id)),
-      portfolioStore.changing(({ positions }) => ({
-        positions: positions.filter(
-          (line) => hasShares(line) || positionAccountId(line) !== account.id,
-        ),
-      })),
+      changingAll([portfolioStore.document, transactionStore.document], (state, told) => [
+        withoutJournalOf(new Set([account.id]), state, told),
+        withoutAccountEntries(told, account.id),
+      ]),
       ...(clearsAmounts ? [clearingAmounts(account)] : []),
     ]);
     await openAlert({

@@ -11,6 +11,7 @@ import { useFiscalRates } from "../../../core/tax/useFiscalRates";
 import { useScopedPositions } from "../../../core/valuation/hooks";
 import { IconButton } from "../../../ui/IconButton";
 import { Menu, MenuItem, MenuSeparator } from "../../../ui/Menu";
+import { useNoonToday } from "../../../ui/useToday";
 import { AccountCard } from "../AccountCard";
 import { computeAccountStats } from "../accountStats";
 import { ArchiveAccountDialog } from "../dialogs/ArchiveAccountDialog";
@@ -30,9 +31,10 @@ export function AccountCardWithActions({ account, compact }: AccountCardWithActi
     [allPositions, account.id],
   );
   const rates = useFiscalRates();
+  const now = useNoonToday();
   const stats = useMemo(
-    () => computeAccountStats(positions, account, rates),
-    [positions, account, rates],
+    () => computeAccountStats(positions, account, rates, now),
+    [positions, account, rates, now],
   );
   const [dialog, setDialog] = useState<"rename" | "archive" | null>(null);
   const close = () => setDialog(null);

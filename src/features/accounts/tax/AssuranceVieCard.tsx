@@ -16,6 +16,7 @@ import {
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { Tip } from "../../../ui/Tip";
+import { useNoonToday } from "../../../ui/useToday";
 import { formatTaxRate } from "../AccountCard";
 import { formatDuration } from "../duration";
 import { formatLongOpeningDate } from "../openingDay";
@@ -35,7 +36,7 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
   const rates = useFiscalRates();
   const { levies } = useRateTexts();
   const [foyer, setFoyer] = useState<Foyer>("seul");
-  const holding = avEligibilityStatus(account.createdAt);
+  const holding = avEligibilityStatus(account.createdAt, useNoonToday());
   const isEligible = holding.status === "eligible";
   const primesVerseesEUR = account.apportsNets;
   const contract = { valeurEUR, primesVerseesEUR, foyer };

@@ -6,6 +6,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { PEA_HOLDING_YEARS, peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { useNoonToday } from "../../../ui/useToday";
 import { formatDuration } from "../duration";
 import { formatLongOpeningDate } from "../openingDay";
 import { peaCeilingOf } from "./peaCeiling";
@@ -80,7 +81,10 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
 function FiveYearClock({ createdAt }: { createdAt: string }) {
   const { t } = useTranslation();
   const rateTexts = useRateTexts();
-  const { status, dateEligibilite, joursRestants } = peaEligibilityStatus(createdAt);
+  const { status, dateEligibilite, joursRestants } = peaEligibilityStatus(
+    createdAt,
+    useNoonToday(),
+  );
   const years = PEA_HOLDING_YEARS;
   const date = formatLongOpeningDate(dateEligibilite);
   if (status === "eligible") {

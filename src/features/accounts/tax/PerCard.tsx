@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
+import { hasKnownContributions } from "../../../core/accounts/rules";
 import { formatPercent } from "../../../core/format/numbers";
 import { parseAmount } from "../../../core/format/parseAmount";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
@@ -54,18 +55,22 @@ export function PerCard({ account }: { account: Account }) {
           />
         </Field>
       </div>
-      <dl>
-        <TaxRow
-          label={t("avPerCard.per.deductibleContributions")}
-          amount={format(account.apportsNets)}
-        />
-        <TaxRow
-          isTotal
-          label={t("avPerCard.per.estimatedSaving")}
-          amount={format(economie)}
-          className="text-gain"
-        />
-      </dl>
+      {hasKnownContributions(account) ? (
+        <dl>
+          <TaxRow
+            label={t("avPerCard.per.deductibleContributions")}
+            amount={format(account.apportsNets)}
+          />
+          <TaxRow
+            isTotal
+            label={t("avPerCard.per.estimatedSaving")}
+            amount={format(economie)}
+            className="text-gain"
+          />
+        </dl>
+      ) : (
+        <p className="text-sm text-muted">{t("avPerCard.per.contributionsMissing")}</p>
+      )}
       {depassementPlafond > 0 && (
         <Notice tone="warning">
           {t("avPerCard.per.ceilingExceeded", { amount: format(depassementPlafond) })}

@@ -8,7 +8,7 @@ import { Badge, type BadgeVariant } from "../../../ui/Badge";
 import { IconButton } from "../../../ui/IconButton";
 import { RelativeTimeLabel } from "../../../ui/RelativeTimeLabel";
 import type { NewsArticle } from "../../ai/news";
-import { ageInDays, countFresh } from "./news";
+import { ageInDays, countFresh } from "../../ai/newsAge";
 
 const TEXTS = "newsSources";
 const LISTED = 15;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { countFresh, newSourcesSince } from "./news";
+import { countFresh } from "../../ai/newsAge";
+import { newSourcesSince } from "./news";
 
 const now = Date.now();
 const daysAgo = (days: number) => new Date(now - days * 86_400_000).toISOString();

@@ -39,18 +39,6 @@ export function useInstrumentNews(ticker: string, nom: string): InstrumentNews {
 }
 
 const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
-const FRESH_DAYS = 7;
-
-/** In whole days; nothing for an article without a readable date. */
-export function ageInDays(date: string | undefined, now = Date.now()): number | undefined {
-  const published = Date.parse(date ?? "");
-  return Number.isNaN(published) ? undefined : Math.floor((now - published) / DAY_MS);
-}
-
-export function countFresh(articles: readonly Partial<NewsArticle>[], now = Date.now()): number {
-  return articles.filter(({ date }) => (ageInDays(date, now) ?? Infinity) <= FRESH_DAYS).length;
-}
 
 export function isAnalysisFresh(date: string, now = Date.now()): boolean {
   return now - Date.parse(date) < HOUR_MS;

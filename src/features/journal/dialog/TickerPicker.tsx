@@ -1,4 +1,5 @@
 import { X } from "lucide-react";
+import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { positionsOfAccount } from "../../../core/accounts/rules";
 import { mergeClassNames } from "../../../core/format/classNames";
@@ -48,14 +49,15 @@ function useHeldRows({ accountId, type }: ManualTxForm): SearchResult[] {
 interface SecuritySearchProps {
   form: ManualTxForm;
   onSelect: SecurityChoice["pick"];
+  autoFocus: boolean;
 }
 
 /** Once a security is chosen, nobody needs the list of those that are held. */
-function SecuritySearch({ form, onSelect }: SecuritySearchProps) {
+function SecuritySearch({ form, ...search }: SecuritySearchProps) {
   const { t } = useTranslation();
   return (
     <StockSearch
-      onSelect={onSelect}
+      {...search}
       placeholder={t(`${TEXTS}.ticker.searchPlaceholder`)}
       held={{ heading: t(`${TEXTS}.ticker.held`), rows: useHeldRows(form) }}
     />
@@ -72,8 +74,17 @@ export function TickerPicker({
   resolving,
 }: TickerPickerProps) {
   const { t } = useTranslation();
+  const place = useRef<HTMLDivElement>(null);
+  const [isChanging, setIsChanging] = useState(false);
+  // The search box goes, and the focus would be lost with it.
+  const leadOn = () => {
+    const fields = place.current?.closest("form")?.querySelectorAll<HTMLElement>("input, select");
+    const isBehind = (field: HTMLElement) =>
+      place.current?.compareDocumentPosition(field) === Node.DOCUMENT_POSITION_FOLLOWING;
+    [...(fields ?? [])].find(isBehind)?.focus();
+  };
   return (
-    <div>
+    <div ref={place}>
       <p className={formLabelClass}>{t(`${TEXTS}.${labelKey}`)}</p>
       {form.ticker ? (
         <div
@@ -99,12 +110,25 @@ export function TickerPicker({
               <Spinner size="sm" />
             </span>
           )}
-          <IconButton label={t(`${TEXTS}.ticker.changeTitle`)} onClick={clear}>
+          <IconButton
+            label={t(`${TEXTS}.ticker.changeTitle`)}
+            onClick={() => {
+              setIsChanging(true);
+              clear();
+            }}
+          >
             <X aria-hidden size={16} />
           </IconButton>
         </div>
       ) : (
-        <SecuritySearch form={form} onSelect={pick} />
+        <SecuritySearch
+          form={form}
+          autoFocus={isChanging}
+          onSelect={(result) => {
+            pick(result);
+            leadOn();
+          }}
+        />
       )}
       {errors.ticker && (
         <p role="alert" className="mt-1 text-sm text-loss">

@@ -1,4 +1,5 @@
 import { dayKey } from "../../../core/format/calendar";
+import { roundCents } from "../../../core/format/numbers";
 import { amountToText } from "../../../core/format/parseAmount";
 import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
 import type { CorrectionEntry, JournalEntry, TransactionType } from "../../../core/journal/records";
@@ -84,7 +85,14 @@ const withoutSign = (amount: number) => amountToText(Math.abs(amount));
 /** The form that shows a stored entry. */
 export function transactionToFormState(entry: JournalEntry): ManualTxForm {
   const empty = { ...emptyManualTxForm(), proposedFxRate: "" };
-  return { ...empty, ...sharedFields(entry), ...ownFields(entry) };
+  return { ...empty, ...sharedFields(entry), ...ownFields(inCents(entry)) };
+}
+
+/** What is left of a figure that the user typed was reckoned: no broker has given it to the cent. */
+function inCents(entry: JournalEntry): JournalEntry {
+  return entry.opening && "amountEur" in entry
+    ? ({ ...entry, amountEur: roundCents(entry.amountEur ?? 0) } as JournalEntry)
+    : entry;
 }
 
 function sharedFields(entry: JournalEntry): Partial<ManualTxForm> {

@@ -1,11 +1,13 @@
 import { memo, type Ref } from "react";
 import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { formatDate } from "../../../core/format/dates";
+import { ownValue } from "../../../core/format/ownValue";
 import type { Transaction } from "../../../core/journal/records";
-import { isManualTicker } from "../../../core/reference/tickerKinds";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { type DisplayCurrency, useDisplayCurrency } from "../../../core/valuation/hooks";
-import { ShownTicker } from "../../../ui/ShownTicker";
+import { symbolOrIsin } from "../../../core/valuation/shownTicker";
 import { SortableHeader, SortButton } from "../../../ui/SortableHeader";
 import { Cell, ListRow, RowList, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
 import { useShowsRowsAsList } from "../../../ui/useIsNarrowScreen";
@@ -119,6 +121,10 @@ const TransactionRow = memo(function TransactionRow(props: TransactionRowProps) 
   const { format } = useDisplayCurrency();
   const ticker = txTicker(entry);
   const name = txInstrumentName(entry);
+  const marketSymbol = useStore(portfolioStore, ({ marketSymbols }) =>
+    ownValue(marketSymbols, ticker ?? ""),
+  );
+  const symbol = ticker && symbolOrIsin({ ticker, marketSymbol });
   return (
     <TableRow {...place} title={t("transactions.rowEditTitle")} onOpen={() => onOpen(entry)}>
       <Cell className="whitespace-nowrap">
@@ -130,11 +136,11 @@ const TransactionRow = memo(function TransactionRow(props: TransactionRowProps) 
       </Cell>
       <Cell className={`max-w-40 truncate @max-5xl:max-w-20 ${ROOMY}`}>{accountLabel}</Cell>
       <Cell className="max-w-48 @max-5xl:max-w-28 @max-lg:max-w-20">
-        {name && isManualTicker(ticker) ? (
+        {name && !symbol ? (
           <p className="truncate">{name}</p>
         ) : (
           <>
-            <p className="truncate font-mono">{ticker ? <ShownTicker ticker={ticker} /> : "—"}</p>
+            <p className="truncate font-mono">{symbol || ticker || "—"}</p>
             <p className="truncate text-sm text-muted">{name}</p>
           </>
         )}
@@ -173,7 +179,7 @@ function EntryList({ entries, sort, onSort, onOpen, labelOf, heading }: EntriesP
   return (
     <>
       {entries.length > 1 && (
-        <div className="flex justify-between border-b border-border px-1">
+        <div className="flex flex-wrap justify-between border-b border-border px-1">
           {PHONE_ORDERS.map(({ key, labelKey }) => (
             <div key={key}>
               <SortButton

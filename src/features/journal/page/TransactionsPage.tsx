@@ -4,9 +4,10 @@ import { useTranslation } from "react-i18next";
 import { Link, useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import type { Transaction } from "../../../core/journal/records";
-import { compareNewestFirst } from "../../../core/journal/transactionStore";
+import { compareNewestFirst, transactionStore } from "../../../core/journal/transactionStore";
 import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { useReading } from "../../../core/storage/useReading";
 import { useDerivedAccounts, useDisplayCurrency } from "../../../core/valuation/hooks";
 import { FitTogether } from "../../../ui/AutoFitText";
 import { Button } from "../../../ui/Button";
@@ -34,11 +35,16 @@ export function TransactionsPage() {
   const { t } = useTranslation();
   const journal = useJournal();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
-  const [filters, setFilters] = useJournalFilters();
   const [sort, setSort] = useState<JournalSort>({ key: "date", dir: "desc" });
   const [opened, setOpened] = useState<Transaction | "new" | null>(null);
 
   const entries = useMemo(() => [...journal.values()].sort(compareNewestFirst), [journal]);
+  const [filters, setFilters] = useJournalFilters(
+    (id) =>
+      id === ALL_ACCOUNTS ||
+      accounts.some((account) => account.id === id) ||
+      entries.some(({ accountId }) => accountId === id),
+  );
   const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
   const shown = useMemo(
     () => filterEntries(entries, filters, marketSymbols),
@@ -150,7 +156,9 @@ export function TransactionsPage() {
 }
 
 /** The account stays in the address; a ticker from a link becomes the search text. */
-function useJournalFilters(): [JournalFilters, (filters: JournalFilters) => void] {
+function useJournalFilters(
+  isKnownAccount: (id: string) => boolean,
+): [JournalFilters, (filters: JournalFilters) => void] {
   const [query, setQuery] = useSearchParams();
   const [filters, setFilters] = useState<JournalFilters>(() => ({
     ...NO_FILTERS,
@@ -174,6 +182,15 @@ function useJournalFilters(): [JournalFilters, (filters: JournalFilters) => void
     const isScoped = next.accountId !== ALL_ACCOUNTS;
     setQuery(isScoped ? { accountId: next.accountId } : {}, { replace: true });
   };
+  const readings = [useReading(portfolioStore), useReading(transactionStore)];
+  const isRead = readings.every((reading) => reading === "read");
+  // The way back may lead to an account that was deleted since. One that goes later stays in sight.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: judged once
+  useEffect(() => {
+    if (isRead && !isKnownAccount(filters.accountId)) {
+      change({ ...filters, accountId: ALL_ACCOUNTS });
+    }
+  }, [isRead]);
   return [filters, change];
 }
 

@@ -39,9 +39,10 @@ test("a column begins with its most useful end and turns round", () => {
   expect(nextSort({ key: "type", dir: "asc" }, "type")).toEqual({ key: "type", dir: "desc" });
 });
 
-test("the summary adds up what was bought, sold and paid in", () => {
-  expect(summarize([...ENTRIES, split(1, 2)])).toEqual({
-    count: 6,
+test("the summary adds up what was bought, sold and paid in, but not the shares that were typed", () => {
+  const typed = buy(10, 900, { opening: { day: "2026-01-09" } });
+  expect(summarize([...ENTRIES, split(1, 2), typed])).toEqual({
+    count: 7,
     boughtEur: 300,
     soldEur: 120,
     netDepositsEur: 400,

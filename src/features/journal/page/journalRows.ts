@@ -70,7 +70,8 @@ export function summarize(entries: readonly Transaction[]): JournalSummary {
   const summary = { count: entries.length, boughtEur: 0, soldEur: 0, netDepositsEur: 0 };
   for (const entry of entries) {
     if (isSecurityEntry(entry)) summary.netDepositsEur += entry.paidInEur ?? 0;
-    if (entry.type === "BUY") summary.boughtEur += Math.abs(txAmount(entry));
+    // What the user typed of his shares is no purchase of that day.
+    if (entry.type === "BUY" && !entry.opening) summary.boughtEur += Math.abs(txAmount(entry));
     else if (entry.type === "SELL") summary.soldEur += entry.amountEur;
     else if (entry.type === "CASH_DEPOSIT") summary.netDepositsEur += entry.amountEur;
     else if (entry.type === "CASH_WITHDRAWAL") summary.netDepositsEur -= Math.abs(entry.amountEur);

@@ -5,9 +5,10 @@ import { formatNumber } from "../../../core/format/numbers";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { hasShares } from "../../../core/portfolio/lines";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { withoutJournalOf } from "../../../core/portfolio/purgedJournal";
 import { keepsFigures, withoutStoredAmounts } from "../../../core/portfolio/storedAmounts";
 import { openAlert, openConfirm } from "../../../core/requests/dialogs";
-import { changeTogether } from "../../../core/storage/changeTogether";
+import { changeTogether, changingAll } from "../../../core/storage/changeTogether";
 import { replacingDocument } from "../../../core/storage/keepers";
 import { i18n } from "../../../i18n/i18n";
 
@@ -61,12 +62,11 @@ export async function purgeWholeJournal(): Promise<void> {
   const archivedIds = archived.map(({ id }) => id);
   await reportFailure(() =>
     changeTogether([
+      changingAll([portfolioStore.document, transactionStore.document], (state, told) => {
+        const left = withoutJournalOf(withEntries, state, told);
+        return [{ ...left, ...withoutStoredAmounts(left, archivedIds) }];
+      }),
       replacingDocument("transactions", null),
-      portfolioStore.changing((state) => ({
-        ...withoutStoredAmounts(state, archivedIds),
-        // They lent their words to the journal alone.
-        positions: state.positions.filter(hasShares),
-      })),
     ]),
   );
 }

@@ -67,7 +67,7 @@ function MarketState({ state }: { state: string }) {
   return (
     <span
       title={t("marches.indices.marketPrefix", { state: status.label })}
-      className={`text-xs whitespace-nowrap ${status.color}`}
+      className={`text-xs ${status.color}`}
     >
       ● {status.label}
     </span>

@@ -3,6 +3,10 @@ import { mergeClassNames } from "../../../core/format/classNames";
 import { formatPercent } from "../../../core/format/numbers";
 import { Cell, HeaderCell, RowOpener, Table, TableHeader, TableRow } from "../../../ui/Table";
 
+/** On a phone the last figure stands under the value: large letters leave no room for a third column. */
+const BESIDE = "max-sm:hidden";
+const BELOW = "block text-sm sm:hidden";
+
 interface MarketTableProps {
   /** What the table holds, for assistive technology. */
   label: string;
@@ -22,7 +26,10 @@ export function MarketTable({ label, headings, children }: MarketTableProps) {
             <HeaderCell
               key={heading}
               numeric={index > 0}
-              className="px-2 first:pl-2 last:pr-2 max-sm:whitespace-normal"
+              className={mergeClassNames(
+                "px-2 first:pl-2 last:pr-2 max-sm:whitespace-normal",
+                index === 2 && BESIDE,
+              )}
             >
               {heading}
             </HeaderCell>
@@ -99,9 +106,10 @@ export function MarketRow({
       <Cell numeric className={cell}>
         {value}
         {valueNote && <span className="text-xs text-muted max-sm:block sm:ml-1"> {valueNote}</span>}
+        {end && <span className={BELOW}>{end}</span>}
       </Cell>
       {end && (
-        <Cell numeric className={mergeClassNames(cell, "w-px")}>
+        <Cell numeric className={mergeClassNames(cell, "w-px", BESIDE)}>
           {end}
         </Cell>
       )}

@@ -36,4 +36,7 @@ test("the dialog of a scenario stays until its name is saved", async () => {
   const [saved] = projectionScenariosStore.getState().scenarios;
   expect(saved?.label).toBe("x".repeat(80));
   expect(projection.change).toHaveBeenCalledWith({ scenarioId: saved?.id });
+  // The button that was pressed is gone: what has taken its place goes on, and the page stays.
+  const successors = screen.getByRole("combobox", { name: "Choisir un scénario" }).closest("div");
+  expect(successors).toContainElement(document.activeElement as HTMLElement);
 });

@@ -1,0 +1,74 @@
+import { envelopeOfAccountType, findAccount, positionAccountId } from "../accounts/rules";
+import { positionFromJournal } from "../journal/engine";
+import { dayOfEntry } from "../journal/reading/told";
+import type { ToldEntry, TradeEntry } from "../journal/records";
+import { withLinePaidIn } from "./contributions";
+import { findLine, hasShares, positionKey, withChanges } from "./lines";
+import { withPurchase } from "./purchasesByHand";
+import { readJournal, type Told } from "./readJournal";
+import type { Position } from "./records";
+import type { PortfolioState } from "./state";
+import type { Figures } from "./typedCorrections";
+
+const isAddedPosition = (entry: ToldEntry): entry is TradeEntry =>
+  entry.type === "BUY" && entry.source === "manual" && entry.isPosition === true;
+
+/**
+ * What is left of the portfolio without the journal of these accounts. A position that the user has
+ * added was entered there as a purchase, but he has typed it: while he holds it, it stays. Lines that
+ * lent their words to the journal alone go with it.
+ */
+export function withoutJournalOf(
+  accountIds: ReadonlySet<string>,
+  state: PortfolioState,
+  told: Told,
+): Figures {
+  const journal = readJournal(told, state);
+  const isHeld = ({ id }: TradeEntry) => {
+    const read = journal.get(id);
+    return (
+      read?.type === "BUY" &&
+      positionFromJournal(journal.values(), read.accountId, read.ticker) !== undefined
+    );
+  };
+  const added = [...told.transactions.values()]
+    .filter(isAddedPosition)
+    .filter((entry) => accountIds.has(entry.accountId) && isHeld(entry));
+  const { positions, accounts, liquidites, apportsNets } = added.reduce<Figures>(withAdded, state);
+  const left = positions.filter(
+    (line) => hasShares(line) || !accountIds.has(positionAccountId(line)),
+  );
+  return { positions: left, accounts, liquidites, apportsNets };
+}
+
+function withAdded(figures: Figures, entry: TradeEntry): Figures {
+  const { accountId, ticker, quantity, deviseInstrument: devise, fxRate, amountEur } = entry;
+  const { type = "" } = findAccount(figures.accounts, accountId) ?? {};
+  const asOf = dayOfEntry(entry);
+  const unnamed: Position = {
+    ticker,
+    nom: entry.instrumentName ?? ticker,
+    quantite: 0,
+    prixRevient: 0,
+    stopLoss: null,
+    devise,
+    type: "ACTION",
+    compte: envelopeOfAccountType(type),
+    compteId: accountId,
+  };
+  // No line has words for it where the user has corrected the entry into another share.
+  const words = findLine(figures.positions, { ticker, compteId: accountId }) ?? unnamed;
+  const bought = withChanges(words, {
+    quantite: quantity,
+    prixRevient: -amountEur / quantity / fxRate,
+    devise,
+    eurRate: devise === "EUR" ? undefined : fxRate,
+    asOf,
+    versements: undefined,
+  });
+  const payment = { date: asOf, montantEur: -amountEur, ligne: positionKey(bought) };
+  return {
+    positions: withPurchase(figures.positions, bought),
+    ...withLinePaidIn(figures, accountId, payment, { isBesideJournal: false }),
+  };
+}

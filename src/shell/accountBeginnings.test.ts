@@ -378,6 +378,19 @@ const WAYS: Record<string, (story: Story) => Promise<void>> = {
     await importFile(story, history.slice(typedAfter - 8));
     await correctOpenings(story, typedAfter - 8);
   },
+  "a later list of positions counts on its day, and then a file that spans it": async (story) => {
+    const { accountId, history } = story;
+    story.typedAfter += 6;
+    await keepByHand(story, true);
+    const held = new Set([...truthOf(history.slice(0, story.typedAfter)).shares.keys()]);
+    const sold = SECURITIES.filter((security) => !held.has(security));
+    // The preview names them.
+    for (const { ticker, compte } of getState().positions) {
+      const isSold = sold.some(({ symbol, isin }) => ticker === symbol || ticker === isin);
+      if (isSold) await getState().removePosition(ticker, compte, accountId);
+    }
+    await importFile(story, history.slice(story.typedAfter - 9));
+  },
   "a whole file is read twice": async (story) => {
     await importFile(story, story.history);
     await importFile(story, story.history);

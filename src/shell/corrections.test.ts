@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Account } from "../core/accounts/records";
 import { computeRealizedGains } from "../core/journal/realizedGains";
-import type { Transaction, TransactionType } from "../core/journal/records";
+import type { TradeEntry, Transaction, TransactionType } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/derivedAccounts";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
-import { currentFacts } from "../core/portfolio/journal";
+import { currentEntries, currentFacts } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { oversellAfterEntering } from "../core/portfolio/unheldSales";
 import { changeTogether } from "../core/storage/changeTogether";
@@ -13,6 +13,7 @@ import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import type { ParseResult } from "../features/import/records";
 import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
 import { editedEntry } from "../features/journal/form/editedEntry";
+import { changeForm } from "../features/journal/form/formRules";
 import {
   emptyManualTxForm,
   type ManualTxForm,
@@ -226,6 +227,52 @@ test("a typed entry that was wrong leaves no trace once it is corrected or delet
     await enter(buildManualTransaction(other));
     await leave(entry.id);
     expect({ seed, right, other, ...shown() }).toEqual({ seed, right, other, ...withOther });
+  }
+});
+
+test("an opening is what the user makes of it, and leaves no trace once he takes that back", async () => {
+  for (let seed = 1; seed <= 100; seed += 1) {
+    const random = randomOf(seed);
+    await begin(random, true);
+    if (seed % 3 === 0) {
+      const accounts = getState().accounts.map(
+        ({ liquiditesAsOf: _, apportsNetsAsOf: __, ...account }) => ({
+          ...account,
+          liquidites: 0,
+          apportsNets: 0,
+        }),
+      );
+      portfolioStore.setState({ accounts });
+    }
+    for (let older = 0; older < 6; older += 1) {
+      const form = { ...makeForm(random), date: dayAt(random(DAY_OF_TYPING)) };
+      if (!leavesSaleUnheld(form)) await enter(buildManualTransaction(form));
+    }
+    const openings = currentEntries().filter(
+      ({ type, opening }) => type === "BUY" && opening?.lines,
+    );
+    if (openings.length === 0) continue;
+    const opening = pick(random, openings);
+    const before = shown(near);
+    const form = transactionToFormState(opening);
+    const changes = pick(random, [
+      { quantity: "33" },
+      { priceLocal: "71" },
+      { quantity: "7", priceLocal: "12,5" },
+      { quantity: "120", priceLocal: "3", date: "2021-02-03" },
+    ]);
+    const corrected = editedEntry(opening, changeForm(form, changes, null));
+    await enter(corrected);
+    const after = currentEntries().find(({ id }) => id === opening.id);
+    const { quantity, amountEur } = corrected as TradeEntry;
+    expect({ seed, changes, ...after }).toMatchObject({
+      quantity: near(quantity),
+      amountEur: near(amountEur),
+    });
+    const cashOf = ({ accounts }: ReturnType<typeof shown>) => accounts.map(([, cash]) => cash);
+    expect({ seed, cash: cashOf(shown()) }).toEqual({ seed, cash: cashOf(before) });
+    await enter(opening);
+    expect({ seed, changes, ...shown() }).toEqual({ seed, changes, ...before });
   }
 });
 

@@ -1,4 +1,5 @@
 import { afterEach, test, vi } from "vitest";
+import { addDays } from "../core/format/calendar";
 import type { ToldEntry } from "../core/journal/records";
 import { importIntoJournal } from "../core/portfolio/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
@@ -45,8 +46,6 @@ afterEach(() => vi.useRealTimers());
 /** What the user says of a line that he deletes. */
 let isMistake = false;
 
-const dayAfter = (day: string) => new Date(Date.parse(day) + 86_400_000).toISOString().slice(0, 10);
-
 const isTrade = ({ type }: Operation) => type === "BUY" || type === "SELL" || type === "SPLIT";
 
 /** What a file tells of the time until the figures were typed, and whether it says that it lacks rows. */
@@ -87,19 +86,19 @@ async function tell(file: string, seed: number): Promise<void> {
   if (isWithoutCash && cashEur > 0)
     told.push({ ...pay(lastDay, -cashEur), broker: "tradeRepublic" });
   const truth = truthOf(told);
-  await typeFigures(truth, dayAfter(lastDay), ({ symbol }) => symbol);
+  await typeFigures(truth, addDays(lastDay, 1), ({ symbol }) => symbol);
   if (isWithoutCash) {
     const accounts = portfolioStore
       .getState()
       .accounts.map(({ liquiditesAsOf: _, ...others }) => others);
     portfolioStore.setState({ accounts });
   }
-  const gold = random(2) === 0 ? [await addGold(random, dayAfter(lastDay), "a")] : [];
+  const gold = random(2) === 0 ? [await addGold(random, addDays(lastDay, 1), "a")] : [];
   const { tells, isPartial } = FILES[file] ?? { tells: () => true };
   const rows = told.filter(tells).map((operation) => rowOf(operation, isPartial));
   const choices = { typed: "typed", kept: "included" } as const;
   await importIntoJournal(rows, "cto", choices);
-  if (random(2) === 0) gold.push(await addGold(random, dayAfter(dayAfter(lastDay)), "b"));
+  if (random(2) === 0) gold.push(await addGold(random, addDays(lastDay, 2), "b"));
   await enter(cash("CASH_DEPOSIT", 70, { accountId: "cto", date: "2026-01-20T23:59:39.000Z" }));
 
   const goldEur = gold.reduce((sum, [, costEur]) => sum + costEur, 0);
@@ -135,7 +134,7 @@ async function typeBetweenFiles(seed: number): Promise<void> {
   const told = upTo(4 + random(history.length - 14));
   const listed = upTo(told.length + random(6));
   const truth = truthOf(told);
-  await typeFigures(truth, dayAfter(told.at(-1)?.day ?? ""), ({ symbol }) => symbol);
+  await typeFigures(truth, addDays(told.at(-1)?.day ?? "", 1), ({ symbol }) => symbol);
   const choices = { typed: "typed", kept: "included" } as const;
   const read = (operations: readonly Operation[]) =>
     importIntoJournal(
@@ -145,7 +144,7 @@ async function typeBetweenFiles(seed: number): Promise<void> {
     );
   await read(told);
 
-  const listDay = dayAfter(listed.at(-1)?.day ?? "");
+  const listDay = addDays(listed.at(-1)?.day ?? "", 1);
   const beside = [await addGold(random, listDay, "a"), [10, 500] as const];
   const place = { compte: "CTO", compteId: "cto" } as const;
   const gone = position({ ...place, ticker: "GONE", nom: "Gone" });

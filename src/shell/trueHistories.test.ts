@@ -1,4 +1,5 @@
 import { afterEach, describe, test, vi } from "vitest";
+import { addDays } from "../core/format/calendar";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
 import { brokerFile } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
@@ -66,6 +67,8 @@ interface Telling {
   hasSecondThoughts?: boolean;
   /** Shares go from one broker to the other, and some are crypto-assets. */
   changesBroker?: boolean;
+  /** Of each security some shares are always left. */
+  keepsSome?: boolean;
 }
 
 const TELLINGS: Record<string, Telling> = {
@@ -78,6 +81,7 @@ const TELLINGS: Record<string, Telling> = {
     typedOperations: 4,
     hasTypedFigures: true,
     hasMistakes: true,
+    keepsSome: true,
   },
   "by files, with second thoughts": { brokers: 2, hasSecondThoughts: true },
   "after a change of broker": { brokers: 2, changesBroker: true },
@@ -191,14 +195,39 @@ function brokersOf(random: Random, { brokers, changesBroker }: Telling): Broker[
   return [...all.filter((broker) => broker !== "tradeRepublic").slice(0, 1), "tradeRepublic"];
 }
 
+/**
+ * Sales of shares that were there before a file begins, and all gone before the figures were typed:
+ * nobody could tell their cost. Nothing where a security wasn't typed any more: what it had before
+ * isn't known at all.
+ */
+function salesWithoutCost(history: readonly Operation[], from: string, typedOn: string) {
+  const heldOn = (isPast: (operation: Operation) => boolean) =>
+    truthOf(history.filter(isPast)).shares;
+  const typed = heldOn(({ day }) => day <= typedOn);
+  const without = new Set<number>();
+  for (const security of heldOn(({ day }) => day < from).keys()) {
+    const sales = history.filter(
+      (operation) =>
+        operation.type === "SELL" &&
+        operation.security === security &&
+        operation.day >= from &&
+        operation.day <= typedOn,
+    );
+    const isLast = ({ id }: Operation) => !heldOn((other) => other.id <= id).has(security);
+    const last = sales.findIndex(isLast);
+    if (last >= 0 && !typed.has(security)) return undefined;
+    for (const { id } of sales.slice(0, last + 1)) without.add(id);
+  }
+  return without;
+}
+
 async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const { hasTypedFigures = false, typedOperations = 0, hasMistakes = false } = telling;
   const random = randomOf(seed);
   const { hasSecondThoughts = false, changesBroker = false } = telling;
   const brokers = brokersOf(random, telling);
-  // Of shares that were all sold before the figures were typed nobody could tell the cost.
   const history = makeHistory(random, brokers, {
-    sellsOut: !hasTypedFigures,
+    sellsOut: !telling.keepsSome,
     movesTo: changesBroker ? "tradeRepublic" : undefined,
     holdsCrypto: changesBroker,
   });
@@ -210,11 +239,13 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const days = history.map(({ day }) => day);
   const lastTyped = hasTypedFigures ? 6 + random(days.length - 12) : -1;
   const typedOn = days[lastTyped] ?? "";
-  const from = (hasTypedFigures && random(2) === 0 && days[random(lastTyped)]) || dayAt(0);
+  const firstOfFile = (hasTypedFigures && random(2) === 0 && days[random(lastTyped)]) || dayAt(0);
+  const withoutCost = salesWithoutCost(history, firstOfFile, typedOn);
+  const from = withoutCost ? firstOfFile : dayAt(0);
   const steps: Step[] = [];
   if (hasTypedFigures) {
     const truth = truthOf(history.filter(({ day }) => day <= typedOn));
-    const nextDay = new Date(Date.parse(typedOn) + 86_400_000).toISOString().slice(0, 10);
+    const nextDay = addDays(typedOn, 1);
     const tell = () => typeFigures(truth, nextDay, tickerOf);
     steps.push({ name: `typed: the figures of ${nextDay}`, tell });
   }
@@ -251,14 +282,19 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
 
   await startWithEmptyAccount();
   for (const { tell } of told) await tell();
-  expectTruth(history, from, told);
+  const isKnown = ({ id, day }: Operation) => day >= from && !withoutCost?.has(id);
+  expectTruth(history, isKnown, told);
 }
 
-/** What the account that is told of shows. */
-function expectTruth(history: readonly Operation[], from: string, told: readonly Step[]): void {
+/** What the account that is told of shows: the gains of those sales that somebody can know. */
+function expectTruth(
+  history: readonly Operation[],
+  isKnown: (operation: Operation) => boolean,
+  told: readonly Step[],
+): void {
   const { shares, gains, ...money } = truthOf(history);
   const names = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
-  const sales = history.filter(({ id, day }) => gains.has(id) && day >= from);
+  const sales = history.filter((operation) => gains.has(operation.id) && isKnown(operation));
   const story = [...told.map(({ name }) => name), `true: ${names.join(", ")}`, ""].join("\n");
   expectShown(
     {
@@ -268,7 +304,7 @@ function expectTruth(history: readonly Operation[], from: string, told: readonly
     },
     story,
   );
-  expectAnnualBoxes(history, from, story);
+  expectAnnualBoxes(history, isKnown, story);
 }
 
 /** Each of two brokers has an account of its own, and shares go from the one to the other. */
@@ -313,7 +349,7 @@ async function tellOfTwoAccounts(seed: number): Promise<void> {
   for (const { tell } of steps) await tell();
   for (const broker of brokers) {
     turnTo(broker);
-    expectTruth(knownTo(broker, history), from, steps);
+    expectTruth(knownTo(broker, history), () => true, steps);
   }
 }
 

@@ -11,13 +11,15 @@ interface YearOfTaxes {
   dividendsEur: number;
 }
 
-/** What somebody declares of his shares who was told all since a day: crypto-assets have other forms. */
-function trueTaxes(history: readonly Operation[], from: string): YearOfTaxes[] {
+type IsKnown = (operation: Operation) => boolean;
+
+/** What somebody declares of the operations that he knows. Crypto-assets have other forms. */
+function trueTaxes(history: readonly Operation[], isKnown: IsKnown): YearOfTaxes[] {
   const { gains } = truthOf(history);
   return YEARS.map((year) => {
     const declared = history.filter(
       (operation) =>
-        operation.day >= from &&
+        isKnown(operation) &&
         operation.day.startsWith(String(year)) &&
         !isPayment(operation) &&
         !isCrypto(operation.security),
@@ -30,15 +32,24 @@ function trueTaxes(history: readonly Operation[], from: string): YearOfTaxes[] {
   });
 }
 
-export function expectAnnualBoxes(history: readonly Operation[], from: string, story: string) {
+/** But for the sales that the summary itself calls inflated. */
+export function expectAnnualBoxes(
+  history: readonly Operation[],
+  isKnown: IsKnown,
+  story: string,
+): void {
   const accountId = toldAccount();
   const { journal, accounts, positions } = currentHoldings();
   const shown = YEARS.map((year) => {
     const summary = taxSummary(journal, accounts, { year, accountId, securities: positions });
-    const { totalRealizedGainEur: gainEur, totalDividendsGrossEur: dividendsEur } = summary;
-    return { gainEur, dividendsEur };
+    const inflated = new Set([...summary.oversoldSales, ...summary.salesWithoutCost]);
+    const unknownEur = [...inflated].reduce((sum, { gainEur }) => sum + gainEur, 0);
+    return {
+      gainEur: summary.totalRealizedGainEur - unknownEur,
+      dividendsEur: summary.totalDividendsGrossEur,
+    };
   });
-  const near = trueTaxes(history, from).map(({ gainEur, dividendsEur }) => ({
+  const near = trueTaxes(history, isKnown).map(({ gainEur, dividendsEur }) => ({
     gainEur: expect.closeTo(gainEur, 1),
     dividendsEur: expect.closeTo(dividendsEur, 1),
   }));

@@ -1,3 +1,4 @@
+import { addDays } from "../core/format/calendar";
 import { isCashMovement, isDividend, isSplit, isTrade } from "../core/journal/families";
 import type { JournalEntry, Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
@@ -93,9 +94,6 @@ export function withSecondThoughts<One extends Step>(
   });
 }
 
-const dayBeside = (day: string, apart: number) =>
-  new Date(Date.parse(day) + apart * 86_400_000).toISOString().slice(0, 10);
-
 /** The user enters a split too, before any file or after them, and perhaps with the day beside its own. */
 export function withTypedSplits<One extends Step>(
   random: Random,
@@ -106,7 +104,7 @@ export function withTypedSplits<One extends Step>(
 ): (One | Step)[] {
   const all: (One | Step)[] = [...steps];
   for (const split of splits) {
-    const typedOn = dayBeside(split.day, pick(random, [-1, 0, 1]));
+    const typedOn = addDays(split.day, pick(random, [-1, 0, 1]));
     const isMarkets = random(2) === 0 && isKnownSplit(split);
     const typed = typedSplit(split, { typedOn, isMarkets });
     all.splice(first + random(all.length + 1 - first), 0, {

@@ -162,6 +162,7 @@ export interface Figures {
   shares: readonly (readonly [quantity: number, costEur: number])[];
   cashEur: number;
   contributionsEur: number;
+  /** Of the sales whose cost is known: the tax summary asks for that of others. */
   gains: readonly number[];
 }
 
@@ -176,7 +177,9 @@ export function shown(): Figures {
     }),
     cashEur: account?.liquidites ?? 0,
     contributionsEur: account?.apportsNets ?? 0,
-    gains: computeRealizedGains(holdings.journal, { accountId }).map(({ gainEur }) => gainEur),
+    gains: computeRealizedGains(holdings.journal, { accountId })
+      .filter(({ oversoldQty, isCostUnknown }) => !oversoldQty && !isCostUnknown)
+      .map(({ gainEur }) => gainEur),
   };
 }
 

@@ -48,6 +48,10 @@ export function daysBetween(first: string, second: string): number {
   return (Date.parse(second) - Date.parse(first)) / DAY_MS;
 }
 
+export function addDays(day: string, count: number): string {
+  return new Date(Date.parse(day) + count * DAY_MS).toISOString().slice(0, 10);
+}
+
 /** A day that lies this far ahead was most likely typed with a wrong year. */
 export function isAfterTomorrow(day: string, now: Date = new Date()): boolean {
   const tomorrow = new Date(now);

@@ -135,7 +135,7 @@ export function withSign(amountEur: number | null, format: (amountEur: number) =
 
 /** What sums of binary fractions leave behind is no part of a quantity: 0.1 + 0.2 is 0.3. */
 export function withoutBinaryTail(value: number): number {
-  return Number(value.toPrecision(12));
+  return Number(value.toPrecision(13));
 }
 
 export function roundCents(amount: number): number {

@@ -117,6 +117,21 @@ test("what the broker's own file tells isn't replaced by a reading that says les
   }
 });
 
+test("a row that a whole file has told is whole, whatever other files lack", () => {
+  const partial = { isOfPartialFile: true };
+  const [whole, lacking] = [trade(2, 1), trade(2, 1, partial)];
+  const edited = trade(2, 1, { ...partial, userEdited: true, notes: "x" });
+  for (const files of [
+    [whole, lacking],
+    [lacking, whole],
+    [edited, whole],
+  ]) {
+    const entries = importAll(...files.map((row) => [row]));
+    expect(entries.map(({ isOfPartialFile }) => isOfPartialFile)).toEqual([undefined]);
+  }
+  expect(importAll([lacking], [lacking])).toEqual([lacking]);
+});
+
 test("a split keeps the ratio found by an earlier import", () => {
   const row = { ...imported, id: "b:split:cto:1" };
   const [entry] = importAll([split(1, 2, row)], [split(undefined, undefined, row)]);

@@ -203,6 +203,7 @@ export function mergeImportedTransactions(
     }
     if (stored) knownCount += 1;
     if (stored?.userEdited) {
+      merged.set(stored.id, ofWholeFile(stored, entry));
       preservedIds.push(stored.id);
       continue;
     }

@@ -3,9 +3,17 @@ import { isEmptying, type SecurityEntry } from "./families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "./order";
 import type { Shares } from "./records";
 
+/** What the last digit stands for that somebody has typed: 100 in 2,500, and 0.01 in 2,500.25. */
+function lastDigitOf(typed: number): number {
+  const [digits = "", exponent = ""] = Math.abs(typed).toExponential(11).split("e");
+  const decimals = digits.replace(/0+$/, "").length - "1.".length;
+  return 10 ** (Number(exponent) - decimals);
+}
+
 /** A remainder this small is the rounding of what was typed. */
-export const isRounding = (part: number, whole: number) =>
-  Math.abs(part) < 0.01 * Math.abs(whole) || Math.abs(part) < SHARE_TOLERANCE;
+export const isRounding = (part: number, typed: number) =>
+  Math.abs(part) < Math.min(0.01 * Math.abs(typed), 0.999 * lastDigitOf(typed)) ||
+  Math.abs(part) < SHARE_TOLERANCE;
 
 /** The number of shares after an entry; a merger, or a split of unknown size, leaves none of them. */
 function countAfter(quantity: number, entry: SecurityEntry): number {
@@ -57,8 +65,8 @@ export function sharesBefore(held: Shares, entries: readonly SecurityEntry[]): S
   const counted = played.slice(played.findLastIndex(isEmptying) + 1);
   const added = counted.reduce(countAfter, 0);
   const missing = held.quantity - added;
-  // Nobody rounds a whole share away.
-  const isRounded = Math.abs(missing) < 1 - SHARE_TOLERANCE && isRounding(missing, held.quantity);
+  // Amounts are rounded to tens or hundreds, but nobody rounds a whole share away.
+  const isRounded = Math.abs(missing) < 0.999 && isRounding(missing, held.quantity);
   if (isRounded) return { quantity: 0, costEur: 0 };
   if (missing < 0) return { quantity: missing, costEur: 0 };
 

@@ -3,6 +3,8 @@ import { installLocalStorage } from "../../testing/browserStorage";
 import { buy, cash, dividend, sell, split } from "../../testing/entries";
 import { currentHoldings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
+import { EMPTY_CASH } from "../accounts/records";
+import { buildDefaultAccounts } from "../accounts/rules";
 import { computeAccountCash } from "../journal/engine";
 import type { TradeEntry, Transaction } from "../journal/records";
 import { transactionStore } from "../journal/transactionStore";
@@ -13,6 +15,8 @@ import { enteringInJournal, leavingJournal } from "./enteringInJournal";
 import { importIntoJournal } from "./importingRows";
 import { currentEntries } from "./journal";
 import { portfolioStore } from "./portfolioStore";
+import type { Position } from "./records";
+import { mergeSnapshot } from "./snapshotImport";
 
 vi.mock(import("../market/marketData"), async (importOriginal) => ({
   ...(await importOriginal()),
@@ -100,6 +104,20 @@ test("a second line of the security that is valued by hand enters with them", as
   ]);
 });
 
+test("a new list of positions counts on its day, though it says the same as the last one", async () => {
+  const listed = { ...KEPT, quantite: 28 };
+  const snapshot = [{ given: listed, line: listed }];
+  const positions = ["2025-03-10", "2025-05-01"].reduce<Position[]>(
+    (lines, day) => mergeSnapshot(lines, snapshot, day),
+    [],
+  );
+  const accounts = buildDefaultAccounts(EMPTY_CASH, EMPTY_CASH, [], true, false);
+  portfolioStore.setState({ positions, accounts });
+  const purchase = buy(7, 350, { date: "2025-04-15T10:00:00.000Z", source: "broker_import" });
+  await importIntoJournal([purchase], "pea-default", { typed: "both", kept: "included" });
+  expect(held()).toEqual([[28, 50]]);
+});
+
 test("two windows that begin the journal at the same time bring them in once", async () => {
   const changes = [await enteringInJournal([buy(5, 500, LATER)])];
   changes.push(await enteringInJournal([buy(1, 100, LATER)]));
@@ -155,6 +173,20 @@ describe("the amounts typed for an account without a journal", () => {
     expect(amounts()).toEqual([577, 1300]);
     await read();
     expect(amounts()).toEqual([577, 1300]);
+  });
+
+  test("end where the file alone counts, but for shares that it never names", async () => {
+    type(2000, 2700);
+    const others = { ...KEPT, ticker: "AIR.PA", nom: "Airbus", quantite: 4 };
+    portfolioStore.setState({ positions: [KEPT, others] });
+    const broker = { ...LATER, source: "broker_import" } as const;
+    const rows = [cash("CASH_DEPOSIT", 500, broker), buy(5, 400, broker)];
+    await importIntoJournal(rows, "pea-default", { typed: "both", kept: "fileAlone" });
+    const ofOthers = [4, 50];
+    expect(amounts()).toEqual([100, 700]);
+    expect(held()).toEqual([ofOthers, [5, 80]]);
+    await transactionStore.getState().clearAllForAccount("pea-default");
+    expect(held()).toEqual([ofOthers]);
   });
 
   test("hold an operation of the time before, until it is deleted too", async () => {

@@ -1,4 +1,4 @@
-import { requireAccount } from "../accounts/rules";
+import { positionsOfAccount, requireAccount } from "../accounts/rules";
 import type { ImportedRow } from "../journal/earlierReadings";
 import { computeAccountCash } from "../journal/engine";
 import { matchEarlierRows, mergeImportedTransactions } from "../journal/importMerge";
@@ -12,7 +12,7 @@ import { changeWithAnswer } from "../storage/changeTogether";
 import { holdingsIf, type Typed } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
 import { findLineRates, withLineRates } from "./lineRates";
-import { sharesBesideFiles } from "./linesInJournal";
+import { linesToldByJournal, sharesBesideFiles } from "./linesInJournal";
 import { portfolioStore } from "./portfolioStore";
 import { withoutTypedFigures } from "./typedCorrections";
 
@@ -92,17 +92,28 @@ export function withImportedRows(
   };
 }
 
-/** What the account would hold in cash after the import. */
-export function cashAfterImport(
-  { transactions, besideKept }: ImportOutcome,
+/** What the user had typed, once a file has come: of securities that it never names it stays. */
+function typedBesideFile<State extends Typed>(
+  rows: readonly ImportedRow[],
   accountId: string,
   { kept }: CountingChoices,
+  portfolio: State,
+): State {
+  if (kept !== "fileAlone") return portfolio;
+  const lines = positionsOfAccount(portfolio.positions, accountId);
+  const told = linesToldByJournal(lines, rows, portfolio.marketSymbols);
+  return { ...portfolio, ...withoutTypedFigures(portfolio, accountId, told) };
+}
+
+/** What the account would hold in cash after the import. */
+export function cashAfterImport(
+  rows: readonly ImportedRow[],
+  { transactions }: ImportOutcome,
+  accountId: string,
+  choices: CountingChoices,
   portfolio: Typed,
 ): number {
-  const typed =
-    kept === "fileAlone" && besideKept
-      ? { ...portfolio, ...withoutTypedFigures(portfolio, accountId, besideKept.besideFiles) }
-      : portfolio;
+  const typed = typedBesideFile(rows, accountId, choices, portfolio);
   return computeAccountCash(holdingsIf({ ...typed, transactions }, accountId).journal, accountId);
 }
 
@@ -120,11 +131,13 @@ export async function importIntoJournal(
       const positions = withLineRates(portfolio.positions, rates);
       const rated = positions ? { ...portfolio, positions } : portfolio;
       const outcome = withImportedRows(rows, accountId, choices, journal, rated);
-      const typed =
-        choices.kept === "fileAlone" && outcome.besideKept
-          ? withoutTypedFigures(rated, accountId, outcome.besideKept.besideFiles)
-          : positions && { positions };
-      return { answer: outcome, changes: [{ transactions: outcome.transactions }, typed] };
+      const typed = typedBesideFile(rows, accountId, choices, rated);
+      const { accounts, liquidites, apportsNets } = typed;
+      const figures = { positions: typed.positions, accounts, liquidites, apportsNets };
+      return {
+        answer: outcome,
+        changes: [{ transactions: outcome.transactions }, typed === portfolio ? null : figures],
+      };
     },
   );
 }

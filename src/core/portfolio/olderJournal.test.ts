@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
-import { buy, cash } from "../../testing/entries";
+import { buy, cash, correct } from "../../testing/entries";
 import { holdings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
 import type { Account } from "../accounts/records";
+import { computeAccountCash, positionFromJournal } from "../journal/engine";
 import type { JournalEntry, ToldEntry } from "../journal/records";
 import { readStoredJournal } from "../journal/storedJournal";
 import { deriveAccountsFromJournal } from "./derivedAccounts";
@@ -172,4 +173,21 @@ test.each<{ name: string; line?: Position; stored: readonly unknown[]; amounts: 
   });
   const [account] = deriveAccountsFromJournal(readHoldings({ transactions, olderForm }, typed));
   expect([account?.liquidites, account?.apportsNets]).toEqual(amounts);
+});
+
+test("what a file hadn't overruled in an earlier version stays", () => {
+  const stored = [
+    older({ ...correct(-90, on(TYPED_ON)), ...openingId("correction") }, { shares: TYPED_ON }),
+    row(buy(100, 500, on("2025-05-20"))),
+    row(cash("CASH_DEPOSIT", 2505, on("2025-05-19"))),
+    older(
+      { ...correct(0, on(TYPED_ON)), ...openingId("rest"), amountEur: -500, ticker: "" },
+      { cash: TYPED_ON },
+    ),
+  ];
+  const { transactions, olderForm } = readStoredJournal(stored).data;
+  const typed = holdings({ accounts: [ACCOUNT] });
+  const { journal } = readHoldings({ transactions, olderForm }, typed);
+  expect(positionFromJournal(journal, ACCOUNT.id, "TTE.PA")?.quantity).toBe(10);
+  expect(computeAccountCash(journal, ACCOUNT.id)).toBeCloseTo(1505);
 });

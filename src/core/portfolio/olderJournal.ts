@@ -132,11 +132,11 @@ export function fromOlderJournal(facts: OlderFacts, form: OlderForm): OlderFacts
     const apart = lines.filter((line) => kept.has(line));
     return typedAccount(account, entries, { lines, apart }, facts.fxRates);
   });
-  // Where a file told more money than was typed, nobody noted whether it lacked some of its rows: the
+  // Where a file told more than was typed, nobody noted whether it lacked some of its rows: the
   // typed figure goes on holding.
   const opened = new Set(openings.map(({ accountId }) => accountId));
   const isOfPartialFile = (entry: JournalEntry) =>
-    isToldByBroker(entry) && !isSecurityEntry(entry) && opened.has(entry.accountId);
+    isToldByBroker(entry) && opened.has(entry.accountId);
   const transactions = told.map((entry) =>
     isOfPartialFile(entry) ? { ...entry, isOfPartialFile: true } : entry,
   );

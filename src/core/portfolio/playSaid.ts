@@ -1,4 +1,5 @@
 import { latestDay } from "../format/calendar";
+import { withoutBinaryTail } from "../format/numbers";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "./records";
 
 /*
@@ -32,9 +33,6 @@ interface Known {
   days: Partial<Record<Figure, string>>;
 }
 
-/** 0.1 and 0.2 come to 0.30000000000000004. */
-export const tidied = (sum: number) => Number(sum.toPrecision(13));
-
 /** `missing` are the payments of before that the figures don't hold. */
 function withFigures(
   known: Known,
@@ -53,13 +51,13 @@ function withFigures(
   const paid = missing.reduce((sum, { montant }) => sum + montant, 0);
   const parts = missing.reduce((sum, payment) => sum + (payment.parts ?? 0), 0);
   const units = said.quantite ?? known.quantite - parts;
-  if (said.quantite !== undefined) changed.quantite = tidied(units + parts);
+  if (said.quantite !== undefined) changed.quantite = withoutBinaryTail(units + parts);
   if (said.prixRevient !== undefined && units + parts > 0) {
     changed.prixRevient = (units * said.prixRevient + paid) / (units + parts);
   }
   const isSum = isOneSum({ valorisationManuelle: isByHand, quantite: changed.quantite });
   if (isSum && said.coursManuel !== undefined)
-    changed.coursManuel = tidied(said.coursManuel + paid);
+    changed.coursManuel = withoutBinaryTail(said.coursManuel + paid);
   return changed;
 }
 
@@ -75,12 +73,12 @@ function withPayment(known: Known, payment: LinePayment, isByHand: boolean): Kno
     return {
       ...known,
       eurRate,
-      prixRevient: tidied(cost),
-      coursManuel: tidied(coursManuel + montant),
+      prixRevient: withoutBinaryTail(cost),
+      coursManuel: withoutBinaryTail(coursManuel + montant),
       days: { ...days, coursManuel: latestDay([days.coursManuel, date]) ?? date },
     };
   }
-  const units = tidied(quantite + parts);
+  const units = withoutBinaryTail(quantite + parts);
   return {
     ...known,
     eurRate,

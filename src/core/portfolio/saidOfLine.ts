@@ -1,7 +1,8 @@
 import { earliestDay, latestDay } from "../format/calendar";
+import { withoutBinaryTail } from "../format/numbers";
 import { rateOfLine } from "./lineCosts";
 import { withChanges } from "./lines";
-import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play, tidied } from "./playSaid";
+import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play } from "./playSaid";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "./records";
 import { dayOfLine } from "./typedFigures";
 
@@ -43,7 +44,7 @@ function isShown(said: readonly SaidOfLine[], line: Position): boolean {
 function before(amount: number, date: string, payments: readonly LinePayment[]) {
   const later = payments.filter((payment) => payment.date > date);
   const left = later.reduce((rest, { montant }) => rest - montant, amount);
-  if (left >= 0) return { date, amount: later.length > 0 ? tidied(left) : amount };
+  if (left >= 0) return { date, amount: later.length > 0 ? withoutBinaryTail(left) : amount };
   return { date: latestDay(later.map((payment) => payment.date)) ?? date, amount };
 }
 
@@ -66,7 +67,7 @@ function figuresOfUnits(line: Position, payments: readonly LinePayment[]): SaidF
   const { quantite, prixRevient, coursManuel, coursManuelDate } = line;
   const day = dayOfLine(line);
   const bought = payments.filter((payment) => payment.parts && payment.date > day);
-  const units = tidied(bought.reduce((rest, { parts = 0 }) => rest - parts, quantite));
+  const units = withoutBinaryTail(bought.reduce((rest, { parts = 0 }) => rest - parts, quantite));
   const cost = before(quantite * prixRevient, day, bought);
   const isHeldBefore = bought.length > 0 && units > 0 && cost.date === day;
   const held = isHeldBefore

@@ -145,6 +145,18 @@ export function findReplacedLine(
   );
 }
 
+/** What an account holds and a new list of its positions lacks: it may have been sold since. */
+export function linesNotListed(
+  held: readonly Position[],
+  listed: readonly Position[],
+): readonly Position[] {
+  if (listed.length === 0) return [];
+  return listed.reduce((left, line) => {
+    const match = findReplacedLine(left, line);
+    return match ? left.filter((other) => other !== match) : left;
+  }, held);
+}
+
 /** Each stored line takes in at most one line of the snapshot; the others are added at the end. */
 export function mergeSnapshot(
   stored: readonly Position[],

@@ -13,6 +13,7 @@ import { deriveAccountsFromJournal } from "./derivedAccounts";
 import { enteringInJournal, leavingJournal } from "./enteringInJournal";
 import { currentEntries } from "./journal";
 import { portfolioStore } from "./portfolioStore";
+import { withSaid } from "./saidOfLine";
 
 const TYPED_ON = "2025-01-10";
 const account = (id: string, amounts: Partial<Account>): Account => ({
@@ -127,6 +128,13 @@ test.each<[string, JournalEntry[], number, [number, number], [number, number]]>(
   ["after a sale", [sell(15, 1600, OLDER)], 25, [40, 110], [25, 110]],
   ["before a split", [split(1, 3, OLDER)], 90, [40, 99], [120, 33]],
   [
+    "beside a file that lacks a split",
+    [buy(100, 500, { ...OLDER, isOfPartialFile: true })],
+    10,
+    [12, 45],
+    [12, 45],
+  ],
+  [
     "before all were sold and others bought",
     [sell(7, 900, OLDER), buy(10, 500, { ...OLDER, date: "2024-07-01T10:00:00.000Z" })],
     10,
@@ -149,6 +157,39 @@ test.each<[string, JournalEntry[], number, [number, number], [number, number]]>(
   );
   expect([shares?.quantite, shares?.prixRevient]).toEqual(held.map((one) => expect.closeTo(one)));
   expect(amounts()).toEqual(before);
+});
+
+test("shares in dollars that were there before a file take the rate of their purchase", async () => {
+  const [line, ...others] = portfolioStore.getState().positions;
+  if (!line) throw new Error("no line");
+  const inDollars = { devise: "USD", eurRate: 0.9 };
+  portfolioStore.setState({ positions: [{ ...line, ...inDollars }, ...others] });
+  const row = { ...OLDER, source: "broker_import", deviseInstrument: "USD", fxRate: 0.9 } as const;
+  await transactionStore.getState().bulkAddFromImport([sell(5, 300, row)]);
+  const opening = shown("a", "BUY");
+  expect(opening).toMatchObject({ quantity: 15, amountEur: -675, opening: { isRateOfDay: true } });
+  const date = "2021-05-28T23:59:39.000Z";
+  await change(opening, { date, fxRate: 0.8, amountEur: -600 });
+  const corrected = shown("a", "BUY");
+  expect(corrected).toMatchObject({ quantity: 15, fxRate: 0.8, amountEur: expect.closeTo(-600) });
+  expect(corrected.date.slice(0, 10)).toBe("2021-05-28");
+  expect(corrected.opening).not.toHaveProperty("isRateOfDay");
+});
+
+test("a purchase that was added to typed shares is a part of their opening until a file tells it", async () => {
+  const [line, ...others] = portfolioStore.getState().positions;
+  if (!line) throw new Error("no line");
+  const purchase = { date: "2025-02-03", montant: 120, parts: 2 };
+  portfolioStore.setState({ positions: [withSaid(line, purchase), ...others] });
+  const row = { accountId: "a", source: "broker_import" } as const;
+  const sale = sell(5, 300, { ...row, date: "2024-06-03T10:00:00.000Z" });
+  await transactionStore.getState().bulkAddFromImport([sale]);
+  expect(shown("a", "BUY")).toMatchObject({ quantity: 17 });
+  await change(shown("a", "BUY"), { quantity: 20, priceLocal: 40, amountEur: -800 });
+  expect(shown("a", "BUY")).toMatchObject({ quantity: 20, amountEur: expect.closeTo(-800) });
+  const told = buy(2, 120, { ...row, date: "2025-02-03T10:00:00.000Z" });
+  await transactionStore.getState().bulkAddFromImport([told]);
+  expect(shown("a", "BUY")).toMatchObject({ quantity: 18, amountEur: expect.closeTo(-680) });
 });
 
 test("several lines of one security are corrected as the one entry that they show", async () => {

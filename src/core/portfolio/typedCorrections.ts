@@ -1,5 +1,5 @@
 import { envelopeOfAccountType, findAccount, positionAccountId } from "../accounts/rules";
-import { dayKey } from "../format/calendar";
+import { addDays, dayKey } from "../format/calendar";
 import { roundCents } from "../format/numbers";
 import { buildBuy, buildBuyWithDeposit } from "../journal/manualEntries";
 import { dayOfEntry } from "../journal/reading/told";
@@ -11,7 +11,6 @@ import type { Position } from "./records";
 import { withMoreShares, withoutShares, withSharesOf } from "./saidOfLine";
 import type { PortfolioState } from "./state";
 import { withoutStoredAmounts } from "./storedAmounts";
-import { belongsInJournal } from "./typedFigures";
 
 /*
  * The journal shows what the user typed as entries. He corrects and deletes them there as he does
@@ -23,9 +22,6 @@ export type Figures = Pick<PortfolioState, "positions" | "accounts" | "liquidite
 const isLineOf = (figure: JournalEntry) => (line: Position) =>
   positionAccountId(line) === figure.accountId &&
   figure.opening?.lines?.includes(positionKey(line)) === true;
-
-const dayBefore = (day: string) =>
-  new Date(Date.parse(day) - 24 * 3_600_000).toISOString().slice(0, 10);
 
 const quantityOf = (entry: JournalEntry) => ("quantity" in entry ? (entry.quantity ?? 0) : 0);
 const amountOf = (entry: JournalEntry) => ("amountEur" in entry ? (entry.amountEur ?? 0) : 0);
@@ -87,7 +83,7 @@ function withCorrectedAmount(
   if (!account || opening?.typedEur === undefined) return {};
   const typedEur = roundCents(opening.typedEur + amountOf(after) - amountOf(before));
   // What nobody had typed becomes a figure of the time before all that is told.
-  const firstDay = dayBefore(dayOfEntry(before));
+  const firstDay = addDays(dayOfEntry(before), -1);
   const { liquiditesAsOf = firstDay, apportsNetsAsOf = firstDay } =
     account.typedBeforeArchive ?? account;
   const typed =
@@ -163,19 +159,16 @@ export function withoutFigures(state: Figures, figure: Transaction): Partial<Fig
 }
 
 /**
- * Nothing of what was typed of an account counts any more, as a file tells its whole story: but for
- * the shares of which it says nothing.
+ * What was typed of an account counts no more where a file tells the whole story: its cash, what was
+ * paid in, and these lines.
  */
 export function withoutTypedFigures(
   state: Figures,
   accountId: string,
-  besideFiles: readonly { line?: Position | undefined }[],
+  told: ReadonlySet<Position>,
 ): Figures {
-  const kept = new Set(besideFiles.map(({ line }) => line));
-  const isTold = (line: Position) =>
-    belongsInJournal(line) && positionAccountId(line) === accountId && !kept.has(line);
   return {
     ...withoutStoredAmounts(state, [accountId]),
-    positions: state.positions.map((line) => (isTold(line) ? withoutShares(line) : line)),
+    positions: state.positions.map((line) => (told.has(line) ? withoutShares(line) : line)),
   };
 }

@@ -51,7 +51,7 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
   }
   if (withoutCost.length > 0) {
     const names = someOf(withoutCost, named, ({ ticker, quantitySold, date }) => {
-      return `${ticker} (${formatFrQuantity(quantitySold)} titre(s), ${formatFrDate(date)})`;
+      return `${nameOf(ticker)} (${formatFrQuantity(quantitySold)} titre(s), ${formatFrDate(date)})`;
     });
     warnings.push([
       `[!] ATTENTION — ${withoutCost.length} cession(s) de titres au prix d'achat inconnu.`,

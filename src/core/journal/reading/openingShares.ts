@@ -1,5 +1,6 @@
 import { i18n } from "../../../i18n/i18n";
-import { earliestDay, latestDay } from "../../format/calendar";
+import { addDays, earliestDay, latestDay } from "../../format/calendar";
+import { withoutBinaryTail } from "../../format/numbers";
 import { changesShares, isEmptying, isTrade, type SecurityEntry } from "../families";
 import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "../order";
 import type { Shares, TradeEntry } from "../records";
@@ -13,13 +14,7 @@ import type { TypedShares } from "./typedFigures";
  * March is told later: 6 were there before. What came afterwards lies on top.
  */
 
-const daysFrom = (day: string, count: number) =>
-  new Date(Date.parse(day) + count * 24 * 3_600_000).toISOString().slice(0, 10);
-
-interface DaysOfShares {
-  /** When the figures were true. */
-  day: string;
-  typedOn: string;
+interface DaysOfShares extends ReturnType<typeof daysOf> {
   boughtOn: string | undefined;
 }
 
@@ -33,14 +28,14 @@ function firstDayOfShares(
 ): string {
   const emptied = latestDay(partOfTyped(told, day).filter(isEmptying).map(dayOfEntry)) ?? "";
   const days = [boughtOn, typedOn, ...told.map(dayOfEntry)];
-  return earliestDay(days.filter((other) => other > emptied)) ?? daysFrom(emptied, 1);
+  return earliestDay(days.filter((other) => other > emptied)) ?? addDays(emptied, 1);
 }
 
 const heldAfter = (entries: readonly SecurityEntry[]): Shares =>
   sharesAfter(withoutCancelledPairs([...entries]).toSorted(compareEntries));
 
-const sum = (lines: readonly TypedShares[], amountOf: (line: TypedShares) => number) =>
-  lines.reduce((total, line) => total + amountOf(line), 0);
+const sum = <Item>(items: readonly Item[], amountOf: (item: Item) => number) =>
+  items.reduce((total, item) => total + amountOf(item), 0);
 
 /** Where nobody knows the rate of their purchase, that of the nearest other one is closer than today's. */
 function atToldRate(line: TypedShares, told: readonly SecurityEntry[]): TypedShares {
@@ -56,105 +51,121 @@ function atToldRate(line: TypedShares, told: readonly SecurityEntry[]): TypedSha
   return { ...line, fxRate, costEur: (line.costEur * fxRate) / line.fxRate };
 }
 
-const isSame = (one: Shares, other: Shares) =>
-  Math.abs(one.quantity - other.quantity) < 1e-6 && Math.abs(one.costEur - other.costEur) < 0.005;
+interface Place {
+  accountId: string;
+  ticker: string;
+}
 
-function addedTo(lines: readonly TypedShares[]): Shares | undefined {
-  const added = lines.flatMap((line) => line.added);
-  return added.length > 0
-    ? {
-        quantity: added.reduce((total, { quantity }) => total + quantity, 0),
-        costEur: added.reduce((total, { costEur }) => total + costEur, 0),
-      }
-    : undefined;
+/** When the figures of some lines were true, and when they were typed: see `TypedShares`. */
+function daysOf(lines: readonly TypedShares[]) {
+  const day = latestDay(lines.map((line) => line.day)) ?? "";
+  return { day, typedOn: latestDay(lines.map((line) => line.typedOn ?? line.day)) ?? day };
+}
+
+/** How the journal shows what was typed: as shares that came, or that were too many. */
+function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[]], place: Place) {
+  const lines = [line, ...others];
+  const { isin, name, devise, fxRate, boughtOn } = line;
+  const { day, typedOn } = daysOf(lines);
+  const added = lines.flatMap((one) => one.added);
+  const base = {
+    ...place,
+    source: "manual" as const,
+    notes: i18n.t("manualTx.handKeptNote"),
+    ...(line.ticker !== place.ticker && { toldAs: line.ticker }),
+    ...(isin && { isin }),
+    ...(name && { instrumentName: name }),
+  };
+  const idOf = (kind: string) => `typed:${kind}:${place.accountId}:${line.line}`;
+  const openingOf = (heldOn: string) => ({
+    day: typedOn,
+    lines: lines.map((one) => one.line),
+    ...(heldOn !== typedOn && { heldOn }),
+    ...(added.length > 0 && {
+      added: {
+        quantity: sum(added, (one) => one.quantity),
+        costEur: sum(added, (one) => one.costEur),
+      },
+    }),
+  });
+  const isRateOfDay = devise !== "EUR" && !boughtOn;
+  return {
+    came(
+      date: string,
+      { quantity, costEur, isCostUnknown }: SharesBefore,
+      { kind = "buy", heldOn = day } = {},
+    ): TradeEntry {
+      return {
+        ...base,
+        id: idOf(kind),
+        type: "BUY",
+        date,
+        quantity: withoutBinaryTail(quantity),
+        priceLocal: withoutBinaryTail(costEur / quantity / fxRate),
+        deviseInstrument: devise,
+        fxRate,
+        amountEur: withoutBinaryTail(-costEur),
+        ...(isCostUnknown && { isCostUnknown }),
+        opening: { ...openingOf(heldOn), ...(isRateOfDay && { isRateOfDay }) },
+      };
+    },
+    wereTooMany(date: string, { quantity, costEur }: Shares): SecurityEntry {
+      return {
+        ...base,
+        id: idOf("correction"),
+        type: "CORRECTION",
+        date,
+        quantity: -quantity,
+        amountEur: costEur,
+        reason: "other",
+        opening: openingOf(day),
+      };
+    },
+  };
 }
 
 /** The shares of one security that were there before what is told of it. */
 export function openingShares(
   lines: readonly TypedShares[],
   told: readonly SecurityEntry[],
-  { accountId, ticker, isReached }: { accountId: string; ticker: string; isReached: boolean },
+  { isReached, ...place }: Place & { isReached: boolean },
 ): SecurityEntry[] {
-  const typed = lines.map((line) => atToldRate(line, told));
-  const [line] = typed;
+  const [line, ...others] = lines.map((one) => atToldRate(one, told));
   if (!line) return [];
+  const typed = [line, ...others] as const;
   const held = {
     quantity: sum(typed, ({ quantity }) => quantity),
     costEur: sum(typed, ({ costEur }) => costEur),
   };
-  const { isin, name, devise, fxRate, boughtOn } = line;
-  const day = latestDay(typed.map((one) => one.day)) ?? line.day;
-  const typedOn = latestDay(typed.map((one) => one.typedOn ?? one.day)) ?? day;
+  const { day, typedOn } = daysOf(typed);
   const partOfHeld = partOfTyped(told, day);
   const missing = sharesBefore(held, partOfHeld);
   if (missing.quantity === 0) return [];
 
-  const keys = typed.map((one) => one.line);
-  const added = addedTo(typed);
-  const security = {
-    accountId,
-    source: "manual" as const,
-    ticker,
-    notes: i18n.t("manualTx.handKeptNote"),
-    ...(line.ticker !== ticker && { toldAs: line.ticker }),
-    ...(isin && { isin }),
-    ...(name && { instrumentName: name }),
-  };
-  const openingOf = (heldOn: string) => ({
-    day: typedOn,
-    lines: keys,
-    ...(heldOn !== typedOn && { heldOn }),
-    ...(added && { added }),
-  });
-  const isRateOfDay = devise !== "EUR" && !boughtOn;
-  const bought = (
-    kind: "buy" | "held",
-    date: string,
-    heldOn: string,
-    { quantity, costEur, isCostUnknown }: SharesBefore,
-  ): TradeEntry => ({
-    ...security,
-    id: `typed:${kind}:${accountId}:${keys[0]}`,
-    type: "BUY",
-    date,
-    quantity,
-    priceLocal: costEur / quantity / fxRate,
-    deviseInstrument: devise,
-    fxRate,
-    amountEur: -costEur,
-    ...(isCostUnknown && { isCostUnknown }),
-    opening: { ...openingOf(heldOn), ...(isRateOfDay && { isRateOfDay }) },
-  });
-  const removed = (date: string, { quantity, costEur }: Shares): SecurityEntry => ({
-    ...security,
-    id: `typed:correction:${accountId}:${keys[0]}`,
-    type: "CORRECTION",
-    date,
-    quantity: -quantity,
-    amountEur: costEur,
-    reason: "other",
-    opening: openingOf(day),
-  });
-
+  const { came, wereTooMany } = createEntries(typed, place);
   const entries: SecurityEntry[] = [];
   if (missing.quantity > 0) {
-    const firstDay = firstDayOfShares(told, { day, typedOn, boughtOn });
-    const heldOn = partOfHeld.some(changesShares) ? daysFrom(firstDay, -1) : day;
-    entries.push(bought("buy", `${firstDay}T00:00:00.000Z`, heldOn, missing));
+    const firstDay = firstDayOfShares(told, { day, typedOn, boughtOn: line.boughtOn });
+    const heldOn = partOfHeld.some(changesShares) ? addDays(firstDay, -1) : day;
+    entries.push(came(`${firstDay}T00:00:00.000Z`, missing, { heldOn }));
   }
   const after = heldAfter([...entries, ...partOfHeld]);
   const excess = after.quantity - held.quantity;
+  const isCostTold = missing.isCostUnknown || Math.abs(after.costEur - held.costEur) < 0.005;
   // A file without all of its rows may lack a split, or a sale: what was typed is true, cost included.
   const isPartial = partOfHeld.some(({ isOfPartialFile }) => isOfPartialFile);
-  if (isPartial && !isSame(after, held)) {
+  if (isPartial && !(Math.abs(excess) < 1e-6 && isCostTold)) {
     const lastDay = latestDay(partOfHeld.map(dayOfEntry)) ?? day;
     // What the user enters on that day comes after it.
-    const again = bought("held", `${lastDay}T23:59:38.500Z`, day, held);
-    return [...entries, removed(`${lastDay}T23:59:38.000Z`, after), again];
+    return [
+      ...entries,
+      wereTooMany(`${lastDay}T23:59:38.000Z`, after),
+      came(`${lastDay}T23:59:38.500Z`, held, { kind: "held" }),
+    ];
   }
   // 30 shares told, 10 typed: a file that reaches that day knows better. After one that ends months
   // before, 20 were sold.
   const isOutdone = isReached && partOfHeld.some(isToldByBroker);
   if (excess <= SHARE_TOLERANCE || isOutdone) return entries;
-  return [...entries, removed(`${day}T23:59:59.000Z`, { quantity: excess, costEur: 0 })];
+  return [...entries, wereTooMany(`${day}T23:59:59.000Z`, { quantity: excess, costEur: 0 })];
 }

@@ -37,8 +37,8 @@ export function ForecastNotices({
 }
 
 function isSilent({ overlap, besideKept, missingCashEur, ...about }: ImportForecast): boolean {
-  const { knownCount, deletedCount, arrivals, toldByJournal, replaced } = about;
-  const found = [overlap.twice, overlap.alike, arrivals, toldByJournal, replaced];
+  const { knownCount, deletedCount, arrivals, toldByJournal, replaced, notListed } = about;
+  const found = [overlap.twice, overlap.alike, arrivals, toldByJournal, replaced, notListed];
   return (
     !besideKept &&
     missingCashEur === undefined &&
@@ -58,7 +58,7 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { knownCount, deletedCount, missingCashEur, besideKept, overlap } = forecast;
-  const { arrivals, toldByJournal: untouched, replaced } = forecast;
+  const { arrivals, toldByJournal: untouched, replaced, notListed } = forecast;
   return (
     <>
       {knownCount > 0 && <Notice>{t(`${TEXTS}.knownRows`, { count: knownCount })}</Notice>}
@@ -93,6 +93,15 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
             ))}
           </ul>
           <p className="mt-2">{t(`${TEXTS}.arrivals.advice`)}</p>
+        </Notice>
+      )}
+      {notListed.length > 0 && (
+        <Notice
+          tone="warning"
+          title={t(`${TEXTS}.snapshot.notListed`, { count: notListed.length })}
+        >
+          <p>{notListed.map(({ nom }) => nom).join(", ")}</p>
+          <p className="mt-1">{t(`${TEXTS}.snapshot.notListedAdvice`)}</p>
         </Notice>
       )}
       {missingCashEur !== undefined && (

@@ -1,5 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
-import { envelopeOfAccountType } from "../../../core/accounts/rules";
+import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
 import type { TradeEntry } from "../../../core/journal/records";
 import type { JournalData } from "../../../core/journal/storedJournal";
@@ -10,9 +10,14 @@ import {
   type ImportOutcome,
   withImportedRows,
 } from "../../../core/portfolio/importingRows";
+import { hasShares } from "../../../core/portfolio/lines";
 import { linesToldByJournal } from "../../../core/portfolio/linesInJournal";
 import type { Position } from "../../../core/portfolio/records";
-import { findReplacedLine, type SnapshotLine } from "../../../core/portfolio/snapshotImport";
+import {
+  findReplacedLine,
+  linesNotListed,
+  type SnapshotLine,
+} from "../../../core/portfolio/snapshotImport";
 import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
@@ -86,6 +91,8 @@ export interface ImportForecast
   toldByJournal: readonly Position[];
   /** Lines of the account whose place a position of the file takes. */
   replaced: readonly ReplacedLine[];
+  /** What the account holds and the file's list of positions lacks. */
+  notListed: readonly Position[];
 }
 
 /** What the account holds already, from the broker before, is no news. */
@@ -122,12 +129,21 @@ export function forecastImport(
   const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
   const { overlap, besideKept, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
-  const cashEur = isPaidFor ? 0 : cashAfterImport(outcome, accountId, choices, portfolio);
+  const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);
   const lines = snapshot.map(({ line }) => line);
-  const told = linesToldByJournal(lines, journal.transactions.values(), portfolio.marketSymbols);
+  // No broker lists the coins that somebody keeps at home.
+  const held = positionsOfAccount(portfolio.positions, accountId).filter(
+    (line) => hasShares(line) && line.type !== "METAL",
+  );
+  const told = linesToldByJournal(
+    [...lines, ...held],
+    journal.transactions.values(),
+    portfolio.marketSymbols,
+  );
+  const toldByJournal = lines.filter((line) => told.has(line));
   return {
     accountId,
-    takenCount: entries.length - deletedCount + lines.length - told.size,
+    takenCount: entries.length - deletedCount + lines.length - toldByJournal.length,
     overlap,
     besideKept,
     deletedCount,
@@ -136,10 +152,14 @@ export function forecastImport(
       ? pricelessArrivals(outcome, accountId, portfolio)
       : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
-    toldByJournal: lines.filter((line) => told.has(line)),
+    toldByJournal,
     replaced: replacedLines(
       portfolio.positions,
       lines.filter((line) => !told.has(line)),
+    ),
+    notListed: linesNotListed(
+      held.filter((line) => !told.has(line)),
+      lines,
     ),
   };
 }

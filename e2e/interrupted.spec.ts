@@ -1,5 +1,5 @@
 import type { BrowserContext, CDPSession, Page } from "@playwright/test";
-import { expect, open, peaPortfolio, store, test } from "./kit";
+import { expect, leaveRoom, open, peaPortfolio, store, test } from "./kit";
 
 const ENTRY_COUNT = 10_000;
 /** A busy machine needs so much to read them. */
@@ -224,6 +224,28 @@ test("two windows that save at the same moment keep both entries", async ({ cont
   await expect.poll(count).toBe(ENTRY_COUNT + 2);
 });
 
+test("a window that slept in the middle of its save, and another that saved meanwhile, keep both entries", async ({
+  context,
+}) => {
+  const [sleeping, awake] = [await context.newPage(), await context.newPage()];
+  await store(sleeping, { ...documentsOf(2000), transactions: journal(2000, 10), settings });
+  const saves = [await typeDeposit(sleeping), await typeDeposit(awake)];
+  await sleeping.evaluate(() => {
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = function (...args) {
+      IDBObjectStore.prototype.put = put;
+      const wakesAt = Date.now() + 25_000; // by then others take its lock away
+      while (Date.now() < wakesAt);
+      return put.apply(this, args);
+    };
+  });
+  for (const save of saves) void save.click({ noWaitAfter: true }).catch(() => {});
+  for (const page of [sleeping, awake]) {
+    await expect(page.getByText(ADDED)).toBeVisible({ timeout: START_MS });
+  }
+  await expect.poll(async () => (await startAgain(awake)).entries).toBe(12);
+});
+
 test("an entry of another window that this one deletes doesn't come back after the browser's death", async ({
   context,
 }) => {
@@ -306,15 +328,119 @@ for (const entryCount of [100, ENTRY_COUNT]) {
   });
 }
 
+const FULL = /l'espace réservé aux données de KVN est plein/i;
+
+test("in a browser that is nearly full a position is refused in words, and a deletion makes room", async ({
+  page,
+}) => {
+  await store(page, { portfolio: peaPortfolio, settings });
+  await open(page, "/comptes/pea-default");
+  await leaveRoom(page, 950);
+  const dialog = page.getByTestId("add-position-dialog");
+  const add = async (name: string) => {
+    await page.getByRole("button", { name: "Ajouter une position" }).click();
+    await dialog.getByRole("combobox").fill(name);
+    await page.getByRole("option").first().click();
+    await dialog.getByLabel("Quantité").fill("4");
+    await dialog.getByLabel(/^Prix de revient/).fill("100");
+    await page.keyboard.press("Enter");
+  };
+  const rows = page.getByRole("row", { name: /^(TotalEnergies|Airbus|Danone|Orange)/ });
+  let lines = 1;
+  for (const name of ["airbus", "danone", "orange"]) {
+    await add(name);
+    await expect(dialog.getByText(FULL).or(rows.nth(lines))).toBeVisible();
+    if (await dialog.getByText(FULL).isVisible()) break;
+    lines += 1;
+  }
+  expect(lines).toBeLessThan(4);
+  await page.reload();
+  await expect(rows).toHaveCount(lines);
+  await rows.first().hover();
+  await rows.first().getByRole("button", { name: "Supprimer" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Supprimer" }).click();
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await expect(rows).toHaveCount(lines - 1);
+  await page.reload();
+  await expect(page.getByRole("button", { name: "Ajouter une position" })).toBeVisible();
+  await expect(rows).toHaveCount(lines - 1);
+});
+
+/** The browser's database ends a write as Chromium's does without room on the disk. */
+function fillDisk(): void {
+  const { put } = IDBObjectStore.prototype;
+  const words = "Connection is closing because of: IO error: FILE_ERROR_NO_SPACE";
+  Object.defineProperty(IDBTransaction.prototype, "error", {
+    get: () => new DOMException(words, "UnknownError"),
+  });
+  const ended = new Set<IDBTransaction>();
+  IDBObjectStore.prototype.put = function (...args) {
+    const { transaction } = this;
+    if (!ended.has(transaction)) queueMicrotask(() => transaction.abort());
+    ended.add(transaction);
+    return put.apply(this, args);
+  };
+  window.addEventListener("room", () => {
+    IDBObjectStore.prototype.put = put;
+  });
+}
+
+test("on a full disk an entry is refused in words, and saved once there is room", async ({
+  page,
+}) => {
+  await store(page, { ...documentsOf(2000), transactions: journal(2000, 10), settings });
+  const save = await typeDeposit(page);
+  await page.evaluate(fillDisk);
+  await save.click();
+  await expect(page.getByText(/Le disque est plein/)).toBeVisible();
+  await page.evaluate(() => window.dispatchEvent(new Event("room")));
+  await save.click();
+  await expect(page.getByText(ADDED)).toBeVisible();
+  await expect.poll(async () => (await startAgain(page)).entries).toBe(11);
+});
+
+test("a database that opens slowly after a crash is waited for, and no older state is shown", async ({
+  page,
+}) => {
+  await store(page, { ...documentsOf(2000), transactions: journal(2000, 10), settings });
+  await (await typeDeposit(page)).click();
+  await expect(page.getByText(ADDED)).toBeVisible();
+  await page.reload(); // local storage has followed
+  await page.evaluate(
+    (entries) => {
+      localStorage.setItem("kvn:transactions", entries);
+      localStorage.removeItem("kvn:saves");
+    },
+    JSON.stringify(journal(2000, 10)),
+  );
+  await page.addInitScript(() => {
+    const open = indexedDB.open.bind(indexedDB);
+    indexedDB.open = (...args) => {
+      const slow = {} as IDBOpenDBRequest;
+      window.addEventListener("answer", () => {
+        const request = open(...args);
+        request.onsuccess = (event) => {
+          Object.assign(slow, { result: request.result });
+          slow.onsuccess?.(event);
+        };
+      });
+      return slow;
+    };
+  });
+  await page.reload();
+  await expect(page.getByText("Ouverture de vos données…")).toBeVisible();
+  await page.waitForTimeout(6_000); // longer than a healthy database ever takes
+  await expect(page.getByRole("button")).toHaveCount(0);
+  await page.evaluate(() => window.dispatchEvent(new Event("answer")));
+  await expect(page.getByRole("row", { name: /100,00/ })).toHaveCount(1);
+});
+
 const REFUSALS: Record<string, () => void> = {
   "is missing": () => Object.defineProperty(window, "indexedDB", { value: undefined }),
   refuses: () => {
     indexedDB.open = () => {
       throw new DOMException("refused", "SecurityError");
     };
-  },
-  "never answers": () => {
-    indexedDB.open = () => ({}) as IDBOpenDBRequest;
   },
 };
 

@@ -38,6 +38,23 @@ export async function store(page: Page, documents: Record<string, unknown>): Pro
   }, documents);
 }
 
+/** Leaves room for so many more characters in local storage. */
+export async function leaveRoom(page: Page, length: number): Promise<void> {
+  await page.evaluate((left) => {
+    let [fits, fitsNot] = [0, 10_000_000];
+    while (fitsNot - fits > 1) {
+      const middle = Math.floor((fits + fitsNot) / 2);
+      try {
+        localStorage.setItem("filler", " ".repeat(middle));
+        fits = middle;
+      } catch {
+        fitsNot = middle;
+      }
+    }
+    localStorage.setItem("filler", " ".repeat(fits - left));
+  }, length);
+}
+
 /** The amounts with which the overview begins, as they are written there. */
 export async function headlineFigures(page: Page): Promise<string[]> {
   await open(page, "/synthese");

@@ -1,5 +1,7 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Page } from "@playwright/test";
-import { expect, expectAccessible, open, store, test } from "./kit";
+import { expect, expectAccessible, leaveRoom, open, store, test } from "./kit";
 
 const DOCUMENTS = {
   portfolio: {
@@ -80,7 +82,7 @@ test("the vault opens with the code or the recovery code alone, until it is swit
   await page.getByRole("button", { name: "Désactiver le verrouillage" }).click();
   await page.getByRole("button", { name: "Désactiver", exact: true }).click();
   await expect(page.getByText("Verrouillage désactivé.")).toBeVisible();
-  expect(await clearDocuments(page)).toEqual(["portfolio", "settings"]);
+  await expect.poll(() => clearDocuments(page)).toEqual(["portfolio", "settings"]);
   await page.reload();
   await expect(page.getByText("Coffre-fort inactif")).toBeVisible();
 });
@@ -118,6 +120,51 @@ test("a lock leaves nothing to read or reach, and the open dialog comes back as 
   await expect(page.getByLabel("Code actuel")).toBeFocused();
   expect(await page.locator("main").evaluate((main) => main.scrollTop)).toBe(scrolled);
   expect(await canFind(page, "Sauvegarde")).toBe(true);
+});
+
+test("without room to seal everything, the vault stays off and says so", async ({ page }) => {
+  const finds = Array.from({ length: 500 }, (_, at) => ({
+    ticker: `T${at}`,
+    nom: "Une trouvaille",
+  }));
+  await store(page, { ...DOCUMENTS, pepites: finds, external_analyses: finds });
+  await open(page, "/parametres?tab=data");
+  await leaveRoom(page, 10_000); // enough for any of them
+  await page.getByRole("button", { name: "Activer le verrouillage" }).click();
+  await page.getByLabel("Nouveau code").fill("1234");
+  await page.getByLabel("Confirmer le code").fill("1234");
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("dialog")).toContainText("est plein");
+  await page.getByRole("button", { name: "Annuler" }).click();
+  await expect(page.getByText("Coffre-fort inactif")).toBeVisible();
+  await page.reload();
+  await expect(page.getByText("Coffre-fort inactif")).toBeVisible();
+  expect(await clearDocuments(page)).toEqual(["portfolio", "settings"]);
+});
+
+test("what is typed with the vault on lies nowhere in the browser's files", async ({
+  playwright,
+}, testInfo) => {
+  const profile = testInfo.outputPath("profile");
+  const context = await playwright.chromium.launchPersistentContext(profile);
+  const page = await context.newPage();
+  await store(page, DOCUMENTS);
+  await open(page, "/parametres?tab=data");
+  await enableVault(page, "1234");
+  await page.goto("/#/comptes");
+  await page.getByRole("button", { name: "Ouvrir un nouveau compte" }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("Livret / épargne").click();
+  await dialog.getByRole("textbox").first().pressSequentially("Zanzibarium");
+  await page.keyboard.press("Enter");
+  await expect(dialog).toHaveCount(0);
+  await expect(page.getByText("Zanzibarium").first()).toBeVisible();
+  await page.reload();
+  await context.close();
+  const files = readdirSync(profile, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name));
+  expect(files.filter((file) => readFileSync(file).includes("Zanzibarium"))).toEqual([]);
 });
 
 test("a damaged document is named wherever it is missed, until the user goes on without it", async ({

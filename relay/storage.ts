@@ -25,10 +25,14 @@ export function storageRoutes(folder: string): Routes {
   /** False as long as a noted change may wait for its end, as after an interrupted run. */
   let isSettled = false;
   function inTurn<T>(job: () => Promise<T>): Promise<T> {
-    const turn = lastJob.then(async () => {
-      await settle();
-      return job();
-    });
+    const turn = lastJob
+      .then(async () => {
+        await settle();
+        return job();
+      })
+      .catch((error) => {
+        throw refusalOf(error);
+      });
     lastJob = turn.catch(() => {
       isSettled = false; // what it has left behind goes before the next one
     });
@@ -111,6 +115,22 @@ export function storageRoutes(folder: string): Routes {
       return { ok: true };
     },
   };
+}
+
+/** The system names a call and a code, the user reads a sentence. */
+function refusalOf(error: unknown): unknown {
+  const { code } = error as NodeJS.ErrnoException;
+  if (!code) return error;
+  console.error("[relay] documents:", error);
+  return code === "ENOSPC" || code === "EDQUOT"
+    ? new HttpError(
+        507,
+        "Le disque est plein : rien n'a été modifié. Faites de la place, puis réessayez.",
+      )
+    : new HttpError(
+        500,
+        `Le disque refuse l'accès aux données de KVN (${code}) : rien n'a été modifié.`,
+      );
 }
 
 /** A damaged file goes out as the text that it is: the page keeps it aside. */

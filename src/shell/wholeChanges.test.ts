@@ -9,15 +9,18 @@ vi.hoisted(() => {
 });
 
 import { createVault } from "../core/crypto/vaultKeys";
+import { messageOf } from "../core/format/messageOf";
 import { transactionStore } from "../core/journal/transactionStore";
 import { enteringInJournal } from "../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { dialogStore } from "../core/requests/dialogs";
+import { isAtRestEncrypted } from "../core/storage/atRest";
+import { backend } from "../core/storage/backends";
 import { changeTogether } from "../core/storage/changeTogether";
 import type { StorageKey } from "../core/storage/keys";
 import { VAULT_DATA_KEYS } from "../core/storage/register";
 import { storage } from "../core/storage/storage";
-import { setUnlockedVault, setVaultMeta } from "../core/storage/vaultHolders";
+import { isVaultUnlocked, setUnlockedVault, setVaultMeta } from "../core/storage/vaultHolders";
 import { liabilitiesStore } from "../core/wealth/liabilitiesStore";
 import { wealthStore } from "../core/wealth/wealthStore";
 import { analysisStore } from "../features/ai/analysis/analysisStore";
@@ -28,10 +31,11 @@ import { moveMoney } from "../features/networth/moveMoney";
 import { addBoughtLine } from "../features/positions/enterPurchase";
 import { deleteItem } from "../features/reconciliation/items";
 import { reconciliationStore } from "../features/reconciliation/reconciliationStore";
+import { switchVaultOff, switchVaultOn } from "../features/vault/vaultSwitch";
 import { installLocalStorage, tellForeignChange } from "../testing/browserStorage";
 import { installDesktop } from "../testing/desktop";
 import { buy, cash, sell } from "../testing/entries";
-import { clearNote, rememberNote } from "../testing/note";
+import { clearNote, onNote, rememberNote } from "../testing/note";
 import { position } from "../testing/positions";
 
 const createdAt = "2025-01-01T00:00:00.000Z";
@@ -97,6 +101,8 @@ const HOUSEHOLD: Partial<Record<StorageKey, unknown>> = {
 
 interface Operation {
   name: string;
+  /** Nothing may stand in its way on a device that is full. */
+  makesRoom?: true;
   /** What must have happened before. */
   prepare?: () => Promise<unknown>;
   run: () => Promise<unknown>;
@@ -106,10 +112,15 @@ const portfolio = () => portfolioStore.getState();
 
 /** Every operation that changes several documents; a new one is one more line. */
 const OPERATIONS: Operation[] = [
-  { name: "deleting an account", run: () => portfolio().deleteAccount("second", true) },
-  { name: "purging an account", run: () => portfolio().purgeAccount("second") },
+  {
+    makesRoom: true,
+    name: "deleting an account",
+    run: () => portfolio().deleteAccount("second", true),
+  },
+  { makesRoom: true, name: "purging an account", run: () => portfolio().purgeAccount("second") },
   {
     name: "purging the whole journal",
+    makesRoom: true,
     run: () => {
       const answer = dialogStore.subscribe(({ current, _resolveConfirm }) => {
         if (current) _resolveConfirm(current.id, true);
@@ -199,6 +210,12 @@ interface Place {
   name: string;
   /** Prepares it, without any document. */
   open: () => void;
+  /** With the vault on from the beginning. */
+  hasVault?: true;
+  /** How many more characters there is room for; no end of it when left out. */
+  room?: number;
+  /** What it raises when it is full. */
+  refusal: () => Error;
   /** What is stored now, for a start that comes later. */
   remember: () => () => void;
   /** Whether a refusal that began with one write still holds for another one. */
@@ -234,6 +251,16 @@ vi.mock(import("node:fs/promises"), async (importOriginal) => {
 
 vi.mock("../core/storage/note", () => import("../testing/note"));
 
+// The real derivation, without the many rounds that make each guess cost a tenth of a second.
+vi.mock("../core/crypto/platformCrypto", async (importOriginal) => {
+  const real = await importOriginal<typeof import("../core/crypto/platformCrypto")>();
+  return {
+    ...real,
+    deriveKey: (password: string, salt: Uint8Array<ArrayBuffer>) =>
+      real.deriveKey(password, salt, 1),
+  };
+});
+
 const { meta, vault } = await createVault("1234");
 
 const BROWSER: Place = {
@@ -241,6 +268,7 @@ const BROWSER: Place = {
   open: () => {
     local.onWrite = () => onWrite();
   },
+  refusal: () => new DOMException("", "QuotaExceededError"),
   remember: () => {
     const stores = [local.remember(), rememberNote()];
     return () => stores.forEach((startAgain) => void startAgain());
@@ -251,10 +279,22 @@ const BROWSER: Place = {
 
 const PLACES: Place[] = [
   BROWSER,
+  { ...BROWSER, name: "in a browser that is nearly full", room: 300 },
+  {
+    ...BROWSER,
+    name: "in a browser whose disk is full",
+    open: () => {
+      onNote.call = () => onWrite();
+    },
+    refusal: () => new Error("Le disque est plein"),
+    isRefused: (write, first) => write >= first,
+  },
   {
     ...BROWSER,
     name: "in the browser's vault",
+    hasVault: true,
     open: () => {
+      local.putDocument("vault", meta);
       setVaultMeta(meta);
       setUnlockedVault(vault);
       BROWSER.open();
@@ -266,6 +306,7 @@ const PLACES: Place[] = [
       folder = makeFolder();
       installDesktop(folder);
     },
+    refusal: () => Object.assign(new Error("ENOSPC: no space left on device"), { code: "ENOSPC" }),
     remember: () => {
       const copy = makeFolder();
       cpSync(folder, copy, { recursive: true });
@@ -304,6 +345,7 @@ beforeEach(() => {
 
 afterEach(() => {
   onWrite = () => {};
+  onNote.call = () => {};
   setVaultMeta(null);
   setUnlockedVault(null);
   vi.useRealTimers();
@@ -313,15 +355,20 @@ afterEach(() => {
 });
 
 // Each test starts again dozens of times.
-describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused }) => {
-  async function begin({ prepare }: Operation) {
+describe.each(PLACES)("$name", { timeout: 30_000 }, (place) => {
+  const { open, hasVault = false, room, refusal, remember, isRefused } = place;
+
+  async function begin({ prepare }: Pick<Operation, "prepare">) {
     let lastId = 0;
     vi.spyOn(crypto, "randomUUID").mockImplementation(() => {
       lastId += 1;
       return `0-0-0-0-${lastId}`;
     });
     onWrite = () => {};
+    setVaultMeta(null);
+    setUnlockedVault(null);
     local.clear();
+    local.room = Number.POSITIVE_INFINITY;
     clearNote();
     open();
     await storage.change(
@@ -331,6 +378,8 @@ describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused
     );
     await restart();
     await prepare?.();
+    await storage.follow();
+    if (room !== undefined) local.room = local.used + room;
     return stored();
   }
 
@@ -338,10 +387,11 @@ describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused
     const before = await begin(operation);
     const starts: (() => void)[] = [];
     onWrite = () => starts.push(remember());
-    await operation.run();
+    const told = await operation.run().then(() => "", messageOf);
     onWrite = () => {};
     const after = await stored();
-    expect(after).not.toEqual(before);
+    if (room === undefined || operation.makesRoom) expect(after).not.toEqual(before);
+    else expect(told).toMatch(/^$|plein/);
     for (const start of starts) {
       start();
       expect([before, after]).toContainEqual(await stored());
@@ -350,17 +400,18 @@ describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused
 
   test.each(OPERATIONS)("$name is done or not when a write is refused", async (operation) => {
     await begin(operation);
-    await operation.run();
+    await operation.run().catch(() => {}); // without room for it
     const after = await stored();
     for (let first = 1; ; first += 1) {
       const before = await begin(operation);
       let writes = 0;
       onWrite = () => {
         writes += 1;
-        if (isRefused(writes, first)) throw new Error("QuotaExceededError");
+        if (isRefused(writes, first)) throw refusal();
       };
-      await operation.run().catch(() => {});
+      const told = await operation.run().then(() => "", messageOf);
       onWrite = () => {};
+      expect(told).toMatch(/^$|plein/);
       expect([before, after]).toContainEqual(await stored());
       const remembered = inMemory();
       await restart();
@@ -368,4 +419,51 @@ describe.each(PLACES)("$name", { timeout: 30_000 }, ({ open, remember, isRefused
       if (writes < first) break; // every write has had its refusal
     }
   });
+
+  test.each(hasVault ? ["off"] : ["on", "off"])(
+    "switching the vault %s seals all documents or none, whenever it ends or is refused",
+    async (direction) => {
+      const turn = { on: () => switchVaultOn("1234"), off: switchVaultOff }[direction as "on"];
+      const beginsOff = direction === "off" && !hasVault;
+      const before = beginsOff ? { prepare: () => switchVaultOn("1234") } : {};
+      await begin(before);
+      const starts: (() => void)[] = [];
+      onWrite = () => starts.push(remember());
+      const told = await turn().then(() => "", messageOf);
+      onWrite = () => {};
+      expect(told).toMatch(direction === "on" && room !== undefined ? /plein/ : /^$/);
+      const isOn = direction === "on" && !told;
+      expect(await isAllSealed()).toBe(isOn);
+      const items = VAULT_DATA_KEYS.map((key) => local.getItem(`kvn:${key}`));
+      if (isOn) expect(items.filter((item) => item && !isAtRestEncrypted(item))).toEqual([]);
+      for (const start of starts) {
+        start();
+        await isAllSealed();
+      }
+      for (let [first, writes] = [1, 1]; writes >= first; first += 1) {
+        writes = 0;
+        await begin(before);
+        onWrite = () => {
+          writes += 1;
+          if (isRefused(writes, first)) throw refusal();
+        };
+        const isDone = await turn().then(
+          () => true,
+          () => false,
+        );
+        onWrite = () => {};
+        expect(await isAllSealed()).toBe((direction === "on") === isDone);
+        expect(isVaultUnlocked()).toBe((direction === "on") === isDone);
+      }
+    },
+  );
 });
+
+/** Raises when only some documents are sealed, or without the header that opens them. */
+async function isAllSealed(): Promise<boolean> {
+  const header = await storage.load("vault");
+  const texts = await Promise.all(VAULT_DATA_KEYS.map(backend().read));
+  const forms = new Set(texts.filter((text) => text !== null).map(isAtRestEncrypted));
+  expect([...forms]).toEqual([header !== null]);
+  return header !== null;
+}

@@ -163,9 +163,9 @@ function saxoRow(operation: Booked, { withoutIsin }: FileOptions): string[] {
     return [row("Transfert d'espèces", event, "", ";EUR;;")];
   }
   const { security } = operation;
-  const { isin, currency, elsewhere } = security;
+  const { isin, currency, elsewhere, formerly } = security;
   // Who sees no ISIN can't know that a share of two places is one.
-  const { symbol, place } = (!withoutIsin && id % 2 === 0 && elsewhere) || security;
+  const { symbol, place } = (!withoutIsin && id % 2 === 0 && (formerly ?? elsewhere)) || security;
   const listing = `${symbolOnly(symbol)}:${place}`;
   const named = `${withoutIsin ? "" : isin};${currency};${listing};${fullName(security)}`;
   if (operation.type === "DIVIDEND") {

@@ -20,6 +20,15 @@ export function setKnownSplits(splits: readonly Split[]): void {
 
 export const isKnownSplit = (split: Split) => knownSplits.includes(split);
 
+let isReachable = true;
+
+/** Its search and its register of listings: what splits there were is another question. */
+export function setMarketReachable(isSo: boolean): void {
+  isReachable = isSo;
+}
+
+const withIsin = (isin: string) => Object.values(SECURITIES).find((one) => one.isin === isin);
+
 const isListedAs = ({ symbol, elsewhere }: Security, ticker: string) =>
   symbol === ticker || elsewhere?.symbol === ticker;
 
@@ -38,11 +47,20 @@ export const knownMarket = {
       });
     return { ticker, splits };
   },
+  fetchListings: async (isins: readonly string[]): Promise<Map<string, string[]>> => {
+    const found = (isReachable ? isins : []).flatMap((isin) => withIsin(isin) ?? []);
+    return new Map(
+      found.map(({ isin, symbol, elsewhere }) => [
+        isin,
+        [symbol, ...(elsewhere ? [elsewhere.symbol] : [])],
+      ]),
+    );
+  },
   fetchTickerInfoBatch: async () => ({}),
   searchTickers: async (query: string): Promise<SearchAnswer> => {
-    const found = Object.values(SECURITIES).find(({ isin }) => isin === query);
+    const found = isReachable && withIsin(query);
     if (!found) throw new Error("The search can't be reached");
-    const { symbol: ticker, name: nom } = found;
+    const { symbol: ticker, name, foundAs: nom = name } = found;
     return {
       query,
       results: [{ ticker, nom, exchange: "", type: "", industry: null }],

@@ -16,11 +16,14 @@ interface Noted {
 const EMPTY: Noted = { head: { writes: 0, last: {} }, texts: new Map() };
 let noted = EMPTY;
 
+/** Called before each write, which it can refuse by raising. */
+export const onNote = { call: () => {} };
+
 export const note = {
-  isAvailable: () => true,
   readHead: async () => noted.head,
   readText: async (key: StorageKey) => noted.texts.get(key),
   write: async (texts: StoredTexts, head: NoteHead) => {
+    onNote.call();
     if (head.writes !== noted.head.writes + 1) return false;
     const whole = Array.from(texts, ([key, text]) => [key, text && wholeText(text)] as const);
     noted = { head, texts: new Map([...noted.texts, ...whole]) };

@@ -5,6 +5,7 @@ import { isSplit } from "../core/journal/families";
 import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { JournalEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
+import type { TypedChoice } from "../core/journal/typedDecision";
 import { deriveAccountsFromJournal } from "../core/portfolio/derivedAccounts";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
@@ -85,10 +86,11 @@ function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<strin
   return Object.fromEntries(symbols);
 }
 
-export async function readFile(text: string): Promise<void> {
+/** What was typed too counts once: with the user's figures, unless he takes the broker's. */
+export async function readFile(text: string, typed: TypedChoice = "typed"): Promise<void> {
   setDay(LAST_DAY);
   const result = runImport(await readImportFile(new File([text], "export.csv")), accountId);
-  await importResult(result, accountId, { symbols: confirmedSymbols(result) });
+  await importResult(result, accountId, { symbols: confirmedSymbols(result), typed });
 }
 
 /** What the user calls a security. */
@@ -107,7 +109,12 @@ export function typedEntry(operation: Operation, tickerOf = listedSymbol): Journ
   };
   if (isPayment(operation)) return { ...base, type: operation.type, amountEur };
   const { security } = operation;
-  const named = { ...base, ticker: tickerOf(security), instrumentName: security.name };
+  const named = {
+    ...base,
+    ticker: tickerOf(security),
+    instrumentName: security.name,
+    ...(security.isListed && { isListed: true }),
+  };
   if (operation.type === "SPLIT") {
     const { from, to } = operation;
     return { ...named, type: to > from ? "SPLIT" : "REVERSE_SPLIT", ratio: { from, to } };
@@ -144,13 +151,24 @@ export async function enterRatio(split: Split): Promise<void> {
   await enter(completed ?? typedEntry(split));
 }
 
+/** A line without shares lends its words to what the journal holds. */
+export function addWords({ symbol: ticker, name: nom, currency: devise }: Security): Promise<void> {
+  const line = { ticker, nom, devise, quantite: 0, prixRevient: 0, compteId: accountId };
+  return getState().addPosition(position({ ...line, compte: "CTO" }));
+}
+
 /** Types what the account holds on a day. */
-export async function typeFigures(truth: Truth, day: string, tickerOf: TickerOf): Promise<void> {
+export async function typeFigures(
+  truth: Truth,
+  day: string,
+  tickerOf = listedSymbol,
+): Promise<void> {
   setDay(day);
   for (const [security, { quantity, costEur }] of truth.shares) {
-    const { name: nom, currency: devise } = security;
+    const { name: nom, currency: devise, isListed } = security;
     const prixRevient = costEur / quantity / RATES[devise];
-    const line = { ticker: tickerOf(security), nom, devise, quantite: quantity, prixRevient };
+    const named = { ticker: tickerOf(security), nom, devise, ...(isListed && { isListed }) };
+    const line = { ...named, quantite: quantity, prixRevient };
     await getState().addPosition(position({ ...line, compte: "CTO", compteId: accountId }));
   }
   await getState().setAccountLiquidites(accountId, truth.cashEur);

@@ -13,7 +13,18 @@ export interface Security {
   place: string;
   currency: "EUR" | "USD";
   /** Where the same share is listed too. */
-  elsewhere?: { symbol: string; place: string };
+  elsewhere?: Listing;
+  /** The company has taken another name since: some brokers go on calling it so. */
+  formerly?: Listing & { name: string };
+  /** What the market's search calls it, where its brokers don't. */
+  foundAs?: string;
+  /** As somebody types it who has found its symbol by a search. */
+  isListed?: true;
+}
+
+interface Listing {
+  symbol: string;
+  place: string;
 }
 
 function security(
@@ -21,10 +32,10 @@ function security(
   isin: string,
   symbol: string,
   place: string,
-  elsewhere?: Security["elsewhere"],
+  others: Pick<Security, "elsewhere" | "formerly" | "foundAs"> = {},
 ): Security {
   const currency = symbol.includes(".") ? "EUR" : "USD";
-  return { name, legalForm, isin, symbol, place, currency, ...(elsewhere && { elsewhere }) };
+  return { name, legalForm, isin, symbol, place, currency, ...others };
 }
 
 export const SECURITIES = {
@@ -41,8 +52,21 @@ export const SECURITIES = {
   worldAcc: security(["Vanguard FTSE All-World Acc", ""], "IE00BK5BQT80", "VWCE.DE", "xetr"),
   worldDist: security(["Vanguard FTSE All-World", ""], "IE00B3RBWM25", "VWRL.AS", "xams"),
   airbus: security(["Airbus", "SE"], "NL0000235190", "AIR.PA", "xpar", {
-    symbol: "AIR.DE",
-    place: "xetr",
+    elsewhere: { symbol: "AIR.DE", place: "xetr" },
+  }),
+  essilor: security(["EssilorLuxottica", "SA"], "FR0000121667", "EL.PA", "xpar"),
+  esteeLauder: security(["Estee Lauder", "Companies Inc."], "US5184391044", "EL", "xnys", {
+    foundAs: "The Estée Lauder Companies Inc.",
+  }),
+  tsmc: security(["TSMC (ADR)", ""], "US8740391003", "TSM", "xnys", {
+    foundAs: "Taiwan Semiconductor Manufacturing Company Limited",
+  }),
+  world: security(["Core MSCI World USD (Acc)", ""], "IE00B4L5Y983", "IWDA.AS", "xams", {
+    elsewhere: { symbol: "EUNL.DE", place: "xetr" },
+    foundAs: "iShares Core MSCI World UCITS ETF USD (Acc)",
+  }),
+  engie: security(["Engie", "SA"], "FR0010208488", "ENGI.PA", "xpar", {
+    formerly: { symbol: "GSZ.PA", place: "xpar", name: "GDF Suez" },
   }),
   bitcoin: security(["Bitcoin", ""], "XF000BTC0017", "BTC-USD", ""),
 };
@@ -57,6 +81,14 @@ const LOOKALIKES: readonly (readonly Security[])[] = [
   [SECURITIES.airLiquide, SECURITIES.c3, SECURITIES.airbus],
   [SECURITIES.bnp, SECURITIES.fundOfBnp],
   [SECURITIES.worldAcc, SECURITIES.worldDist],
+];
+
+/** With those that people call otherwise than their brokers do. */
+export const OF_MANY_NAMES: readonly (readonly Security[])[] = [
+  ...LOOKALIKES,
+  [SECURITIES.essilor, SECURITIES.esteeLauder],
+  [SECURITIES.tsmc, SECURITIES.world],
+  [SECURITIES.engie, SECURITIES.world],
 ];
 
 export type Broker = "tradeRepublic" | "trading212" | "fortuneo" | "saxo";
@@ -330,6 +362,9 @@ function moves(
 
 interface HistoryOptions {
   sellsOut: boolean;
+  /** Two of them are taken. */
+  groups?: readonly (readonly Security[])[];
+  hasSplits?: boolean;
   /** Shares go from the other brokers to this one. */
   movesTo?: Broker | undefined;
   holdsCrypto?: boolean;
@@ -346,10 +381,11 @@ interface HistoryOptions {
 export function makeHistory(
   random: Random,
   brokers: readonly Broker[],
-  { sellsOut, movesTo, holdsCrypto = false }: HistoryOptions,
+  options: HistoryOptions,
 ): Operation[] {
+  const { sellsOut, groups = LOOKALIKES, hasSplits = true, movesTo, holdsCrypto = false } = options;
   lastId = 0; // references of the brokers are made of it: the same for the same seed
-  const securities = shuffled(random, LOOKALIKES).slice(0, 2).flat();
+  const securities = [...new Set(shuffled(random, groups).slice(0, 2).flat())];
   if (holdsCrypto) securities.push(SECURITIES.bitcoin);
   const history: Operation[] = [];
   const heldAt = (broker: Broker, security: Security) =>
@@ -369,7 +405,8 @@ export function makeHistory(
     }
     if (kind === 11 || holders.length === 0) return [];
     if (kind === 9) {
-      return isSplitLately(history, security, day) ? [] : splits(random, day, security, holders);
+      const isSplit = hasSplits && !isSplitLately(history, security, day);
+      return isSplit ? splits(random, day, security, holders) : [];
     }
     const [broker, held] = pick(random, holders);
     if (kind === 8) return [{ ...dividend(day, security, toCents(held * 0.37)), broker }];

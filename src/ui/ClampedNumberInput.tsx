@@ -67,6 +67,7 @@ export function ClampedNumberInput({
 
   return (
     <input
+      autoComplete="off"
       {...control}
       {...native}
       type="number"

@@ -75,6 +75,7 @@ export function Field({
   );
 }
 
+/** A browser writes down what is typed into fields, in clear: nothing here is for its lists. */
 export function TextInput({ className, ...native }: ComponentProps<"input">) {
   const { type, onChange, onBlur, onKeyDown } = native;
   // Only once the user is done: "2024" passes through the years 2, 20 and 202.
@@ -88,6 +89,7 @@ export function TextInput({ className, ...native }: ComponentProps<"input">) {
   };
   return (
     <input
+      autoComplete="off"
       {...useFieldControl()}
       {...native}
       onBlur={(event) => {
@@ -106,6 +108,7 @@ export function TextInput({ className, ...native }: ComponentProps<"input">) {
 export function TextArea({ className, ...native }: ComponentProps<"textarea">) {
   return (
     <textarea
+      autoComplete="off"
       {...useFieldControl()}
       {...native}
       className={mergeClassNames(formInputClass, "min-h-24", className)}

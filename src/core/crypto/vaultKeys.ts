@@ -104,10 +104,11 @@ export interface NewVault {
   vault: UnlockedVault;
 }
 
-/** Stores nothing. A second attempt after a failure passes the data key of the first. */
-export async function createVault(code: string, dekRaw = newDataKeyOrRaise()): Promise<NewVault> {
+/** Stores nothing. */
+export async function createVault(code: string): Promise<NewVault> {
   assertCryptoAvailable();
   assertCodeLength(code);
+  const dekRaw = newDataKey();
   const recoveryCode = generateRecoveryCode();
   const [pin, recovery] = await Promise.all([
     wrapDataKey(dekRaw, code),
@@ -119,11 +120,6 @@ export async function createVault(code: string, dekRaw = newDataKeyOrRaise()): P
     recoveryCode,
     vault: { dek: await importDataKey(dekRaw), dekRaw },
   };
-}
-
-function newDataKeyOrRaise(): Uint8Array<ArrayBuffer> {
-  assertCryptoAvailable();
-  return newDataKey();
 }
 
 async function unlockWithWrap(wrap: VaultKeyWrap, secret: string): Promise<UnlockedVault> {

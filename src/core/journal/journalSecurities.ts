@@ -1,5 +1,6 @@
 import type { JournalPosition } from "./engine";
 import { changesShares, isCorrection, isDividend, securityOf } from "./families";
+import { securityKey } from "./securityKey";
 
 /** What the journal says of one security in one account, but for how many are held. */
 export interface JournalSecurity {
@@ -35,9 +36,15 @@ function describe({ key, accountId, ticker, entries }: JournalPosition): Journal
   return security;
 }
 
-/** By their keys. */
+/** By their keys. What two of an account are called, "AI" for instance, belongs to the one that is shown so. */
 export function securitiesOfJournal(
   replayed: readonly JournalPosition[],
 ): Map<string, JournalSecurity> {
-  return new Map(replayed.map((position) => [position.key, describe(position)]));
+  const securities = new Map(replayed.map((position) => [position.key, describe(position)]));
+  for (const security of securities.values()) {
+    const { accountId, otherTickers } = security;
+    const own = otherTickers?.filter((ticker) => !securities.has(securityKey(accountId, ticker)));
+    if (own?.length !== otherTickers?.length) security.otherTickers = own ?? [];
+  }
+  return securities;
 }

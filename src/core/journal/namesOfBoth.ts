@@ -1,5 +1,6 @@
+import { isMarketSymbol } from "../reference/securities";
 import { isIsin, isManualTicker } from "../reference/tickerKinds";
-import { isSecurityEntry } from "./families";
+import { isSecurityEntry, securityOf } from "./families";
 import type { ToldEntry } from "./records";
 
 /**
@@ -13,9 +14,12 @@ export function withNamesOf(row: ToldEntry, other: ToldEntry): ToldEntry {
   const isin = row.isin ?? (isVaguer ? row.ticker : other.isin);
   const instrumentName = row.instrumentName ?? other.instrumentName;
   if (!isVaguer && isin === row.isin && instrumentName === row.instrumentName) return row;
+  const isAmerican = !other.ticker.includes(".") && isMarketSymbol(securityOf(other));
   return {
     ...row,
     ticker: isVaguer ? other.ticker : row.ticker,
+    // In euros, as the row may be, "TSM" alone would be another share.
+    ...(isVaguer && isAmerican && { isListed: true }),
     ...(isin && { isin }),
     ...(instrumentName && { instrumentName }),
   };

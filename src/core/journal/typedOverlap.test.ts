@@ -174,6 +174,18 @@ test.each([
   expect(readTold(merged.values())).toMatchObject([{ ticker: kept }, { ticker: kept }]);
 });
 
+test("the broker's figures leave a security what it was for the user", () => {
+  const isin = "US8740391003";
+  const typed = { instrumentName: "Taiwan Semiconductor", ticker: "TSM", isListed: true };
+  const journal = journalOf([
+    buy(10, 500, { ...typedOn(TUE), ...typed, isin }),
+    buy(4, 200, { ...typedOn(THU), ...typed }),
+  ]);
+  const file = [buy(10, 503, { ...rowOf(TUE), ticker: isin, isin, instrumentName: "TSMC (ADR)" })];
+  const { merged } = importInto(journal, file, "broker");
+  expect(replayJournal(readTold(merged.values()))).toMatchObject([{ quantity: 14, ticker: "TSM" }]);
+});
+
 test("what was typed counts beside the file when the user says so, also at the next import", () => {
   const file = [buy(10, 500, rowOf(TUE))];
   const both = importInto(journalOf([buy(10, 500, typedOn(TUE))]), file, "both").merged;

@@ -7,7 +7,7 @@ import { matchEarlierRows } from "./importMerge";
 import { compareInstants } from "./order";
 import { sameSecurities } from "./reading/securityNames";
 import type { ToldEntry } from "./records";
-import type { TypedDecision, TypedTwice } from "./typedDecision";
+import { createTakeover, type TypedDecision, type TypedTwice } from "./typedDecision";
 
 /** What a broker's file tells of what the user had typed by hand. */
 export interface TypedOverlap extends Omit<TypedDecision, "choice"> {
@@ -136,29 +136,18 @@ function findPaymentsOf(
 }
 
 /**
- * Finds what would count twice once the rows of a broker's file are in the journal. Rows that
- * an earlier import has brought are none of them, nor those that the user has deleted since. What he
- * typed in the place of one counts, and tells no other row.
+ * `rows` are those that may tell what was typed; all that brokers told says how it was paid for. What
+ * was typed in the place of a row that the user had deleted tells no other.
  */
-export function findTypedOverlap(
-  journal: Journal,
-  incoming: readonly ImportedRow[],
-  marketSymbols: MarketSymbols = {},
-  deleted: Journal = new Map(),
+function compareAll(
+  byHand: readonly ToldEntry[],
+  rows: readonly ToldEntry[],
+  ofBroker: readonly ToldEntry[],
+  isSame: IsSameSecurity,
+  deleted: ReadonlySet<ToldEntry> = new Set(),
 ): TypedOverlap {
-  const accounts = new Set(incoming.map(({ accountId }) => accountId));
-  const byHand = [...journal.values()].filter(
-    ({ source, accountId }) => source === "manual" && accounts.has(accountId),
-  );
-  if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
-
   const typedEntries = byHand.filter(isCompared);
-  const all = deleted.size > 0 ? new Map([...deleted, ...journal]) : journal;
-  const earlier = matchEarlierRows(all, incoming, marketSymbols);
-  const isSame = sameSecurities([...byHand, ...deleted.values(), ...incoming], marketSymbols);
-  const replaced = new Set<ToldEntry>(deleted.values());
-  const rows = [...replaced, ...incoming.filter((row) => !earlier.has(row))];
-  const findRows = createRowFinder(rows.filter(isCompared));
+  const findRows = createRowFinder([...deleted, ...rows].filter(isCompared));
   const likenesses = typedEntries.flatMap((typed) =>
     [...findRows(typed)].flatMap((row) => compare(typed, row, isSame) ?? []),
   );
@@ -169,17 +158,16 @@ export function findTypedOverlap(
   for (const { typed, row } of matches) {
     if (settled.has(typed) || settled.has(row)) continue;
     settled.add(typed).add(row);
-    if (!replaced.has(row)) twice.push({ typed, row });
+    if (!deleted.has(row)) twice.push({ typed, row });
   }
   twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
-  const imported = [...journal.values()].filter(({ source }) => source === "broker_import");
   const unmatched = typedEntries.filter((typed) => !settled.has(typed));
-  const deposits = findPaymentsOf(twice, unmatched, [...imported, ...incoming]);
+  const deposits = findPaymentsOf(twice, unmatched, ofBroker);
   for (const deposit of deposits) settled.add(deposit);
 
   const alike = new Map<ToldEntry, ToldEntry[]>();
   for (const { typed, row } of likenesses) {
-    const isSettled = [typed, row].some((entry) => settled.has(entry) || replaced.has(entry));
+    const isSettled = [typed, row].some((entry) => settled.has(entry) || deleted.has(entry));
     if (!isSettled) addTo(alike, typed, row);
   }
 
@@ -188,4 +176,74 @@ export function findTypedOverlap(
     deposits,
     alike: [...alike].map(([typed, rows]) => ({ typed, rows })),
   };
+}
+
+const isImported = ({ source }: ToldEntry) => source === "broker_import";
+
+/**
+ * Finds what would count twice once the rows of a broker's file are in the journal. Rows that
+ * an earlier import has brought are none of them, nor those that the user has deleted since.
+ */
+export function findTypedOverlap(
+  journal: Journal,
+  incoming: readonly ImportedRow[],
+  marketSymbols: MarketSymbols = {},
+  deleted: Journal = new Map(),
+): TypedOverlap {
+  const accounts = new Set(incoming.map(({ accountId }) => accountId));
+  const known = [...journal.values()].filter(({ accountId }) => accounts.has(accountId));
+  const byHand = known.filter(({ source }) => source === "manual");
+  if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
+  const all = deleted.size > 0 ? new Map([...deleted, ...journal]) : journal;
+  const earlier = matchEarlierRows(all, incoming, marketSymbols);
+  const rows = incoming.filter((row) => !earlier.has(row));
+  const ofBroker = [...known.filter(isImported), ...incoming];
+  const gone = new Set(deleted.values());
+  const isSame = sameSecurities([...known, ...gone, ...incoming], marketSymbols);
+  return compareAll(byHand, rows, ofBroker, isSame, gone);
+}
+
+/** The journal with what names are known by. */
+interface NamedJournal {
+  transactions: Journal;
+  marketSymbols: MarketSymbols;
+}
+
+/** Those that may be the same as one that was typed: of its kind and day, and as the broker told them. */
+function rowsOfDays(byHand: readonly ToldEntry[], ofBroker: readonly ToldEntry[]): ToldEntry[] {
+  const keyOf = ({ accountId, type }: ToldEntry, instant: string) =>
+    `${accountId}|${type}|${instant.slice(0, 10)}`;
+  const typed = new Set(byHand.filter(isSecurityEntry).map((entry) => keyOf(entry, entry.date)));
+  return ofBroker.filter((row) => {
+    const { date, executionDate, valueDate, userEdited } = row;
+    const instants = [date, executionDate, valueDate];
+    return !userEdited && instants.some((instant) => instant && typed.has(keyOf(row, instant)));
+  });
+}
+
+/**
+ * Once two names are known to be one security, what was typed under the one and told by a file
+ * under the other counts once. What they were known to share before, the user has judged already.
+ */
+export function withTypedOnce(before: NamedJournal, { transactions, marketSymbols }: NamedJournal) {
+  const entries = [...transactions.values()];
+  const byHand = entries.filter(({ source }) => source === "manual");
+  const ofBroker = entries.filter(isImported);
+  const rows = rowsOfDays(byHand, ofBroker);
+  // The names of a long journal take their time: few operations are so much alike that they matter.
+  if (compareAll(byHand, rows, [], () => true).twice.length === 0) return transactions;
+  const known = before.transactions;
+  const wasSame = sameSecurities(known.values(), before.marketSymbols);
+  const isSame = sameSecurities(entries, marketSymbols);
+  const isNews: IsSameSecurity = (typed, row) => {
+    const [one, other] = [known.get(typed.id), known.get(row.id)];
+    return one !== undefined && other !== undefined && !wasSame(one, other) && isSame(typed, row);
+  };
+  const overlap = compareAll(byHand, rows, ofBroker, isNews);
+  if (overlap.twice.length === 0) return transactions;
+  const { takeOver, removedIds } = createTakeover(transactions, { ...overlap, choice: "typed" });
+  const once = new Map(transactions);
+  for (const { row } of overlap.twice) once.set(row.id, takeOver(row));
+  for (const id of removedIds) once.delete(id);
+  return once;
 }

@@ -1,11 +1,15 @@
+import { isSecurityEntry, type SecurityEntry } from "../journal/families";
 import type { JournalEntry } from "../journal/records";
+import type { JournalData } from "../journal/storedJournal";
 import {
   requireEntry,
   transactionStore,
   withEntries,
   withoutEntry,
 } from "../journal/transactionStore";
+import { withTypedOnce } from "../journal/typedOverlap";
 import { changingAll, type DocumentChange } from "../storage/changeTogether";
+import type { Typed } from "./facts";
 import { findLineRates, withLineRates } from "./lineRates";
 import { portfolioStore } from "./portfolioStore";
 import { readJournal } from "./readJournal";
@@ -22,6 +26,28 @@ async function changingRates(entries: readonly JournalEntry[]): Promise<Document
       return rated && { positions: rated };
     }),
   ];
+}
+
+const areNamedAlike = (one: JournalEntry, other: SecurityEntry) =>
+  isSecurityEntry(one) &&
+  one.accountId === other.accountId &&
+  one.ticker === other.ticker &&
+  one.isin === other.isin &&
+  one.instrumentName === other.instrumentName;
+
+/** A name that the account didn't know may make two others one security. */
+function withNamedEntries(
+  told: Pick<JournalData, "transactions">,
+  news: readonly JournalEntry[],
+  { marketSymbols }: Typed,
+): Pick<JournalData, "transactions"> {
+  const entered = withEntries(told, news);
+  const known = [...told.transactions.values()];
+  const isNewName = (entry: JournalEntry) =>
+    isSecurityEntry(entry) && !known.some((other) => areNamedAlike(other, entry));
+  if (!news.some(isNewName)) return entered;
+  const before = { transactions: told.transactions, marketSymbols };
+  return { transactions: withTypedOnce(before, { ...entered, marketSymbols }) };
 }
 
 /**
@@ -43,7 +69,10 @@ export async function enteringInJournal(
         news.push(...corrected.told);
         typed = { ...typed, ...corrected.change({ ...portfolio, ...typed }) };
       }
-      return [news.length > 0 ? withEntries(told, news) : null, figures.length > 0 ? typed : null];
+      return [
+        news.length > 0 ? withNamedEntries(told, news, portfolio) : null,
+        figures.length > 0 ? typed : null,
+      ];
     },
   );
   return [...(await changingRates(entries)), entering];

@@ -7,7 +7,7 @@ import type { ToldEntry } from "../journal/records";
 import type { JournalData } from "../journal/storedJournal";
 import { transactionStore } from "../journal/transactionStore";
 import type { TypedChoice } from "../journal/typedDecision";
-import { findTypedOverlap, type TypedOverlap } from "../journal/typedOverlap";
+import { findTypedOverlap, type TypedOverlap, withTypedOnce } from "../journal/typedOverlap";
 import { changeWithAnswer } from "../storage/changeTogether";
 import { holdingsIf, type Typed } from "./facts";
 import { figuresKeptByHand, type RowsBesideKept, rowsBesideKept } from "./keptByHand";
@@ -70,6 +70,7 @@ export function withImportedRows(
     decision,
     deleted,
   });
+  const before = { transactions, marketSymbols };
   const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
     told.filter((row) => !earlier.has(row));
   const besideFiles =
@@ -79,7 +80,7 @@ export function withImportedRows(
   const isTwice = typed === "both" && overlap.twice.length > 0;
   return {
     ...counts,
-    transactions: merged,
+    transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
     preservedCount: preservedIds.length,
     overlap,
     besideKept:

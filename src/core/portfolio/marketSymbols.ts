@@ -11,7 +11,9 @@ import {
   valueOfSecurity,
 } from "../reference/securities";
 import { isIsin } from "../reference/tickerKinds";
+import { changeTogether } from "../storage/changeTogether";
 import type { PortfolioActionContext } from "./actionContext";
+import { changingNames } from "./changingNames";
 import type { Journal } from "./readJournal";
 import type { Position } from "./records";
 import { findListingPatiently, SEARCHES_AT_ONCE } from "./snapshotImport";
@@ -101,7 +103,7 @@ export function foundSymbols(found: readonly FoundListing[]): FoundSymbols {
 export function createMarketSymbolActions({
   get,
   whenLoaded,
-  savePortfolio,
+  portfolio,
 }: PortfolioActionContext): MarketSymbolActions {
   async function searchMarketSymbols(
     securities: readonly ImportedSecurity[],
@@ -123,11 +125,16 @@ export function createMarketSymbolActions({
 
   async function keepMarketSymbols({ symbols, kinds }: FoundSymbols): Promise<void> {
     if (Object.keys({ ...symbols, ...kinds }).length === 0) return;
-    // What the user chose during the search holds.
-    await savePortfolio(({ marketSymbols, marketKinds }) => ({
-      marketSymbols: { ...symbols, ...marketSymbols },
-      marketKinds: { ...kinds, ...marketKinds },
-    }));
+    await whenLoaded();
+    await changeTogether([
+      changingNames(portfolio, ({ marketSymbols, marketKinds }) => ({
+        // What the user chose during the search holds.
+        portfolio: {
+          marketSymbols: { ...symbols, ...marketSymbols },
+          marketKinds: { ...kinds, ...marketKinds },
+        },
+      })),
+    ]);
   }
 
   return {

@@ -533,8 +533,8 @@ describe("correcting a ticker", () => {
     );
   });
 
-  test("keeps the worth of the cost when the currency changes", async () => {
-    const store = await openStore([line("APL", { stopLoss: 90 })]);
+  test("keeps the worth of the cost when the currency changes, and forgets the former ISIN", async () => {
+    const store = await openStore([line("APL", { stopLoss: 90, isin: "FR0000131104" })]);
     store.setState({ fxRates: { EUR: 1, USD: 0.8 } });
     market.fetchTickerInfo.mockResolvedValue({ ...info, devise: "USD" });
     await store.getState().remapPositionTicker("APL", "AAPL", "CTO");
@@ -542,7 +542,9 @@ describe("correcting a ticker", () => {
       devise: "USD",
       prixRevient: 125,
       stopLoss: 112.5,
+      isListed: true,
     });
+    expect(store.getState().positions[0]).not.toHaveProperty("isin");
   });
 
   test.each([

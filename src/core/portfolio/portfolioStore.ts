@@ -8,6 +8,7 @@ import { type AccountActions, createAccountActions } from "./accounts/accountAct
 import type { PortfolioActionContext } from "./actionContext";
 import { createDemoActions, type DemoActions } from "./demo/demoMode";
 import { createDocumentsLife } from "./documentsLife";
+import { createListedIsinActions, type ListedIsinActions } from "./listedIsins";
 import {
   createMarketSymbolActions,
   type MarketSymbolActions,
@@ -37,6 +38,7 @@ export type PortfolioStore = PortfolioState &
   SectorActions &
   PositionActions &
   MarketSymbolActions &
+  ListedIsinActions &
   EnvelopeCashActions &
   SettingsActions &
   ResetAction &
@@ -55,14 +57,17 @@ export function createPortfolioStore() {
     const context: PortfolioActionContext = { get: getState, set, ...documents };
     const sectorActions = createSectorActions(context);
     const accountActions = createAccountActions(context);
+    const symbolActions = createMarketSymbolActions(context);
+    const isinActions = createListedIsinActions(context, symbolActions);
     return {
       ...initialState(),
       init,
       ...sectorActions,
       ...accountActions,
-      ...createQuoteActions(context, sectorActions),
+      ...isinActions,
+      ...createQuoteActions(context, { ...sectorActions, ...isinActions }),
       ...createPositionActions(context, sectorActions),
-      ...createMarketSymbolActions(context),
+      ...symbolActions,
       ...createSettingsActions(context),
       ...createResetAction(context),
       ...createDemoActions(context),

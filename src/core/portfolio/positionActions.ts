@@ -21,6 +21,7 @@ import {
 } from "../storage/changeTogether";
 import { refuse } from "./accounts/refusals";
 import type { PortfolioActionContext } from "./actionContext";
+import { changingNames } from "./changingNames";
 import { type Contributions, withLinePaidIn } from "./contributions";
 import { costOfLines } from "./lineCosts";
 import { findLineRates, withLineRates } from "./lineRates";
@@ -141,7 +142,7 @@ export function createPositionActions(
   context: PortfolioActionContext,
   { discoverTickerSectors }: SectorActions,
 ): PositionActions {
-  const { get, whenLoaded, savePortfolio, changingPortfolio, portfolio } = context;
+  const { get, whenLoaded, changingPortfolio, portfolio } = context;
   const fetchQuotesOf = createFetchQuotesOf(context);
 
   /** An update that answers with null leaves the lines as they are. */
@@ -164,17 +165,14 @@ export function createPositionActions(
 
   /** What was known under another symbol must not outlive it. */
   async function nameSymbol(ticker: string, symbol: string): Promise<void> {
-    await savePortfolio((state) => {
+    const naming = changingNames(portfolio, (state) => {
       const { [ticker]: _sector, ...tickerSectors } = state.tickerSectors;
       const { [ticker]: _quote, ...quotes } = state.quotes;
       const { [ticker]: _kind, ...marketKinds } = state.marketKinds;
-      return {
-        marketSymbols: { ...state.marketSymbols, [ticker]: symbol },
-        marketKinds,
-        tickerSectors,
-        quotes,
-      };
+      const marketSymbols = { ...state.marketSymbols, [ticker]: symbol };
+      return { portfolio: { marketSymbols, marketKinds, tickerSectors, quotes } };
     });
+    await changeTogether([naming]);
     await fetchQuotesOf([ticker], "remapPositionTicker");
     await discoverTickerSectors([ticker]);
   }

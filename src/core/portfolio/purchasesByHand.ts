@@ -1,3 +1,4 @@
+import { isSameSecurity } from "../reference/securities";
 import { hasShares, isSameLine, withIdAmong } from "./lines";
 import type { Position } from "./records";
 import { withSaid } from "./saidOfLine";
@@ -5,7 +6,9 @@ import { dayOfLine } from "./typedFigures";
 
 function canJoin(held: Position, bought: Position): boolean {
   const isValuedByHand = held.valorisationManuelle || bought.valorisationManuelle;
-  return !isValuedByHand && held.devise === bought.devise;
+  const nameOf = (line: Position) => ({ ...line, name: line.nom });
+  const isSame = isSameSecurity(nameOf(held), nameOf(bought)); // "ML" may be either of two
+  return !isValuedByHand && held.devise === bought.devise && isSame;
 }
 
 function joined(held: Position, bought: Position): Position {

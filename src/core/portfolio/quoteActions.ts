@@ -5,6 +5,7 @@ import { getFundamentalsCached } from "../market/fundamentals";
 import { fetchFxRates, fetchQuotes } from "../market/marketData";
 import { storage } from "../storage/storage";
 import type { PortfolioActionContext } from "./actionContext";
+import type { ListedIsinActions } from "./listedIsins";
 import { withAnswer } from "./quotesCache";
 import { readEntries } from "./readJournal";
 import type { SectorActions } from "./sectorActions";
@@ -43,7 +44,7 @@ export function createFetchQuotesOf({
 
 export function createQuoteActions(
   context: PortfolioActionContext,
-  { discoverTickerSectors }: SectorActions,
+  { discoverTickerSectors, findIsins }: SectorActions & ListedIsinActions,
 ): QuoteActions {
   const { get, set, whenLoaded, saveQuotes, clearQuotes } = context;
 
@@ -111,8 +112,10 @@ export function createQuoteActions(
         Array.isArray(tickers) && tickers.length > 0
           ? held.filter((ticker) => tickers.includes(ticker))
           : held;
+      const finding = findIsins();
       if (wanted.length === 0) await refreshFxRates();
       else await refresh(wanted, options?.background === true);
+      await finding;
     },
 
     clearQuotesCache: async () => {

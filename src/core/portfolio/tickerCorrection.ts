@@ -2,6 +2,7 @@ import { messageOf } from "../format/messageOf";
 import { fetchTickerInfo } from "../market/marketData";
 import type { FxRates, TickerInfo } from "../market/records";
 import { eurRateOf } from "../reference/currencies";
+import { listedMark } from "../reference/securities";
 import { withChanges } from "./lines";
 import type { InstrumentType, Position } from "./records";
 import { withOtherCurrency } from "./saidOfLine";
@@ -39,6 +40,9 @@ export function correctedLine(
 ): Position {
   const named = withChanges(line, {
     ticker,
+    // The ISIN was that of the security which it isn't.
+    isin: undefined,
+    isListed: listedMark(ticker).isListed,
     nom: info.nom || line.nom,
     bourse: info.bourse || line.bourse,
     type: (info.type as InstrumentType) || line.type,

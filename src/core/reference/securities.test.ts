@@ -37,6 +37,36 @@ test.each<[string, SecurityName[][], Record<string, string>?]>([
     [[{ ticker: "SAN", devise: "EUR" }], [{ ticker: "SAN.PA" }], [{ ticker: "SAN.MC" }]],
   ],
   [
+    "a share of New York, and a company of Paris with its symbol",
+    [
+      [
+        { ticker: "EL", name: "Estee Lauder", devise: "EUR" },
+        { ticker: "EL", name: "The Estée Lauder Companies Inc.", isListed: true },
+      ],
+      [{ ticker: "EL.PA", name: "EssilorLuxottica", devise: "EUR" }],
+    ],
+  ],
+  [
+    "one symbol of the market, whatever it is called and paid in",
+    [
+      [
+        { ticker: "TSM", name: "Taiwan Semiconductor", devise: "USD" },
+        { ticker: "US8740391003", name: "TSMC (ADR)", devise: "EUR" },
+      ],
+    ],
+    { US8740391003: "TSM" },
+  ],
+  [
+    "a former symbol whose ISIN the market lists under another",
+    [
+      [
+        { ticker: "GSZ.PA", isin: "FR0010208488", name: "Engie SA" },
+        { ticker: "ENGI", name: "Engie", devise: "EUR" },
+      ],
+    ],
+    { FR0010208488: "ENGI.PA" },
+  ],
+  [
     "two shares of one company",
     [
       [{ ticker: "GOOG", name: "Alphabet Inc" }],

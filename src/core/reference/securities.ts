@@ -55,6 +55,12 @@ export function symbolOf(security: SecurityName, marketSymbols: MarketSymbols) {
 export const listedMark = (ticker: string): { isListed?: true } =>
   ticker.includes(".") ? {} : { isListed: true };
 
+/** As the market writes it: a bare symbol is that of an American share, if somebody says that it is one. */
+export function isMarketSymbol({ ticker, isListed, devise }: SecurityName): boolean {
+  if (isIsin(ticker) || isManualTicker(ticker) || /\s/.test(ticker)) return false;
+  return hasSuffix(ticker) || isListed === true || devise === "USD";
+}
+
 /** A broker's file may give the ISIN in the place of a ticker. */
 export function isinOf({ ticker, isin }: Pick<SecurityName, "ticker" | "isin">) {
   return (isin || (isIsin(ticker) ? ticker : undefined))?.toUpperCase();
@@ -78,12 +84,8 @@ export function plainName(name: string | undefined): string {
 
 const lettersOf = (text: string) => plainName(text.replaceAll(".", " "));
 
-/** Some files know a security by its name alone, and make its ticker of that. */
-function isMadeOfName({ ticker, name }: SecurityName): boolean {
-  return /\s/.test(ticker) || (!ticker.includes(".") && lettersOf(ticker) === plainName(name));
-}
-
 const hasSuffix = (symbol: string) => symbol.includes(".");
+const isBare = (symbol: string | undefined) => symbol !== undefined && !hasSuffix(symbol);
 
 /** Names that are known to mean one security. */
 interface Cluster {
@@ -94,6 +96,8 @@ interface Cluster {
   isins: readonly string[];
   symbols: readonly string[];
   names: readonly string[];
+  /** Those that say more than the ticker. */
+  properNames: readonly string[];
   /** Of a bare symbol: the currencies that say in which market it is meant. */
   currencies: readonly string[];
   isAmerican: boolean;
@@ -103,18 +107,30 @@ const listOf = (text: string | undefined) => (text ? [text] : []);
 
 function clusterOf(named: SecurityName, index: number, marketSymbols: MarketSymbols): Cluster {
   const { ticker, name, devise, isListed = false } = named;
+  const isin = isinOf(named);
   const given = ownValue(marketSymbols, ticker);
-  const isSymbol = !isIsin(ticker) && !isManualTicker(ticker) && !isMadeOfName(named);
+  // A broker may call a company by its former symbol: that of its ISIN tells more.
+  const ofIsin = isin && isin !== ticker ? ownValue(marketSymbols, isin) : undefined;
+  const plain = plainName(name);
+  // Some files know a security by its name alone, and make its ticker of that.
+  const hasWords = /\s/.test(ticker);
+  const isNameRepeated = plain !== "" && lettersOf(ticker) === plain;
+  const isMadeOfName = hasWords || (isNameRepeated && !hasSuffix(ticker));
+  const isSymbol = !isMadeOfName && !isIsin(ticker) && !isManualTicker(ticker);
   const symbol = given ?? (isSymbol ? ticker : undefined);
-  const isBare = symbol !== undefined && !hasSuffix(symbol);
+  const isListedSymbol = isListed || given !== undefined || devise === "USD";
+  const symbols = listOf(symbol?.trim().toUpperCase());
+  if (ofIsin && ofIsin !== symbols[0]) symbols.push(ofIsin);
+  const names = listOf(plain);
   return {
     members: [index],
     named: [named],
-    isins: listOf(isinOf(named)),
-    symbols: listOf(symbol?.trim().toUpperCase()),
-    names: listOf(plainName(name)),
+    isins: listOf(isin),
+    symbols,
+    names,
+    properNames: isNameRepeated && !hasWords && !given ? [] : names,
     currencies: listOf(devise),
-    isAmerican: isBare && (isListed || given !== undefined || devise === "USD"),
+    isAmerican: (isBare(symbol) && isListedSymbol) || isBare(ofIsin),
   };
 }
 
@@ -147,14 +163,24 @@ function isPossible(one: Cluster, other: Cluster): boolean {
   return overlap(one.symbols, other.symbols) && hasChangedBetween(one, other);
 }
 
-/** "ML" is Michelin in Paris and another company in New York. */
+/** As the market writes them: a bare one is that of an American share. */
+const listedSymbols = ({ symbols, isAmerican }: Cluster) =>
+  symbols.filter((symbol) => isAmerican || hasSuffix(symbol));
+
+/** "L'Air Liquide" and "Air Liquide", "Total" and "TotalEnergies". */
+const areNamedAlike = (one: Cluster, other: Cluster) =>
+  one.properNames.some((name) =>
+    other.properNames.some((known) => known.includes(name) || name.includes(known)),
+  );
+
+/**
+ * "ML" is Michelin in Paris and another company in New York, whatever currency was paid. A symbol of
+ * the market is one company's alone.
+ */
 function isOtherCompany(one: Cluster, other: Cluster): boolean {
-  const areNamed = one.names.length > 0 && other.names.length > 0;
-  const arePriced = one.currencies.length > 0 && other.currencies.length > 0;
-  if (!areNamed || !arePriced || overlap(one.currencies, other.currencies)) return false;
-  const isLike = (name: string) =>
-    other.names.some((known) => known.startsWith(name) || name.startsWith(known));
-  return !one.names.some(isLike);
+  const areNamed = one.properNames.length > 0 && other.properNames.length > 0;
+  if (!areNamed || overlap(listedSymbols(one), listedSymbols(other))) return false;
+  return !areNamedAlike(one, other);
 }
 
 const marketOf = (symbol: string) => (hasSuffix(symbol) ? (listingOf(symbol)?.suffix ?? "") : "");
@@ -177,6 +203,7 @@ function join(clusters: readonly Cluster[]): Cluster {
     isins: all(({ isins }) => isins),
     symbols: all(({ symbols }) => symbols),
     names: all(({ names }) => names),
+    properNames: all(({ properNames }) => properNames),
     currencies: all(({ currencies }) => currencies),
     isAmerican: clusters.some(({ isAmerican }) => isAmerican),
   };

@@ -1,7 +1,14 @@
 import { relay } from "../../platform/relayClient";
 import { isDesktopShell } from "../../platform/shells";
 import { isAtRestEncrypted } from "./atRest";
-import { exclusively, follow, readDocument, settle, writeDocuments } from "./browserDocuments";
+import {
+  exclusively,
+  follow,
+  readDocument,
+  readUpToDate,
+  settle,
+  writeDocuments,
+} from "./browserDocuments";
 import type { StorageKey } from "./keys";
 import { localStorageKey } from "./saves";
 import { type StoredText, type StoredTexts, wholeText } from "./storedTexts";
@@ -15,8 +22,10 @@ interface Backend {
   read: (key: StorageKey) => Promise<string | null>;
   /** Writes all of them or, when it raises, none. Within `exclusively`. */
   write: (texts: StoredTexts) => Promise<void>;
-  /** Leaves no document on its way, where it would lie in its earlier form until it arrives. */
+  /** Leaves no document on its way, where it lies in its earlier form. Raises without room for it. */
   follow: () => Promise<void>;
+  /** The vault's header, where other windows may have changed it. Within `exclusively`. */
+  readSharedHeader?: () => string | null;
   /** Runs a job while no other window writes. */
   exclusively: <Result>(job: () => Promise<Result>) => Promise<Result>;
 }
@@ -68,14 +77,8 @@ function jsonOf(text: StoredText | null): string {
 const browserBackend: Backend = {
   settle,
   follow,
-  read: async (key) => {
-    try {
-      return await readDocument(key);
-    } catch (error) {
-      console.warn("[storage.load]", key, error);
-      return null;
-    }
-  },
+  readSharedHeader: () => readUpToDate("vault"),
+  read: readDocument,
   write: writeDocuments,
   exclusively,
 };

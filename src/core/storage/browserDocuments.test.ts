@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { clearNote, note, noteEarlierChange, rememberNote } from "../../testing/note";
-import { createVault } from "../crypto/vaultKeys";
 import type { StorageKey } from "./keys";
 import { type NewDocuments, storage } from "./storage";
 
@@ -124,6 +123,42 @@ test("without room for it, a save isn't made, and a smaller one still is", async
   }
 });
 
+test("with little room left, saves on their way count, and none is in the way of another", async () => {
+  vi.stubGlobal("window", new EventTarget());
+  const [first, second, third] = ["1".repeat(800), "2".repeat(800), "3".repeat(800)] as const;
+  const writer = await openWindow();
+  const { storage: sameWindow } = await import("./storage");
+  await writer.add(first);
+  await vi.runAllTimersAsync();
+  local.room = local.used + 1_300;
+  const onDisk = local.remember();
+  await writer.add(second);
+  await expect(sameWindow.save("portfolio", { third })).rejects.toThrow("Quota");
+
+  onDisk();
+  local.setItem("kvn:lang", "x".repeat(1_000)); // takes the room that the second one needs
+  const next = await openWindow();
+  await expect(next.add(third)).rejects.toThrow("Quota");
+  await save({ portfolio: {} });
+  await next.removeLast();
+  expect(await stored()).toEqual([[first], {}]);
+  await vi.runAllTimersAsync();
+  expect(KEYS.map((key) => local.document(key))).toEqual([[first], {}]);
+});
+
+test("on a full disk nothing can be saved, and what was saved before can be read", async () => {
+  await save({ transactions: ["old"] });
+  await save({ transactions: ["old", "new"] });
+  const full = new Error("plein");
+  vi.spyOn(note, "write").mockRejectedValueOnce(full);
+  await expect(save({ transactions: ["lost"] })).rejects.toThrow("plein");
+  vi.spyOn(note, "readHead").mockRejectedValue(full); // its database doesn't even open
+  await expect(save({ transactions: ["lost"] })).rejects.toThrow("plein");
+  expect(await stored()).toEqual([["old", "new"], null]);
+  vi.mocked(note.readHead).mockRestore();
+  expect(await stored()).toEqual([["old", "new"], null]);
+});
+
 test("a browser that refuses the note saves as well as local storage does", async () => {
   await save({ transactions: ["old"] });
   await vi.runAllTimersAsync();
@@ -144,10 +179,9 @@ test("a browser that refuses the note saves as well as local storage does", asyn
 });
 
 test("the note holds what local storage holds, in the same form", async () => {
-  const { vault } = await createVault("1234");
   const steps = [
     () => save({ transactions: ["secret"], portfolio: { lines: 1 } }),
-    () => storage.rewrite("transactions", { sealWith: vault }),
+    () => storage.rewrite(KEYS, async () => new Map([["transactions", "kvnv1:a:b"]]), vi.fn()),
     () => storage.clear("transactions"),
   ];
   for (const step of steps) {
@@ -177,6 +211,7 @@ async function openWindow() {
     write: ({ entries }) => entries,
     actions: ({ change }) => ({
       add: (entry: string) => change(({ entries }) => ({ entries: [...entries, entry] })),
+      removeLast: () => change(({ entries }) => ({ entries: entries.slice(0, -1) })),
     }),
   });
   await journal.getState().init();
@@ -210,7 +245,11 @@ describe("several windows", () => {
     expect((await stored())[0]).toEqual(["first", "second", "third"]);
   });
 
-  test.each(["before", "after"])("one that slept %s its note was written", async (moment) => {
+  test.each([
+    ["before", "the same document"],
+    ["after", "the same document"],
+    ["before", "another one"],
+  ])("one that slept %s its note was written, while others saved %s", async (moment, saved) => {
     const [sleeping, other] = [await openWindow(), await openWindow()];
     const { write } = note;
     let wakeUp = () => {};
@@ -225,12 +264,17 @@ describe("several windows", () => {
     });
     const saving = sleeping.add("slept");
     await vi.waitFor(() => expect(note.write).toHaveBeenCalled());
-    await other.add("awake");
+    if (saved === "another one") await save({ portfolio: {} });
+    else await other.add("awake");
     wakeUp();
     await saving;
     await other.add("later");
     const entries = (await stored())[0] as string[];
-    expect(entries.toSorted()).toEqual(["awake", "later", "slept"]);
+    expect(entries.toSorted()).toEqual([
+      ...(saved === "another one" ? [] : ["awake"]),
+      "later",
+      "slept",
+    ]);
   });
 });
 

@@ -77,26 +77,50 @@ async function withLock<Result>(run: () => Promise<Result>): Promise<Result> {
 let start: Promise<void> | undefined;
 /** Before a document is read outside of `exclusively`: a page begins with all of them up to date. */
 export async function settle(): Promise<void> {
-  start ??= note.readHead().then(async (found) => {
-    if (found && findBehind(found).length > 0) await follow();
+  start ??= readHeadToShow().then(async (found) => {
+    if (found && findNews(found).length > 0) await tryToFollow();
   });
   await start;
-  if (hasEarlierSaves()) await follow();
+  if (hasEarlierSaves()) await tryToFollow();
 }
 
 /** Lets local storage have what was noted, by this window or by one that has died since. */
-export async function follow(): Promise<void> {
-  await exclusively(async () => putOwn()).catch((error) =>
-    console.warn("[storage]", messageOf(error)),
-  );
+export function follow(): Promise<void> {
+  return exclusively(async () => {
+    putNoted();
+    if (onTheirWay.size > 0) throw new DOMException("", "QuotaExceededError");
+  });
 }
+
+/** The note has it all the same. */
+const tryToFollow = () => follow().catch((error) => console.warn("[storage]", messageOf(error)));
+
+/**
+ * To show the documents, without saving them. A full disk keeps nobody from seeing his data: what
+ * local storage has of them is shown, and nothing replaces them until the note can be read.
+ */
+const readHeadToShow = () => note.readHead().catch(() => undefined);
 
 /** The stored form of a document as it was saved last. */
 export async function readDocument(key: StorageKey): Promise<string | null> {
-  const noted = (await note.readHead())?.last ?? {};
-  const isBehind = isNewer(noted, readSaves().last, key);
+  const found = await readHeadToShow();
+  const isBehind = found && isNewer(found.last, readSaves().last, key);
   const text = isBehind ? await note.readText(key) : undefined;
-  return text === undefined ? localStorage.getItem(localStorageKey(key)) : text;
+  return text === undefined ? readUpToDate(key) : text;
+}
+
+/** The same within `exclusively`, where this window knows what local storage lacks. */
+export function readUpToDate(key: StorageKey): string | null {
+  const known = onTheirWay.get(key);
+  if (known && known.save > (readSaves().last[key] ?? 0)) {
+    return known.text && wholeText(known.text);
+  }
+  try {
+    return localStorage.getItem(localStorageKey(key));
+  } catch (error) {
+    console.warn("[storage.load]", key, error);
+    return null; // a browser that refuses its storage has kept nothing there
+  }
 }
 
 const isNewer = (numbers: SaveNumbers, than: SaveNumbers, key: StorageKey) =>
@@ -106,10 +130,12 @@ function newerIn(numbers: SaveNumbers, than: SaveNumbers): StorageKey[] {
   return (Object.keys(numbers) as StorageKey[]).filter((key) => isNewer(numbers, than, key));
 }
 
-/** Documents in local storage that are behind the note. This window's own saves follow by themselves. */
-function findBehind({ last }: NoteHead): StorageKey[] {
-  const isFollowing = (key: StorageKey) => ownTexts.has(key) && last[key] === ownSaves[key];
-  return newerIn(last, readSaves().last).filter((key) => !isFollowing(key));
+/** Noted texts that local storage lacks, of this window or another one, and the numbers of their saves. */
+const onTheirWay = new Map<StorageKey, { text: StoredText | null; save: number }>();
+
+/** Documents of which neither local storage nor this window knows the last save. */
+function findNews({ last }: NoteHead): StorageKey[] {
+  return newerIn(last, readSaves().last).filter((key) => onTheirWay.get(key)?.save !== last[key]);
 }
 
 async function bringUpToDate(): Promise<void> {
@@ -133,43 +159,55 @@ async function bringUpToDate(): Promise<void> {
   const newer = newerIn(last, head.last);
   if (newer.length > 0) await writeNote(readItems(newer), last);
 
-  const texts = new Map<StorageKey, string | null>();
-  for (const key of findBehind(head)) {
-    const text = await note.readText(key);
-    if (text !== undefined) texts.set(key, text);
+  for (const [key, { save }] of onTheirWay) {
+    if (save !== head.last[key]) onTheirWay.delete(key); // another window has saved it since
   }
-  putNoted(texts, head.last);
+  const news: StorageKey[] = [];
+  for (const key of findNews(head)) {
+    const text = await note.readText(key);
+    if (text === undefined) continue;
+    onTheirWay.set(key, { text, save: head.last[key] ?? 0 });
+    news.push(key);
+  }
+  putNoted(news);
   // This window hears of them as if the others had written them here themselves.
-  for (const key of texts.keys()) {
+  for (const key of news) {
     const event = Object.assign(new Event("storage"), { key: localStorageKey(key) });
     globalThis.window?.dispatchEvent(event);
   }
 }
 
-function putNoted(texts: StoredTexts, noted: SaveNumbers): void {
-  const behind = newerIn(noted, readSaves().last).filter((key) => texts.has(key));
-  if (behind.length === 0) return;
+/** What finds no room in local storage is still in the note. */
+function attempt(put: () => void): void {
   try {
-    putItems(new Map(behind.map((key) => [key, texts.get(key) ?? null])));
-    putSaves(numbersOf(behind, noted));
+    put();
   } catch (error) {
-    // Something has taken the room that was there: until there is some, the note is read.
-    console.warn("[storage] documents gardés dans la note :", messageOf(error));
+    console.warn("[storage.save]", messageOf(error));
   }
 }
 
-/** What this window has noted, on its way to local storage. */
-let ownTexts: StoredTexts = new Map();
-
-function putOwn(): void {
-  putNoted(ownTexts, ownSaves);
-  ownTexts = new Map();
+/** One that finds no room stays in the note, where it is read, and keeps no other from its place. */
+function putNoted(keys: readonly StorageKey[] = [...onTheirWay.keys()]): void {
+  const { last } = readSaves();
+  const placed: SaveNumbers = {};
+  const texts = new Map(keys.map((key) => [key, onTheirWay.get(key)?.text ?? null]));
+  for (const [key, text] of inOrder(texts)) {
+    const save = onTheirWay.get(key)?.save ?? 0;
+    attempt(() => {
+      if (save > (last[key] ?? 0)) putItem(key, text);
+      placed[key] = Math.max(save, last[key] ?? 0);
+    });
+  }
+  attempt(() => {
+    if (keys.length > 0) putSaves(placed);
+    for (const key of Object.keys(placed) as StorageKey[]) onTheirWay.delete(key);
+  });
 }
 
-globalThis.window?.addEventListener("pagehide", putOwn);
+globalThis.window?.addEventListener("pagehide", () => putNoted());
 globalThis.window?.addEventListener("storage", ({ key }) => {
   // Another window has noted a save, and may die before it follows.
-  if (key === SAVES_ITEM) setTimeout(follow, OTHERS_FOLLOW_AFTER_MS);
+  if (key === SAVES_ITEM) setTimeout(tryToFollow, OTHERS_FOLLOW_AFTER_MS);
 });
 
 /** Writes all of them or, when it raises, none. Called within `exclusively`. */
@@ -179,27 +217,18 @@ export async function writeDocuments(texts: StoredTexts): Promise<void> {
     const numbers = numbersFor(texts);
     const isNoted = await writeNote(texts, numbers);
     if (isNoted) {
-      ownTexts = new Map([...ownTexts, ...texts]);
-      setTimeout(follow, FOLLOWS_AFTER_MS);
+      for (const [key, text] of texts) onTheirWay.set(key, { text, save: numbers[key] ?? 0 });
+      setTimeout(tryToFollow, FOLLOWS_AFTER_MS);
     } else {
       putItems(texts);
-      ownTexts = new Map([...ownTexts].filter(([key]) => !texts.has(key))); // older than these
     }
     Object.assign(ownSaves, numbers);
-    tellSave(isNoted ? [{}, numbers] : [numbers]);
+    attempt(() => (isNoted ? putSaves({}, numbers) : putSaves(numbers))); // for the other windows
   } catch (error) {
     if (!(error instanceof SavedMeanwhile)) {
       console.error("[storage.save]", [...texts.keys()].join(), error);
     }
     throw error;
-  }
-}
-
-function tellSave(numbers: Parameters<typeof putSaves>): void {
-  try {
-    putSaves(...numbers);
-  } catch (error) {
-    console.warn("[storage.save]", messageOf(error)); // other windows hear of it later
   }
 }
 
@@ -232,27 +261,55 @@ function readItems(keys: readonly StorageKey[]): StoredTexts {
 function putItems(texts: StoredTexts): void {
   const earlier = readItems([...texts.keys()]);
   try {
-    putInOrder(texts);
+    for (const [key, text] of inOrder(texts)) putItem(key, text);
   } catch (error) {
-    putInOrder(earlier);
+    for (const [key, text] of inOrder(earlier)) putItem(key, text);
     throw error;
   }
 }
 
-/** What becomes smaller goes first: a full device then has room for the rest. */
-function putInOrder(texts: StoredTexts): void {
-  for (const [key, text] of [...texts].sort((a, b) => growthOf(a) - growthOf(b))) {
-    if (text === null) localStorage.removeItem(localStorageKey(key));
-    else localStorage.setItem(localStorageKey(key), wholeText(text));
-  }
+function putItem(key: StorageKey, text: StoredText | null): void {
+  if (text === null) localStorage.removeItem(localStorageKey(key));
+  else localStorage.setItem(localStorageKey(key), wholeText(text));
+}
+
+/**
+ * What becomes smaller goes first: a full device then has room for the rest. The vault's header is
+ * there before the first sealed document, and until the last one is in clear.
+ */
+function inOrder(texts: StoredTexts): [StorageKey, StoredText | null][] {
+  const rank = ([key, text]: [StorageKey, StoredText | null]) => {
+    if (key !== "vault") return growthOf([key, text]);
+    return text === null ? Number.MAX_VALUE : -Number.MAX_VALUE;
+  };
+  return [...texts].sort((a, b) => rank(a) - rank(b));
 }
 
 /** Raises when local storage is too full for them: nothing may be noted that can't follow. */
 function requireRoom(texts: StoredTexts): void {
-  const growth = [...texts].reduce((sum, entry) => sum + growthOf(entry), 0);
-  if (growth <= 0) return;
-  localStorage.setItem(ROOM_TEST, " ".repeat(growth));
+  const need = sumOf([...texts].map(needOf));
+  if (need <= 0) return;
+  const others = [...onTheirWay].filter(([key]) => !texts.has(key));
+  try {
+    takeRoom(need + sumOf(others.map(([key, { text }]) => growthOf([key, text]))));
+  } catch {
+    putNoted(); // those that find no place here now take none either
+    takeRoom(sumOf([...texts].map(needOf)));
+  }
+}
+
+function takeRoom(length: number): void {
+  localStorage.setItem(ROOM_TEST, " ".repeat(Math.max(0, length)));
   localStorage.removeItem(ROOM_TEST);
+}
+
+const sumOf = (lengths: readonly number[]) => lengths.reduce((sum, length) => sum + length, 0);
+
+/** The room that a save takes. One that is smaller than the last gives some back, wherever that lies. */
+function needOf([key, text]: [StorageKey, StoredText | null]): number {
+  const noted = onTheirWay.get(key);
+  const change = (text?.length ?? 0) - (noted?.text?.length ?? 0);
+  return noted && change <= 0 ? change : growthOf([key, text]);
 }
 
 function growthOf([key, text]: [StorageKey, StoredText | null]): number {

@@ -85,6 +85,7 @@ export async function changeTogether(changes: readonly DocumentChange[]): Promis
     await storage.change(
       keys,
       () => {
+        drafts.clear(); // a window that slept in its save comes back here
         // Another window was faster: its version is read before this change builds on it.
         if (!needed.every((document) => document.isLoaded())) return null;
         const dataOf = (document: ChangeableDocument<object>) =>

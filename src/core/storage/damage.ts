@@ -121,13 +121,6 @@ export async function readCopy(
   return open(text).catch(() => text);
 }
 
-/** A damaged document changed its form: its copy follows, and isn't taken for one of another accident. */
-export function replaceCopies(text: string, changed: string): void {
-  for (const name of listCopies()) {
-    if (localStorage.getItem(name) === text) localStorage.setItem(name, changed);
-  }
-}
-
 /** A copy for which `change` raises stays as it is: another vault has sealed it. */
 export async function rewriteCopies(
   change: (text: string) => Promise<string> | string,

@@ -1,3 +1,4 @@
+import { i18n } from "../../i18n/i18n";
 import { messageOf } from "../format/messageOf";
 import type { StorageKey } from "./keys";
 import type { SaveNumbers } from "./saves";
@@ -31,73 +32,93 @@ let known = NONE_KNOWN;
 
 const piecesOf = (key: StorageKey, from = 0) => IDBKeyRange.bound([key, from], [key, []]);
 
-let opening: Promise<IDBDatabase> | null = null;
+let opening: Promise<IDBDatabase | undefined> | null = null;
+/** One that has answered once is there: what it refuses later can't be done without it. */
+let isOffered = false;
+/** What browsers say that have none, or none for this page. */
+const LACK = ["SecurityError", "InvalidStateError", "NotSupportedError"];
 
-function openDatabase(): Promise<IDBDatabase> {
+/** Takes as long as the browser needs, as after a crash. Undefined when it has no database. */
+function openDatabase(): Promise<IDBDatabase | undefined> {
+  if (!globalThis.indexedDB) return Promise.resolve(undefined);
   opening ??= new Promise<IDBDatabase>((resolve, reject) => {
     const request = indexedDB.open(DATABASE, 1);
     request.onupgradeneeded = () => request.result.createObjectStore(ENTRIES);
     request.onsuccess = () => resolve(request.result);
     request.onerror = () => reject(request.error);
-  }).then((database) => {
-    // Closed by the browser, or in the way of its removal: the next request opens it again.
-    const forget = () => {
+  }).then(
+    (database) => {
+      // Closed by the browser, or in the way of its removal.
+      database.onclose = () => close(database);
+      database.onversionchange = () => close(database);
+      isOffered = true;
+      return database;
+    },
+    (error) => {
       opening = null;
-      known = NONE_KNOWN;
-      database.close();
-    };
-    database.onclose = forget;
-    database.onversionchange = forget;
-    return database;
-  });
-  opening.catch(() => {
-    opening = null;
-  });
+      if (isOffered || !LACK.includes(error.name)) throw failure(error);
+      console.warn("[storage] pas de base de données :", messageOf(error));
+      return undefined;
+    },
+  );
   return opening;
 }
 
+/** The next request opens it again. */
+function close(database: IDBDatabase): void {
+  opening = null;
+  known = NONE_KNOWN;
+  database.close();
+}
+
+/** The browser's own words are a programmer's. */
+function failure(error: Error | null): Error {
+  console.error("[storage] base de données :", error);
+  // The first time that the disk is full, Chromium tells so in the words of its database alone.
+  const isFull = error?.name === "QuotaExceededError" || error?.message.includes("NO_SPACE");
+  return new Error(i18n.t(isFull ? "common.failures.diskFull" : "common.databaseSilent"));
+}
+
+/** Another window that sleeps in the middle of its save holds up all others. */
+const LIMIT_MS = 20_000;
+
 type Ask<Result> = (entries: IDBObjectStore) => { readonly result: Result };
 
-/** What was written has reached the disk then, and not merely the browser. */
-async function transact<Result>(mode: IDBTransactionMode, ask: Ask<Result>): Promise<Result> {
-  const database = await openDatabase();
-  return new Promise((resolve, reject) => {
-    const transaction = database.transaction(ENTRIES, mode, { durability: "strict" });
-    const asked = ask(transaction.objectStore(ENTRIES));
-    transaction.oncomplete = () => resolve(asked.result);
-    transaction.onabort = () => reject(transaction.error);
-  });
-}
-
-const LIMIT_MS = 4_000;
-let isSilent = false;
-
-const after = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-
-/** Some browsers never answer: nobody waits for them again, unless they do after all. */
-async function answerOf<Result>(asked: Promise<Result>): Promise<Result> {
-  const hear = () => {
-    isSilent = false;
-    return true;
-  };
-  // After a sleep the limit is over at once, while the answer is about to come: it gets a second more.
-  const limit = after(LIMIT_MS).then(() => after(1_000));
-  if (await Promise.race([asked.then(hear, hear), limit])) return asked;
-  isSilent = true;
-  throw new Error("IndexedDB ne répond pas");
-}
-
-/** Undefined when the browser doesn't offer its database, refuses or doesn't answer. */
+/**
+ * What was written has reached the disk then, and not merely the browser; when it raises, nothing
+ * was. Undefined where the browser has no database.
+ */
 async function request<Result>(
   mode: IDBTransactionMode,
   ask: Ask<Result>,
 ): Promise<Result | undefined> {
-  if (typeof indexedDB === "undefined" || isSilent) return undefined;
+  const database = await openDatabase();
+  if (!database) return undefined;
+  let limit: ReturnType<typeof setTimeout> | undefined;
   try {
-    return await answerOf(transact(mode, ask));
+    return await new Promise<Result>((resolve, reject) => {
+      const transaction = database.transaction(ENTRIES, mode, { durability: "strict" });
+      const asked = ask(transaction.objectStore(ENTRIES));
+      transaction.oncomplete = () => resolve(asked.result);
+      transaction.onabort = () => reject(transaction.error);
+      // After this window's own sleep the limit is over at once, while the answer is about to come.
+      limit = setTimeout(() => {
+        limit = setTimeout(() => giveUp(transaction), 1_000);
+      }, LIMIT_MS);
+    });
   } catch (error) {
-    console.warn("[storage] note :", messageOf(error));
-    return undefined;
+    close(database);
+    throw failure(error as Error | null);
+  } finally {
+    clearTimeout(limit);
+  }
+}
+
+function giveUp(transaction: IDBTransaction): void {
+  try {
+    transaction.abort();
+  } catch {
+    // It is on its way to the disk, and will answer.
   }
 }
 

@@ -33,6 +33,7 @@ afterEach(() => {
 
 async function openVault(): Promise<UnlockedVault> {
   const { meta, vault } = await createVault("1234");
+  await storage.save("vault", meta);
   setVaultMeta(meta);
   setUnlockedVault(vault);
   return vault;
@@ -146,16 +147,20 @@ describe("with a vault", () => {
     expect(local.getItem("kvn:transactions")?.length).toBeLessThan(200);
   });
 
-  test("a rewrite changes the form and takes its turn between two saves", async () => {
-    const vault = await openVault();
-    setVaultMeta(null);
-    void storage.save("portfolio", { rank: 1 });
-    await storage.rewrite("portfolio", { sealWith: vault });
-    expect(isAtRestEncrypted(local.getItem("kvn:portfolio"))).toBe(true);
-    await storage.rewrite("portfolio", { sealWith: null });
+  test("once another window has switched it off, what this one saves can be opened", async () => {
+    await openVault();
+    const saving = storage.save("portfolio", { rank: 1 });
+    local.removeItem("kvn:vault");
+    await saving;
     expect(local.getItem("kvn:portfolio")).toBe('{"rank":1}');
-    await storage.rewrite("liabilities", { sealWith: vault });
-    expect(local.getItem("kvn:liabilities")).toBeNull();
+  });
+
+  test("once another window has made another one, this one saves nothing", async () => {
+    await openVault();
+    const { meta } = await createVault("abcd");
+    local.putDocument("vault", { ...meta, createdAt: "2027-01-01T00:00:00.000Z" });
+    await expect(storage.save("portfolio", {})).rejects.toThrow("Coffre verrouillé");
+    expect(local.getItem("kvn:portfolio")).toBeNull();
   });
 });
 

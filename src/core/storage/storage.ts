@@ -7,16 +7,23 @@ import {
   noteOpened,
   noteUnopened,
   readCopy,
-  replaceCopies,
-  rewriteCopies,
   setUnreadableAside,
   UnopenedDocument,
 } from "./damage";
 import type { StorageKey } from "./keys";
 import { hasItsForm } from "./register";
 import { localStorageKey } from "./saves";
-import { JsonText, type StoredText, type StoredTexts, wholeText } from "./storedTexts";
-import { getUnlockedVault, isVaultConfigured, isVaultUnlocked } from "./vaultHolders";
+import { JsonText, type StoredTexts, wholeText } from "./storedTexts";
+import {
+  getUnlockedVault,
+  getVaultMeta,
+  heldVault,
+  isSameVault,
+  isVaultConfigured,
+  isVaultUnlocked,
+  type OpenVault,
+  readHeader,
+} from "./vaultHolders";
 
 /** New documents by key; null removes one. */
 export type NewDocuments = ReadonlyMap<StorageKey, unknown>;
@@ -63,20 +70,38 @@ export function shouldSealKey(key: StorageKey): boolean {
   return key !== "vault" && isVaultConfigured();
 }
 
-/** The key to seal with, or nothing for a document that stays in clear. Raises while locked. */
-function sealingVault(key: StorageKey): UnlockedVault | null {
-  if (!shouldSealKey(key)) return null;
-  const vault = getUnlockedVault();
-  if (!vault) throw new Error("Coffre verrouillé : écriture impossible avant déverrouillage.");
-  return vault;
+const lockedForWriting = () =>
+  new Error("Coffre verrouillé : écriture impossible avant déverrouillage.");
+
+/** Held at the call of a save: a lock doesn't stop one that waits for its turn. */
+function requireHeldVault(): OpenVault | null {
+  const held = heldVault();
+  if (isVaultConfigured() && !held) throw lockedForWriting();
+  return held;
+}
+
+/**
+ * What the documents are sealed with now. Another window may have switched the vault off, and
+ * nobody could open what is sealed after that.
+ */
+function sealingKey(heldAtCall: OpenVault | null): UnlockedVault | null {
+  const { readSharedHeader } = backend();
+  const header = readSharedHeader ? readHeader(readSharedHeader()) : getVaultMeta();
+  if (!header) return null;
+  const fitting = [heldAtCall, heldVault()].find((held) => isSameVault(held?.header, header));
+  if (!fitting) throw lockedForWriting();
+  return fitting.vault;
 }
 
 /** JSON texts by document, null to remove one; all are sealed before the first is written. */
-async function write(texts: StoredTexts, vault: UnlockedVault | null): Promise<void> {
-  const stored = new Map<StorageKey, StoredText | null>();
-  for (const [key, json] of texts) {
-    const isSealed = vault && json !== null && key !== "vault";
-    stored.set(key, isSealed ? await encryptAtRest(vault, wholeText(json)) : json);
+async function write(texts: StoredTexts, heldAtCall: OpenVault | null): Promise<void> {
+  const stored = new Map(texts);
+  const toSeal = [...texts.keys()].filter((key) => key !== "vault" && texts.get(key) !== null);
+  const vault = toSeal.length > 0 && sealingKey(heldAtCall);
+  if (vault) {
+    for (const key of toSeal) {
+      stored.set(key, await encryptAtRest(vault, wholeText(texts.get(key) ?? "")));
+    }
   }
   await backend().write(stored);
   for (const key of texts.keys()) noteOpened(key);
@@ -176,22 +201,10 @@ export const storage = {
 
   /** Writes the value as it is now, with the vault's key of now, however long the writing takes. */
   save: async (key: StorageKey, value: unknown): Promise<void> => {
-    const vault = sealingVault(key);
+    const held = key === "vault" ? null : requireHeldVault();
     const texts = new Map([[key, JSON.stringify(value)]]);
-    await writeInTurn([key], () => write(texts, vault));
+    await writeInTurn([key], () => write(texts, held));
   },
-
-  /** Saves the document unless the one that is stored by then is in the way: then it says false. */
-  saveUnless: (
-    isInTheWay: (stored: unknown) => boolean,
-    key: StorageKey,
-    value: unknown,
-  ): Promise<boolean> =>
-    writeInTurn([key], async () => {
-      if (isInTheWay(await open(key, await backend().read(key)))) return false;
-      await write(new Map([[key, JSON.stringify(value)]]), sealingVault(key));
-      return true;
-    }),
 
   /**
    * Changes several documents together, or none. Once all earlier writes to them have ended,
@@ -203,11 +216,11 @@ export const storage = {
     prepare: () => NewDocuments | null,
     written: () => void,
   ): Promise<void> => {
-    const vault = sealingVault("portfolio");
+    const held = requireHeldVault();
     await writeInTurn(keys, async () => {
       const documents = prepare();
       if (!documents) return;
-      if (documents.size > 0) await write(toJson(documents), vault);
+      if (documents.size > 0) await write(toJson(documents), held);
       written();
     });
   },
@@ -219,36 +232,27 @@ export const storage = {
     ),
 
   /**
-   * Loads and saves again with no other write in between: switching the vault on or off
-   * gives every document its new form, a damaged one included. One that has it already stays
-   * untouched, and a key without a document stays without one.
+   * Gives documents another stored form, together or not at all: the vault's work. `change` gets
+   * their texts as they lie there, and `written` is called before another write begins.
    */
-  rewrite: (key: StorageKey, { sealWith }: { sealWith: UnlockedVault | null }): Promise<void> =>
-    writeInTurn([key], async () => {
-      const stored = await backend().read(key);
-      if (stored === null || isAtRestEncrypted(stored) === (sealWith !== null)) return;
-      if (sealWith) {
-        const sealed = await encryptAtRest(sealWith, stored);
-        await backend().write(new Map([[key, sealed]]));
-        replaceCopies(stored, sealed);
-        return;
+  rewrite: (
+    keys: readonly StorageKey[],
+    change: (stored: ReadonlyMap<StorageKey, string>) => Promise<StoredTexts>,
+    written: () => void,
+  ): Promise<void> =>
+    writeInTurn(keys, async () => {
+      const stored = new Map<StorageKey, string>();
+      for (const key of keys) {
+        const text = await backend().read(key);
+        if (text !== null) stored.set(key, text);
       }
-      const json = await openSealedDocument(key, stored);
-      replaceCopies(stored, json);
-      // Not every place for documents takes a text that can't be read.
-      const isReadable = parse(json) !== undefined;
-      if (!isReadable) setUnreadableAside(key, json);
-      await backend().write(new Map([[key, isReadable ? json : null]]));
+      const texts = await change(stored);
+      if (texts.size > 0) await backend().write(texts);
+      written();
     }),
 
-  /** The same for the copies of damaged documents. Then nothing is left in its earlier form. */
-  rewriteCopies: async ({ sealWith }: { sealWith: UnlockedVault | null }): Promise<void> => {
-    await rewriteCopies((text) => {
-      if (isAtRestEncrypted(text) === (sealWith !== null)) return text;
-      return sealWith ? encryptAtRest(sealWith, text) : openSealed(text);
-    });
-    await backend().follow();
-  },
+  /** Leaves no document on its way, where it lies in its earlier form. Raises without room for it. */
+  follow: (): Promise<void> => backend().follow(),
 
   /**
    * Waits for the writes called so far, then holds back all others. The pass keeps the
@@ -256,7 +260,7 @@ export const storage = {
    */
   holdWrites: async (): Promise<WritePass> => {
     while (gate) await gate;
-    const vault = sealingVault("portfolio");
+    const held = requireHeldVault();
     let open = () => {};
     const opened = new Promise<void>((resolve) => {
       open = resolve;
@@ -264,7 +268,7 @@ export const storage = {
     gate = opened;
     await Promise.allSettled(pendingWrites);
     return {
-      save: (documents) => backend().exclusively(() => write(toJson(documents), vault)),
+      save: (documents) => backend().exclusively(() => write(toJson(documents), held)),
       release: () => {
         open();
         // Only once the held writes have taken their turns may new ones follow.

@@ -2,9 +2,10 @@ import type { Account } from "../accounts/records";
 import { findAccount, isPeaTypeAccount } from "../accounts/rules";
 import { type JournalPosition, replayJournal } from "../journal/engine";
 import { type JournalSecurity, securitiesOfJournal } from "../journal/journalSecurities";
+import { securityKey } from "../journal/securityKey";
 import type { Holdings } from "../portfolio/facts";
 import { matchStoredLines } from "../portfolio/lineMatching";
-import { hasShares } from "../portfolio/lines";
+import { hasShares, positionKey } from "../portfolio/lines";
 import type { InstrumentType, Position } from "../portfolio/records";
 import { isCryptoAsset } from "../reference/cryptos";
 import { isMetalTicker } from "../reference/metals";
@@ -70,12 +71,13 @@ function withHolding(
   line: Position,
   holding: JournalPosition,
   security: JournalSecurity | undefined,
-  isFund: boolean,
+  { isFund, isOthersTicker }: { isFund: boolean; isOthersTicker: boolean },
 ): EffectivePosition {
   const { ticker, prixRevientEur, firstBuyDate, lastSellDate, closedReason } = holding;
   const isUnnamed = line.nom === line.ticker || line.nom === ticker || line.nom.length < 3;
   // Every change of the journal makes hundreds of these, and adding fields to a spread is slow.
   const position: EffectivePosition = Object.assign({}, line, {
+    ticker: isOthersTicker ? ticker : line.ticker,
     nom: (isUnnamed && security?.name) || line.nom,
     type: typeOfHolding(line, security, isFund),
     compteId: holding.accountId,
@@ -87,7 +89,7 @@ function withHolding(
   if (firstBuyDate) position.firstBuyDate = firstBuyDate;
   if (!line.isin && security?.isin) position.isin = security.isin;
   if (security?.isListed) position.isListed = true;
-  const otherTickers = tickersOf(security ?? holding).filter((name) => name !== line.ticker);
+  const otherTickers = tickersOf(security ?? holding).filter((name) => name !== position.ticker);
   if (otherTickers.length > 0) position.otherTickers = otherTickers;
   if (holding.isClosed) {
     position.isClosed = true;
@@ -122,7 +124,9 @@ export function deriveEffectivePositions(
     const names = security ?? holding;
     const marketKind = valueOfSecurity(marketKinds, names);
     const isFund = isFundInstrumentType(security?.instrumentType) || marketKind === "ETF";
-    const position = withHolding(line, holding, security, isFund);
+    const ofTicker = securities.get(securityKey(holding.accountId, line.ticker));
+    const isOthersTicker = ofTicker !== undefined && ofTicker !== security;
+    const position = withHolding(line, holding, security, { isFund, isOthersTicker });
     const symbol = symbolOf(names, marketSymbols);
     if (symbol !== undefined) position.marketSymbol = symbol;
     if (marketKind !== undefined) position.marketKind = marketKind;
@@ -131,5 +135,10 @@ export function deriveEffectivePositions(
       isStoredFund && !realSector(line.secteur) ? FUND_SECTOR_ID : sectorOf(position);
     return position;
   });
-  return [...positions, ...matching.keptLines.map(withSector)];
+  const withTickers = (line: Position): EffectivePosition => {
+    const security = securities.get(holdings.securityOfLine.get(positionKey(line)) ?? "");
+    const otherTickers = security && tickersOf(security).filter((name) => name !== line.ticker);
+    return otherTickers?.length ? { ...line, otherTickers } : line;
+  };
+  return [...positions, ...matching.keptLines.map(withSector).map(withTickers)];
 }

@@ -134,6 +134,7 @@ test("a restore that can't be finished leaves every document as it was", async (
 
 test("a lock in the middle doesn't stop a restore half-way", async () => {
   const { meta, vault } = await createVault("1234");
+  local.putDocument("vault", meta);
   setVaultMeta(meta);
   setUnlockedVault(vault);
   const pass = await storage.holdWrites();

@@ -137,15 +137,6 @@ test("a write refused while switching off leaves all sealed, and a second try wo
   expect(sealedKeys()).toEqual([]);
 });
 
-test("a header that storage keeps by accident means that the vault stays on", async () => {
-  const store = await start();
-  await store.getState().enableVault("1234");
-  local.removeItem = () => {};
-  await expect(store.getState().disableVault()).rejects.toThrow("restent chiffrées");
-  expect(store.getState().status).toBe("unlocked");
-  expect(sealedKeys()).toEqual(KEYS);
-});
-
 test("what other parts save during a switch is kept", async () => {
   const store = await start();
   const saves: Promise<void>[] = [];
@@ -234,7 +225,7 @@ test("a vault made elsewhere is never replaced by a new one", async () => {
   await other.getState().enableVault("1234");
   setVaultMeta(null); // this window hasn't heard of it yet
   setUnlockedVault(null);
-  await expect(stale.getState().enableVault("abcd")).rejects.toThrow("existe déjà");
+  await expect(stale.getState().enableVault("abcd")).rejects.toThrow("a changé entre-temps");
 });
 
 test("two windows that switch it on at the same moment leave one header and one key", async () => {
@@ -271,13 +262,18 @@ describe("another window", () => {
     vi.stubGlobal("window", new EventTarget());
   });
 
-  test("switches the vault off: what this one had sealed meanwhile is in clear again", async () => {
+  test("switches the vault off: what this one saves before it hears of it can be opened", async () => {
     const store = await start();
     await store.getState().enableVault("1234");
-    local.removeItem("kvn:vault");
+    vi.resetModules(); // the other window holds the key as well
+    const other = (await import("./vaultStore")).createVaultStore();
+    await other.getState().init();
+    await other.getState().unlock("1234", "pin");
+    await other.getState().disableVault();
+    await storage.save("transactions", DOCUMENTS.transactions);
+    expect(sealedKeys()).toEqual([]);
     await hearOf("vault");
     await vi.waitFor(() => expect(store.getState().status).toBe("no-vault"));
-    expect(sealedKeys()).toEqual([]);
   });
 
   test.each([

@@ -15,6 +15,7 @@ import {
 } from "../../core/crypto/vaultKeys";
 import { withTimeout } from "../../core/format/async";
 import { messageOf } from "../../core/format/messageOf";
+import type { StorageKey } from "../../core/storage/keys";
 import { storage } from "../../core/storage/storage";
 import {
   getUnlockedVault,
@@ -30,7 +31,7 @@ import {
   readBiometricSecret,
   storeBiometricSecret,
 } from "./biometrics";
-import { openDocuments, sealDocuments, switchVaultOff, switchVaultOn } from "./vaultSwitch";
+import { requireVault, sealDocuments, switchVaultOff, switchVaultOn } from "./vaultSwitch";
 
 export type VaultStatus = "unknown" | "boot-error" | "no-vault" | "locked" | "unlocked";
 /** The user's own code, or the recovery code. */
@@ -127,16 +128,19 @@ export function createVaultStore(): StoreApi<VaultStore> {
       setUnlockedVault(vault);
       showHolders();
       storage.announceOpening();
-      // A switch that was cut short has left documents in clear.
-      await sealDocuments(vault).catch((error) => {
+      // An earlier version's switch, or one without a database, may have left documents in clear.
+      await sealDocuments({ header: requireHeader(), vault }).catch((error) => {
         console.error("[unlock] des documents restent en clair :", error);
       });
     }
 
     /** Stored before it is held: a later write must never bring back a wrap that nobody knows. */
     async function replaceHeader(header: VaultHeader): Promise<void> {
-      await storage.save("vault", header);
-      setVaultMeta(header);
+      const replace = async (stored: ReadonlyMap<StorageKey, string>) => {
+        requireVault(header, stored);
+        return new Map([["vault", JSON.stringify(header)]] as const);
+      };
+      await storage.rewrite(["vault"], replace, () => setVaultMeta(header));
       showHolders();
     }
 
@@ -160,8 +164,6 @@ export function createVaultStore(): StoreApi<VaultStore> {
         if (!isOurs) setUnlockedVault(null); // our key opens none of its documents
         setVaultMeta(stored);
       } else if (isVaultConfigured()) {
-        // What this window sealed meanwhile would stay closed for good.
-        if (isVaultUnlocked()) await openDocuments();
         setVaultMeta(null);
         setUnlockedVault(null);
         storage.announceOpening();

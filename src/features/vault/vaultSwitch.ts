@@ -1,95 +1,135 @@
-import { createVault, isVaultMeta, type UnlockedVault } from "../../core/crypto/vaultKeys";
+import { createVault, type VaultHeader } from "../../core/crypto/vaultKeys";
+import { decryptAtRest, encryptAtRest, isAtRestEncrypted } from "../../core/storage/atRest";
+import { rewriteCopies, setUnreadableAside, UnopenedDocument } from "../../core/storage/damage";
+import type { StorageKey } from "../../core/storage/keys";
 import { VAULT_DATA_KEYS } from "../../core/storage/register";
 import { storage } from "../../core/storage/storage";
+import type { StoredTexts } from "../../core/storage/storedTexts";
 import {
-  getUnlockedVault,
   getVaultMeta,
+  heldVault,
+  isSameVault,
+  type OpenVault,
+  readHeader,
   setUnlockedVault,
   setVaultMeta,
 } from "../../core/storage/vaultHolders";
+import { i18n } from "../../i18n/i18n";
 
 /*
- * Switching the vault on or off rewrites every document the user has, and the page may
- * die at any write. Two rules keep each document readable then: nothing is sealed before
- * the header that opens it is stored, and the header goes only once nothing is sealed.
+ * Switching the vault on or off gives every document another form, together with the header that
+ * opens them: all of them or none, whenever the page dies and however little room there is.
  */
 
-/** Gives the recovery code. After a failure the documents are in clear again, as far as storage allows. */
+const ALL_KEYS: readonly StorageKey[] = ["vault", ...VAULT_DATA_KEYS];
+
+type Stored = ReadonlyMap<StorageKey, string>;
+
+/** Another window may have made, changed or removed the vault. */
+export function requireVault(known: VaultHeader | null, stored: Stored): void {
+  if (!isSameVault(readHeader(stored.get("vault")), known)) {
+    throw new Error(i18n.t("common.vaultChanged"));
+  }
+}
+
+/** Gives the recovery code. */
 export async function switchVaultOn(code: string): Promise<string> {
-  await assertNothingSealedElsewhere();
-  // The key of a failed attempt stays held: some documents may still be sealed with it.
-  const held = getUnlockedVault();
-  const { meta, recoveryCode, vault } = await createVault(code, held?.dekRaw);
-  const isElsewhere = (stored: unknown) => !held && isVaultMeta(stored);
-  let isFirst = true;
+  const { meta, recoveryCode, vault } = await createVault(code);
   try {
-    isFirst = await storage.saveUnless(isElsewhere, "vault", meta);
-    if (!isFirst) throw vaultExists();
-    setVaultMeta(meta);
-    setUnlockedVault(vault);
-    await sealDocuments(vault);
+    await sealDocuments({ header: meta, vault }, null);
   } catch (error) {
-    // The other window's header opens what it has sealed meanwhile.
-    if (isFirst) await returnToClear().catch(tellIncompleteReturn);
+    // Sealed, but a copy or local storage had no room: then everything goes back.
+    if (isSameVault(getVaultMeta(), meta)) {
+      await switchVaultOff().catch((failure) => console.error("[enableVault] retour :", failure));
+    }
     throw error;
   }
   return recoveryCode;
 }
 
-const vaultExists = () =>
-  new Error("Un coffre existe déjà sur cet appareil. Rechargez la page pour le déverrouiller.");
-
-function tellIncompleteReturn(failure: unknown): void {
-  console.error("[enableVault] retour en clair incomplet, le code choisi ouvre tout :", failure);
-}
-
-/** Raises when a document can't be read now, or a vault that isn't open here holds some. */
-async function assertNothingSealedElsewhere(): Promise<void> {
-  if (!getUnlockedVault() && isVaultMeta(await storage.load("vault"))) throw vaultExists();
-  for (const key of VAULT_DATA_KEYS) await storage.load(key);
-}
-
-async function returnToClear(): Promise<void> {
-  await openDocuments();
-  await storage.clear("vault");
+/** Leaves those alone that are sealed already. A vault that isn't `known` yet begins with it. */
+export async function sealDocuments(
+  { header, vault }: OpenVault,
+  known: VaultHeader | null = header,
+): Promise<void> {
+  const sealed = new Map<string, string>();
+  await storage.rewrite(
+    ALL_KEYS,
+    async (stored) => {
+      requireVault(known, stored);
+      const texts = new Map<StorageKey, string>();
+      if (!known) texts.set("vault", JSON.stringify(header));
+      for (const [key, text] of stored) {
+        if (key === "vault" || isAtRestEncrypted(text)) continue;
+        const block = await encryptAtRest(vault, text);
+        sealed.set(text, block);
+        texts.set(key, block);
+      }
+      return texts;
+    },
+    () => {
+      if (!known) hold({ header, vault });
+    },
+  );
+  // The copy of a damaged document stays the same as the document.
+  await rewriteCopies((text) =>
+    isAtRestEncrypted(text) ? text : (sealed.get(text) ?? encryptAtRest(vault, text)),
+  );
+  if (sealed.size > 0) await storage.follow();
 }
 
 export async function switchVaultOff(): Promise<void> {
-  const vault = getUnlockedVault();
-  if (!vault) throw new Error("Déverrouille le coffre avant de le désactiver.");
-  const header = getVaultMeta();
+  const held = heldVault();
+  if (!held) throw new Error("Déverrouille le coffre avant de le désactiver.");
   try {
-    await openDocuments();
+    await storage.rewrite(
+      ALL_KEYS,
+      (stored) => openDocuments(held, stored),
+      () => hold(null),
+    );
   } catch (error) {
-    setVaultMeta(header);
-    await sealAgain(vault);
+    await sealDocuments(held).catch((failure) => {
+      console.error("[disableVault] des copies restent en clair :", failure);
+    });
     throw error;
   }
-  await storage.clear("vault"); // doesn't tell whether it worked
-  const left = await storage.load("vault");
-  if (isVaultMeta(left)) {
-    setVaultMeta(left);
-    await sealAgain(vault);
-    throw new Error("Le coffre n'a pas pu être retiré : vos données restent chiffrées. Réessayez.");
+}
+
+async function openDocuments({ header, vault }: OpenVault, stored: Stored): Promise<StoredTexts> {
+  requireVault(header, stored);
+  const opened = new Map<string, string>();
+  const texts = new Map<StorageKey, string | null>([["vault", null]]);
+  for (const [key, text] of stored) {
+    if (!isAtRestEncrypted(text)) continue;
+    const json = await decryptAtRest(vault, text).catch(() => {
+      throw new UnopenedDocument(key, "damaged");
+    });
+    opened.set(text, json);
+    texts.set(key, json);
   }
-  setUnlockedVault(null);
+  // Before the header goes, without which nobody opens them.
+  await rewriteCopies((text) =>
+    isAtRestEncrypted(text) ? (opened.get(text) ?? decryptAtRest(vault, text)) : text,
+  );
+  for (const [key, json] of texts) {
+    if (json === null || isJson(json)) continue;
+    // Not every place for documents takes a text that can't be read.
+    setUnreadableAside(key, json);
+    texts.set(key, null);
+  }
+  return texts;
 }
 
-async function sealAgain(vault: UnlockedVault): Promise<void> {
-  await sealDocuments(vault).catch((error) => {
-    console.error("[disableVault] des documents restent en clair :", error);
-  });
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
-/** Leaves those alone that are sealed already. */
-export async function sealDocuments(vault: UnlockedVault): Promise<void> {
-  for (const key of VAULT_DATA_KEYS) await storage.rewrite(key, { sealWith: vault });
-  await storage.rewriteCopies({ sealWith: vault });
-}
-
-/** From here on every write is in clear. The key stays held: it opens what is still sealed. */
-export async function openDocuments(): Promise<void> {
-  setVaultMeta(null);
-  for (const key of VAULT_DATA_KEYS) await storage.rewrite(key, { sealWith: null });
-  await storage.rewriteCopies({ sealWith: null });
+function hold(open: OpenVault | null): void {
+  setVaultMeta(open?.header ?? null);
+  setUnlockedVault(open?.vault ?? null);
 }

@@ -1,6 +1,12 @@
 import { earliestDay, latestDay } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
-import { groupSecurities, type MarketSymbols, type SecurityName } from "../../reference/securities";
+import {
+  groupSecurities,
+  isinOf,
+  isMarketSymbol,
+  type MarketSymbols,
+  type SecurityName,
+} from "../../reference/securities";
 import { isIsin } from "../../reference/tickerKinds";
 import { isCorporateAction, isSecurityEntry, type SecurityEntry, securityOf } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
@@ -97,9 +103,10 @@ class AccountNames {
   findSecurities(marketSymbols?: MarketSymbols): Security[] {
     const groups = groupSecurities(this.all, marketSymbols);
     const ofGroups = groupBy(this.all.entries(), ([index]) => groups[index]);
-    return Array.from(ofGroups.values(), (found) => {
-      const names = found.map(([, name]) => name);
-      const ticker = shownTicker(names);
+    const named = Array.from(ofGroups.values(), (found) => found.map(([, name]) => name));
+    const tickers = shownTickers(named);
+    return named.map((names, index) => {
+      const ticker = tickers[index] ?? "";
       const security: Security = { ticker, told: [], typed: [], emptyLines: [] };
       for (const name of names) name.security = security;
       return security;
@@ -113,6 +120,34 @@ class AccountNames {
     return lines.map((_, index) => found.get(groups[this.all.length + index]));
   }
 }
+
+/**
+ * One for each security, and each another one: the journal tells them apart by it. Of two that go by
+ * "AI" the American share is quoted so, and the other is known by its ISIN or its name.
+ */
+function shownTickers(securities: readonly (readonly NameInUse[])[]): string[] {
+  const tickers = securities.map(shownTicker);
+  const sharing = groupBy(tickers.keys(), (index) => tickers[index] ?? "");
+  for (const [ticker, indexes] of sharing) {
+    if (indexes.length < 2) continue;
+    const claimOf = (index: number) => {
+      const names = securities[index] ?? [];
+      const isQuotedSo = names.some((name) => name.ticker === ticker && isMarketSymbol(name));
+      return `${isQuotedSo ? 0 : 1} ${otherTicker(names)}`;
+    };
+    const [, ...others] = indexes.toSorted((a, b) => (claimOf(a) < claimOf(b) ? -1 : 1));
+    for (const index of others) tickers[index] = otherTicker(securities[index] ?? []) || ticker;
+  }
+  return tickers;
+}
+
+const otherTicker = (names: readonly NameInUse[]): string =>
+  names.map(isinOf).filter(Boolean).sort()[0] ??
+  names
+    .map(({ name = "" }) => name.toUpperCase())
+    .sort()
+    .at(-1) ??
+  "";
 
 /** The symbol that the user gave, else a listed one, else the ISIN. */
 function shownTicker(names: readonly NameInUse[]): string {
@@ -164,7 +199,7 @@ export function securitiesOf(
  * that are about none are alike.
  */
 export function sameSecurities(
-  entries: readonly JournalEntry[],
+  entries: Iterable<JournalEntry>,
   marketSymbols?: MarketSymbols,
 ): (one: JournalEntry, other: JournalEntry) => boolean {
   const accounts = new Map<string, AccountNames>();

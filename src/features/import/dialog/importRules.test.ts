@@ -156,6 +156,14 @@ describe("what the file leaves open", () => {
     expect(fetchSplits).toHaveBeenCalledTimes(2);
   });
 
+  it("asks for the split of a renamed company under its present symbol", async () => {
+    const isin = "FR0010208488";
+    vi.mocked(fetchSplits).mockResolvedValue({ ticker: "", splits: [] });
+    const renamed = { ...(split("1", "GSZ.PA") as object), isin } as never;
+    await enrichSplitRatios([renamed], { [isin]: "ENGI.PA" });
+    expect(fetchSplits).toHaveBeenLastCalledWith("ENGI.PA", "2024-03-10");
+  });
+
   it("keeps what an earlier import knew", () => {
     const journal = new Map<string, JournalEntry>([
       ["r", buy(1, 0, { id: "r", ticker: "NEW", isin: "FR0000000001" })],

@@ -1,5 +1,5 @@
 import { withTimeout } from "../../../core/format/async";
-import { isSecurityEntry } from "../../../core/journal/families";
+import { isSecurityEntry, securityOf } from "../../../core/journal/families";
 import type { FoundSymbols, ImportedSecurity } from "../../../core/portfolio/marketSymbols";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
@@ -34,6 +34,9 @@ export function securitiesByIsin(transactions: readonly ImportedTransaction[]): 
   return [...new Set(tickers)].filter(isIsin).map((ticker) => ({ ticker }));
 }
 
+const securitiesOf = (transactions: readonly ImportedTransaction[]) =>
+  transactions.flatMap((entry) => (isSecurityEntry(entry) ? securityOf(entry) : []));
+
 /** Whose the positions are is decided later. */
 function asLine(position: SnapshotPosition): Position {
   const type = position.type ?? "ACTION";
@@ -42,7 +45,7 @@ function asLine(position: SnapshotPosition): Position {
 }
 
 export async function searchMarket(parts: readonly FilePart[]): Promise<MarketAnswer> {
-  const { searchMarketSymbols, marketSymbols, marketKinds } = portfolioStore.getState();
+  const { searchMarketSymbols, findIsins, marketSymbols, marketKinds } = portfolioStore.getState();
   const results = parts.map(({ result }) => result);
   const entries = results.flatMap(({ transactions }) => transactions);
   const patiently = <Answer>(search: Promise<Answer>, otherwise: Answer) =>
@@ -56,10 +59,11 @@ export async function searchMarket(parts: readonly FilePart[]): Promise<MarketAn
     patiently(searchMarketSymbols(securitiesByIsin(entries)), { symbols: {}, kinds: {} }),
     patiently(proposeSymbols(results, { marketSymbols, marketKinds }), []),
     Promise.all(results.map(resolve)),
+    patiently(findIsins(securitiesOf(entries)), undefined),
   ]);
   const { transactions, ...splits } = await enrichSplitRatios(entries, {
     ...found.symbols,
-    ...marketSymbols,
+    ...portfolioStore.getState().marketSymbols,
   });
   const left = [...transactions];
   const searched = parts.map(({ sourceId, result }, index) => {

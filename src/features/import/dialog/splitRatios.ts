@@ -1,7 +1,7 @@
 import { ownValue } from "../../../core/format/ownValue";
 import type { ToldEntry } from "../../../core/journal/records";
 import { fetchSplits } from "../../../core/market/marketData";
-import type { MarketSymbols } from "../../../core/reference/securities";
+import { isinOf, type MarketSymbols } from "../../../core/reference/securities";
 import type { ImportedTransaction } from "../records";
 
 type SplitRatio = { from: number; to: number };
@@ -52,8 +52,11 @@ export async function enrichSplitRatios(
   const candidates = transactions.filter(needsSplitRatio);
   for (const entry of candidates) {
     const key = keyOf(entry);
-    const symbol = ownValue(symbols, entry.ticker) ?? entry.ticker;
-    if (!requests.has(key)) requests.set(key, findRatio(symbol, entry.date.slice(0, 10)));
+    // A broker may go on calling a company by its former symbol.
+    const symbol = ownValue(symbols, entry.ticker) ?? ownValue(symbols, isinOf(entry) ?? "");
+    if (!requests.has(key)) {
+      requests.set(key, findRatio(symbol ?? entry.ticker, entry.date.slice(0, 10)));
+    }
   }
   const found = new Map(
     await Promise.all([...requests].map(async ([key, ratio]) => [key, await ratio] as const)),

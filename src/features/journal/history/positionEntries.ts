@@ -1,27 +1,20 @@
 import { positionAccountId } from "../../../core/accounts/rules";
 import { replayJournal } from "../../../core/journal/engine";
-import { securitiesOfJournal } from "../../../core/journal/journalSecurities";
 import type { Transaction } from "../../../core/journal/records";
-import { isSameSecurity } from "../../../core/reference/securities";
+import { securityKey } from "../../../core/journal/securityKey";
+import { tickersOf } from "../../../core/reference/securities";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 
-export type HeldSecurity = Pick<
-  ValuedPosition,
-  "ticker" | "otherTickers" | "devise" | "compte" | "compteId"
->;
+export type HeldSecurity = Pick<ValuedPosition, "ticker" | "otherTickers" | "compte" | "compteId">;
 
-/** The journal's entries on one holding, in its account: an import may write the ticker differently. */
+/** The journal's entries on one holding, in its account: a position has all tickers of its security. */
 export function entriesOfPosition(
   journal: readonly Transaction[],
   position: HeldSecurity,
 ): Transaction[] {
   const accountId = positionAccountId(position);
-  const replayed = replayJournal(journal);
-  const securities = securitiesOfJournal(replayed);
-  return replayed
-    .filter(({ key }) => {
-      const security = securities.get(key);
-      return security?.accountId === accountId && isSameSecurity(security, position);
-    })
+  const keys = tickersOf(position).map((ticker) => securityKey(accountId, ticker));
+  return replayJournal(journal)
+    .filter(({ key }) => keys.includes(key))
     .flatMap(({ entries }) => entries);
 }

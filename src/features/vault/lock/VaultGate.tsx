@@ -27,13 +27,7 @@ export function VaultGate({ children }: { children: ReactNode }) {
   if (status === "boot-error" || (status === "unknown" && hasTimedOut)) {
     return <BootFailure onRetry={retry} />;
   }
-  if (status === "unknown") {
-    return (
-      <div className="flex h-full items-center justify-center">
-        <Spinner size="lg" />
-      </div>
-    );
-  }
+  if (status === "unknown") return <Opening />;
   const isLocked = status === "locked";
   return (
     <>
@@ -73,6 +67,19 @@ function useVaultStart() {
   }, [attempt, isSettled]);
 
   return { hasTimedOut: timedOutAttempt === attempt, retry };
+}
+
+/** On most starts the splash is still in front of it. */
+function Opening() {
+  const { t } = useTranslation();
+  return (
+    <main className="flex h-full flex-col items-center justify-center gap-4 p-4 text-center">
+      <Spinner size="lg" />
+      <p role="status" className="max-w-md text-muted">
+        {t("vaultGate.opening")}
+      </p>
+    </main>
+  );
 }
 
 function BootFailure({ onRetry }: { onRetry: () => void }) {

@@ -61,9 +61,9 @@ function createHoldings() {
 }
 
 /**
- * What is meant by the entries of shares that have moved: by what they are told as. Arrivals are no
- * news where the account holds them already, from the broker before. What was paid for the others came
- * in with them, and leaves with those that the user takes out.
+ * What each entry of shares that have moved means: nothing for those that the account holds already,
+ * from the broker before. What was paid for others comes in with them, and leaves with those that the
+ * user takes out.
  */
 export function readMoves(
   entries: readonly SecurityEntry[],

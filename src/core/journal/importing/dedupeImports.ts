@@ -1,6 +1,6 @@
 import type { ToldEntry } from "../records";
+import { HASHED } from "../rowOrigin";
 import { asRead, RowIndex } from "./importedRows";
-import { HASHED } from "./rowOrigin";
 
 /** Importer, kind of row and account, for an entry whose id was made from its content. */
 function importGroupKey(id: string): string | undefined {

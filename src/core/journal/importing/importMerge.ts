@@ -2,6 +2,14 @@ import type { MarketSymbols } from "../../reference/securities";
 import { isSplit } from "../families";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
+import {
+  hasIdOfAnyRow,
+  isOfOneBroker,
+  isOfOneOrder,
+  mayBeOneRow,
+  originOf,
+  saysLess,
+} from "../rowOrigin";
 import { createEarlierReadings, type ImportedRow } from "./earlierReadings";
 import {
   asRead,
@@ -12,14 +20,6 @@ import {
   RowIndex,
 } from "./importedRows";
 import { withNamesOf } from "./namesOfBoth";
-import {
-  hasIdOfAnyRow,
-  isOfOneBroker,
-  isOfOneOrder,
-  mayBeOneRow,
-  originOf,
-  saysLess,
-} from "./rowOrigin";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
 type Journal = ReadonlyMap<string, ToldEntry>;

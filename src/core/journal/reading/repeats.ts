@@ -1,5 +1,5 @@
 import { cashEffectEur } from "../engine";
-import { mayBeOneRow } from "../importing/rowOrigin";
+import { mayBeOneRow } from "../rowOrigin";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry } from "./told";
 

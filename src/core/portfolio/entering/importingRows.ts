@@ -68,7 +68,7 @@ export function withImportedRows(
     const onTopOf = dayOfEntry(row);
     return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
   });
-  const overlap = findTypedOverlap(transactions, told, marketSymbols);
+  const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted);
   const decision = { ...overlap, choice: choices.typed };
   const { merged, preservedIds, news, ...counts } = mergeImportedTransactions(transactions, told, {
     marketSymbols,

@@ -1,4 +1,4 @@
-import { NUMBERED } from "../../../core/journal/importing/rowOrigin";
+import { NUMBERED } from "../../../core/journal/rowOrigin";
 import { CURRENCY_CODES } from "../../../core/reference/currencies";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";

@@ -1,5 +1,5 @@
-import { ANY_BROKER } from "../../../core/journal/importing/rowOrigin";
 import type { TransactionType } from "../../../core/journal/records";
+import { ANY_BROKER } from "../../../core/journal/rowOrigin";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ColumnMapping, ImportSheet } from "../records";

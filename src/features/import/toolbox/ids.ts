@@ -1,4 +1,4 @@
-import { HASHED } from "../../../core/journal/importing/rowOrigin";
+import { HASHED } from "../../../core/journal/rowOrigin";
 import type { ImportedTransaction } from "../records";
 
 /** Numbers in the shortest form that reads back as the same number. */

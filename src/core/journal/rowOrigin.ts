@@ -1,4 +1,4 @@
-import type { ToldEntry } from "../records";
+import type { ToldEntry } from "./records";
 
 /*
  * What the ids of imported rows are made of. They stay as they are: stored entries have them, and

@@ -10,12 +10,7 @@ import {
   isTrade,
   type SecurityEntry,
 } from "./families";
-import {
-  compareEntries,
-  groupBySecurity,
-  type SecurityGroup,
-  withoutCancelledPairs,
-} from "./order";
+import { entriesToPlay, groupBySecurity, type SecurityGroup } from "./order";
 import type { CorrectionEntry, JournalEntry, TradeEntry, Transaction } from "./records";
 import { securityKey } from "./securityKey";
 
@@ -75,7 +70,7 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
   let realizedGainEur = 0;
   let firstBuy: TradeEntry | undefined;
   let lastSale: TradeEntry | undefined;
-  for (const entry of withoutCancelledPairs(entries, isCancellation).toSorted(compareEntries)) {
+  for (const entry of entriesToPlay(entries, isCancellation)) {
     const removed = bookEntry(lots, entry);
     bookEntry(average, entry);
     if (entry.type === "BUY") firstBuy ??= entry;

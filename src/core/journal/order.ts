@@ -76,11 +76,11 @@ export function groupBySecurity(
 }
 
 /**
- * A cancelled operation and its rebooking share the broker's reference. Replaying them
- * would change the cost price of shares that never moved.
+ * In the order in which they are to be played. A cancelled operation and its rebooking, which share the
+ * broker's reference, would change the cost price of shares that never moved.
  */
-export function withoutCancelledPairs(
-  entries: SecurityEntry[],
+export function entriesToPlay(
+  entries: readonly SecurityEntry[],
   mayPair: (correction: CorrectionEntry) => boolean = () => true,
 ): SecurityEntry[] {
   const byReference = new Map<string, CorrectionEntry[]>();
@@ -97,5 +97,6 @@ export function withoutCancelledPairs(
     const [a, b] = [first.quantity ?? 0, second.quantity ?? 0];
     if (a * b < 0 && Math.abs(a + b) < SHARE_TOLERANCE) cancelled.add(first).add(second);
   }
-  return cancelled.size === 0 ? entries : entries.filter((entry) => !cancelled.has(entry));
+  const played = cancelled.size > 0 ? entries.filter((entry) => !cancelled.has(entry)) : entries;
+  return played.toSorted(compareEntries);
 }

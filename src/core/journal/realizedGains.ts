@@ -1,13 +1,7 @@
 import { AverageBook, bookEntry, FifoBook, type RemovedShares } from "./costBooks";
 import { toMillis } from "./engine";
 import { hasKnownSize, isSplit, type SecurityEntry } from "./families";
-import {
-  compareEntries,
-  compareInstants,
-  groupBySecurity,
-  SHARE_TOLERANCE,
-  withoutCancelledPairs,
-} from "./order";
+import { compareInstants, entriesToPlay, groupBySecurity, SHARE_TOLERANCE } from "./order";
 import type { TradeEntry, Transaction } from "./records";
 
 export type GainMethod = "cmp" | "fifo";
@@ -71,7 +65,7 @@ function gainOfSale(
 function gainsOfSecurity(entries: SecurityEntry[], method: GainMethod): RealizedGain[] {
   const book = method === "fifo" ? new FifoBook() : new AverageBook();
   const gains: RealizedGain[] = [];
-  for (const entry of withoutCancelledPairs(entries).toSorted(compareEntries)) {
+  for (const entry of entriesToPlay(entries)) {
     const removed = bookEntry(book, entry);
     if (entry.type === "SELL") gains.push(gainOfSale(entry, removed, method));
   }

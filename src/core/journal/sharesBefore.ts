@@ -1,6 +1,6 @@
 import { AverageBook, bookEntry } from "./costBooks";
 import { isEmptying, type SecurityEntry } from "./families";
-import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "./order";
+import { entriesToPlay, SHARE_TOLERANCE } from "./order";
 import type { Shares } from "./records";
 
 /** What the last digit stands for that somebody has typed: 100 in 2,500, and 0.01 in 2,500.25. */
@@ -37,11 +37,11 @@ function countAfter(quantity: number, entry: SecurityEntry): number {
   }
 }
 
+export const sharesAfter = (entries: readonly SecurityEntry[]): Shares =>
+  playedOn({ quantity: 0, costEur: 0 }, entriesToPlay(entries));
+
 /** What is held after entries in their order, beginning with some shares. */
-export function sharesAfter(
-  entries: readonly SecurityEntry[],
-  before: Shares = { quantity: 0, costEur: 0 },
-): Shares {
+function playedOn(before: Shares, entries: readonly SecurityEntry[]): Shares {
   const [first] = entries;
   if (!first) return before;
   const book = new AverageBook();
@@ -61,7 +61,7 @@ export interface SharesBefore extends Shares {
  * left on that day.
  */
 export function sharesBefore(held: Shares, entries: readonly SecurityEntry[]): SharesBefore {
-  const played = withoutCancelledPairs([...entries]).toSorted(compareEntries);
+  const played = entriesToPlay(entries);
   const counted = played.slice(played.findLastIndex(isEmptying) + 1);
   const added = counted.reduce(countAfter, 0);
   const missing = held.quantity - added;
@@ -73,7 +73,7 @@ export function sharesBefore(held: Shares, entries: readonly SecurityEntry[]): S
   const quantity = missing / (counted.reduce(countAfter, 1) - added);
   // Sales take a part of the cost with them, so that the first cost can't be read off what is left.
   // But that grows evenly with it: two trials tell how much it was.
-  const costOfHeld = (costEur: number) => sharesAfter(counted, { quantity, costEur }).costEur;
+  const costOfHeld = (costEur: number) => playedOn({ quantity, costEur }, counted).costEur;
   const rest = costOfHeld(0);
   const share = costOfHeld(1) - rest;
   if (share < 1e-6) return { quantity, costEur: 0, isCostUnknown: true };

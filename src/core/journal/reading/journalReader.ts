@@ -20,16 +20,15 @@ import { sharesWithoutTold, type TypedAccount } from "./typedAccount";
  * pieces: the same facts give the same journal.
  */
 
-const renamed = new WeakMap<ToldEntry, Transaction>();
+const renamed = new WeakMap<SecurityEntry, SecurityEntry>();
 
 /** The very entry where it is called so already, and the same answer for the same question. */
-function underTicker(entry: ToldSecurity, ticker: string): Transaction {
-  const told: JournalEntry = entry;
-  if (entry.ticker === ticker) return told;
+function underTicker(entry: SecurityEntry, ticker: string): SecurityEntry {
+  if (entry.ticker === ticker) return entry;
   const known = renamed.get(entry);
-  if (known && "ticker" in known && known.ticker === ticker) return known;
+  if (known?.ticker === ticker) return known;
   const isin = entry.isin ?? (isIsin(entry.ticker) ? entry.ticker : undefined);
-  const read = { ...told, ticker, toldAs: entry.ticker, ...(isin && { isin }) } as JournalEntry;
+  const read = { ...entry, ticker, toldAs: entry.ticker, ...(isin && { isin }) };
   renamed.set(entry, read);
   return read;
 }
@@ -51,27 +50,21 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   const { ticker, told, typed } = security;
   const counted = withoutRepeats(told);
   const actions = readRepeatedActions(counted);
-  const meanings = new Map<ToldEntry, Transaction | undefined>();
-  if (counted !== told) for (const entry of told) meanings.set(entry, undefined);
-  const read = new Map<SecurityEntry, ToldEntry>();
+  const read = new Map<ToldEntry, SecurityEntry>();
   for (const entry of counted) {
     const meant = actions.has(entry) ? actions.get(entry) : entry;
-    if (!meant) {
-      meanings.set(entry, undefined);
-      continue;
-    }
-    const meaning = underTicker(meant, ticker);
-    if ((meaning as JournalEntry) === entry) meanings.delete(entry);
-    else meanings.set(entry, meaning);
-    if (isSecurityEntry(meaning)) read.set(meaning, entry);
+    if (meant) read.set(entry, underTicker(meant, ticker));
   }
-  const entries = [...read.keys()];
+  const entries = [...read.values()];
   const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
   const place = { accountId, ticker, isReached };
   const opening = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];
-  for (const [entry, meaning] of readMoves([...opening, ...entries])) {
-    const source = read.get(entry);
-    if (source) meanings.set(source, meaning);
+  const moves = readMoves([...opening, ...entries]);
+  const meanings = new Map<ToldEntry, Transaction | undefined>();
+  for (const entry of told) {
+    const meant = read.get(entry);
+    const meaning = meant && moves.has(meant) ? moves.get(meant) : meant;
+    if (meaning !== entry) meanings.set(entry, meaning);
   }
   return { security, isReached, opening, meanings, isCounted };
 }

@@ -1,9 +1,8 @@
 import { AverageBook, bookEntry } from "../costBooks";
 import { isEmptying, isSplit, type SecurityEntry } from "../families";
-import { compareEntries, withoutCancelledPairs } from "../order";
+import { entriesToPlay } from "../order";
 import type { TradeEntry } from "../records";
-import { originOf } from "../rowOrigin";
-import { isToldByBroker } from "./told";
+import { tellerOf } from "./told";
 
 /*
  * Shares that go from one broker to another. The one tells nothing of it, and the other that they have
@@ -37,9 +36,6 @@ const isRest = (missing: number, { quantity }: Arrival) =>
 export const asKnown = (entry: SecurityEntry): SecurityEntry =>
   isArrival(entry) ? partOf(entry, 0) : entry;
 
-const tellerOf = (entry: SecurityEntry) =>
-  isToldByBroker(entry) ? originOf(entry).importer : "user";
-
 /** What each broker holds, by what he tells, and what the user has entered. */
 function createHoldings() {
   const heldAt = new Map<string, number>();
@@ -72,7 +68,7 @@ export function readMoves(
   if (!entries.some((entry) => isArrival(entry) || isLeaving(entry))) return meanings;
   const book = new AverageBook();
   const holdings = createHoldings();
-  for (const entry of withoutCancelledPairs([...entries]).toSorted(compareEntries)) {
+  for (const entry of entriesToPlay(entries)) {
     const before = book.held();
     if (isArrival(entry)) {
       const missing = entry.quantity - Math.min(before.quantity, holdings.besides(entry));

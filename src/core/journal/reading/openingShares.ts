@@ -2,7 +2,7 @@ import { i18n } from "../../../i18n/i18n";
 import { addDays, earliestDay, latestDay } from "../../format/calendar";
 import { withoutBinaryTail } from "../../format/numbers";
 import { changesShares, isEmptying, isTrade, type SecurityEntry } from "../families";
-import { compareEntries, SHARE_TOLERANCE, withoutCancelledPairs } from "../order";
+import { SHARE_TOLERANCE } from "../order";
 import type { Shares, TradeEntry } from "../records";
 import { type SharesBefore, sharesAfter, sharesBefore } from "../sharesBefore";
 import { dayOfEntry, isToldByBroker, partOfTyped } from "./told";
@@ -30,9 +30,6 @@ function firstDayOfShares(
   const days = [boughtOn, typedOn, ...told.map(dayOfEntry)];
   return earliestDay(days.filter((other) => other > emptied)) ?? addDays(emptied, 1);
 }
-
-const heldAfter = (entries: readonly SecurityEntry[]): Shares =>
-  sharesAfter(withoutCancelledPairs([...entries]).toSorted(compareEntries));
 
 const sum = <Item>(items: readonly Item[], amountOf: (item: Item) => number) =>
   items.reduce((total, item) => total + amountOf(item), 0);
@@ -149,7 +146,7 @@ export function openingShares(
     const heldOn = partOfHeld.some(changesShares) ? addDays(firstDay, -1) : day;
     entries.push(came(`${firstDay}T00:00:00.000Z`, missing, { heldOn }));
   }
-  const after = heldAfter([...entries, ...partOfHeld]);
+  const after = sharesAfter([...entries, ...partOfHeld]);
   const excess = after.quantity - held.quantity;
   const isCostTold = missing.isCostUnknown || Math.abs(after.costEur - held.costEur) < 0.005;
   // A file without all of its rows may lack a split, or a sale: what was typed is true, cost included.

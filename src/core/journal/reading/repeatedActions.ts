@@ -1,8 +1,7 @@
 import { hasKnownSize, isCorporateAction, isSplit } from "../families";
 import type { MergerEntry, SplitEntry } from "../records";
-import { originOf } from "../rowOrigin";
 import type { ToldSecurity } from "./securityNames";
-import { dayOfEntry, isToldByBroker } from "./told";
+import { dayOfEntry, isToldByBroker, tellerOf } from "./told";
 
 type Action = ToldSecurity & (MergerEntry | SplitEntry);
 type ToldSplit = ToldSecurity & SplitEntry;
@@ -13,9 +12,6 @@ const distance = (day: string, other: string) => Math.abs(Date.parse(day) - Date
 const isApart = (day: string, other: string) => distance(day, other) > FORTNIGHT_MS;
 
 const centsOf = ({ amountEur = 0 }: Action) => Math.round(amountEur * 100);
-
-/** The user, or the broker. */
-const tellerOf = (entry: Action) => (isToldByBroker(entry) ? originOf(entry).importer : "user");
 
 /** The ratio, and the day that the market gives it. That of a split weeks away was a guess. */
 function ratioOf(entry: ToldSplit): Pick<SplitEntry, "ratio" | "splitDay"> {

@@ -1,5 +1,6 @@
 import { earliestDay, latestDay } from "../../format/calendar";
 import type { JournalEntry } from "../records";
+import { originOf } from "../rowOrigin";
 
 /** "YYYY-MM-DD": when the operation changed what the account holds. */
 export const dayOfEntry = ({ executionDate, date }: JournalEntry) =>
@@ -25,6 +26,10 @@ export function partOfTyped<Entry extends JournalEntry>(
 
 /** What the user enters himself says nothing against a figure of his. */
 export const isToldByBroker = ({ source }: JournalEntry) => source !== "manual";
+
+/** The importer of a broker's file, or the user. */
+export const tellerOf = (entry: JournalEntry) =>
+  isToldByBroker(entry) ? originOf(entry).importer : "user";
 
 /** The days that the broker tells whole: those from his first row to his last. */
 export interface DaysTold {

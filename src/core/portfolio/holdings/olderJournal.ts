@@ -8,7 +8,6 @@ import {
   isTrade,
   type SecurityEntry,
 } from "../../journal/families";
-import { compareEntries, withoutCancelledPairs } from "../../journal/order";
 import { isEntry } from "../../journal/readEntries";
 import { sameSecurities } from "../../journal/reading/securityNames";
 import { dayOfEntry, isToldByBroker, partOfTyped } from "../../journal/reading/told";
@@ -52,9 +51,6 @@ function openingOf({ opening }: { opening?: unknown }): OlderOpening {
   return isRecord(opening) ? usableOpening(opening as OlderOpening) : {};
 }
 
-const heldAfter = (entries: readonly SecurityEntry[]) =>
-  sharesAfter(withoutCancelledPairs([...entries]).toSorted(compareEntries));
-
 /** The line as it was typed, from what the journal made of it. */
 function typedLine(
   line: Position,
@@ -66,7 +62,7 @@ function typedLine(
     opening.map((entry) => openingOf(entry).typed).find(Boolean) ?? opening.find(isTrade);
   const held = openingOf(opening[0] as SecurityEntry).typed
     ? { quantity: purchase?.quantity ?? 0, costEur: -(purchase?.amountEur ?? 0) }
-    : heldAfter([...opening, ...partOfTyped(told, asOf ?? "")]);
+    : sharesAfter([...opening, ...partOfTyped(told, asOf ?? "")]);
   const { deviseInstrument: devise = line.devise, fxRate: eurRate = 1 } = purchase ?? {};
   const boughtOn = purchase && dayOfEntry(purchase);
   const isDated = boughtOn !== undefined && !told.some((entry) => dayOfEntry(entry) === boughtOn);

@@ -32,6 +32,7 @@ import { changingNames } from "../securities/changingNames";
 import { canNameSymbol } from "../securities/marketSymbols";
 import { createFetchQuotesOf } from "../securities/quoteActions";
 import type { SectorActions } from "../securities/sectorActions";
+import type { PortfolioState } from "../state";
 import { costOfLines } from "./lineCosts";
 import { findLineRates, withLineRates } from "./lineRates";
 import {
@@ -134,6 +135,14 @@ function paymentFor(line: Position, added: Position, fxRates: FxRates | null): A
   return { date, montantEur, ligne: positionKey(line) };
 }
 
+/** The journal tells nothing of what these have cost. */
+const withLinesPaidIn = (besideJournal: readonly Position[], state: PortfolioState) =>
+  besideJournal.reduce<AccountAmounts>((paid, line) => {
+    const payment = paymentFor(line, line, state.fxRates);
+    const accountId = positionAccountId(line);
+    return withAddedContribution(paid, accountId, payment, { isBesideJournal: true });
+  }, state);
+
 /** What was told until now. Raises when the journal can't be read. */
 async function loadJournal(): Promise<ReadonlyMap<string, ToldEntry>> {
   await transactionStore.document.whenLoaded();
@@ -191,23 +200,13 @@ export function createPositionActions(
         const news = snapshot.filter(({ line }) => !told.has(line));
         const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
         const positions = withLineRates(merged, rates) ?? merged;
-        const isNew = (line: Position, index: number) =>
-          hasShares(line) && !state.positions.slice(index, index + 1).some(hasShares);
-        const besideJournal = positions
-          .filter(isNew)
-          .filter((line) => hasEntries(transactions, positionAccountId(line)));
-        const { accounts, liquidites, apportsNets } = besideJournal.reduce<AccountAmounts>(
-          (paid, line) =>
-            withAddedContribution(
-              paid,
-              positionAccountId(line),
-              paymentFor(line, line, state.fxRates),
-              {
-                isBesideJournal: true,
-              },
-            ),
-          state,
-        );
+        const besideJournal = positions.filter((line, index) => {
+          // Each stored line has its place still, whatever it is called now.
+          const before = state.positions[index];
+          const isNew = hasShares(line) && !(before && hasShares(before));
+          return isNew && hasEntries(transactions, positionAccountId(line));
+        });
+        const { accounts, liquidites, apportsNets } = withLinesPaidIn(besideJournal, state);
         return {
           answer: news.map(({ line }) => line),
           changes: [{ positions, accounts, liquidites, apportsNets }],

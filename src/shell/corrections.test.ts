@@ -24,6 +24,7 @@ import { installLocalStorage } from "../testing/browserStorage";
 import { currentHoldings } from "../testing/holdings";
 import { importResult } from "../testing/importResult";
 import { position } from "../testing/positions";
+import { pick, type Random, randomOf } from "../testing/trueHistory";
 
 /*
  * Whatever an entry is, and whatever the account holds: what was entered wrong and then corrected
@@ -50,20 +51,6 @@ const ACCOUNT_IDS = ["cto", "cto2", "pea"];
 const LAST_DAY = 300;
 const DAY_OF_TYPING = 150;
 const dayAt = (index: number) => new Date(Date.UTC(2024, 8, 1 + index)).toISOString().slice(0, 10);
-
-/** The same numbers for the same seed: a failure can be looked at again. */
-function randomOf(seed: number) {
-  let state = seed * 7919 + 17;
-  return (below: number) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return Math.floor((state / 2_147_483_647) * below);
-  };
-}
-type Random = ReturnType<typeof randomOf>;
-
-function pick<Item>(random: Random, items: readonly Item[]): Item {
-  return items[random(items.length)] as Item;
-}
 
 const TYPES: TransactionType[] = [
   "BUY",

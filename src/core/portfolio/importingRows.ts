@@ -56,7 +56,7 @@ export function withImportedRows(
   { transactions, deleted }: ToldJournal,
   portfolio: Typed,
 ): ImportOutcome {
-  const { marketSymbols } = portfolio;
+  const { marketSymbols, positions } = portfolio;
   const figures = figuresKeptByHand(accountId, portfolio);
   const typedOn = new Set(figures.map(({ day }) => day));
   const told = rows.map((row) => {
@@ -73,9 +73,11 @@ export function withImportedRows(
   const before = { transactions, marketSymbols };
   const newsOf = (earlier: ReadonlyMap<ImportedRow, ToldEntry>) =>
     told.filter((row) => !earlier.has(row));
+  // A row that the user has deleted tells of its shares all the same.
+  const toldWithDeleted = [...merged.values(), ...told];
   const besideFiles =
     figures.length > 0
-      ? sharesBesideFiles(accountId, portfolio.positions, merged.values(), marketSymbols)
+      ? sharesBesideFiles(accountId, positions, toldWithDeleted, marketSymbols)
       : [];
   const isTwice = typed === "both" && overlap.twice.length > 0;
   return {

@@ -1,10 +1,11 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDate, formatDateTime } from "../../../core/format/dates";
-import { roundCents } from "../../../core/format/numbers";
+import { formatCurrency, roundCents } from "../../../core/format/numbers";
 import { changeLine } from "../../../core/portfolio/changeLine";
 import { withChanges } from "../../../core/portfolio/lines";
 import { type ManualValuation, parseManualValuation } from "../../../core/portfolio/manualHoldings";
+import { isOneSum } from "../../../core/portfolio/playSaid";
 import type { Position } from "../../../core/portfolio/records";
 import { dayOfValue, withSaid, withValueOfDay } from "../../../core/portfolio/saidOfLine";
 import { openConfirm } from "../../../core/requests/dialogs";
@@ -16,6 +17,7 @@ import { heldUnitOf } from "./heldUnit";
 import { proposedPrice } from "./proposedPrice";
 
 const TEXTS = "positionDetail.header";
+const UPDATE = "dialogs.updateManualValue";
 
 interface PriceSourceProps {
   line: ValuedPosition;
@@ -58,10 +60,18 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
     await changeLine(line, (stored) => withValue(stored, valuation.updates, day));
     return undefined;
   };
-  const laterValueThan = (value: string, day: string) => {
+  const shownInstead = (value: string, day: string) => {
     const valuation = parseManualValuation(value, day);
-    const shownDay = valuation.ok && dayOfValue(withValue(line, valuation.updates, day));
-    return shownDay && shownDay > day ? shownDay : undefined;
+    if (!valuation.ok) return undefined;
+    const shown = withValue(line, valuation.updates, day);
+    const shownDay = dayOfValue(shown);
+    if (shownDay && shownDay > day) {
+      return t(`${UPDATE}.laterValue`, { day: formatDate(shownDay) });
+    }
+    // Into a sum, payments are added; of units they buy more.
+    const isPaidSince = isOneSum(shown) && shown.coursManuel !== valuation.updates.coursManuel;
+    const total = formatCurrency(shown.coursManuel, line.devise);
+    return isPaidSince ? t(`${UPDATE}.paidSince`, { total }) : undefined;
   };
   const backToMarket = () =>
     changeLine(line, (stored) =>
@@ -110,7 +120,7 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
         per={unit.kind}
         initialValeur={proposal?.price}
         initialDate={isByHand ? line.coursManuelDate : undefined}
-        laterValueThan={laterValueThan}
+        shownInstead={shownInstead}
         onSubmit={submit}
       />
     </div>

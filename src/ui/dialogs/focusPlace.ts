@@ -14,6 +14,12 @@ export interface FocusPlace {
 /** By the content of each dialog. */
 const placesUnder = new WeakMap<Element, FocusPlace>();
 
+/** But for the other tabs: one opens as soon as it has the focus. */
+const focusableIn = (room: Element) =>
+  [...room.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => !element.matches("[role=tab][aria-selected=false]"),
+  );
+
 export function focusPlace(): FocusPlace {
   const focused = document.activeElement;
   if (!(focused instanceof HTMLElement)) return { elements: [], parents: [], under: undefined };
@@ -24,15 +30,13 @@ export function focusPlace(): FocusPlace {
     parents.push(parent);
     parent = parent.parentElement;
   }
-  const around = [...room.querySelectorAll(FOCUSABLE)]
-    // A tab opens as soon as it has the focus.
-    .filter((element) => !element.matches("[role=tab][aria-selected=false]"));
+  const around = focusableIn(room);
   // A button that waits for the dialog's answer may be disabled, and then isn't among them.
   const at = around.filter(
     (element) => focused.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING,
   ).length;
   const near = around
-    .map((element, index) => ({ element: element as HTMLElement, distance: Math.abs(index - at) }))
+    .map((element, index) => ({ element, distance: Math.abs(index - at) }))
     .sort((a, b) => a.distance - b.distance);
   return {
     elements: [focused, ...near.map(({ element }) => element)],
@@ -81,7 +85,7 @@ function successorsOf({ elements, parents }: FocusPlace): readonly HTMLElement[]
   if (elements[0]?.isConnected) return [];
   const parent = parents.find((each) => each.isConnected && each.querySelector(FOCUSABLE));
   if (!parent || elements.some((element) => parent.contains(element))) return [];
-  return [...parent.querySelectorAll<HTMLElement>(FOCUSABLE)];
+  return focusableIn(parent);
 }
 
 function focusWhatIsLeft(place: FocusPlace): void {

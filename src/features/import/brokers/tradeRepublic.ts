@@ -1,7 +1,7 @@
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter } from "../records";
-import { type Cells, cellText, columnKey } from "../toolbox/cells";
+import { type Cells, cellText, columnKey, normalizeHeader } from "../toolbox/cells";
 import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { contentKey } from "../toolbox/ids";
@@ -176,6 +176,7 @@ const statementImporter = createRowImporter({
   displayName: "Trade Republic",
   detect: (file) => isCsvWith(file, isTradeRepublicHeader),
   columns: COLUMNS,
+  keyOf: normalizeHeader,
   readRow: parseTradeRepublicRow,
   notice: () => isinNotice("Trade Republic"),
 });

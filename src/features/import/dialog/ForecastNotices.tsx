@@ -1,7 +1,9 @@
 import { useTranslation } from "react-i18next";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
-import { formatQuantity } from "../../../core/format/numbers";
+import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import type { CountingChoices } from "../../../core/portfolio/importingRows";
+import { positionKey } from "../../../core/portfolio/lines";
+import { isOneSum } from "../../../core/portfolio/playSaid";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Notice } from "../../../ui/Notice";
 import type { ImportForecast } from "./accountImport";
@@ -38,11 +40,11 @@ export function ForecastNotices({
 
 function isSilent({ overlap, besideKept, missingCashEur, ...about }: ImportForecast): boolean {
   const { knownCount, deletedCount, toldByJournal, replaced, notListed } = about;
-  const found = [overlap.twice, overlap.alike, toldByJournal, replaced, notListed];
+  const found = [overlap.twice, overlap.alike, toldByJournal, notListed];
   return (
     !besideKept &&
     missingCashEur === undefined &&
-    knownCount + deletedCount === 0 &&
+    knownCount + deletedCount + replaced.size === 0 &&
     found.every(({ length }) => length === 0)
   );
 }
@@ -68,16 +70,22 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
           {untouched.map(({ nom }) => nom).join(", ")}
         </Notice>
       )}
-      {replaced.length > 0 && (
+      {replaced.size > 0 && (
         <Notice tone="warning">
           <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
-            {replaced.map(({ stored, line }) => (
-              <li key={`${line.ticker} ${line.nom}`}>
-                {t("imageImport.replacesLine", {
-                  name: stored.nom,
-                  held: formatQuantity(stored.quantite),
-                  quantity: formatQuantity(line.quantite),
-                })}
+            {Array.from(replaced, ([stored, line]) => (
+              <li key={positionKey(stored)}>
+                {isOneSum(line)
+                  ? t(`${TEXTS}.snapshot.newValue`, {
+                      name: stored.nom,
+                      held: formatCurrency(stored.coursManuel, stored.devise),
+                      value: formatCurrency(line.coursManuel, line.devise),
+                    })
+                  : t("imageImport.replacesLine", {
+                      name: stored.nom,
+                      held: formatQuantity(stored.quantite),
+                      quantity: formatQuantity(line.quantite),
+                    })}
               </li>
             ))}
           </ul>

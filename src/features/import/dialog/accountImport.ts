@@ -1,5 +1,6 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
+import { dayKey } from "../../../core/format/calendar";
 import type { JournalData } from "../../../core/journal/storedJournal";
 import type { Typed } from "../../../core/portfolio/facts";
 import {
@@ -12,8 +13,8 @@ import { hasShares } from "../../../core/portfolio/lines";
 import { linesToldByJournal } from "../../../core/portfolio/linesInJournal";
 import type { Position } from "../../../core/portfolio/records";
 import {
-  findReplacedLine,
   linesNotListed,
+  matchSnapshot,
   type SnapshotLine,
 } from "../../../core/portfolio/snapshotImport";
 import type { ImportedTransaction, ParseResult } from "../records";
@@ -85,25 +86,10 @@ export interface ImportForecast
   missingCashEur: number | undefined;
   /** Positions that stay as they are: the journal counts their securities. */
   toldByJournal: readonly Position[];
-  /** Lines of the account whose place a position of the file takes. */
-  replaced: readonly ReplacedLine[];
+  /** Lines of the account that a position of the file changes, and what they show then. */
+  replaced: ReadonlyMap<Position, Position>;
   /** What the account holds and the file's list of positions lacks. */
   notListed: readonly Position[];
-}
-
-interface ReplacedLine {
-  stored: Position;
-  line: Position;
-}
-
-function replacedLines(stored: readonly Position[], lines: readonly Position[]): ReplacedLine[] {
-  const replaced = new Map<Position, Position>();
-  for (const line of lines) {
-    const left = stored.filter((candidate) => !replaced.has(candidate));
-    const match = findReplacedLine(left, line);
-    if (match) replaced.set(match, line);
-  }
-  return Array.from(replaced, ([before, line]) => ({ stored: before, line }));
 }
 
 export function forecastImport(
@@ -136,10 +122,11 @@ export function forecastImport(
     knownCount,
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     toldByJournal,
-    replaced: replacedLines(
+    replaced: matchSnapshot(
       portfolio.positions,
-      lines.filter((line) => !told.has(line)),
-    ),
+      snapshot.filter(({ line }) => !told.has(line)),
+      dayKey(new Date()),
+    ).updates,
     notListed: linesNotListed(
       held.filter((line) => !told.has(line)),
       lines,

@@ -1,6 +1,6 @@
 import { positionAccountId } from "../accounts/rules";
 import { runPool } from "../format/async";
-import { earliestDay } from "../format/calendar";
+import { dayKey, earliestDay } from "../format/calendar";
 import { searchTickers } from "../market/marketData";
 import type { SearchResult } from "../market/records";
 import { isFundIdTicker } from "../market/searchRows";
@@ -161,7 +161,7 @@ export function linesNotListed(
 export function matchSnapshot(
   stored: readonly Position[],
   snapshot: readonly SnapshotLine[],
-  today: string,
+  today = dayKey(new Date()),
 ) {
   const updates = new Map<Position, Position>();
   const news: SnapshotLine[] = [];

@@ -40,11 +40,11 @@ export function ForecastNotices({
 
 function isSilent({ overlap, besideKept, missingCashEur, ...about }: ImportForecast): boolean {
   const { knownCount, deletedCount, toldByJournal, replaced, notListed } = about;
-  const found = [overlap.twice, overlap.alike, toldByJournal, notListed];
+  const found = [overlap.twice, overlap.alike, toldByJournal, replaced, notListed];
   return (
     !besideKept &&
     missingCashEur === undefined &&
-    knownCount + deletedCount + replaced.size === 0 &&
+    knownCount + deletedCount === 0 &&
     found.every(({ length }) => length === 0)
   );
 }
@@ -70,10 +70,10 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
           {untouched.map(({ nom }) => nom).join(", ")}
         </Notice>
       )}
-      {replaced.size > 0 && (
+      {replaced.length > 0 && (
         <Notice tone="warning">
           <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
-            {Array.from(replaced, ([stored, line]) => (
+            {replaced.map(({ stored, line }) => (
               <li key={positionKey(stored)}>
                 {isOneSum(line)
                   ? t(`${TEXTS}.snapshot.newValue`, {

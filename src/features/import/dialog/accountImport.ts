@@ -1,6 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
-import { dayKey } from "../../../core/format/calendar";
 import type { JournalData } from "../../../core/journal/storedJournal";
 import type { Typed } from "../../../core/portfolio/facts";
 import {
@@ -86,10 +85,24 @@ export interface ImportForecast
   missingCashEur: number | undefined;
   /** Positions that stay as they are: the journal counts their securities. */
   toldByJournal: readonly Position[];
-  /** Lines of the account that a position of the file changes, and what they show then. */
-  replaced: ReadonlyMap<Position, Position>;
+  /** Lines of the account whose place a position of the file takes. */
+  replaced: readonly ReplacedLine[];
   /** What the account holds and the file's list of positions lacks. */
   notListed: readonly Position[];
+}
+
+interface ReplacedLine {
+  stored: Position;
+  /** What it shows then, with the payments made since. */
+  line: Position;
+}
+
+function replacedLines(
+  stored: readonly Position[],
+  snapshot: readonly SnapshotLine[],
+): ReplacedLine[] {
+  const { updates } = matchSnapshot(stored, snapshot);
+  return Array.from(updates, ([before, line]) => ({ stored: before, line }));
 }
 
 export function forecastImport(
@@ -122,11 +135,10 @@ export function forecastImport(
     knownCount,
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     toldByJournal,
-    replaced: matchSnapshot(
+    replaced: replacedLines(
       portfolio.positions,
       snapshot.filter(({ line }) => !told.has(line)),
-      dayKey(new Date()),
-    ).updates,
+    ),
     notListed: linesNotListed(
       held.filter((line) => !told.has(line)),
       lines,

@@ -109,7 +109,8 @@ interface Movement {
 /** What a row tells, or why it tells nothing that can be booked. */
 export function parseDegiroAccountRow(row: Row): Movement | RowOutcome | null {
   const date = readDegiroDate(row);
-  if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
+  if (!date)
+    return refused(i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.date) ?? "" }));
   const description = cellText(row.description) ?? "";
   if (!description && !changeOf(row).change) return null;
   const kind = kindOf(description);

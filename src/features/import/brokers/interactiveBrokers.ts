@@ -202,7 +202,7 @@ function addTrades(
     const quantity = readPointNumber(field("Quantity"));
     const priceLocal = readPointNumber(field("T. Price"));
     if (!date || !quantity || priceLocal === undefined) {
-      const text = `Trade illisible (${symbol || "?"}) : date/quantité/prix manquant`;
+      const text = i18n.t(`${TEXTS}.unreadableTrade`, { symbol: symbol || "?" });
       collector.add(rowOf(record), refused(text));
       continue;
     }

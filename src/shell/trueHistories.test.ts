@@ -1,7 +1,9 @@
 import { afterEach, describe, test, vi } from "vitest";
 import { addDays } from "../core/format/calendar";
+import { expectAnnualBoxes } from "../testing/annualBoxes";
 import { brokerFile } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
+import { enterCosts, withSecondThoughts, withTypedSplits } from "../testing/secondThoughts";
 import {
   bareSymbol,
   enter,
@@ -11,6 +13,7 @@ import {
   remove,
   startWithEmptyAccount,
   type TickerOf,
+  turnTo,
   typedEntry,
   typeFigures,
 } from "../testing/tellApplication";
@@ -19,6 +22,7 @@ import {
   type Broker,
   buy,
   dayAt,
+  isMove,
   knownTo,
   LAST_DAY,
   makeHistory,
@@ -36,12 +40,13 @@ import {
 /*
  * Securities with difficult names are bought and sold at several brokers. What happened reaches the
  * application in pieces, as it does with people: files that overlap, in any order, entries and
- * figures that were typed before, mistakes that are put right. Each time it must end with the
- * shares, the cash, the contributions and the gains that are true.
+ * figures that were typed before, mistakes that are put right, rows that the user enters anew. Each
+ * time it must end with the shares, the cash, the contributions, the gains and the tax return that
+ * are true.
  *
  * Only what somebody can know is asked for. So figures are typed on a day without operations, files
- * have whole days and reach the present without a gap, nobody deletes a row that a later file tells
- * again, and what is corrected was typed and not told by a file yet.
+ * have whole days and reach the present without a gap, and what is corrected was typed and not told
+ * by a file yet.
  */
 
 vi.mock(import("../core/market/marketData"), async (importOriginal) => {
@@ -58,6 +63,10 @@ interface Telling {
   hasTypedFigures?: boolean;
   /** An entry with a wrong amount is corrected, and one of nothing is deleted. */
   hasMistakes?: boolean;
+  /** Rows get notes, or are deleted and entered again, and splits are entered too. */
+  hasSecondThoughts?: boolean;
+  /** Shares go from one broker to the other, and some are crypto-assets. */
+  changesBroker?: boolean;
   /** Of each security some shares are always left. */
   keepsSome?: boolean;
 }
@@ -74,6 +83,15 @@ const TELLINGS: Record<string, Telling> = {
     hasMistakes: true,
     keepsSome: true,
   },
+  "by files, with second thoughts": { brokers: 2, hasSecondThoughts: true },
+  "after a change of broker": { brokers: 2, changesBroker: true },
+  "by all of them, after a change of broker": {
+    brokers: 2,
+    typedOperations: 4,
+    hasTypedFigures: true,
+    hasSecondThoughts: true,
+    changesBroker: true,
+  },
 };
 
 interface Step {
@@ -86,7 +104,7 @@ type Days = readonly [from: string, to: string];
 /** One file, one for each month, or two that overlap. */
 function periodsFrom(random: Random, from: string): Days[] {
   const months = Array.from({ length: 13 }, (_, index) =>
-    new Date(Date.UTC(2025, index, 1)).toISOString().slice(0, 7),
+    new Date(Date.UTC(2024, 6 + index, 1)).toISOString().slice(0, 7),
   );
   const monthly = months
     .filter((month) => month >= from.slice(0, 7))
@@ -170,6 +188,13 @@ const isSplit = (operation: Operation): operation is Split => operation.type ===
 const isOfUnknownSize = (split: Split) =>
   !split.held.tradeRepublic && !(split.held.saxo && isKnownSplit(split));
 
+/** Only Trade Republic tells of shares that arrive. */
+function brokersOf(random: Random, { brokers, changesBroker }: Telling): Broker[] {
+  const all = shuffled(random, BROKERS);
+  if (!changesBroker) return all.slice(0, brokers);
+  return [...all.filter((broker) => broker !== "tradeRepublic").slice(0, 1), "tradeRepublic"];
+}
+
 /**
  * Sales of shares that were there before a file begins, and all gone before the figures were typed:
  * nobody could tell their cost. Nothing where a security wasn't typed any more: what it had before
@@ -199,8 +224,13 @@ function salesWithoutCost(history: readonly Operation[], from: string, typedOn: 
 async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const { hasTypedFigures = false, typedOperations = 0, hasMistakes = false } = telling;
   const random = randomOf(seed);
-  const brokers = shuffled(random, BROKERS).slice(0, telling.brokers);
-  const history = makeHistory(random, brokers, { sellsOut: !telling.keepsSome });
+  const { hasSecondThoughts = false, changesBroker = false } = telling;
+  const brokers = brokersOf(random, telling);
+  const history = makeHistory(random, brokers, {
+    sellsOut: !telling.keepsSome,
+    movesTo: changesBroker ? "tradeRepublic" : undefined,
+    holdsCrypto: changesBroker,
+  });
   const splits = history.filter(isSplit);
   const isTwiceTold = ({ held }: Split) => held.tradeRepublic && held.saxo;
   setKnownSplits(splits.filter((split) => isTwiceTold(split) || random(4) > 0));
@@ -219,41 +249,116 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
     const tell = () => typeFigures(truth, nextDay, tickerOf);
     steps.push({ name: `typed: the figures of ${nextDay}`, tell });
   }
-  const typed = history.filter(({ day }) => day > typedOn).slice(0, typedOperations);
+  const typed = history
+    .filter((operation) => operation.day > typedOn && !isMove(operation))
+    .slice(0, typedOperations);
   const [first, ...others] = typed;
   if (first && hasMistakes) steps.push(mistyped(first, tickerOf), ...entriesOf(others, tickerOf));
   else steps.push(...entriesOf(typed, tickerOf));
 
   const files = shuffled(random, filesOf(random, history, brokers, from));
+  const isTyped = (split: Split) => typed.includes(split);
+  const typedSplits = splits.filter(
+    (split) => hasSecondThoughts && split.day > typedOn && !isTyped(split) && random(2) === 0,
+  );
   const bought = pick(random, securitiesOf(history));
   steps.push(...(hasMistakes ? withInvention(random, files, bought) : files));
+  const isLacking = (split: Split) => !isTyped(split) && !typedSplits.includes(split);
   const incomplete = splits.filter(
-    (split) => isOfUnknownSize(split) && split.day >= from && !typed.includes(split),
+    (split) => isOfUnknownSize(split) && split.day >= from && isLacking(split),
   );
   for (const split of incomplete) {
     steps.push({ name: `typed: the ratio of ${split.day}`, tell: () => enterRatio(split) });
   }
   if (random(3) === 0) steps.push(pick(random, files));
 
+  const told = hasSecondThoughts
+    ? withSecondThoughts(
+        random,
+        withTypedSplits(random, steps, typedSplits, hasTypedFigures ? 1 : 0),
+        history,
+      )
+    : steps;
+
   await startWithEmptyAccount();
-  for (const { tell } of steps) await tell();
+  for (const { tell } of told) await tell();
+  const isKnown = ({ id, day }: Operation) => day >= from && !withoutCost?.has(id);
+  expectTruth(history, isKnown, told);
+}
+
+/** What the account that is told of shows: the gains of those sales that somebody can know. */
+function expectTruth(
+  history: readonly Operation[],
+  isKnown: (operation: Operation) => boolean,
+  told: readonly Step[],
+): void {
   const { shares, gains, ...money } = truthOf(history);
   const names = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
-  const sales = history.filter(
-    ({ id, day }) => gains.has(id) && day >= from && !withoutCost?.has(id),
-  );
+  const sales = history.filter((operation) => gains.has(operation.id) && isKnown(operation));
+  const story = [...told.map(({ name }) => name), `true: ${names.join(", ")}`, ""].join("\n");
   expectShown(
     {
       ...money,
       shares: [...shares.values()].map(({ quantity, costEur }) => [quantity, costEur]),
       gains: sales.map(({ id }) => gains.get(id) ?? 0),
     },
-    [...steps.map(({ name }) => name), `true: ${names.join(", ")}`, ""].join("\n"),
+    story,
   );
+  expectAnnualBoxes(history, isKnown, story);
+}
+
+/** Each of two brokers has an account of its own, and shares go from the one to the other. */
+async function tellOfTwoAccounts(seed: number): Promise<void> {
+  const random = randomOf(seed);
+  const brokers = brokersOf(random, { brokers: 2, changesBroker: true });
+  const movesTo = "tradeRepublic";
+  const history = makeHistory(random, brokers, { sellsOut: true, movesTo, holdsCrypto: true });
+  const splits = history.filter(isSplit);
+  setKnownSplits(splits);
+  const from = dayAt(0);
+  const stepsOf = (broker: Broker): Step[] => [
+    ...filesOf(random, history, [broker], from),
+    ...entriesOf(
+      knownTo(broker, history).filter(({ type }) => type === "LEAVING"),
+      ({ symbol }) => symbol,
+    ),
+  ];
+  const inAccount = (broker: Broker, steps: readonly Step[]) =>
+    steps.map(({ name, tell }) => {
+      const tellThere = () => {
+        turnTo(broker);
+        return tell();
+      };
+      return { name: `${broker}: ${name}`, tell: tellThere };
+    });
+  const steps = shuffled(
+    random,
+    brokers.flatMap((broker) => inAccount(broker, stepsOf(broker))),
+  );
+  for (const broker of brokers) {
+    const untold = splits.filter(({ held }) => held[broker] && !["saxo", movesTo].includes(broker));
+    const ratios = untold.map((split) => ({
+      name: `typed: the ratio of ${split.day}`,
+      tell: () => enterRatio(split),
+    }));
+    steps.push(...inAccount(broker, ratios));
+  }
+  steps.push({ name: "typed: what arrived had cost", tell: () => enterCosts(history) });
+
+  await startWithEmptyAccount(...brokers);
+  for (const { tell } of steps) await tell();
+  for (const broker of brokers) {
+    turnTo(broker);
+    expectTruth(knownTo(broker, history), () => true, steps);
+  }
 }
 
 const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);
 
 describe.each(Object.entries(TELLINGS))("a true history is told %s", (_name, telling) => {
   test.each(SEEDS)("seed %i", (seed) => tellHistory(seed, telling));
+});
+
+describe("shares go from one account to another", () => {
+  test.each(SEEDS)("seed %i", tellOfTwoAccounts);
 });

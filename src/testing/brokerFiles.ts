@@ -1,6 +1,9 @@
 import {
   type Broker,
+  isCrypto,
+  isMove,
   isPayment,
+  type Move,
   type Operation,
   type Security,
   type Split,
@@ -32,42 +35,60 @@ const sharesAdded = ({ held, from, to }: Split, broker: Broker) =>
 
 const quoted = (cells: readonly (string | number)[]) => cells.map((cell) => `"${cell}"`).join(",");
 
-/** By its ISIN alone; a split by the shares that were added. */
-function tradeRepublicRow(operation: Operation): string[] {
-  const { id, day, type, amountEur } = operation;
+/** What nobody but one of them tells is left out. */
+type Booked = Exclude<Operation, Move>;
+
+function tradeRepublicLine(
+  operation: Operation,
+  [category, kind]: readonly [string, string],
+  figures: readonly (string | number)[],
+): string {
+  const { id, day } = operation;
   const time = `${day}T16:${String(id % 60).padStart(2, "0")}:00.000Z`;
-  const row = (
-    [category, kind]: [string, string],
-    [name, isin]: readonly [string, string],
-    figures: readonly (string | number)[],
-  ) => {
-    const end = ["", "EUR", "", "", "", "", `id-${id}`, "", "", "", ""];
-    return [quoted([time, day, "DEFAULT", category, kind, "", name, isin, ...figures, ...end])];
-  };
+  const { name, isin, symbol } = isPayment(operation) ? NOTHING : operation.security;
+  const isOfCrypto = isCrypto({ isin });
+  const about = [isOfCrypto ? "CRYPTO" : "", name, isOfCrypto ? symbol.replace("-USD", "") : isin];
+  const end = ["", "EUR", "", "", "", "", `id-${id}`, "", "", "", ""];
+  return quoted([time, day, "DEFAULT", category, kind, ...about, ...figures, ...end]);
+}
+
+const NOTHING = { name: "", isin: "", symbol: "" };
+
+/** By its ISIN alone; a split by the shares that were added. */
+function tradeRepublicRow(operation: Booked): string[] {
+  const { type, amountEur } = operation;
+  const row = (...told: [[string, string], (string | number)[]]) => [
+    tradeRepublicLine(operation, ...told),
+  ];
   if (isPayment(operation)) {
     const kind = amountEur > 0 ? "CUSTOMER_INBOUND" : "CUSTOMER_OUTBOUND_REQUEST";
-    return row(["CASH", kind], ["", ""], ["", "", amountEur.toFixed(2), ""]);
+    return row(["CASH", kind], ["", "", amountEur.toFixed(2), ""]);
   }
-  const { name, isin } = operation.security;
   if (operation.type === "DIVIDEND") {
-    return row(["CASH", type], [name, isin], ["", "", amountEur.toFixed(2), ""]);
+    return row(["CASH", type], ["", "", amountEur.toFixed(2), ""]);
   }
   if (operation.type === "SPLIT") {
     const added = sharesAdded(operation, "tradeRepublic");
-    return added === 0
-      ? []
-      : row(["CORPORATE_ACTION", type], [name, isin], [added.toFixed(10), "", "", ""]);
+    return added === 0 ? [] : row(["CORPORATE_ACTION", type], [added.toFixed(10), "", "", ""]);
   }
   const { quantity, priceEur, feeEur } = operation;
   const sign = type === "BUY" ? 1 : -1;
   const shares = (sign * quantity).toFixed(10);
   const value = (-sign * quantity * priceEur).toFixed(2);
   const fee = feeEur === 0 ? "" : (-feeEur).toFixed(2);
-  return row(["TRADING", type], [name, isin], [shares, priceEur.toFixed(6), value, fee]);
+  return row(["TRADING", type], [shares, priceEur.toFixed(6), value, fee]);
+}
+
+/** Shares from another broker, without a price. */
+function tradeRepublicArrival(move: Move): string[] {
+  const figures = [move.quantity.toFixed(10), "", "", ""];
+  return move.type === "ARRIVAL"
+    ? [tradeRepublicLine(move, ["DELIVERY", "FREE_RECEIPT"], figures)]
+    : [];
 }
 
 /** The same broker's older export: no references, no splits. */
-function tradeRepublicStatementRow(operation: Operation): string[] {
+function tradeRepublicStatementRow(operation: Booked): string[] {
   const { day, type, amountEur } = operation;
   if (operation.type === "SPLIT") return [];
   if (isPayment(operation)) {
@@ -87,7 +108,7 @@ function tradeRepublicStatementRow(operation: Operation): string[] {
 }
 
 /** By a bare symbol, its ISIN and the currency of its price; no splits. */
-function trading212Row(operation: Operation): string[] {
+function trading212Row(operation: Booked): string[] {
   const { id, day, type, amountEur } = operation;
   const time = `${day} 10:00:${String(id % 60).padStart(2, "0")}`;
   const total = Math.abs(amountEur).toFixed(2);
@@ -112,7 +133,7 @@ function trading212Row(operation: Operation): string[] {
 }
 
 /** By its name alone; no references and no splits. */
-function fortuneoRow(operation: Operation): string[] {
+function fortuneoRow(operation: Booked): string[] {
   const { day, type, amountEur } = operation;
   const net = comma(amountEur);
   if (operation.type === "SPLIT") return [];
@@ -131,7 +152,7 @@ function fortuneoRow(operation: Operation): string[] {
 }
 
 /** By its symbol with its place; a split as an event of unknown size. */
-function saxoRow(operation: Operation, { withoutIsin }: FileOptions): string[] {
+function saxoRow(operation: Booked, { withoutIsin }: FileOptions): string[] {
   const { id, day, type, amountEur } = operation;
   const amount = comma(amountEur);
   const rate = isPayment(operation) || operation.security.currency === "EUR" ? 1 : EUR_PER_USD;
@@ -163,7 +184,8 @@ function saxoRow(operation: Operation, { withoutIsin }: FileOptions): string[] {
 
 interface Form {
   header: string;
-  rowsOf: (operation: Operation, options: FileOptions) => string[];
+  rowsOf: (operation: Booked, options: FileOptions) => string[];
+  movesOf?: (move: Move) => string[];
   isNewestFirst?: boolean;
 }
 
@@ -172,6 +194,7 @@ const FORMS: Record<FileForm, Form> = {
     header:
       "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,original_amount,original_currency,fx_rate,description,transaction_id,counterparty_name,counterparty_iban,payment_reference,mcc_code",
     rowsOf: tradeRepublicRow,
+    movesOf: tradeRepublicArrival,
   },
   tradeRepublicStatement: {
     header: "Date,Type,ISIN,Name,Shares,Price,Amount,Fee,Tax,Currency,Note,Status",
@@ -202,8 +225,10 @@ export function brokerFile(
   operations: readonly Operation[],
   options: FileOptions = {},
 ): string | undefined {
-  const { header, rowsOf, isNewestFirst } = FORMS[form];
-  const rows = operations.flatMap((operation) => rowsOf(operation, options));
+  const { header, rowsOf, movesOf, isNewestFirst } = FORMS[form];
+  const rows = operations.flatMap((operation) =>
+    isMove(operation) ? (movesOf?.(operation) ?? []) : rowsOf(operation, options),
+  );
   if (rows.length === 0) return undefined;
   return [header, ...(isNewestFirst ? rows.toReversed() : rows)].join("\n");
 }

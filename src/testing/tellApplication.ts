@@ -1,5 +1,6 @@
 import { expect, vi } from "vitest";
 import type { Account } from "../core/accounts/records";
+import { findAccount, positionsOfAccount } from "../core/accounts/rules";
 import { isSplit } from "../core/journal/families";
 import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { JournalEntry } from "../core/journal/records";
@@ -19,6 +20,7 @@ import { importResult } from "./importResult";
 import { RATES } from "./knownMarket";
 import { position } from "./positions";
 import {
+  isMove,
   isPayment,
   LAST_DAY,
   type Operation,
@@ -33,28 +35,38 @@ import {
  * asks what it then shows.
  */
 
-const ACCOUNT = "cto";
+/** The account that is told of. */
+let accountId = "cto";
+
+export function turnTo(account: string): void {
+  accountId = account;
+}
+
+export const toldAccount = () => accountId;
+
 const { getState } = portfolioStore;
 
+const emptyAccount = (id: string): Account => ({
+  id,
+  type: "cto",
+  label: id,
+  currency: "EUR",
+  liquidites: 0,
+  apportsNets: 0,
+  createdAt: "2020-01-01T00:00:00.000Z",
+});
+
 /** The test gives the real time back when it has ended. */
-export async function startWithEmptyAccount(): Promise<void> {
+export async function startWithEmptyAccount(...others: string[]): Promise<void> {
+  turnTo("cto");
   vi.useFakeTimers({ toFake: ["Date"] });
   vi.spyOn(console, "info").mockReturnValue();
   installLocalStorage();
   await transactionStore.getState().clearAll();
-  const account: Account = {
-    id: ACCOUNT,
-    type: "cto",
-    label: ACCOUNT,
-    currency: "EUR",
-    liquidites: 0,
-    apportsNets: 0,
-    createdAt: "2020-01-01T00:00:00.000Z",
-  };
   portfolioStore.setState({
     hydrated: true,
     positions: [],
-    accounts: [account],
+    accounts: [accountId, ...others].map(emptyAccount),
     marketSymbols: {},
     fxRates: RATES,
   });
@@ -77,8 +89,8 @@ function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<strin
 /** What was typed too counts once: with the user's figures, unless he takes the broker's. */
 export async function readFile(text: string, typed: TypedChoice = "typed"): Promise<void> {
   setDay(LAST_DAY);
-  const result = runImport(await readImportFile(new File([text], "export.csv")), ACCOUNT);
-  await importResult(result, ACCOUNT, { symbols: confirmedSymbols(result), typed });
+  const result = runImport(await readImportFile(new File([text], "export.csv")), accountId);
+  await importResult(result, accountId, { symbols: confirmedSymbols(result), typed });
 }
 
 /** What the user calls a security. */
@@ -92,7 +104,7 @@ export function typedEntry(operation: Operation, tickerOf = listedSymbol): Journ
   const base = {
     id: `manual:${type.toLowerCase()}:${id}`,
     date: `${day}T23:59:39.000Z`,
-    accountId: ACCOUNT,
+    accountId,
     source: "manual" as const,
   };
   if (isPayment(operation)) return { ...base, type: operation.type, amountEur };
@@ -106,6 +118,10 @@ export function typedEntry(operation: Operation, tickerOf = listedSymbol): Journ
   if (operation.type === "SPLIT") {
     const { from, to } = operation;
     return { ...named, type: to > from ? "SPLIT" : "REVERSE_SPLIT", ratio: { from, to } };
+  }
+  if (isMove(operation)) {
+    const quantity = type === "LEAVING" ? -operation.quantity : operation.quantity;
+    return { ...named, type: "CORRECTION", quantity, amountEur: 0, reason: "other" };
   }
   const fxRate = RATES[security.currency];
   const paid = { ...named, deviseInstrument: security.currency, fxRate, amountEur };
@@ -129,15 +145,15 @@ export async function remove({ id }: JournalEntry): Promise<void> {
 /** The user completes the split that the journal shows, or enters it. */
 export async function enterRatio(split: Split): Promise<void> {
   const { day, from, to } = split;
-  const told = [...transactionStore.getState().transactions.values()];
-  const known = told.filter(isSplit).find((entry) => entry.date.startsWith(day));
+  const told = [...transactionStore.getState().transactions.values()].filter(isSplit);
+  const known = told.find((entry) => entry.accountId === accountId && entry.date.startsWith(day));
   const completed = known && { ...known, ratio: { from, to }, userEdited: true };
   await enter(completed ?? typedEntry(split));
 }
 
 /** A line without shares lends its words to what the journal holds. */
 export function addWords({ symbol: ticker, name: nom, currency: devise }: Security): Promise<void> {
-  const line = { ticker, nom, devise, quantite: 0, prixRevient: 0, compteId: ACCOUNT };
+  const line = { ticker, nom, devise, quantite: 0, prixRevient: 0, compteId: accountId };
   return getState().addPosition(position({ ...line, compte: "CTO" }));
 }
 
@@ -153,10 +169,10 @@ export async function typeFigures(
     const prixRevient = costEur / quantity / RATES[devise];
     const named = { ticker: tickerOf(security), nom, devise, ...(isListed && { isListed }) };
     const line = { ...named, quantite: quantity, prixRevient };
-    await getState().addPosition(position({ ...line, compte: "CTO", compteId: ACCOUNT }));
+    await getState().addPosition(position({ ...line, compte: "CTO", compteId: accountId }));
   }
-  await getState().setAccountLiquidites(ACCOUNT, truth.cashEur);
-  await getState().setAccountApportsNets(ACCOUNT, truth.contributionsEur);
+  await getState().setAccountLiquidites(accountId, truth.cashEur);
+  await getState().setAccountApportsNets(accountId, truth.contributionsEur);
 }
 
 export interface Figures {
@@ -170,8 +186,8 @@ export interface Figures {
 
 export function shown(): Figures {
   const holdings = currentHoldings();
-  const [account] = deriveAccountsFromJournal(holdings);
-  const lines = deriveEffectivePositions(holdings);
+  const account = findAccount(deriveAccountsFromJournal(holdings), accountId);
+  const lines = positionsOfAccount(deriveEffectivePositions(holdings), accountId);
   return {
     shares: lines.map(({ quantite, prixRevient, prixRevientEurHistorique, devise }) => {
       const inEur = prixRevientEurHistorique ?? prixRevient * (devise === "USD" ? RATES.USD : 1);
@@ -179,7 +195,7 @@ export function shown(): Figures {
     }),
     cashEur: account?.liquidites ?? 0,
     contributionsEur: account?.apportsNets ?? 0,
-    gains: computeRealizedGains(holdings.journal, { accountId: ACCOUNT })
+    gains: computeRealizedGains(holdings.journal, { accountId })
       .filter(({ oversoldQty, isCostUnknown }) => !oversoldQty && !isCostUnknown)
       .map(({ gainEur }) => gainEur),
   };

@@ -68,7 +68,10 @@ export const SECURITIES = {
   engie: security(["Engie", "SA"], "FR0010208488", "ENGI.PA", "xpar", {
     formerly: { symbol: "GSZ.PA", place: "xpar", name: "GDF Suez" },
   }),
+  bitcoin: security(["Bitcoin", ""], "XF000BTC0017", "BTC-USD", ""),
 };
+
+export const isCrypto = ({ isin }: Pick<Security, "isin">) => isin.startsWith("XF000");
 
 /** Those of one group are easily taken for one another. */
 const LOOKALIKES: readonly (readonly Security[])[] = [
@@ -124,7 +127,17 @@ export interface Split extends OperationBase {
   /** What each broker held before. */
   held: Partial<Record<Broker, number>>;
 }
-export type Operation = Payment | Dividend | Trade | Split;
+/** Shares that go from one broker to another: each tells his half of it, if he tells any. */
+export interface Move extends OperationBase {
+  type: "LEAVING" | "ARRIVAL";
+  security: Security;
+  quantity: number;
+  costEur: number;
+}
+export type Operation = Payment | Dividend | Trade | Split | Move;
+
+export const isMove = (operation: Operation): operation is Move =>
+  operation.type === "LEAVING" || operation.type === "ARRIVAL";
 
 export const isPayment = (operation: Operation): operation is Payment =>
   operation.type === "CASH_DEPOSIT" || operation.type === "CASH_WITHDRAWAL";
@@ -181,6 +194,18 @@ export function split(
   return { ...base(day), type: "SPLIT", security, from, to, held, amountEur: 0 };
 }
 
+export function move(
+  day: string,
+  security: Security,
+  [quantity, costEur]: readonly [quantity: number, costEur: number],
+): [leaving: Move, arrival: Move] {
+  const moved = { security, quantity, costEur, amountEur: 0 };
+  return [
+    { ...base(day), type: "LEAVING", ...moved },
+    { ...base(day), type: "ARRIVAL", ...moved },
+  ];
+}
+
 export interface Truth {
   shares: Map<Security, { quantity: number; costEur: number }>;
   cashEur: number;
@@ -189,9 +214,13 @@ export interface Truth {
   gains: Map<number, number>;
 }
 
-/** The shares of all brokers of an account have one average cost. */
+/**
+ * The shares of all brokers of an account have one average cost. Those that leave it take along what
+ * was paid for them, and those that arrive bring it.
+ */
 export function truthOf(history: readonly Operation[]): Truth {
   const truth: Truth = { shares: new Map(), cashEur: 0, contributionsEur: 0, gains: new Map() };
+  let underwayEur: number | undefined;
   for (const operation of history) {
     const { amountEur } = operation;
     truth.cashEur += amountEur;
@@ -211,6 +240,16 @@ export function truthOf(history: readonly Operation[]): Truth {
       held.costEur -= costEur;
     } else if (operation.type === "SPLIT") {
       held.quantity *= operation.to / operation.from;
+    } else if (operation.type === "LEAVING") {
+      underwayEur = (held.costEur * operation.quantity) / held.quantity;
+      held.quantity -= operation.quantity;
+      held.costEur -= underwayEur;
+      truth.contributionsEur -= underwayEur;
+    } else if (operation.type === "ARRIVAL") {
+      const costEur = underwayEur ?? operation.costEur;
+      held.quantity += operation.quantity;
+      held.costEur += costEur;
+      truth.contributionsEur += costEur;
     }
     if (held.quantity > 0) truth.shares.set(security, held);
     else truth.shares.delete(security);
@@ -241,13 +280,15 @@ export function shuffled<Item>(random: Random, items: readonly Item[]): Item[] {
 /** No history reaches it. */
 export const LAST_DAY = "2026-01-31";
 
-/** "YYYY-MM-DD", counted from the first day of all histories. */
+/** "YYYY-MM-DD", counted from the first day of all histories: most reach into the next year. */
 export const dayAt = (index: number) =>
-  new Date(Date.UTC(2025, 0, 2 + index)).toISOString().slice(0, 10);
+  new Date(Date.UTC(2024, 6, 2 + index)).toISOString().slice(0, 10);
 
 /** Fortuneo tells names alone: of two American shares called "Alphabet" nobody could say which. */
-const isTradedAt = (broker: Broker, { currency }: Security) =>
-  broker !== "fortuneo" || currency === "EUR";
+const isTradedAt = (broker: Broker, security: Security) =>
+  isCrypto(security)
+    ? broker === "tradeRepublic"
+    : broker !== "fortuneo" || security.currency === "EUR";
 
 const TELLS_SPLITS: readonly Broker[] = ["tradeRepublic", "saxo"];
 
@@ -294,27 +335,58 @@ function splits(
   return [split(day, security, ratio, Object.fromEntries(holdings))];
 }
 
+const isSplitLately = (history: readonly Operation[], security: Security, day: string) =>
+  history.some(
+    (operation) =>
+      operation.type === "SPLIT" &&
+      operation.security === security &&
+      Date.parse(day) - Date.parse(operation.day) < 20 * 86_400_000,
+  );
+
+/** Half of what a broker holds of a share, or all of it, goes to another one. */
+function moves(
+  random: Random,
+  day: string,
+  history: readonly Operation[],
+  { security, from, to }: { security: Security; from: Broker; to: Broker },
+): Move[] {
+  const held = truthOf(knownTo(from, history)).shares.get(security);
+  if (!held) return [];
+  const part = held.quantity % 4 === 0 && random(2) === 0 ? 2 : 1;
+  const [leaving, arrival] = move(day, security, [held.quantity / part, held.costEur / part]);
+  return [
+    { ...leaving, broker: from },
+    { ...arrival, broker: to },
+  ];
+}
+
 interface HistoryOptions {
   sellsOut: boolean;
   /** Two of them are taken. */
   groups?: readonly (readonly Security[])[];
   hasSplits?: boolean;
+  /** Shares go from the other brokers to this one. */
+  movesTo?: Broker | undefined;
+  holdsCrypto?: boolean;
 }
 
 /**
  * Operations of about eight months at some brokers, whose shares lie in one account.
  *
  * Left out is what nobody could know afterwards: the order of a purchase and a sale of one share
- * on one day, as most files have no time; and a split that one broker tells by the shares that he
- * added, and another who held some not at all.
+ * on one day, as most files have no time; a split that one broker tells by the shares that he
+ * added, and another who held some not at all; and a second split of one share within a fortnight,
+ * which can't be told from one that is booked twice.
  */
 export function makeHistory(
   random: Random,
   brokers: readonly Broker[],
-  { sellsOut, groups = LOOKALIKES, hasSplits = true }: HistoryOptions,
+  options: HistoryOptions,
 ): Operation[] {
+  const { sellsOut, groups = LOOKALIKES, hasSplits = true, movesTo, holdsCrypto = false } = options;
   lastId = 0; // references of the brokers are made of it: the same for the same seed
   const securities = [...new Set(shuffled(random, groups).slice(0, 2).flat())];
+  if (holdsCrypto) securities.push(SECURITIES.bitcoin);
   const history: Operation[] = [];
   const heldAt = (broker: Broker, security: Security) =>
     truthOf(knownTo(broker, history)).shares.get(security)?.quantity ?? 0;
@@ -327,8 +399,15 @@ export function makeHistory(
     const kind = random(12);
     if (kind < 6 && trading.length > 0) return purchases(random, day, security, trading);
     if (kind === 10) return [{ ...pay(day, -(100 + random(300))), broker: pick(random, brokers) }];
+    if (kind === 11 && movesTo) {
+      const from = holders.find(([one]) => one !== movesTo)?.[0];
+      return from ? moves(random, day, history, { security, from, to: movesTo }) : [];
+    }
     if (kind === 11 || holders.length === 0) return [];
-    if (kind === 9) return hasSplits ? splits(random, day, security, holders) : [];
+    if (kind === 9) {
+      const isSplit = hasSplits && !isSplitLately(history, security, day);
+      return isSplit ? splits(random, day, security, holders) : [];
+    }
     const [broker, held] = pick(random, holders);
     if (kind === 8) return [{ ...dividend(day, security, toCents(held * 0.37)), broker }];
     if (held <= 2) return [];

@@ -2,7 +2,6 @@ import { isSameList } from "../format/sameList";
 import { type SecurityTickers, tickersOf } from "../reference/securities";
 import { AverageBook, bookEntry, FifoBook, type FifoLot } from "./costBooks";
 import {
-  isCashMovement,
   isCorporateAction,
   isCorrection,
   isDividend,
@@ -203,6 +202,7 @@ export function derivePositionsFromJournal(
 export function cashEffectEur(entry: JournalEntry): number {
   if (isFxConversion(entry)) return 0;
   if (isCorporateAction(entry)) return entry.amountEur ?? 0;
+  if (isTrade(entry) && entry.isReceived) return 0;
   return entry.amountEur;
 }
 
@@ -223,9 +223,10 @@ export function computeAccountCash(entries: Iterable<Transaction>, accountId: st
 export function computeNetContributions(entries: Iterable<Transaction>, accountId: string): number {
   let contributionsEur = 0;
   for (const entry of entries) {
-    if (entry.accountId !== accountId || !isCashMovement(entry)) continue;
-    const { type } = entry;
-    if (type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL") contributionsEur += entry.amountEur;
+    if (entry.accountId !== accountId) continue;
+    const isPayment = entry.type === "CASH_DEPOSIT" || entry.type === "CASH_WITHDRAWAL";
+    if (isPayment) contributionsEur += entry.amountEur;
+    else if (isSecurityEntry(entry)) contributionsEur += entry.paidInEur ?? 0;
   }
   return contributionsEur;
 }

@@ -49,6 +49,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   rank: "amount",
   isOfPartialFile: "yes or no",
   isCostUnknown: "yes or no",
+  isReceived: "yes or no",
   splitDay: "text",
   addedShares: "amount",
   isBonusIssue: "yes or no",

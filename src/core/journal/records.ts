@@ -85,6 +85,11 @@ interface InstrumentDetails {
   isListed?: boolean;
   /** Nobody has told what the shares have cost: what is sold of them has no known gain. */
   isCostUnknown?: boolean;
+  /**
+   * What was paid for shares that came into the account without money, and less than nothing for those
+   * that left it. It is made when the journal is read, and never stored.
+   */
+  paidInEur?: number;
   /** What was said in the place of `ticker`. It is made when the journal is read, and never stored. */
   toldAs?: string;
 }
@@ -100,6 +105,8 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   /** Purchase: minus the whole debit, fee included. Sale: the credit after the fee. */
   amountEur: number;
   feeEur?: number;
+  /** They came from another broker: the account has paid nothing. `amountEur` is what they once cost. */
+  isReceived?: boolean;
   tradeOrderType?: string;
   openOrClose?: string;
   /** The user has added a position to his account: it stays without the journal, too. */

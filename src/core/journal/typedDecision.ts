@@ -1,4 +1,4 @@
-import { hasKnownSize, isSecurityEntry, isSplit } from "./families";
+import { hasKnownSize, isSecurityEntry, isSplit, isTrade } from "./families";
 import { withNamesOf } from "./namesOfBoth";
 import { dayOfEntry } from "./reading/told";
 import type { RowFields, ToldEntry } from "./records";
@@ -38,6 +38,8 @@ const OF_THE_BROKER = [
   "rank",
   "isOfPartialFile",
   "onTopOf",
+  "splitDay",
+  "isReceived",
 ];
 
 /** Many a broker tells a split without its ratio. */
@@ -54,7 +56,9 @@ function named(row: ToldEntry, typed: ToldEntry): ToldEntry {
 }
 
 function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
-  const ofTheBroker = Object.entries(row).filter(([field]) => OF_THE_BROKER.includes(field));
+  // Of a split the user enters the ratio alone: the cash for fractions of shares is the broker's.
+  const own = isSplit(row) ? [...OF_THE_BROKER, "amountEur"] : OF_THE_BROKER;
+  const ofTheBroker = Object.entries(row).filter(([field]) => own.includes(field));
   const { quantity, amountEur }: RowFields = row as ToldEntry & RowFields;
   const asRead = { ...row.asRead, ...(quantity !== undefined && { quantity }), amountEur };
   return { ...typed, ...Object.fromEntries(ofTheBroker), userEdited: true, asRead } as ToldEntry;
@@ -83,7 +87,9 @@ export function createTakeover(
       // It goes on counting as it did, beside the figures that he typed on that day or before.
       const complete = withTypedRatio(named(row, typed), typed);
       const counted = { ...complete, onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
-      if (choice === "typed") return withTypedFigures(counted, typed);
+      // What the shares have cost that came without a price he alone knows.
+      const isPriceless = isTrade(row) && row.isCostUnknown;
+      if (choice === "typed" || isPriceless) return withTypedFigures(counted, typed);
       return typed.notes ? { ...counted, notes: typed.notes, userEdited: true } : counted;
     },
   };

@@ -153,6 +153,13 @@ test("the ratio that the broker leaves out stays, whoever's figures count", () =
   expect(sharesIn(importInto(merged, file, "broker").merged)).toBe(20);
 });
 
+test("a typed split keeps what the broker and the market say of it", () => {
+  const typed = [split(4, 1, typedOn(TUE))];
+  const ofMarket = { splitDay: MON, amountEur: 3.2 };
+  const { merged } = importInto(journalOf(typed), [split(4, 1, { ...rowOf(TUE), ...ofMarket })]);
+  expect([...merged.values()]).toMatchObject([{ ...ofMarket, userEdited: true }]);
+});
+
 test.each([
   ["TTE.PA", "FR0000120271", "TTE.PA"],
   ["TTE", "TTE.PA", "TTE.PA"],

@@ -45,7 +45,8 @@ function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
     const isSameCurrency = typed.deviseInstrument === row.deviseInstrument;
     return (
       Math.abs(typed.quantity - row.quantity) < QUANTITY_TOLERANCE &&
-      ((isSameCurrency && isClose(typed.priceLocal, row.priceLocal)) ||
+      (row.isReceived ||
+        (isSameCurrency && isClose(typed.priceLocal, row.priceLocal)) ||
         isClose(typed.amountEur, row.amountEur))
     );
   }
@@ -118,33 +119,35 @@ function createRowFinder(rows: readonly ToldEntry[]) {
  */
 function findPaymentsOf(
   twice: readonly TypedTwice[],
-  typedEntries: readonly ToldEntry[],
+  unmatched: readonly ToldEntry[],
   ofBroker: readonly ToldEntry[],
 ): ToldEntry[] {
   const isDeposit = ({ type }: ToldEntry) => type === "CASH_DEPOSIT";
   const toldAccounts = new Set(ofBroker.filter(isDeposit).map(({ accountId }) => accountId));
   const keyOf = (entry: ToldEntry) =>
     `${entry.accountId}|${dayOf(entry.date)}|${Math.abs(centsOf(entry))}`;
-  const matched = new Set(twice.map(({ typed }) => typed));
   const free = new Map<string, ToldEntry[]>();
-  for (const entry of typedEntries) {
-    if (isDeposit(entry) && !matched.has(entry)) addTo(free, keyOf(entry), entry);
-  }
-  return twice.flatMap(({ typed }) => {
-    const isPaidFor = typed.type === "BUY" && toldAccounts.has(typed.accountId);
+  for (const entry of unmatched.filter(isDeposit)) addTo(free, keyOf(entry), entry);
+  return twice.flatMap(({ typed, row }) => {
+    const isFree = isTrade(row) && row.isReceived;
+    const isPaidFor = typed.type === "BUY" && (isFree || toldAccounts.has(typed.accountId));
     return (isPaidFor && free.get(keyOf(typed))?.shift()) || [];
   });
 }
 
-/** `rows` are those that may tell what was typed; all that brokers told says how it was paid for. */
+/**
+ * `rows` are those that may tell what was typed; all that brokers told says how it was paid for. What
+ * was typed in the place of a row that the user had deleted tells no other.
+ */
 function compareAll(
   byHand: readonly ToldEntry[],
   rows: readonly ToldEntry[],
   ofBroker: readonly ToldEntry[],
   isSame: IsSameSecurity,
+  deleted: ReadonlySet<ToldEntry> = new Set(),
 ): TypedOverlap {
   const typedEntries = byHand.filter(isCompared);
-  const findRows = createRowFinder(rows.filter(isCompared));
+  const findRows = createRowFinder([...deleted, ...rows].filter(isCompared));
   const likenesses = typedEntries.flatMap((typed) =>
     [...findRows(typed)].flatMap((row) => compare(typed, row, isSame) ?? []),
   );
@@ -155,15 +158,17 @@ function compareAll(
   for (const { typed, row } of matches) {
     if (settled.has(typed) || settled.has(row)) continue;
     settled.add(typed).add(row);
-    twice.push({ typed, row });
+    if (!deleted.has(row)) twice.push({ typed, row });
   }
   twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
-  const deposits = findPaymentsOf(twice, typedEntries, ofBroker);
+  const unmatched = typedEntries.filter((typed) => !settled.has(typed));
+  const deposits = findPaymentsOf(twice, unmatched, ofBroker);
   for (const deposit of deposits) settled.add(deposit);
 
   const alike = new Map<ToldEntry, ToldEntry[]>();
   for (const { typed, row } of likenesses) {
-    if (!settled.has(typed) && !settled.has(row)) addTo(alike, typed, row);
+    const isSettled = [typed, row].some((entry) => settled.has(entry) || deleted.has(entry));
+    if (!isSettled) addTo(alike, typed, row);
   }
 
   return {
@@ -177,22 +182,25 @@ const isImported = ({ source }: ToldEntry) => source === "broker_import";
 
 /**
  * Finds what would count twice once the rows of a broker's file are in the journal. Rows that
- * an earlier import has brought are none of them.
+ * an earlier import has brought are none of them, nor those that the user has deleted since.
  */
 export function findTypedOverlap(
   journal: Journal,
   incoming: readonly ImportedRow[],
   marketSymbols: MarketSymbols = {},
+  deleted: Journal = new Map(),
 ): TypedOverlap {
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
   const known = [...journal.values()].filter(({ accountId }) => accounts.has(accountId));
   const byHand = known.filter(({ source }) => source === "manual");
   if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
-  const earlier = matchEarlierRows(journal, incoming, marketSymbols);
+  const all = deleted.size > 0 ? new Map([...deleted, ...journal]) : journal;
+  const earlier = matchEarlierRows(all, incoming, marketSymbols);
   const rows = incoming.filter((row) => !earlier.has(row));
   const ofBroker = [...known.filter(isImported), ...incoming];
-  const isSame = sameSecurities([...known, ...incoming], marketSymbols);
-  return compareAll(byHand, rows, ofBroker, isSame);
+  const gone = new Set(deleted.values());
+  const isSame = sameSecurities([...known, ...gone, ...incoming], marketSymbols);
+  return compareAll(byHand, rows, ofBroker, isSame, gone);
 }
 
 /** The journal with what names are known by. */

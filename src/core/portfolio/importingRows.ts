@@ -63,7 +63,7 @@ export function withImportedRows(
     const onTopOf = dayOfEntry(row);
     return kept === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
   });
-  const overlap = findTypedOverlap(transactions, told, marketSymbols);
+  const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted);
   const decision = { ...overlap, choice: typed };
   const { merged, preservedIds, ...counts } = mergeImportedTransactions(transactions, told, {
     marketSymbols,

@@ -6,9 +6,10 @@ import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, isSecurityEntry, type SecurityEntry } from "../families";
 import type { JournalEntry, ToldEntry, Transaction } from "../records";
 import { securityKey } from "../securityKey";
+import { asKnown, readMoves } from "./movedShares";
 import { openingMoney } from "./openingMoney";
 import { openingShares } from "./openingShares";
-import { withoutRepeatedActions } from "./repeatedActions";
+import { readRepeatedActions } from "./repeatedActions";
 import { withoutRepeats } from "./repeats";
 import { type Security, securitiesOf, type ToldSecurity } from "./securityNames";
 import { type DaysTold, daysTold, isToldByBroker, reaches } from "./told";
@@ -48,19 +49,30 @@ interface ReadSecurity {
 
 function readSecurity(security: Security, accountId: string, isReached: boolean): ReadSecurity {
   const { ticker, told, typed } = security;
-  const counted = withoutRepeatedActions(withoutRepeats(told));
+  const counted = withoutRepeats(told);
+  const actions = readRepeatedActions(counted);
   const meanings = new Map<ToldEntry, Transaction | undefined>();
   if (counted !== told) for (const entry of told) meanings.set(entry, undefined);
-  const read: SecurityEntry[] = [];
+  const read = new Map<SecurityEntry, ToldEntry>();
   for (const entry of counted) {
-    const meaning = underTicker(entry, ticker);
+    const meant = actions.has(entry) ? actions.get(entry) : entry;
+    if (!meant) {
+      meanings.set(entry, undefined);
+      continue;
+    }
+    const meaning = underTicker(meant, ticker);
     if ((meaning as JournalEntry) === entry) meanings.delete(entry);
     else meanings.set(entry, meaning);
-    if (isSecurityEntry(meaning)) read.push(meaning);
+    if (isSecurityEntry(meaning)) read.set(meaning, entry);
   }
-  const isCounted = read.some(changesShares) || typed.some(({ isApart }) => !isApart);
+  const entries = [...read.keys()];
+  const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
   const place = { accountId, ticker, isReached };
-  const opening = isCounted ? openingShares(typed, read, place) : [];
+  const opening = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];
+  for (const [entry, meaning] of readMoves([...opening, ...entries])) {
+    const source = read.get(entry);
+    if (source) meanings.set(source, meaning);
+  }
   return { security, isReached, opening, meanings, isCounted };
 }
 

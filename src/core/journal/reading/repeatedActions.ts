@@ -1,48 +1,115 @@
-import { isCorporateAction, isSplit } from "../families";
+import { hasKnownSize, isCorporateAction, isSplit } from "../families";
 import type { MergerEntry, SplitEntry } from "../records";
+import { originOf } from "../rowOrigin";
 import type { ToldSecurity } from "./securityNames";
-import { dayOfEntry } from "./told";
+import { dayOfEntry, isToldByBroker } from "./told";
 
 type Action = ToldSecurity & (MergerEntry | SplitEntry);
+type ToldSplit = ToldSecurity & SplitEntry;
 
 const FORTNIGHT_MS = 14 * 86_400_000;
 
-const isNear = (one: Action, other: Action) =>
-  Math.abs(Date.parse(dayOfEntry(one)) - Date.parse(dayOfEntry(other))) <= FORTNIGHT_MS;
+const distance = (day: string, other: string) => Math.abs(Date.parse(day) - Date.parse(other));
+const isApart = (day: string, other: string) => distance(day, other) > FORTNIGHT_MS;
 
-const cashOf = ({ amountEur = 0 }: Action) => Math.round(amountEur * 100);
+const centsOf = ({ amountEur = 0 }: Action) => Math.round(amountEur * 100);
 
-/** How much an entry says of the size of a split; the day comes from the market. */
-function knowledgeOf(entry: Action): number {
-  if (!isSplit(entry)) return 0;
-  return (entry.ratio ? 2 : 0) + (entry.splitDay ? 2 : 0) + (entry.addedShares ? 1 : 0);
+/** The user, or the broker. */
+const tellerOf = (entry: Action) => (isToldByBroker(entry) ? originOf(entry).importer : "user");
+
+/** The ratio, and the day that the market gives it. That of a split weeks away was a guess. */
+function ratioOf(entry: ToldSplit): Pick<SplitEntry, "ratio" | "splitDay"> {
+  const { ratio, splitDay } = entry;
+  const isGuess = splitDay && isApart(splitDay, dayOfEntry(entry));
+  return isGuess ? {} : { ...(ratio && { ratio }), ...(splitDay && { splitDay }) };
+}
+
+/** How much an entry says of the size of a split. */
+function knowledgeOf(entry: ToldSplit): number {
+  const { ratio, splitDay } = ratioOf(entry);
+  return (ratio ? 2 : 0) + (splitDay ? 2 : 0) + (entry.addedShares ? 1 : 0);
 }
 
 /**
- * Each broker of an account books a split of its own shares, and a merger in two steps. Two equal
- * splits within a fortnight can both be real: only the market's day, or one that says less than the
- * other, makes them one. A merger happens once, and its cash counts once.
+ * Whether two entries may tell one split. Each teller has a day of his own for it, but tells it once:
+ * two equal splits of one broker within a fortnight are real. Only the market's day makes them one, or
+ * that he books it again, with the cash for fractions of shares or without its size.
  */
-function isRepeated(known: Action, entry: Action): boolean {
-  if (!isNear(known, entry)) return false;
-  if (!isSplit(known) || !isSplit(entry)) {
-    return known.type === entry.type && cashOf(known) === cashOf(entry);
-  }
-  if (known.splitDay && entry.splitDay) return known.splitDay === entry.splitDay;
-  if (known.type !== entry.type && known.ratio && entry.ratio) return false;
-  // A bonus issue of unknown size counts no shares, but its cash is nobody else's.
-  if (entry.isBonusIssue && cashOf(entry) !== 0) return false;
-  return known.ratio !== undefined && entry.ratio === undefined;
+function mayBeOneSplit(one: ToldSplit, other: ToldSplit): boolean {
+  if (isApart(dayOfEntry(one), dayOfEntry(other))) return false;
+  const [a, b] = [ratioOf(one), ratioOf(other)];
+  if (a.splitDay && b.splitDay) return a.splitDay === b.splitDay;
+  if (a.ratio && b.ratio && a.ratio.from * b.ratio.to !== b.ratio.from * a.ratio.to) return false;
+  if (tellerOf(one) !== tellerOf(other)) return true;
+  const isPaidLater = (centsOf(one) === 0) !== (centsOf(other) === 0);
+  return isPaidLater || !hasKnownSize(one) || !hasKnownSize(other);
 }
 
-export function withoutRepeatedActions(entries: readonly ToldSecurity[]): readonly ToldSecurity[] {
-  const actions = entries.filter((entry): entry is Action => isCorporateAction(entry));
-  if (actions.length < 2) return entries;
-  const kept: Action[] = [];
-  const repeated = new Set<ToldSecurity>();
-  for (const entry of actions.toSorted((a, b) => knowledgeOf(b) - knowledgeOf(a))) {
-    if (kept.some((known) => isRepeated(known, entry))) repeated.add(entry);
-    else kept.push(entry);
+/** Shares that brokers have added add up, as long as nobody knows the ratio. */
+const isToldBy = (telling: readonly ToldSplit[], entry: ToldSplit) =>
+  telling.every((one) => mayBeOneSplit(one, entry)) &&
+  telling.some((one) => ratioOf(one).ratio || tellerOf(one) === tellerOf(entry));
+
+/** All that is told of each split, the one that says most of its size first. */
+function tellingsOf(splits: readonly ToldSplit[]): ToldSplit[][] {
+  const tellings: ToldSplit[][] = [];
+  for (const entry of splits.toSorted((a, b) => knowledgeOf(b) - knowledgeOf(a))) {
+    const distanceTo = ([first = entry]: readonly ToldSplit[]) =>
+      distance(dayOfEntry(first), dayOfEntry(entry));
+    const [nearest] = tellings
+      .filter((telling) => isToldBy(telling, entry))
+      .sort((a, b) => distanceTo(a) - distanceTo(b));
+    if (nearest) nearest.push(entry);
+    else tellings.push([entry]);
   }
-  return repeated.size === 0 ? entries : entries.filter((entry) => !repeated.has(entry));
+  return tellings;
+}
+
+/** The cash for fractions of shares alone. */
+function cashOf({ addedShares: _, isBonusIssue: __, splitDay: ___, ...entry }: ToldSplit) {
+  return { ...entry, ratio: { from: 1, to: 1 } };
+}
+
+type Meanings = Map<ToldSecurity, ToldSecurity | undefined>;
+
+/** The broker knows the day, and whoever knows it the size. */
+function readSplit(telling: readonly ToldSplit[], meanings: Meanings): void {
+  const [best] = telling;
+  const counted = telling.find(isToldByBroker) ?? best;
+  if (!best || !counted) return;
+  if (counted !== best) meanings.set(counted, { ...counted, ...ratioOf(best) });
+  const paid = new Set([`${tellerOf(counted)}|${centsOf(counted)}`]);
+  for (const entry of telling) {
+    const cash = `${tellerOf(entry)}|${centsOf(entry)}`;
+    if (entry === counted) continue;
+    meanings.set(entry, centsOf(entry) === 0 || paid.has(cash) ? undefined : cashOf(entry));
+    paid.add(cash);
+  }
+}
+
+/** A company gives away a part of itself: the shares of it stay as many as they were. */
+const isSpinoff = ({ ratio }: SplitEntry) => ratio !== undefined && ratio.from === ratio.to;
+
+/** A merger happens once, and its cash counts once. */
+const isSameMerger = (known: Action, entry: Action) =>
+  centsOf(known) === centsOf(entry) && !isApart(dayOfEntry(known), dayOfEntry(entry));
+
+/**
+ * What is meant by the entries of a merger or a split that several of them tell: nothing where one
+ * adds nothing. Each broker of an account books it for his own shares, and the user may enter it too.
+ */
+export function readRepeatedActions(
+  entries: readonly ToldSecurity[],
+): ReadonlyMap<ToldSecurity, ToldSecurity | undefined> {
+  const meanings: Meanings = new Map();
+  const actions = entries.filter((entry): entry is Action => isCorporateAction(entry));
+  if (actions.length < 2) return meanings;
+  const mergers: Action[] = [];
+  for (const entry of actions.filter(({ type }) => type === "MERGER")) {
+    if (mergers.some((known) => isSameMerger(known, entry))) meanings.set(entry, undefined);
+    else mergers.push(entry);
+  }
+  const splits = actions.filter((entry): entry is ToldSplit => isSplit(entry) && !isSpinoff(entry));
+  for (const telling of tellingsOf(splits)) readSplit(telling, meanings);
+  return meanings;
 }

@@ -93,6 +93,7 @@ describe("Trade Republic", () => {
       '"2026-03-09T10:00:00.000Z",,"DEFAULT","CASH","TAX_OPTIMIZATION","","","","","","","","0.30","EUR","i8"',
       '"2026-03-10T10:00:00.000Z",,"DEFAULT","DELIVERY","MIGRATION","STOCK","Corp","US0000000001","-10.0","","","","","EUR","i9"',
       '"2026-03-11T10:00:00.000Z",,"DEFAULT","CASH","SOMETHING_NEW","","","","","","7.00","","","EUR","i10"',
+      '"2026-03-12T10:00:00.000Z",,"DEFAULT","DELIVERY","FREE_RECEIPT","STOCK","Corp","US0000000001","5.0","","","","","EUR","i11"',
     );
     expect(figures).toEqual([
       ["BUY", "2026-03-02", "IE0000000002", 3, -151, 1],
@@ -103,7 +104,9 @@ describe("Trade Republic", () => {
       ["CORRECTION", "2026-03-07", 0.5],
       ["SELL", "2026-03-08", "FR0000000003", 100, 100],
       ["CORRECTION", "2026-03-09", 0.3],
+      ["BUY", "2026-03-12", "US0000000001", 5, 0],
     ]);
+    expect(result.transactions[8]).toMatchObject({ isReceived: true, isCostUnknown: true });
     expect(result.transactions[2]).toMatchObject({ type: "SPLIT", addedShares: 6 });
     expect(result.transactions[3]).toMatchObject({ withholdingTaxEur: 1.35 });
     expect(result.warnings.slice(1)).toMatchObject([{ row: 10 }]);

@@ -127,6 +127,13 @@ function trade(operation: Operation, type: "BUY" | "SELL"): DraftEntry {
   };
 }
 
+/** From another broker, who knows what they have cost. */
+function arrival(operation: Operation): DraftEntry {
+  const { date, shares: quantity, currency: deviseInstrument } = operation;
+  const none = { priceLocal: 0, fxRate: 1, amountEur: 0, isCostUnknown: true, isReceived: true };
+  return { type: "BUY", date, ...securityOf(operation), quantity, deviseInstrument, ...none };
+}
+
 /** Shares that came or went without money. */
 function sharesAlone(operation: Operation): DraftEntry {
   const { date, shares } = operation;
@@ -147,7 +154,9 @@ function entryOf(operation: Operation): DraftEntry | null | undefined {
   const money = { date, amountEur: cash, ...notedCurrency(currency) };
   if (type === "MIGRATION") return null; // the same shares once out and once in
   if (type === "SPLIT" && isOfShares) return split(operation);
-  if (type === "FREE_RECEIPT" && isOfShares) return trade(operation, "BUY");
+  if (type === "FREE_RECEIPT" && isOfShares) {
+    return cash === 0 ? arrival(operation) : trade(operation, "BUY");
+  }
   if (["BUY", "SELL", "PRIVATE_MARKET_BUY"].includes(type) && isOfShares) {
     return trade(operation, type === "SELL" ? "SELL" : "BUY");
   }

@@ -39,8 +39,8 @@ export function ForecastNotices({
 }
 
 function isSilent({ overlap, besideKept, missingCashEur, ...about }: ImportForecast): boolean {
-  const { knownCount, deletedCount, toldByJournal, replaced, notListed } = about;
-  const found = [overlap.twice, overlap.alike, toldByJournal, replaced, notListed];
+  const { knownCount, deletedCount, arrivals, toldByJournal, replaced, notListed } = about;
+  const found = [overlap.twice, overlap.alike, arrivals, toldByJournal, replaced, notListed];
   return (
     !besideKept &&
     missingCashEur === undefined &&
@@ -60,7 +60,7 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { knownCount, deletedCount, missingCashEur, besideKept, overlap } = forecast;
-  const { toldByJournal: untouched, replaced, notListed } = forecast;
+  const { arrivals, toldByJournal: untouched, replaced, notListed } = forecast;
   return (
     <>
       {knownCount > 0 && <Notice>{t(`${TEXTS}.knownRows`, { count: knownCount })}</Notice>}
@@ -89,6 +89,18 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
               </li>
             ))}
           </ul>
+        </Notice>
+      )}
+      {arrivals.length > 0 && (
+        <Notice tone="warning" title={t(`${TEXTS}.arrivals.title`)}>
+          <ul className="max-h-60 overflow-y-auto text-sm">
+            {arrivals.map(({ id, quantity, instrumentName, ticker }) => (
+              <li key={id}>
+                {formatQuantity(quantity)} × {instrumentName || ticker}
+              </li>
+            ))}
+          </ul>
+          <p className="mt-2">{t(`${TEXTS}.arrivals.advice`)}</p>
         </Notice>
       )}
       {notListed.length > 0 && (

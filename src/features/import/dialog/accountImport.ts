@@ -1,7 +1,9 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
+import { isTrade } from "../../../core/journal/families";
+import type { TradeEntry } from "../../../core/journal/records";
 import type { JournalData } from "../../../core/journal/storedJournal";
-import type { Typed } from "../../../core/portfolio/facts";
+import { holdingsIf, type Typed } from "../../../core/portfolio/facts";
 import {
   type CountingChoices,
   cashAfterImport,
@@ -83,12 +85,24 @@ export interface ImportForecast
   takenCount: number;
   /** What the cash would fall to, where nothing in the file pays for its purchases. */
   missingCashEur: number | undefined;
+  /** Shares from another broker, whose cost nobody has told. */
+  arrivals: readonly TradeEntry[];
   /** Positions that stay as they are: the journal counts their securities. */
   toldByJournal: readonly Position[];
   /** Lines of the account whose place a position of the file takes. */
   replaced: readonly ReplacedLine[];
   /** What the account holds and the file's list of positions lacks. */
   notListed: readonly Position[];
+}
+
+/** What the account holds already, from the broker before, is no news. */
+function pricelessArrivals(
+  { transactions }: ImportOutcome,
+  accountId: string,
+  portfolio: Typed,
+): TradeEntry[] {
+  const { journal } = holdingsIf({ ...portfolio, transactions }, accountId);
+  return journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
 }
 
 interface ReplacedLine {
@@ -133,6 +147,9 @@ export function forecastImport(
     besideKept,
     deletedCount,
     knownCount,
+    arrivals: entries.some((entry) => isTrade(entry) && entry.isReceived)
+      ? pricelessArrivals(outcome, accountId, portfolio)
+      : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     toldByJournal,
     replaced: replacedLines(

@@ -214,6 +214,11 @@ test("the preview foretells what the import does to an account", () => {
   expect(forecast([purchase, deposit], []).missingCashEur).toBeUndefined();
   expect(forecast([purchase], [{ ...deposit, accountId: "pea" }]).missingCashEur).toBe(-100);
 
+  const received = { id: "tr:buy:cto:r", isReceived: true, isCostUnknown: true };
+  const arrival = buy(1, 0, { ...imported, ...received });
+  expect(forecast([arrival], []).arrivals).toMatchObject([{ quantity: 1 }]);
+  expect(forecast([arrival], [purchase]).arrivals).toEqual([]);
+
   const [held, other] = ["TTE.PA", "AIR.PA"].map((ticker) =>
     position({ ticker, nom: ticker, compte: "CTO", compteId: "cto" }),
   ) as [Position, Position];

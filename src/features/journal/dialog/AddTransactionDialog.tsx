@@ -291,6 +291,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
         ) : (
           <TypeFields {...fields} security={security} isAdvanced={isAdvanced} />
         )}
+        {editing?.type === "BUY" && editing.isReceived && <Notice>{t(`${TEXTS}.received`)}</Notice>}
         {hasAdvanced && (
           <p className="text-sm text-muted">
             <button

@@ -106,7 +106,12 @@ function DetectedSplit({ form, change }: TxFieldsProps) {
     `${TEXTS}.split.${direction === "reverse" ? "directionReverse" : "directionForward"}`,
   );
   const isOtherType = (direction === "reverse") !== (type === "REVERSE_SPLIT");
-  const apply = () => change({ ratioFrom: String(denominator), ratioTo: String(numerator) });
+  const apply = () =>
+    change({
+      ratioFrom: String(denominator),
+      ratioTo: String(numerator),
+      splitDay: detected.date.slice(0, 10),
+    });
   return (
     <Notice
       withoutIcon

@@ -98,7 +98,7 @@ export function entryOfForm(form: ManualTxForm, makeId: MakeId): JournalEntry {
     case "SPLIT":
     case "REVERSE_SPLIT": {
       const ratio = { from: readNumber(form.ratioFrom), to: readNumber(form.ratioTo) };
-      return { ...base, type, ...security, ratio };
+      return { ...base, type, ...security, ratio, ...optionalText("splitDay", form.splitDay) };
     }
     case "CORRECTION":
       return {

@@ -27,6 +27,7 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   drippedQuantity: ["drippedQuantity"],
   successorTicker: ["successorTicker"],
   ratio: ["ratioFrom", "ratioTo"],
+  splitDay: ["splitDay"],
   reason: ["reason"],
   fromAmount: ["fromAmount"],
   fromDevise: ["fromDevise"],
@@ -56,8 +57,12 @@ const COST: (keyof ManualTxForm)[] = ["priceLocal", "amountEur"];
 
 /** A reversed dividend or a correction of nothing but shares is no fault of the user's. */
 export function validateEdit(stored: JournalEntry, form: ManualTxForm): ManualTxErrors {
-  const isAskedFor = (field: keyof ManualTxForm) =>
-    isTrade(stored) && stored.isCostUnknown === true && COST.includes(field);
+  // Who only writes a note needn't know it.
+  const isCostMissing =
+    isTrade(stored) &&
+    stored.isCostUnknown === true &&
+    hasChanged({ ...stored, notes: form.notes }, form, Object.keys(form) as (keyof ManualTxForm)[]);
+  const isAskedFor = (field: keyof ManualTxForm) => isCostMissing && COST.includes(field);
   const errors = validateManualTx(
     form,
     (field) =>

@@ -48,6 +48,21 @@ test.each([
     { type: "REVERSE_SPLIT", ticker: "MC.PA", ratioFrom: "1", ratioTo: "5" },
     ["ratioTo"],
   ],
+  [
+    "shares that leave",
+    { type: "CORRECTION", ticker: "MC.PA", quantity: "-3", amountEur: "0" },
+    [],
+  ],
+  [
+    "but not of nobody knows what",
+    { type: "CORRECTION", quantity: "-3", amountEur: "0" },
+    ["ticker"],
+  ],
+  [
+    "a correction of nothing",
+    { type: "CORRECTION", ticker: "MC.PA", amountEur: "0" },
+    ["amountEur"],
+  ],
   ["a reverse split", { type: "REVERSE_SPLIT", ticker: "MC.PA", ratioFrom: "5", ratioTo: "1" }, []],
 ] as const)("%s", (_name, fields, faulty) => {
   expect(Object.keys(validateManualTx(form(fields)))).toEqual(faulty);
@@ -123,6 +138,16 @@ describe("what follows from a change", () => {
     expect(paid.amountEur).toBe("7,82");
   });
 
+  test("the ratio of the market has its day, another one hasn't", () => {
+    const markets = { ratioFrom: "1", ratioTo: "4", splitDay: "2024-03-14" };
+    const taken = changing({ type: "SPLIT", ticker: "MC.PA" }, markets);
+    const day = { splitDay: "2024-03-14" };
+    expect(buildManualTransaction(changing(taken, { notes: "x" }))).toMatchObject(day);
+    expect(buildManualTransaction(changing(taken, { ratioTo: "5" }))).not.toHaveProperty(
+      "splitDay",
+    );
+  });
+
   test("an amount that was typed stays until one of its inputs changes", () => {
     const typed = changing(PURCHASE, { amountEur: "7" });
     expect(changing(typed, { notes: "x" }).amountEur).toBe("7");
@@ -189,6 +214,7 @@ describe("editing", () => {
     const { isCostUnknown: _, ...known } = kept;
     const bought = { priceLocal: 20, amountEur: -60, userEdited: true };
     expect(edit(kept, { priceLocal: "20" })).toEqual({ ...known, ...bought });
+    expect(edit(kept, { notes: "y" })).toEqual({ ...kept, notes: "y", userEdited: true });
     const given = edit(kept, { priceLocal: "0", amountEur: "0" });
     expect(given).toEqual({ ...known, amountEur: expect.closeTo(0), userEdited: true });
   });

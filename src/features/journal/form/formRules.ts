@@ -82,6 +82,9 @@ export function changeForm(
 ): ManualTxForm {
   const next = { ...form, ...changes };
   const differs = (field: keyof ManualTxForm) => next[field] !== form[field];
+  // Another ratio is no longer the market's.
+  const isOtherSplit = differs("ticker") || differs("ratioFrom") || differs("ratioTo");
+  if (isOtherSplit && changes.splitDay === undefined) next.splitDay = "";
   if (!hasPrice(next)) return next;
 
   if ((differs("ticker") || differs("type")) && changes.deviseInstrument === undefined) {

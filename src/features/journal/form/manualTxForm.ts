@@ -34,6 +34,8 @@ export interface ManualTxForm {
   successorTicker: string;
   ratioFrom: string;
   ratioTo: string;
+  /** The market's own day of the split that the ratio was taken over from. */
+  splitDay: string;
   reason: CorrectionEntry["reason"];
   fromAmount: string;
   fromDevise: string;
@@ -66,6 +68,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     successorTicker: "",
     ratioFrom: "",
     ratioTo: "",
+    splitDay: "",
     reason: "cancel",
     fromAmount: "",
     fromDevise: "USD",
@@ -151,8 +154,9 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
     };
   }
   if (isSplit(entry)) {
-    const { ratio } = entry;
-    return { ...security, ratioFrom: amountToText(ratio?.from), ratioTo: amountToText(ratio?.to) };
+    const { ratio, splitDay } = entry;
+    const sides = { ratioFrom: amountToText(ratio?.from), ratioTo: amountToText(ratio?.to) };
+    return { ...security, ...sides, splitDay: text(splitDay) };
   }
   const { successorTicker, amountEur } = entry;
   return {

@@ -38,6 +38,10 @@ const DIVIDEND: Rule[] = [
   ["withholdingTaxEur", isNumberOrEmptyText, "withholdingNumberOrEmpty"],
 ];
 
+/** Shares that go to another account move no money. */
+const isOfSharesAlone: Check = (_, { amountEur, quantity }) =>
+  parseAmount(amountEur) === 0 && Boolean(parseAmount(quantity));
+
 const SPLIT: Rule[] = [
   TICKER,
   ["ratioFrom", isPositiveNumberText, "ratioFromPositive"],
@@ -82,7 +86,16 @@ const RULES: Record<TransactionType, Rule[]> = {
   SPLIT,
   REVERSE_SPLIT,
   CORRECTION: [
-    ["amountEur", isNonZeroNumberText, "signedNonZero"],
+    [
+      "ticker",
+      (ticker, form) => isFilled(ticker, form) || !isOfSharesAlone(ticker, form),
+      "tickerRequired",
+    ],
+    [
+      "amountEur",
+      (amount, form) => isNonZeroNumberText(amount, form) || isOfSharesAlone(amount, form),
+      "signedNonZero",
+    ],
     ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],
   ],
   FX_CONVERSION: [

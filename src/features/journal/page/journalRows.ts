@@ -1,6 +1,7 @@
 import { ownValue } from "../../../core/format/ownValue";
+import { isSecurityEntry } from "../../../core/journal/families";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
-import { txTicker } from "../entryCells";
+import { txAmount, txTicker } from "../entryCells";
 
 export interface JournalFilters {
   /** Empty: every type. */
@@ -68,8 +69,9 @@ export interface JournalSummary {
 export function summarize(entries: readonly Transaction[]): JournalSummary {
   const summary = { count: entries.length, boughtEur: 0, soldEur: 0, netDepositsEur: 0 };
   for (const entry of entries) {
+    if (isSecurityEntry(entry)) summary.netDepositsEur += entry.paidInEur ?? 0;
     // What the user typed of his shares is no purchase of that day.
-    if (entry.type === "BUY" && !entry.opening) summary.boughtEur += Math.abs(entry.amountEur);
+    if (entry.type === "BUY" && !entry.opening) summary.boughtEur += Math.abs(txAmount(entry));
     else if (entry.type === "SELL") summary.soldEur += entry.amountEur;
     else if (entry.type === "CASH_DEPOSIT") summary.netDepositsEur += entry.amountEur;
     else if (entry.type === "CASH_WITHDRAWAL") summary.netDepositsEur -= Math.abs(entry.amountEur);

@@ -1,0 +1,93 @@
+import { AverageBook, bookEntry } from "../costBooks";
+import { isEmptying, isSplit, type SecurityEntry } from "../families";
+import { compareEntries, withoutCancelledPairs } from "../order";
+import type { TradeEntry } from "../records";
+import { originOf } from "../rowOrigin";
+import { isToldByBroker } from "./told";
+
+/*
+ * Shares that go from one broker to another. The one tells nothing of it, and the other that they have
+ * arrived, without a price.
+ */
+
+type Arrival = TradeEntry & { isReceived: true };
+
+export const isArrival = (entry: SecurityEntry): entry is Arrival =>
+  entry.type === "BUY" && entry.isReceived === true;
+
+/** The user takes them out of the account that they came from. */
+const isLeaving = (entry: SecurityEntry) =>
+  entry.type === "CORRECTION" &&
+  entry.source === "manual" &&
+  !entry.opening &&
+  entry.amountEur === 0 &&
+  (entry.quantity ?? 0) < 0;
+
+/** As many of them as given. The user may have told the price of a share for these alone. */
+function partOf(arrival: Arrival, quantity: number): Arrival {
+  if (quantity === arrival.quantity) return arrival;
+  return { ...arrival, quantity, amountEur: -quantity * arrival.priceLocal * arrival.fxRate };
+}
+
+/** Brokers round fractions in ways of their own. */
+const isRest = (missing: number, { quantity }: Arrival) =>
+  missing <= Math.min(0.01, 0.01 * quantity);
+
+/** As if the shares had been there before: so they are, where the user has typed them. */
+export const asKnown = (entry: SecurityEntry): SecurityEntry =>
+  isArrival(entry) ? partOf(entry, 0) : entry;
+
+const tellerOf = (entry: SecurityEntry) =>
+  isToldByBroker(entry) ? originOf(entry).importer : "user";
+
+/** What each broker holds, by what he tells, and what the user has entered. */
+function createHoldings() {
+  const heldAt = new Map<string, number>();
+  return {
+    besides(entry: SecurityEntry): number {
+      const others = [...heldAt].filter(([teller]) => teller !== tellerOf(entry));
+      return others.reduce((sum, [, quantity]) => sum + quantity, 0);
+    },
+    add(entry: SecurityEntry, quantity: number) {
+      const teller = tellerOf(entry);
+      // Nobody knows at which broker the user has sold.
+      if (teller === "user" && quantity < 0) return;
+      heldAt.set(teller, Math.max(0, (heldAt.get(teller) ?? 0) + quantity));
+    },
+    multiply(factor: number) {
+      for (const [teller, quantity] of heldAt) heldAt.set(teller, quantity * factor);
+    },
+  };
+}
+
+/**
+ * What each entry of shares that have moved means: nothing for those that the account holds already,
+ * from the broker before. What was paid for others comes in with them, and leaves with those that the
+ * user takes out.
+ */
+export function readMoves(
+  entries: readonly SecurityEntry[],
+): ReadonlyMap<SecurityEntry, SecurityEntry | undefined> {
+  const meanings = new Map<SecurityEntry, SecurityEntry | undefined>();
+  if (!entries.some((entry) => isArrival(entry) || isLeaving(entry))) return meanings;
+  const book = new AverageBook();
+  const holdings = createHoldings();
+  for (const entry of withoutCancelledPairs([...entries]).toSorted(compareEntries)) {
+    const before = book.held();
+    if (isArrival(entry)) {
+      const missing = entry.quantity - Math.min(before.quantity, holdings.besides(entry));
+      const arrived = partOf(entry, isRest(missing, entry) ? 0 : missing);
+      const isNews = arrived.quantity > 0;
+      meanings.set(entry, isNews ? { ...arrived, paidInEur: -arrived.amountEur } : undefined);
+      bookEntry(book, arrived);
+      holdings.add(entry, entry.quantity);
+      continue;
+    }
+    const { costEur } = bookEntry(book, entry);
+    if (isLeaving(entry)) meanings.set(entry, { ...entry, paidInEur: -costEur });
+    const { quantity } = book.held();
+    if (isSplit(entry) || isEmptying(entry)) holdings.multiply(quantity / (before.quantity || 1));
+    else holdings.add(entry, quantity - before.quantity);
+  }
+  return meanings;
+}

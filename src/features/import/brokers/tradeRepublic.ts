@@ -2,7 +2,13 @@ import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter } from "../records";
 import { type Cells, cellText, columnKey, normalizeHeader } from "../toolbox/cells";
-import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import {
+  createCollector,
+  passedOver,
+  type RowOutcome,
+  refused,
+  withoutOperation,
+} from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { contentKey } from "../toolbox/ids";
 import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
@@ -98,7 +104,7 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   if (!typeText) return refused(i18n.t("brokerImport.row.typeMissing"));
   const status = cellText(row.status);
   if (status && status.toLowerCase() !== "executed") {
-    return passedOver(i18n.t(`${TEXTS}.skippedStatus`, { status }));
+    return withoutOperation(i18n.t(`${TEXTS}.skippedStatus`, { status }));
   }
   if (MICRO_INVESTMENTS.includes(columnKey(typeText))) {
     return passedOver(i18n.t(`${TEXTS}.skippedMicroInvest`, { type: typeText }));
@@ -127,7 +133,8 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
     if (!security) return refused(i18n.t("brokerImport.row.isinMissing"));
     if (shares === undefined) return refused(i18n.t(`${TEXTS}.qtyInvalid`));
     const quantity = Math.abs(shares);
-    if (quantity < 1e-9) return passedOver(i18n.t(`${TEXTS}.skippedZeroQty`, { type: typeText }));
+    if (quantity < 1e-9)
+      return withoutOperation(i18n.t(`${TEXTS}.skippedZeroQty`, { type: typeText }));
     const paid = amount === undefined ? undefined : Math.abs(amount);
     const priceLocal = readLocaleNumber(row.price);
     if ((priceLocal ?? paid) === undefined) return refused(i18n.t("brokerImport.row.priceMissing"));

@@ -35,7 +35,7 @@ export interface AccountImport {
 type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
 
 const isPartlyRead = ({ errors, warnings }: ParseResult) =>
-  errors.length > 0 || warnings.some(({ isLeftOut }) => isLeftOut);
+  errors.length > 0 || warnings.some(({ isMissed }) => isMissed);
 
 /** With what earlier imports have found out of the same rows. */
 function entriesFor(

@@ -10,7 +10,13 @@ import {
   hasColumns,
   singleSpaced,
 } from "../../toolbox/cells";
-import { type Collector, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
+import {
+  type Collector,
+  passedOver,
+  type RowOutcome,
+  refused,
+  withoutOperation,
+} from "../../toolbox/collector";
 import { contentKey } from "../../toolbox/ids";
 import { readCurrency, readLocaleNumber } from "../../toolbox/numbers";
 import { notedCurrency } from "../../toolbox/trades";
@@ -116,7 +122,8 @@ export function parseDegiroAccountRow(row: Row): Movement | RowOutcome | null {
   const kind = kindOf(description);
   if (kind === "nothing") return null;
   const { change, currency } = changeOf(row);
-  if (change === undefined) return passedOver(i18n.t(`${TEXTS}.lineNoAmount`, { description }));
+  if (change === undefined)
+    return withoutOperation(i18n.t(`${TEXTS}.lineNoAmount`, { description }));
   if (change === 0) return null;
   if (!kind) return passedOver(i18n.t(`${TEXTS}.unknownAccountLine`, { description }));
   if (kind === "corporateAction") {

@@ -36,7 +36,7 @@ export function portfolioCsv(positions: readonly ValuedPosition[]): string {
     position.nom,
     position.bourse ?? "",
     String(withoutBinaryTail(position.quantite)),
-    priceCell(position.prixRevient),
+    priceCell(knownFigure(position, "prixRevient")),
     priceCell(knownFigure(position, "coursActuel")),
     position.devise,
     position.valeurTotale.toFixed(2),

@@ -162,6 +162,7 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
       <p className="mt-auto text-sm text-muted">
         {t("portfolio.accountCard.positions", { count: stats.nbPositions })} ·{" "}
         {stats.nbSansCours > 0 && `${t("portfolio.atCost.card", { count: stats.nbSansCours })} · `}
+        {stats.nbSansCout > 0 && `${t("portfolio.noCost.card", { count: stats.nbSansCout })} · `}
         <Link to={to} className="font-medium text-brand hover:underline">
           {t("portfolio.accountCard.viewDetail")}
         </Link>

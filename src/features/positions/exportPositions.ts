@@ -75,9 +75,9 @@ const COLUMNS: readonly Column[] = [
   {
     header: "PrixRevient",
     width: 12,
-    value: ({ prixRevient }) => roundPrice(prixRevient),
+    value: (line) => roundPrice(knownFigure(line, "prixRevient")),
     pdfHeader: "PR",
-    pdfValue: priceText((line) => line.prixRevient),
+    pdfValue: priceText((line) => knownFigure(line, "prixRevient")),
     isNumber: true,
   },
   {

@@ -42,7 +42,7 @@ export function AccountKeyFigures({ account, openLines, stats }: KeyFiguresProps
       <TotalValueCard account={account} stats={stats} />
       <FitTogether>
         <AmountCards account={account} stats={stats} />
-        <PerformanceCard openLines={openLines} stats={stats} />
+        <PerformanceCard account={account} openLines={openLines} stats={stats} />
         <KpiCard
           label={t("accountDetail.stats.latentGainLabel")}
           value={formatPercent(stats.plusValueLatentePct)}
@@ -123,7 +123,13 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
         formatValue={(value) => (isPaidInKnown ? format(value) : MISSING)}
         hint={
           gainGlobal === null ? (
-            t("accountDetail.stats.contributionsEmpty", { label: accountDisplayLabel(account) })
+            t(
+              `accountDetail.stats.${account.hasUnknownCosts ? "contributionsLackCosts" : "contributionsEmpty"}`,
+              {
+                label: accountDisplayLabel(account),
+                amount: format(account.apportsNets),
+              },
+            )
           ) : (
             <Change amount={gainGlobal}>
               {t("accountDetail.stats.contributionsGain", {
@@ -142,12 +148,13 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
   );
 }
 
-function PerformanceCard({ openLines, stats }: Omit<KeyFiguresProps, "account">) {
+function PerformanceCard({ account, openLines, stats }: KeyFiguresProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const { ytdPct, ytdEur, baselineDate, loading } = useYtdPerformance(openLines, fxRates);
   const { perfGlobale } = stats;
+  const missing = account.hasUnknownCosts ? "costsNotSet" : "contributionsNotSet";
   return (
     <KpiCard
       label={t("accountDetail.stats.globalPerf")}
@@ -155,13 +162,7 @@ function PerformanceCard({ openLines, stats }: Omit<KeyFiguresProps, "account">)
       trend={trendOf(perfGlobale)}
       hint={
         <>
-          <p>
-            {t(
-              perfGlobale === null
-                ? "accountDetail.stats.contributionsNotSet"
-                : "accountDetail.stats.vsContributions",
-            )}
-          </p>
+          <p>{t(`accountDetail.stats.${perfGlobale === null ? missing : "vsContributions"}`)}</p>
           {loading && <p>{t("accountDetail.stats.ytdLoading")}</p>}
           {ytdPct !== null && (
             <p

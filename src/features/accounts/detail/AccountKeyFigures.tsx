@@ -123,13 +123,7 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
         formatValue={(value) => (isPaidInKnown ? format(value) : MISSING)}
         hint={
           gainGlobal === null ? (
-            t(
-              `accountDetail.stats.${account.hasUnknownCosts ? "contributionsLackCosts" : "contributionsEmpty"}`,
-              {
-                label: accountDisplayLabel(account),
-                amount: format(account.apportsNets),
-              },
-            )
+            t("accountDetail.stats.contributionsEmpty", { label: accountDisplayLabel(account) })
           ) : (
             <Change amount={gainGlobal}>
               {t("accountDetail.stats.contributionsGain", {
@@ -141,7 +135,13 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
           )
         }
         suffix="€"
-        lockedReason={lockedReason()}
+        lockedReason={
+          account.hasUnknownCosts
+            ? t("accountDetail.stats.contributionsLackCosts", {
+                amount: format(account.apportsNets),
+              })
+            : lockedReason()
+        }
         onSave={(amount) => setAccountApportsNets(account.id, amount)}
       />
     </>

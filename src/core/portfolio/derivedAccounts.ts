@@ -28,12 +28,10 @@ export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);
     if (!ofAccount) return account;
+    // What the user typed later holds them.
+    const { apportsNetsAsOf: typedOn = "" } = account.typedBeforeArchive ?? account;
     const hasUnknownCosts = ofAccount.some(
-      (entry) =>
-        isTrade(entry) &&
-        entry.isCostUnknown &&
-        // What the user typed later holds it.
-        dayOfEntry(entry) > (account.apportsNetsAsOf ?? ""),
+      (entry) => isTrade(entry) && entry.isCostUnknown && dayOfEntry(entry) > typedOn,
     );
     if (account.archivedAt) return hasUnknownCosts ? { ...account, hasUnknownCosts } : account;
     const lastPayment = ofAccount.findLast(

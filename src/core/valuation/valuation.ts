@@ -49,26 +49,28 @@ export interface PortfolioSummary {
   delta24hEUR: number | null;
 }
 
+type ToldField = "coursActuel" | "prixRevient" | "valeurTotale" | "valeurTotaleEUR";
 type GainField = "plusValueEUR" | "plusValuePct" | "plusValue";
 
-/**
- * What a line costs, is worth or has gained; null where it can't be told. A price comes from the market
- * or the user, a cost from whoever told the purchase, and a gain needs both.
- */
-export function knownFigure<
-  Field extends "coursActuel" | "prixRevient" | "valeurTotaleEUR" | GainField,
->(
+function isKnown(
+  { quoteDisponible, isCostUnknown }: Pick<ValuedPosition, "quoteDisponible" | "isCostUnknown">,
+  field: ToldField | GainField,
+): boolean {
+  if (field === "coursActuel") return quoteDisponible;
+  if (field === "prixRevient") return !isCostUnknown;
+  // Without a price it counts at its cost.
+  if (field === "valeurTotale" || field === "valeurTotaleEUR") {
+    return quoteDisponible || !isCostUnknown;
+  }
+  return quoteDisponible && !isCostUnknown;
+}
+
+/** What a line costs, is worth or has gained; null where nobody has told the cost or the price for it. */
+export function knownFigure<Field extends ToldField | GainField>(
   line: Pick<ValuedPosition, "quoteDisponible" | "isCostUnknown" | Field>,
   field: Field,
 ): ValuedPosition[Field] | null {
-  const { quoteDisponible: isPriced, isCostUnknown = false } = line;
-  const isKnown: Record<string, boolean> = {
-    coursActuel: isPriced,
-    prixRevient: !isCostUnknown,
-    // Without a price it counts at its cost.
-    valeurTotaleEUR: isPriced || !isCostUnknown,
-  };
-  return (isKnown[field] ?? (isPriced && !isCostUnknown)) ? line[field] : null;
+  return isKnown(line, field) ? line[field] : null;
 }
 
 /** What a line has brought: of one that was sold, its sales tell. */

@@ -163,7 +163,7 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
         {t("portfolio.accountCard.positions", { count: stats.nbPositions })} ·{" "}
         {stats.nbSansCours > 0 && `${t("portfolio.atCost.card", { count: stats.nbSansCours })} · `}
         {stats.nbSansCout > 0 && `${t("portfolio.noCost.card", { count: stats.nbSansCout })} · `}
-        <Link to={to} className="font-medium text-brand hover:underline">
+        <Link to={to} className="font-medium whitespace-nowrap text-brand hover:underline">
           {t("portfolio.accountCard.viewDetail")}
         </Link>
       </p>

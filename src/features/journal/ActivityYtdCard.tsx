@@ -7,7 +7,7 @@ import { useJournal } from "../../core/portfolio/journal";
 import { useDisplayCurrency, useScopedAccounts } from "../../core/valuation/hooks";
 import { Card } from "../../ui/Card";
 import { KpiCard } from "../../ui/KpiCard";
-import { trendColor } from "../../ui/trend";
+import { trendColor, trendOf } from "../../ui/trend";
 
 const TEXTS = "portfolio.activityYtd";
 
@@ -55,7 +55,7 @@ export function ActivityYtdCard({
         label={t(`${TEXTS}.title`)}
         icon={<ArrowLeftRight size={16} />}
         value={amount}
-        trend={gainEur === null ? "neutral" : gainEur >= 0 ? "up" : "down"}
+        trend={trendOf(gainEur)}
         hint={[
           `${t(`${TEXTS}.realizedPnl`)} ${securities} ${sold}`,
           `${gains.length} ${disposals}`,

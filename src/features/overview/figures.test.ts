@@ -138,6 +138,14 @@ describe("shares that come from another broker without a price", () => {
     expect(lines.map(gainOfLine)).toEqual([200, null]);
   });
 
+  it("leave an archived account without a performance, too", () => {
+    const typedBeforeArchive = { liquidites: 0, apportsNets: 0 };
+    const archivedOn = { archivedAt: now.toISOString(), apportsNetsAsOf: "2026-03-05" };
+    const archived = account("a", { apportsNets: 1000, ...archivedOn, typedBeforeArchive });
+    const held = holdings({ accounts: [archived], told: [...told, arrival] });
+    expect(deriveAccountsFromJournal(held).map(hasKnownContributions)).toEqual([false]);
+  });
+
   it("were paid in, where the user typed later how much that was in all", () => {
     const typed = account("a", { apportsNets: 6000, apportsNetsAsOf: "2026-03-01" });
     const held = holdings({ accounts: [typed], told: [...told, arrival] });

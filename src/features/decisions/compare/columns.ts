@@ -124,7 +124,7 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
   numberColumn(
     "value",
     "valeurEUR",
-    (line) => line.valeurTotaleEUR,
+    (line) => knownFigure(line, "valeurTotaleEUR"),
     formatCompareEur,
     shownAtFirst,
   ),

@@ -52,22 +52,24 @@ export interface PortfolioSummary {
 type ToldField = "coursActuel" | "prixRevient" | "valeurTotale" | "valeurTotaleEUR";
 type GainField = "plusValueEUR" | "plusValuePct" | "plusValue";
 
+type KnownBy = "quoteDisponible" | "isCostUnknown" | "isClosed";
+
 function isKnown(
-  { quoteDisponible, isCostUnknown }: Pick<ValuedPosition, "quoteDisponible" | "isCostUnknown">,
+  { quoteDisponible, isCostUnknown, isClosed }: Pick<ValuedPosition, KnownBy>,
   field: ToldField | GainField,
 ): boolean {
   if (field === "coursActuel") return quoteDisponible;
   if (field === "prixRevient") return !isCostUnknown;
   // Without a price it counts at its cost.
   if (field === "valeurTotale" || field === "valeurTotaleEUR") {
-    return quoteDisponible || !isCostUnknown;
+    return quoteDisponible || !isCostUnknown || isClosed === true;
   }
   return quoteDisponible && !isCostUnknown;
 }
 
 /** What a line costs, is worth or has gained; null where nobody has told the cost or the price for it. */
 export function knownFigure<Field extends ToldField | GainField>(
-  line: Pick<ValuedPosition, "quoteDisponible" | "isCostUnknown" | Field>,
+  line: Pick<ValuedPosition, KnownBy | Field>,
   field: Field,
 ): ValuedPosition[Field] | null {
   return isKnown(line, field) ? line[field] : null;
@@ -94,7 +96,7 @@ export function linesAtCost(positions: readonly ValuedPosition[]): ValuedPositio
 
 /** Those whose gain no total counts, for want of a cost. */
 export function linesWithoutCost(positions: readonly ValuedPosition[]): ValuedPosition[] {
-  return positions.filter(({ isCostUnknown, isClosed }) => isCostUnknown && !isClosed);
+  return positions.filter(({ isCostUnknown }) => isCostUnknown);
 }
 
 /** Whether a gain of these lines together says anything: without any that is known it would always be 0. */

@@ -82,7 +82,7 @@ export function AccountDetailPage({ account }: { account: Account }) {
       <ObsoleteParserBanner account={account} />
       <AccountKeyFigures account={account} openLines={openLines} stats={stats} />
       <LinesAtCostNotice positions={openLines} />
-      <LinesWithoutCostNotice positions={openLines} />
+      <LinesWithoutCostNotice positions={lines} />
       <TaxSection account={account} stats={stats} />
       <ActivityYtdCard accountId={account.id} />
       <PortfolioFilters

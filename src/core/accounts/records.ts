@@ -48,6 +48,11 @@ export interface Account extends TypedAmounts {
   createdAt: string;
   ownerId?: string;
   broker?: string;
+  /**
+   * Shares have come whose cost nobody has told, so that more was paid in than `apportsNets` says. The
+   * journal tells it: it isn't stored.
+   */
+  hasUnknownCosts?: boolean;
   archivedAt?: string;
   /** What the user had typed: an archived account keeps the figures that were shown last instead. */
   typedBeforeArchive?: TypedAmounts;

@@ -12,7 +12,7 @@ import { ListRow, RowList } from "../../ui/Table";
 import { trendColor } from "../../ui/trend";
 import { useVirtualRows } from "../../ui/VirtualRows";
 import { openPositionDetail } from "../requests/openers";
-import { ClosedBadge, closingDay, DayChange, type SortedLinesProps } from "./lineParts";
+import { ClosedBadge, closingDay, DayChange, type SortedLinesProps, valueText } from "./lineParts";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 
 const TEXTS = "portfolioTable";
@@ -93,7 +93,7 @@ function LineRow({ line, icon }: { line: ValuedPosition; icon: ReactNode }) {
   return (
     <ListRow
       {...row}
-      value={format(line.valeurTotaleEUR)}
+      value={valueText(line, format)}
       detail={
         <>
           {formatQuantity(line.quantite)} ·{" "}

@@ -147,7 +147,7 @@ function PerformanceCard({ openLines, stats }: Omit<KeyFiguresProps, "account">)
   const { format } = useDisplayCurrency();
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const { ytdPct, ytdEur, baselineDate, loading } = useYtdPerformance(openLines, fxRates);
-  const { perfGlobale } = stats;
+  const { perfGlobale, gainGlobal } = stats;
   return (
     <KpiCard
       label={t("accountDetail.stats.globalPerf")}
@@ -157,7 +157,7 @@ function PerformanceCard({ openLines, stats }: Omit<KeyFiguresProps, "account">)
         <>
           <p>
             {t(
-              perfGlobale === null
+              gainGlobal === null
                 ? "accountDetail.stats.contributionsNotSet"
                 : "accountDetail.stats.vsContributions",
             )}

@@ -4,6 +4,7 @@ import { formatQuantity } from "../../../core/format/numbers";
 import type { CountingChoices } from "../../../core/portfolio/importingRows";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Notice } from "../../../ui/Notice";
+import { replacedLineText } from "../replacedLineText";
 import type { ImportForecast } from "./accountImport";
 import { KeptByHandNotice } from "./KeptByHandNotice";
 import { TypedOverlapNotice } from "./TypedOverlapNotice";
@@ -73,11 +74,7 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
           <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
             {replaced.map(({ stored, line }) => (
               <li key={`${line.ticker} ${line.nom}`}>
-                {t("imageImport.replacesLine", {
-                  name: stored.nom,
-                  held: formatQuantity(stored.quantite),
-                  quantity: formatQuantity(line.quantite),
-                })}
+                {replacedLineText(stored, formatQuantity(line.quantite))}
               </li>
             ))}
           </ul>

@@ -89,6 +89,8 @@ export interface ScheduledContribution {
 
 export interface ProgrammeShare {
   ticker: string;
+  /** What the line was called when the programme was saved: it may be deleted since. */
+  nom?: string | undefined;
   partPct: number;
 }
 

@@ -23,6 +23,7 @@ import { formatLongDay } from "./formatLongDay";
 import { inCurrencyOfLine, type LineVersement, recordVersements } from "./recordVersements";
 import {
   type DueInstalment,
+  type InstalmentShare,
   instalmentKey,
   isAnswered,
   listDueInstalments,
@@ -63,9 +64,7 @@ export function ConfirmEcheancesDialog({ open, onClose, accountId }: ConfirmEche
 }
 
 /** The part of an instalment that goes to one line. */
-interface ShareToPay {
-  ticker: string;
-  montant: number;
+interface ShareToPay extends InstalmentShare {
   line: ValuedPosition | undefined;
   isPaid: boolean;
 }
@@ -186,7 +185,7 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
             <li key={share.ticker} className="rounded-lg border border-border p-3">
               <p className="flex justify-between gap-3 font-medium">
                 <span className="min-w-0 truncate">
-                  {share.line?.libelle || share.line?.nom || share.ticker}
+                  {share.line?.libelle || share.line?.nom || share.nom || share.ticker}
                 </span>
                 <span className="shrink-0 tabular-nums">{money(share.montant)}</span>
               </p>

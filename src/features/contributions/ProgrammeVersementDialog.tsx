@@ -71,7 +71,7 @@ function startForm(
     dayOfMonth: String(programme?.dayOfMonth ?? new Date().getDate()),
     startMonth: programme?.startMonth ?? addMonths(currentMonth(), 1),
     endMonth: programme?.endMonth ?? "",
-    repartition: supports.map(({ ticker }) => ({ ticker, partPct: shareOf(ticker) })),
+    repartition: supports.map(({ ticker, nom }) => ({ ticker, nom, partPct: shareOf(ticker) })),
   };
 }
 
@@ -174,7 +174,6 @@ function OpenProgrammeDialog(props: OpenDialogProps) {
             </Field>
           </div>
           <SharesFieldset
-            supports={supports}
             shares={form.repartition}
             onChange={(repartition) => change({ repartition })}
           />
@@ -188,25 +187,22 @@ function OpenProgrammeDialog(props: OpenDialogProps) {
 }
 
 interface SharesFieldsetProps {
-  supports: readonly AccountSupport[];
   shares: ProgrammeForm["repartition"];
   onChange: (shares: ProgrammeForm["repartition"]) => void;
 }
 
-function SharesFieldset({ supports, shares, onChange }: SharesFieldsetProps) {
+function SharesFieldset({ shares, onChange }: SharesFieldsetProps) {
   const { t } = useTranslation();
   const total = totalOfShares(shares.map(({ partPct }) => partPct));
-  const nameOf = (ticker: string) =>
-    supports.find((support) => support.ticker === ticker)?.nom ?? ticker;
   return (
     <fieldset>
       <legend className="text-sm font-medium text-muted">{t(`${TEXTS}.repartition`)}</legend>
       <p className="mt-1 text-sm text-muted">{t(`${TEXTS}.repartitionHint`)}</p>
       <ul className="mt-2 space-y-2">
-        {shares.map(({ ticker, partPct }, index) => (
+        {shares.map(({ ticker, nom, partPct }, index) => (
           <li key={ticker} className="flex items-center gap-3">
             <label htmlFor={`pv-part-${ticker}`} className="min-w-0 flex-1 truncate">
-              {nameOf(ticker)}
+              {nom}
             </label>
             <AmountInput
               id={`pv-part-${ticker}`}
@@ -214,7 +210,7 @@ function SharesFieldset({ supports, shares, onChange }: SharesFieldsetProps) {
               placeholder="0"
               unit="%"
               value={partPct}
-              onChange={(text) => onChange(shares.with(index, { ticker, partPct: text }))}
+              onChange={(text) => onChange(shares.with(index, { ticker, nom, partPct: text }))}
             />
           </li>
         ))}

@@ -84,7 +84,7 @@ interface ProgrammeRowProps {
 function ProgrammeRow({ account, programme, supports, onEdit }: ProgrammeRowProps) {
   const { t } = useTranslation();
   const split = programme.repartition.map((share) => {
-    const name = findSecurity(supports, share)?.nom ?? share.ticker;
+    const name = findSecurity(supports, share)?.nom ?? share.nom ?? share.ticker;
     return `${name} ${amountToText(share.partPct)}\u00a0%`;
   });
   const isOrphan = programme.repartition.some((share) => !findSecurity(supports, share));

@@ -18,7 +18,7 @@ export interface ProgrammeForm {
   dayOfMonth: string;
   startMonth: string;
   endMonth: string;
-  repartition: { ticker: string; partPct: string }[];
+  repartition: { ticker: string; nom?: string | undefined; partPct: string }[];
 }
 
 export type ProgrammeFields = Pick<
@@ -53,9 +53,9 @@ export function validateProgramme(
   if (endMonth && !MONTH.test(endMonth)) return refuseFor("endInvalid");
   if (endMonth && monthsBetween(startMonth, endMonth) < 0) return refuseFor("endBeforeStart");
 
-  const repartition: ProgrammeShare[] = form.repartition.flatMap(({ ticker, partPct }) => {
+  const repartition: ProgrammeShare[] = form.repartition.flatMap(({ ticker, nom, partPct }) => {
     const share = positiveAmount(partPct);
-    return ticker && share ? [{ ticker, partPct: share }] : [];
+    return ticker && share ? [{ ticker, nom, partPct: share }] : [];
   });
   if (repartition.length === 0) return refuseFor("noSupport");
   const isNamedTwice = repartition.some((share, index) =>

@@ -35,7 +35,7 @@ export function PositionList({ positions, sort, onSort }: SortedLinesProps) {
   return (
     <>
       {positions.length > 1 && (
-        <div className="flex flex-wrap justify-between border-b border-border px-1">
+        <div className="flex flex-wrap justify-between border-b border-border px-1 [&_button]:px-2">
           {choices.map(([key, label]) => (
             <div key={key}>
               <SortButton active={sort.key === key} dir={sort.dir} onClick={() => onSort(key)}>

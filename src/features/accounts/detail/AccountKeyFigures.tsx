@@ -153,7 +153,7 @@ function PerformanceCard({ account, openLines, stats }: KeyFiguresProps) {
   const { format } = useDisplayCurrency();
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const { ytdPct, ytdEur, baselineDate, loading } = useYtdPerformance(openLines, fxRates);
-  const { perfGlobale } = stats;
+  const { perfGlobale, gainGlobal } = stats;
   const missing = account.hasUnknownCosts ? "costsNotSet" : "contributionsNotSet";
   return (
     <KpiCard
@@ -162,7 +162,7 @@ function PerformanceCard({ account, openLines, stats }: KeyFiguresProps) {
       trend={trendOf(perfGlobale)}
       hint={
         <>
-          <p>{t(`accountDetail.stats.${perfGlobale === null ? missing : "vsContributions"}`)}</p>
+          <p>{t(`accountDetail.stats.${gainGlobal === null ? missing : "vsContributions"}`)}</p>
           {loading && <p>{t("accountDetail.stats.ytdLoading")}</p>}
           {ytdPct !== null && (
             <p

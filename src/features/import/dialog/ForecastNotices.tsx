@@ -6,6 +6,7 @@ import { positionKey } from "../../../core/portfolio/lines";
 import { isOneSum } from "../../../core/portfolio/playSaid";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Notice } from "../../../ui/Notice";
+import { replacedLineText } from "../replacedLineText";
 import type { ImportForecast } from "./accountImport";
 import { KeptByHandNotice } from "./KeptByHandNotice";
 import { TypedOverlapNotice } from "./TypedOverlapNotice";
@@ -81,11 +82,7 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
                       held: formatCurrency(stored.coursManuel, stored.devise),
                       value: formatCurrency(line.coursManuel, line.devise),
                     })
-                  : t("imageImport.replacesLine", {
-                      name: stored.nom,
-                      held: formatQuantity(stored.quantite),
-                      quantity: formatQuantity(line.quantite),
-                    })}
+                  : replacedLineText(stored, formatQuantity(line.quantite))}
               </li>
             ))}
           </ul>

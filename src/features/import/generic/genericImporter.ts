@@ -284,11 +284,7 @@ export const genericImporter: BrokerImporter = {
       const outcome = parse((role) => row.get(byRole.get(role) ?? ""));
       collector.add(index, outcome);
     }
-    const roles = Array.from(byRole, ([role, column]) => `${role} ← ${column}`).join(", ");
-    const mapping = roles || i18n.t(`${TEXTS}.noMapping`);
-    const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`, {
-      mapping,
-    });
+    const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`);
     return collector.finish(sheet.rows.length, {
       notices: [notice],
       meta,

@@ -75,6 +75,18 @@ test("a dialog stays open on a page whose address was typed again", async ({ pag
   }
 });
 
+test("the page to which Back leads keeps its open tab", async ({ page }) => {
+  await store(page, { portfolio: peaPortfolio, settings: { wizardSeen: true } });
+  await open(page, "/parametres?tab=data");
+  await page.goto("/#/comptes/pea-default");
+  await page.getByRole("button", { name: "TotalEnergies", exact: true }).click();
+  await expect(page.getByRole("dialog")).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await page.goBack();
+  await expect(page.getByRole("tab", { selected: true })).toHaveText("Données");
+});
+
 test("a share that the journal holds is deleted there", async ({ page }) => {
   await store(page, { portfolio: peaPortfolio, transactions: [purchase] });
   await open(page, "/comptes/pea-default");

@@ -64,3 +64,51 @@ test("300 shares are put in order on a phone, and only those in sight are drawn"
   await expectOnlyMainScrolls(page);
   await expectAccessible(page);
 });
+
+test("shares that came without a price have no gain until their cost is entered", async ({
+  page,
+}) => {
+  const ofBroker = {
+    accountId: "pea-default",
+    source: "broker_import",
+    type: "BUY",
+    date: "2026-01-06T10:00:00.000Z",
+    deviseInstrument: "EUR",
+    fxRate: 1,
+    quantity: 10,
+  };
+  const total = { ...ofBroker, id: "a", ticker: "TTE.PA", instrumentName: "TotalEnergies" };
+  const airbus = { ...ofBroker, id: "b", ticker: "AIR.PA", instrumentName: "Airbus" };
+  await store(page, {
+    portfolio: { ...peaPortfolio, positions: [] },
+    transactions: [
+      { ...total, priceLocal: 10, amountEur: -100 },
+      { ...airbus, priceLocal: 0, amountEur: 0, isCostUnknown: true, isReceived: true },
+    ],
+  });
+  await open(page, "/comptes/pea-default");
+  const rowOf = (name: RegExp) => page.getByRole("row", { name });
+  const endsWith = async (name: RegExp, end: RegExp) =>
+    expect(rowOf(name)).toHaveText(end, { useInnerText: true });
+  const gain = /\+[\d\s,]+€\s+\+[\d\s,]+%\s*$/;
+  await endsWith(/^TotalEnergies/, gain);
+  await endsWith(/^Airbus/, /—[^—]+€[^—]+—\s+—\s*$/); // cost, price and value, gain and its percentage
+  const [known = ""] = (await rowOf(/^TotalEnergies/).innerText()).match(/\+[\d\s,]+€/) ?? [];
+  const unrealized = page.getByText("+/- value latente").locator("..");
+  await expect(unrealized).toContainText(known);
+
+  await page.getByRole("main").getByRole("button", { name: "Airbus", exact: true }).first().click();
+  const detail = page.getByTestId("position-detail");
+  await expectAccessible(page);
+  await detail.getByRole("button", { name: "Indiquer le prix d'achat" }).click();
+  await page.getByLabel("Prix unitaire").fill("20");
+  await page.getByRole("button", { name: "Enregistrer" }).click();
+  await expect(page.getByRole("dialog", { name: /^Transaction modifiée/ })).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(detail.getByText("Prix d'achat inconnu")).toHaveCount(0);
+  await page.keyboard.press("Escape");
+  await expect(detail).toHaveCount(0);
+  await endsWith(/^Airbus/, gain);
+  await expect(page.getByRole("row", { name: /^Airbus/ })).toContainText("20,00 €");
+  await expect(unrealized).not.toContainText(known);
+});

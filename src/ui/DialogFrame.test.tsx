@@ -187,3 +187,38 @@ test("the focus that leaves a button at work opens no other tab", async () => {
   });
   expect(screen.getByRole("tab", { name: "data" })).toHaveAttribute("aria-selected", "true");
 });
+
+function Site({ hasMoved }: { hasMoved: boolean }) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [tab, setTab] = useState("data");
+  const tabs = ["api", "data"].map((value) => ({ value, label: value }));
+  return (
+    <main>
+      <div>
+        {hasMoved ? (
+          <Tabs key="settings" label="Réglages" tabs={tabs} value={tab} onChange={setTab}>
+            <button type="button">Exporter</button>
+          </Tabs>
+        ) : (
+          <p key="account">
+            <button type="button" onClick={() => setIsOpen(true)}>
+              Archiver
+            </button>
+          </p>
+        )}
+      </div>
+      <DialogFrame open={isOpen} onClose={() => setIsOpen(false)} title="Archiver ?" />
+    </main>
+  );
+}
+
+test("a page that follows a dialog keeps the tab it was opened with", async () => {
+  const { rerender } = render(<Site hasMoved={false} />);
+  await userEvent.click(screen.getByText("Archiver"));
+  await userEvent.keyboard("{Escape}");
+  await waitFor(() => expect(screen.getByText("Archiver")).toHaveFocus());
+  rerender(<Site hasMoved />);
+  const shown = await screen.findByRole("tab", { name: "data" });
+  await waitFor(() => expect(shown).toHaveFocus());
+  expect(shown).toHaveAttribute("aria-selected", "true");
+});

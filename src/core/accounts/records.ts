@@ -43,6 +43,11 @@ export interface Account extends TypedAmounts {
   createdAt: string;
   ownerId?: string;
   broker?: string;
+  /**
+   * Shares have come whose cost nobody has told, so that more was paid in than `apportsNets` says. The
+   * journal tells it: it isn't stored.
+   */
+  hasUnknownCosts?: boolean;
   archivedAt?: string;
   /** What the user had typed: an archived account keeps the figures that were shown last instead. */
   typedBeforeArchive?: TypedAmounts;
@@ -79,8 +84,8 @@ export interface ScheduledContribution {
 
 export interface ProgrammeShare {
   ticker: string;
-  /** What it is called once its line is gone. */
-  nom?: string;
+  /** What the line was called when the programme was saved: it may be deleted since. */
+  nom?: string | undefined;
   partPct: number;
 }
 

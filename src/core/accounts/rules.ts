@@ -84,10 +84,12 @@ export function hasKnownCash(account: Pick<Account, "liquidites" | "liquiditesAs
 }
 
 /** Contributions that cancel out are known as well as others; nobody has typed those of a new account. */
-export function hasKnownContributions(
-  account: Pick<Account, "apportsNets" | "apportsNetsAsOf">,
-): boolean {
-  return account.apportsNets !== 0 || account.apportsNetsAsOf !== undefined;
+export function hasKnownContributions({
+  apportsNets,
+  apportsNetsAsOf,
+  hasUnknownCosts = false,
+}: Pick<Account, "apportsNets" | "apportsNetsAsOf" | "hasUnknownCosts">): boolean {
+  return !hasUnknownCosts && (apportsNets !== 0 || apportsNetsAsOf !== undefined);
 }
 
 export function findAccount(

@@ -92,7 +92,8 @@ export class FifoBook implements CostBook {
 export class AverageBook implements CostBook {
   private count = 0;
   private costEur = 0;
-  private isCostUnknown = false;
+  /** Nobody has told what some of the shares held have cost, so that their average isn't known. */
+  isCostUnknown = false;
   /**
    * That of the first purchase of the shares held: a broker may book in EUR what the user then
    * enters in dollars.

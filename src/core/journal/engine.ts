@@ -36,6 +36,8 @@ export interface JournalPosition {
   quantity: number;
   prixRevientEur?: number | undefined;
   prixRevientLocal?: number | undefined;
+  /** Nobody has told what some of the shares have cost: those held, or of a closed holding those sold. */
+  isCostUnknown: boolean;
   isClosed: boolean;
   closedReason?: "sold" | "corporate_action" | undefined;
   firstBuyDate?: string | undefined;
@@ -53,6 +55,7 @@ interface Replay {
   entries: readonly SecurityEntry[];
   state: FifoState;
   isLeftBySplit: boolean;
+  isCostUnknown: { held: boolean; sold: boolean };
   currency: string | undefined;
   firstBuy: TradeEntry | undefined;
   lastSale: TradeEntry | undefined;
@@ -68,6 +71,7 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
   const lots = new FifoBook();
   const average = new AverageBook();
   let realizedGainEur = 0;
+  let isSoldCostUnknown = false;
   let firstBuy: TradeEntry | undefined;
   let lastSale: TradeEntry | undefined;
   for (const entry of entriesToPlay(entries, isCancellation)) {
@@ -78,6 +82,7 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
       lastSale = entry;
       const proceedsPerShareEur = entry.quantity > 0 ? entry.amountEur / entry.quantity : 0;
       realizedGainEur += removed.quantity * proceedsPerShareEur - removed.costEur;
+      isSoldCostUnknown ||= removed.isCostUnknown === true;
     }
   }
 
@@ -92,8 +97,15 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
     cmpAvgCostLocal: costPerShare?.local,
     realizedGainEur,
   };
-  const currency = average.currency ?? firstBuy?.deviseInstrument;
-  return { entries, state, isLeftBySplit: lots.isLeftBySplit, currency, firstBuy, lastSale };
+  return {
+    entries,
+    state,
+    isLeftBySplit: lots.isLeftBySplit,
+    isCostUnknown: { held: average.isCostUnknown, sold: isSoldCostUnknown },
+    currency: average.currency ?? firstBuy?.deviseInstrument,
+    firstBuy,
+    lastSale,
+  };
 }
 
 function replaySecurity(entries: Iterable<Transaction>, accountId: string, ticker: string): Replay {
@@ -121,7 +133,7 @@ function closedReasonOf({ state, isLeftBySplit, lastSale }: Replay) {
 }
 
 function toPosition(replayed: Replay): JournalPosition {
-  const { state, currency, firstBuy, lastSale } = replayed;
+  const { state, isCostUnknown, currency, firstBuy, lastSale } = replayed;
   const closedReason = closedReasonOf(replayed);
   return {
     key: securityKey(state.accountId, state.ticker),
@@ -131,6 +143,7 @@ function toPosition(replayed: Replay): JournalPosition {
     quantity: state.totalQuantity,
     prixRevientEur: state.cmpAvgCostEur,
     prixRevientLocal: state.cmpAvgCostLocal,
+    isCostUnknown: closedReason ? isCostUnknown.sold : isCostUnknown.held,
     isClosed: closedReason !== undefined,
     closedReason,
     firstBuyDate: firstBuy?.date,

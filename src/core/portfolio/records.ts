@@ -43,6 +43,8 @@ export interface Position {
   prixRevient: number;
   /** The same in EUR, at the exchange rates of the purchases, where the journal that knew them stayed on another device. */
   prixRevientEurHistorique?: number;
+  /** Nobody has told what some of the units have cost: the figures above don't count them. */
+  isCostUnknown?: boolean;
   stopLoss: number | null;
   devise: string;
   type: InstrumentType;

@@ -24,7 +24,7 @@ export interface EffectivePosition extends Position {
   otherTickers?: readonly string[];
   firstBuyDate?: string;
   isClosed?: true;
-  /** First in, first out; of a closed holding only. */
+  /** First in, first out; of a closed holding only, and where it is known. */
   realizedGainEur?: number;
   closedReason?: "sold" | "corporate_action";
   lastSellDate?: string;
@@ -86,6 +86,7 @@ function withHolding(
     devise: holding.devise,
   });
   if (prixRevientEur !== undefined) position.prixRevientEurHistorique = prixRevientEur;
+  if (holding.isCostUnknown || line.isCostUnknown) position.isCostUnknown = holding.isCostUnknown;
   if (firstBuyDate) position.firstBuyDate = firstBuyDate;
   if (!line.isin && security?.isin) position.isin = security.isin;
   if (security?.isListed) position.isListed = true;
@@ -93,7 +94,7 @@ function withHolding(
   if (otherTickers.length > 0) position.otherTickers = otherTickers;
   if (holding.isClosed) {
     position.isClosed = true;
-    position.realizedGainEur = holding.fifoState.realizedGainEur;
+    if (!holding.isCostUnknown) position.realizedGainEur = holding.fifoState.realizedGainEur;
     if (closedReason) position.closedReason = closedReason;
     if (lastSellDate) position.lastSellDate = lastSellDate;
   }

@@ -1,6 +1,5 @@
 import type { FxRates, Quote } from "../market/records";
 import { unitCostEurOf } from "../portfolio/lines/lineCosts";
-import type { Position } from "../portfolio/records";
 import { convertToEur, eurRateOf } from "../reference/currencies";
 import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import { type FiscalRates, taxRateForRegime } from "../tax/fiscalRates";
@@ -50,20 +49,37 @@ export interface PortfolioSummary {
   delta24hEUR: number | null;
 }
 
-type PricedField = "coursActuel" | "plusValueEUR" | "plusValuePct" | "plusValue";
+type ToldField = "coursActuel" | "prixRevient" | "valeurTotale" | "valeurTotaleEUR";
+type GainField = "plusValueEUR" | "plusValuePct" | "plusValue";
 
-/** The price of a line, or what it has gained; null when neither the market nor the user has priced it. */
-export function knownFigure<Field extends PricedField>(
-  line: Pick<ValuedPosition, "quoteDisponible" | Field>,
+type KnownBy = "quoteDisponible" | "isCostUnknown" | "isClosed";
+
+function isKnown(
+  { quoteDisponible, isCostUnknown, isClosed }: Pick<ValuedPosition, KnownBy>,
+  field: ToldField | GainField,
+): boolean {
+  if (field === "coursActuel") return quoteDisponible;
+  if (field === "prixRevient") return !isCostUnknown;
+  // Without a price it counts at its cost.
+  if (field === "valeurTotale" || field === "valeurTotaleEUR") {
+    return quoteDisponible || !isCostUnknown || isClosed === true;
+  }
+  return quoteDisponible && !isCostUnknown;
+}
+
+/** What a line costs, is worth or has gained; null where nobody has told the cost or the price for it. */
+export function knownFigure<Field extends ToldField | GainField>(
+  line: Pick<ValuedPosition, KnownBy | Field>,
   field: Field,
 ): ValuedPosition[Field] | null {
-  return line.quoteDisponible ? line[field] : null;
+  return isKnown(line, field) ? line[field] : null;
 }
 
 /** What a line has brought: of one that was sold, its sales tell. */
 export function gainOfLine(line: ValuedPosition): number | null {
-  const { isClosed, realizedGainEur, plusValueEUR } = line;
-  return isClosed ? realizedGainEur || plusValueEUR : knownFigure(line, "plusValueEUR");
+  const { isClosed, isCostUnknown, realizedGainEur, plusValueEUR } = line;
+  if (!isClosed) return knownFigure(line, "plusValueEUR");
+  return isCostUnknown ? null : realizedGainEur || plusValueEUR;
 }
 
 /** Nothing is left of a sold line that a percentage could refer to. */
@@ -78,9 +94,16 @@ export function linesAtCost(positions: readonly ValuedPosition[]): ValuedPositio
   );
 }
 
-/** Whether a gain of these lines together says anything: at cost alone it would always be 0. */
+/** Those whose gain no total counts, for want of a cost. */
+export function linesWithoutCost(positions: readonly ValuedPosition[]): ValuedPosition[] {
+  return positions.filter(({ isCostUnknown }) => isCostUnknown);
+}
+
+/** Whether a gain of these lines together says anything: without any that is known it would always be 0. */
 export function isGainKnown(positions: readonly ValuedPosition[]): boolean {
-  return positions.length === 0 || positions.some(({ quoteDisponible }) => quoteDisponible);
+  return (
+    positions.length === 0 || positions.some((line) => knownFigure(line, "plusValueEUR") !== null)
+  );
 }
 
 /** What a user would type as the line's price: gold is quoted in dollars and mostly held in euros. */
@@ -102,12 +125,9 @@ export function inLineCurrency(line: ValuedPosition, fxRates: FxRates | null): V
 }
 
 /** Cost and price in one currency. */
-export function positionSignal(
-  { prixRevient }: Pick<Position, "prixRevient">,
-  price: number,
-): PositionSignal {
-  if (price > prixRevient) return "gain";
-  return price < prixRevient ? "perte" : "normal";
+function signalOf(cost: number, price: number): PositionSignal {
+  if (price > cost) return "gain";
+  return price < cost ? "perte" : "normal";
 }
 
 /** By hand or by the market. What nobody has priced counts at its own cost, and has gained nothing. */
@@ -121,6 +141,17 @@ function priceOf(position: EffectivePosition, quote: Quote | undefined, fxRates:
   if (position.valorisationManuelle) return known(coursManuel ?? prixRevient, devise);
   if (quote) return known(quote.prix, quote.devise || devise);
   return { price: prixRevient, currency: devise, priceEur: unitCostEurOf(position, fxRates) };
+}
+
+/** Of one unit. Where nobody has told it, it counts as the price: nobody knows of any gain. */
+function costOf(
+  position: EffectivePosition,
+  { price, priceEur }: ReturnType<typeof priceOf>,
+  fxRates: FxRates | null,
+) {
+  return position.isCostUnknown
+    ? { cost: price, costEur: priceEur }
+    : { cost: position.prixRevient, costEur: unitCostEurOf(position, fxRates) };
 }
 
 function quoteFieldsOf(quote: Quote) {
@@ -143,9 +174,10 @@ export function valuePosition(
   const isValuedByHand = position.valorisationManuelle === true;
   // A price of 0 means that the service didn't know it.
   const quote = !isValuedByHand && storedQuote && storedQuote.prix > 0 ? storedQuote : undefined;
-  const { price, currency, priceEur } = priceOf(position, quote, fxRates);
-  const unitCostEur = unitCostEurOf(position, fxRates);
-  const costEur = unitCostEur * position.quantite;
+  const priced = priceOf(position, quote, fxRates);
+  const { price, currency, priceEur } = priced;
+  const unit = costOf(position, priced, fxRates);
+  const costEur = unit.costEur * position.quantite;
   const valeurTotaleEUR = priceEur * position.quantite;
   const plusValueEUR = valeurTotaleEUR - costEur;
   const isSameCurrency = currency === position.devise;
@@ -161,10 +193,8 @@ export function valuePosition(
     valeurTotaleEUR,
     plusValueEUR,
     plusValuePct: gainPercent(plusValueEUR, costEur),
-    plusValue: isSameCurrency ? (price - position.prixRevient) * position.quantite : plusValueEUR,
-    signal: isSameCurrency
-      ? positionSignal(position, price)
-      : positionSignal({ prixRevient: unitCostEur }, priceEur),
+    plusValue: isSameCurrency ? (price - unit.cost) * position.quantite : plusValueEUR,
+    signal: isSameCurrency ? signalOf(unit.cost, price) : signalOf(unit.costEur, priceEur),
   };
   return { ...position, ...(quote && quoteFieldsOf(quote)), ...value };
 }
@@ -196,7 +226,8 @@ export function summarizePortfolio(
   const sum = (amounts: readonly number[]) => amounts.reduce((total, eur) => total + eur, 0);
   const valeurTotaleEUR = sum(positions.map((position) => position.valeurTotaleEUR));
   const plusValueTotaleEUR = sum(positions.map((position) => position.plusValueEUR));
-  const costEur = valeurTotaleEUR - plusValueTotaleEUR;
+  const withCost = positions.filter(({ isCostUnknown }) => !isCostUnknown);
+  const costEur = sum(withCost.map((position) => position.valeurTotaleEUR - position.plusValueEUR));
   const dayChanges = positions.map(dayChangeEur).filter((change) => change !== null);
   return {
     valeurTotaleEUR,

@@ -162,7 +162,8 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
       <p className="mt-auto text-sm text-muted">
         {t("portfolio.accountCard.positions", { count: stats.nbPositions })} ·{" "}
         {stats.nbSansCours > 0 && `${t("portfolio.atCost.card", { count: stats.nbSansCours })} · `}
-        <Link to={to} className="font-medium text-brand hover:underline">
+        {stats.nbSansCout > 0 && `${t("portfolio.noCost.card", { count: stats.nbSansCout })} · `}
+        <Link to={to} className="font-medium whitespace-nowrap text-brand hover:underline">
           {t("portfolio.accountCard.viewDetail")}
         </Link>
       </p>

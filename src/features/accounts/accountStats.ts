@@ -6,6 +6,7 @@ import { computeLatentTax, type LatentTax } from "../../core/tax/latentTax";
 import {
   isGainKnown,
   linesAtCost,
+  linesWithoutCost,
   summarizePortfolio,
   type ValuedPosition,
 } from "../../core/valuation/valuation";
@@ -17,13 +18,14 @@ export interface AccountStats {
   valeurTotale: number;
   plusValueLatenteEUR: number | null;
   plusValueLatentePct: number | null;
-  prixRevientTotal: number;
   /** Against the net contributions, in percent. */
   perfGlobale: number | null;
   gainGlobal: number | null;
   nbPositions: number;
   /** Of them, those that count at their cost for want of a quote. */
   nbSansCours: number;
+  /** Those whose gain isn't counted, for want of a cost. */
+  nbSansCout: number;
   /** Since the previous close. */
   delta24hEUR: number | null;
   delta24hPct: number | null;
@@ -49,7 +51,6 @@ export function computeAccountStats(
     valeurTotale,
     plusValueLatenteEUR: isGainKnown(positions) ? plusValueTotaleEUR : null,
     plusValueLatentePct: isGainKnown(positions) ? summary.plusValuePct : null,
-    prixRevientTotal: valeurTotaleEUR - plusValueTotaleEUR,
     perfGlobale:
       gainGlobal !== null && account.apportsNets > 0
         ? (gainGlobal / account.apportsNets) * 100
@@ -57,6 +58,7 @@ export function computeAccountStats(
     gainGlobal,
     nbPositions: positions.length,
     nbSansCours: linesAtCost(positions).length,
+    nbSansCout: linesWithoutCost(positions).length,
     delta24hEUR,
     delta24hPct:
       delta24hEUR === null || previousValue <= 0 ? null : (delta24hEUR / previousValue) * 100,

@@ -1,15 +1,22 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { positionAccountId } from "../../core/accounts/rules";
+import { MISSING } from "../../core/format/locale";
 import { formatNumber, formatPercent, withSign } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
-import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
+import {
+  isGainKnown,
+  knownFigure,
+  summarizePortfolio,
+  type ValuedPosition,
+} from "../../core/valuation/valuation";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { trendColor } from "../../ui/trend";
 import { useVirtualRows } from "../../ui/VirtualRows";
 import { positionCaption } from "../positions/accountTag";
 import { LineSectorSelect } from "../positions/LineSectorSelect";
+import { valueText } from "../positions/lineParts";
 import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
 
 const TEXTS = "sectorDrilldown";
@@ -36,15 +43,15 @@ export function SectorDrilldownDialog(props: SectorDrilldownDialogProps) {
   const lines = allPositions
     .filter((line) => sectorKeyOf(line) === sectorKey)
     .sort((a, b) => b.valeurTotaleEUR - a.valeurTotaleEUR);
-  const total = sum(lines.map((line) => line.valeurTotaleEUR));
-  const gain = sum(lines.map((line) => line.plusValueEUR));
+  const { valeurTotaleEUR: total, plusValueTotaleEUR, plusValuePct } = summarizePortfolio(lines);
+  const gain = isGainKnown(lines) ? plusValueTotaleEUR : null;
   const share = shareOf(total, sum(allPositions.map((line) => line.valeurTotaleEUR)));
   const { label, color = "#6b7280" } = sectorOfKey(sectorKey, customSectors);
   const stats = [
     { key: "statTotalValue", value: format(total) },
     {
       key: "statUnrealizedPl",
-      value: `${formatPercent(shareOf(gain, total - gain))} · ${withSign(gain, format)}`,
+      value: gain === null ? MISSING : `${formatPercent(plusValuePct)} · ${withSign(gain, format)}`,
       color: trendColor(gain),
     },
     { key: "statShareOfNetWorth", value: formatPercent(share, false, 1) },
@@ -99,46 +106,47 @@ function SectorLines({ lines, total, color, onSelect }: SectorLinesProps) {
   return (
     <ul ref={list} className="mt-4 divide-y divide-border">
       {before > 0 && <li aria-hidden style={{ height: before }} />}
-      {drawn.map((line, place) => (
-        <li
-          key={line.id ?? `${positionAccountId(line)} ${line.ticker}`}
-          ref={measure}
-          data-index={first + place}
-          className="flex flex-wrap items-center gap-x-4 gap-y-2 py-2"
-        >
-          <button
-            type="button"
-            onClick={() => onSelect(line)}
-            className="-mx-2 flex min-w-0 flex-1 basis-72 items-center gap-4 rounded-lg p-2 text-left hover:bg-raised"
+      {drawn.map((line, place) => {
+        const gainEur = knownFigure(line, "plusValueEUR");
+        return (
+          <li
+            key={line.id ?? `${positionAccountId(line)} ${line.ticker}`}
+            ref={measure}
+            data-index={first + place}
+            className="flex flex-wrap items-center gap-x-4 gap-y-2 py-2"
           >
-            <span className="min-w-0 flex-1">
-              <span className="block truncate font-medium">{line.libelle || line.nom}</span>
-              <span className="block truncate text-sm text-muted">
-                {positionCaption(line, lines)}
-              </span>
-            </span>
-            <span className="text-right tabular-nums">
-              {format(line.valeurTotaleEUR)}
-              <SectorShareBar pct={shareOf(line.valeurTotaleEUR, total)} color={color} />
-            </span>
-            <span
-              className={`w-24 text-right tabular-nums ${trendColor(knownFigure(line, "plusValueEUR"))}`}
+            <button
+              type="button"
+              onClick={() => onSelect(line)}
+              className="-mx-2 flex min-w-0 flex-1 basis-72 items-center gap-4 rounded-lg p-2 text-left hover:bg-raised"
             >
-              {formatPercent(knownFigure(line, "plusValuePct"))}
-              {line.quoteDisponible && (
-                <span className="block text-sm">{withSign(line.plusValueEUR, format)}</span>
-              )}
-            </span>
-          </button>
-          {!isMetalKey(sectorKeyOf(line)) && (
-            <LineSectorSelect
-              line={line}
-              aria-label={t(`${TEXTS}.colRecategorize`)}
-              className="w-48"
-            />
-          )}
-        </li>
-      ))}
+              <span className="min-w-0 flex-1">
+                <span className="block truncate font-medium">{line.libelle || line.nom}</span>
+                <span className="block truncate text-sm text-muted">
+                  {positionCaption(line, lines)}
+                </span>
+              </span>
+              <span className="text-right tabular-nums">
+                {valueText(line, format)}
+                <SectorShareBar pct={shareOf(line.valeurTotaleEUR, total)} color={color} />
+              </span>
+              <span className={`w-24 text-right tabular-nums ${trendColor(gainEur)}`}>
+                {formatPercent(knownFigure(line, "plusValuePct"))}
+                {gainEur !== null && (
+                  <span className="block text-sm">{withSign(gainEur, format)}</span>
+                )}
+              </span>
+            </button>
+            {!isMetalKey(sectorKeyOf(line)) && (
+              <LineSectorSelect
+                line={line}
+                aria-label={t(`${TEXTS}.colRecategorize`)}
+                className="w-48"
+              />
+            )}
+          </li>
+        );
+      })}
       {after > 0 && <li aria-hidden style={{ height: after }} />}
     </ul>
   );

@@ -148,7 +148,7 @@ function OpenProgrammeDialog(props: OpenDialogProps) {
               </Select>
             </Field>
           </div>
-          <div className="grid gap-4 sm:grid-cols-3">
+          <div className="grid items-end gap-4 sm:grid-cols-3">
             <Field id="pv-jour" label={t(`${TEXTS}.day`)}>
               <TextInput
                 type="number"

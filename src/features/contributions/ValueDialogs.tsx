@@ -2,7 +2,6 @@ import { Coins, RefreshCw } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { dayKey, isAfterTomorrow } from "../../core/format/calendar";
-import { formatDate } from "../../core/format/dates";
 import { messageOf } from "../../core/format/messageOf";
 import { formatQuantity } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
@@ -138,8 +137,8 @@ export interface UpdateManualValueDialogProps {
   initialValeur?: number | null | undefined;
   /** An instant or a day. */
   initialDate?: string | undefined;
-  /** The day of a later value, which would stay on display. */
-  laterValueThan: (value: string, day: string) => string | undefined;
+  /** Why another value would be on display than the one that is typed. */
+  shownInstead: (value: string, day: string) => string | undefined;
   onSubmit: (value: string, day: string) => Promise<string | undefined>;
 }
 
@@ -151,7 +150,7 @@ export function UpdateManualValueDialog(props: UpdateManualValueDialogProps) {
 }
 
 function OpenManualValueDialog(props: UpdateManualValueDialogProps) {
-  const { onClose, nom, devise, per, initialValeur, initialDate, laterValueThan, onSubmit } = props;
+  const { onClose, nom, devise, per, initialValeur, initialDate, shownInstead, onSubmit } = props;
   const { t } = useTranslation();
   const [today] = useState(() => dayKey(new Date()));
   const [value, setValue] = useState(() => amountToText(initialValeur));
@@ -159,7 +158,7 @@ function OpenManualValueDialog(props: UpdateManualValueDialogProps) {
   // Another value is of another day, and mostly of this one.
   const isSameValue = value === amountToText(initialValeur);
   const day = pickedDay ?? (isSameValue ? (initialDate?.slice(0, 10) ?? today) : today);
-  const laterDay = laterValueThan(value, day);
+  const reason = shownInstead(value, day);
   const { submit, busy, error } = useRefusableSubmit(() => onSubmit(value, day), onClose);
   const title = t("dialogs.updateManualValue.title");
   return (
@@ -187,11 +186,7 @@ function OpenManualValueDialog(props: UpdateManualValueDialogProps) {
           day={day}
           onChange={setPickedDay}
         />
-        {laterDay && (
-          <Notice>
-            {t("dialogs.updateManualValue.laterValue", { day: formatDate(laterDay) })}
-          </Notice>
-        )}
+        {reason && <Notice>{reason}</Notice>}
         {error && <Notice tone="error">{error}</Notice>}
       </div>
     </DialogFrame>

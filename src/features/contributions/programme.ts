@@ -18,7 +18,7 @@ export interface ProgrammeForm {
   dayOfMonth: string;
   startMonth: string;
   endMonth: string;
-  repartition: { ticker: string; nom: string; partPct: string }[];
+  repartition: { ticker: string; nom?: string | undefined; partPct: string }[];
 }
 
 export type ProgrammeFields = Pick<

@@ -97,7 +97,7 @@ export function nextInstalmentDate(
   return undefined;
 }
 
-export interface InstalmentShare extends ProgrammeShare {
+export interface InstalmentShare extends Pick<ProgrammeShare, "ticker" | "nom"> {
   montant: number;
 }
 
@@ -113,8 +113,9 @@ export function splitInstalmentAmount(
   const largest = shares.findIndex(
     ({ partPct }) => partPct === Math.max(...shares.map((share) => share.partPct)),
   );
-  return shares.map((share, index) => ({
-    ...share,
+  return shares.map(({ ticker, nom }, index) => ({
+    ticker,
+    nom,
     montant: ((parts[index] ?? 0) + (index === largest ? rest : 0)) / 100,
   }));
 }

@@ -29,6 +29,8 @@ export interface ImportMessage {
   brokerReference?: string | undefined;
   /** Nothing of the row is imported. */
   isLeftOut?: boolean;
+  /** It tells an operation, as a cancelled order doesn't: without it the file isn't whole. */
+  isMissed?: boolean;
 }
 
 export interface ImportSummary {

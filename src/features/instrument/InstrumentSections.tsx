@@ -25,6 +25,7 @@ import { PositionSection } from "./position/PositionSection";
 import { PriceSource } from "./position/PriceSource";
 import { StatCards } from "./position/StatCards";
 import { TaxSections } from "./position/TaxSections";
+import { UnknownCostNotice } from "./position/UnknownCostNotice";
 import { QuotationSection } from "./quotation/QuotationSection";
 import { useFundamentalsOf, usePriceHistory } from "./useInstrumentData";
 
@@ -58,6 +59,7 @@ export function InstrumentSections({ line, symbol, isHeld, isReadOnly }: Instrum
       />
       {!isHeld && <ResearchBanner isReadOnly={isReadOnly} />}
       <StatCards line={line} price={price} isHeld={isHeld} />
+      {isHeld && <UnknownCostNotice line={line} />}
       <PriceSource
         line={line}
         hasMarket={concerns.quotation}

@@ -7,7 +7,7 @@ import { useJournal } from "../../core/portfolio/journal";
 import { useDisplayCurrency, useScopedAccounts } from "../../core/valuation/hooks";
 import { Card } from "../../ui/Card";
 import { KpiCard } from "../../ui/KpiCard";
-import { trendColor } from "../../ui/trend";
+import { trendColor, trendOf } from "../../ui/trend";
 
 const TEXTS = "portfolio.activityYtd";
 
@@ -40,10 +40,14 @@ export function ActivityYtdCard({
   if (gains.length === 0) return null;
 
   const securities = new Set(gains.map((gain) => `${gain.accountId} ${gain.ticker}`)).size;
-  const gainEur = gains.reduce((sum, gain) => sum + gain.gainEur, 0);
+  const withCost = gains.filter(({ isCostUnknown }) => !isCostUnknown);
+  const gainEur =
+    withCost.length > 0 ? withCost.reduce((sum, gain) => sum + gain.gainEur, 0) : null;
   const amount = withSign(gainEur, format);
   const sold = t(`${TEXTS}.securitiesSold`, { count: securities });
   const disposals = t(`${TEXTS}.disposals`, { count: gains.length });
+  const lackingCost = gains.length - withCost.length;
+  const uncounted = lackingCost > 0 && t("portfolio.noCost.card", { count: lackingCost });
 
   if (variant === "kpi") {
     return (
@@ -51,8 +55,14 @@ export function ActivityYtdCard({
         label={t(`${TEXTS}.title`)}
         icon={<ArrowLeftRight size={16} />}
         value={amount}
-        trend={gainEur >= 0 ? "up" : "down"}
-        hint={`${t(`${TEXTS}.realizedPnl`)} ${securities} ${sold} · ${gains.length} ${disposals}`}
+        trend={trendOf(gainEur)}
+        hint={[
+          `${t(`${TEXTS}.realizedPnl`)} ${securities} ${sold}`,
+          `${gains.length} ${disposals}`,
+          uncounted,
+        ]
+          .filter(Boolean)
+          .join(" · ")}
       />
     );
   }
@@ -67,6 +77,7 @@ export function ActivityYtdCard({
       </span>
       <span>
         <strong className="font-semibold">{gains.length}</strong> {disposals}
+        {uncounted && ` · ${uncounted}`}
       </span>
       <span>
         {t(`${TEXTS}.realizedPnl`)}{" "}

@@ -1,6 +1,6 @@
 import { amountToText } from "../../core/format/parseAmount";
 import { cashEffectEur } from "../../core/journal/engine";
-import { hasKnownSize, isCorporateAction, isDividend, isTrade } from "../../core/journal/families";
+import { hasKnownSize, isDividend, isSecurityEntry, isTrade } from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
 import { i18n } from "../../i18n/i18n";
 
@@ -11,8 +11,7 @@ export function txTicker(entry: Transaction): string | undefined {
 }
 
 export function txInstrumentName(entry: Transaction): string | undefined {
-  const hasName = isTrade(entry) || isDividend(entry) || isCorporateAction(entry);
-  return hasName ? entry.instrumentName : undefined;
+  return isSecurityEntry(entry) ? entry.instrumentName : undefined;
 }
 
 export function txOrderType(entry: Transaction): string | undefined {

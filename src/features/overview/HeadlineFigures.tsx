@@ -61,7 +61,7 @@ export function HeadlineFigures(figures: OverviewFigures) {
           trend={trendOf(performancePct)}
           hint={
             <>
-              {t(`${TEXTS}.${performancePct === null ? "contributionsNotSet" : "vsContributions"}`)}
+              {t(`${TEXTS}.${gain === null ? "contributionsNotSet" : "vsContributions"}`)}
               {performancePct !== null && unmeasured.length > 0 && (
                 <span className="block">
                   {t(`${TEXTS}.unmeasured`, { accounts: listOf(unmeasured) })}

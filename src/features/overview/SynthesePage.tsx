@@ -14,7 +14,7 @@ import { useNoonToday } from "../../ui/useToday";
 import { VersementsPendingBanners } from "../contributions/EcheancesPendingBanner";
 import { TitulaireScopeBanner } from "../household/TitulaireScopeBanner";
 import { useTour } from "../onboarding/useTour";
-import { LinesAtCostNotice } from "../positions/LinesAtCostNotice";
+import { LinesAtCostNotice, LinesWithoutCostNotice } from "../positions/lineNotices";
 import { PortfolioHeader } from "../positions/PortfolioHeader";
 import { overviewFigures } from "./figures";
 import { HeadlineFigures } from "./HeadlineFigures";
@@ -76,6 +76,7 @@ function Overview() {
           {banner}
           <HeadlineFigures {...figures} />
           <LinesAtCostNotice positions={positions} />
+          <LinesWithoutCostNotice positions={positions} />
           <AfterFigures>
             <OverviewDetails
               positions={positions}

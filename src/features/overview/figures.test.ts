@@ -1,7 +1,14 @@
 import { describe, expect, it } from "vitest";
 import type { Account } from "../../core/accounts/records";
+import { hasKnownContributions } from "../../core/accounts/rules";
+import { portfolioCsv } from "../../core/files/portfolioCsv";
+import type { ToldEntry } from "../../core/journal/records";
+import { deriveAccountsFromJournal } from "../../core/portfolio/accounts/derivedAccounts";
 import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
-import type { ValuedPosition } from "../../core/valuation/valuation";
+import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
+import { gainOfLine, type ValuedPosition, valuePosition } from "../../core/valuation/valuation";
+import { buy, cash, sell } from "../../testing/entries";
+import { holdings } from "../../testing/holdings";
 import { valuedPosition } from "../../testing/positions";
 import { bestAndWorst, overviewFigures } from "./figures";
 
@@ -71,6 +78,80 @@ describe("the overview's figures", () => {
     const unquoted = [line({ quoteDisponible: false })];
     const figures = overviewFigures(unquoted, [account("a")], FISCAL_RATES_DEFAULT);
     expect(figures).toMatchObject({ unrealizedGain: null, unrealizedGainPct: null });
+  });
+});
+
+describe("shares that come from another broker without a price", () => {
+  const now = new Date("2026-03-05T10:00:00.000Z");
+  const ofAccount = { accountId: "a", source: "broker_import" as const };
+  const told = [cash("CASH_DEPOSIT", 1000, ofAccount), buy(10, 400, ofAccount)];
+  const received = { ...ofAccount, ticker: "MC.PA", isReceived: true };
+  const arrival = buy(10, 0, { ...received, isCostUnknown: true });
+  const prices: Record<string, number> = { "TTE.PA": 60, "MC.PA": 700 };
+
+  function shown(entries: readonly ToldEntry[]) {
+    const held = holdings({ accounts: [account("a")], told: [...told, ...entries] });
+    const lines = deriveEffectivePositions(held, { includeClosed: true }).map((position) => {
+      const { ticker, devise } = position;
+      const quote = { ticker, devise, prix: prices[ticker] ?? 0, variation: 0, variationPct: 0 };
+      const stored = { ...quote, marketState: "OPEN" as const, timestamp: "" };
+      return valuePosition(position, stored, null, now);
+    });
+    const accounts = deriveAccountsFromJournal(held);
+    const open = lines.filter(({ isClosed }) => !isClosed);
+    return {
+      figures: overviewFigures(open, accounts, FISCAL_RATES_DEFAULT, now),
+      best: bestAndWorst(open).best.map(({ ticker }) => ticker),
+      exported: portfolioCsv(lines).split("\n")[2]?.split('","'),
+      lines,
+    };
+  }
+
+  it("have no gain in any total until the user says what they have cost", () => {
+    const { figures, best, exported } = shown([arrival]);
+    expect(figures).toMatchObject({
+      totalAssets: 8200,
+      unrealizedGain: 200,
+      unrealizedGainPct: 50,
+      gain: null,
+      performancePct: null,
+    });
+    expect(figures.latentTax).toBeCloseTo(60, 10);
+    expect(best).toEqual(["TTE.PA"]);
+    expect(exported).toMatchObject({ 4: "", 7: "7000.00", 9: "", 10: "" });
+
+    const known = shown([buy(10, 5000, received)]);
+    expect(known.figures).toMatchObject({
+      totalAssets: 8200,
+      netContributions: 6000,
+      unrealizedGain: 2200,
+      gain: 2200,
+    });
+    expect(known.figures.latentTax).toBeCloseTo(660, 10);
+    expect(known.best).toEqual(["TTE.PA", "MC.PA"]);
+    expect(known.exported).toMatchObject({ 4: "500.0000", 9: "2000.00", 10: "40.00" });
+  });
+
+  it("bring no gain that anybody knows of when they are sold", () => {
+    const { figures, lines } = shown([arrival, sell(10, 7000, { ...ofAccount, ticker: "MC.PA" })]);
+    expect(figures).toMatchObject({ totalAssets: 8200, gain: null });
+    expect(lines.map(gainOfLine)).toEqual([200, null]);
+  });
+
+  it("leave an archived account without a performance, too", () => {
+    const typedBeforeArchive = { liquidites: 0, apportsNets: 0 };
+    const archivedOn = { archivedAt: now.toISOString(), apportsNetsAsOf: "2026-03-05" };
+    const archived = account("a", { apportsNets: 1000, ...archivedOn, typedBeforeArchive });
+    const held = holdings({ accounts: [archived], told: [...told, arrival] });
+    expect(deriveAccountsFromJournal(held).map(hasKnownContributions)).toEqual([false]);
+  });
+
+  it("were paid in, where the user typed later how much that was in all", () => {
+    const typed = account("a", { apportsNets: 6000, apportsNetsAsOf: "2026-03-01" });
+    const held = holdings({ accounts: [typed], told: [...told, arrival] });
+    const [shownAccount] = deriveAccountsFromJournal(held);
+    expect(shownAccount && hasKnownContributions(shownAccount)).toBe(true);
+    expect(shownAccount).toMatchObject({ apportsNets: 6000, liquidites: 600 });
   });
 });
 

@@ -37,7 +37,9 @@ export function overviewFigures(
     active.reduce((total, account) => total + read(account), 0);
   const summary = summarizePortfolio(positions);
   const cash = sum(({ liquidites }) => liquidites);
-  const netContributions = sum(({ apportsNets }) => apportsNets);
+  const netContributions = sum((account) =>
+    hasKnownContributions(account) ? account.apportsNets : 0,
+  );
   const totalAssets = summary.valeurTotaleEUR + cash;
   const assetsOf = (account: Account) =>
     summarizePortfolio(positionsOfAccount(positions, account.id)).valeurTotaleEUR +

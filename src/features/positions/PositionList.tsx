@@ -12,7 +12,7 @@ import { ListRow, RowList } from "../../ui/Table";
 import { trendColor } from "../../ui/trend";
 import { useVirtualRows } from "../../ui/VirtualRows";
 import { openPositionDetail } from "../requests/openers";
-import { ClosedBadge, closingDay, DayChange, type SortedLinesProps } from "./lineParts";
+import { ClosedBadge, closingDay, DayChange, type SortedLinesProps, valueText } from "./lineParts";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 
 const TEXTS = "portfolioTable";
@@ -35,7 +35,7 @@ export function PositionList({ positions, sort, onSort }: SortedLinesProps) {
   return (
     <>
       {positions.length > 1 && (
-        <div className="flex flex-wrap justify-between border-b border-border px-1">
+        <div className="flex flex-wrap justify-between border-b border-border px-1 [&_button]:px-2">
           {choices.map(([key, label]) => (
             <div key={key}>
               <SortButton active={sort.key === key} dir={sort.dir} onClick={() => onSort(key)}>
@@ -93,7 +93,7 @@ function LineRow({ line, icon }: { line: ValuedPosition; icon: ReactNode }) {
   return (
     <ListRow
       {...row}
-      value={format(line.valeurTotaleEUR)}
+      value={valueText(line, format)}
       detail={
         <>
           {formatQuantity(line.quantite)} ·{" "}

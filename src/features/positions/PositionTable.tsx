@@ -28,7 +28,7 @@ import { trendColor } from "../../ui/trend";
 import { TableGap, useVirtualRows } from "../../ui/VirtualRows";
 import { openPositionDetail } from "../requests/openers";
 import { useDeletePosition } from "./deletePosition";
-import { ClosedBadge, DayChange, type SortedLinesProps } from "./lineParts";
+import { ClosedBadge, DayChange, type SortedLinesProps, valueText } from "./lineParts";
 import { MarketStatusBadge } from "./MarketStatusBadge";
 import { SectorPill, sectorOfLine } from "./SectorPill";
 import type { PositionSortKey } from "./tableSort";
@@ -245,8 +245,8 @@ const PositionRow = memo(function PositionRow({
     line,
     sector: sectorOfLine(line, customSectors),
     hasHistory,
-    cost: formatPrice(line.isClosed ? null : line.prixRevient, line.devise),
-    value: format(line.valeurTotaleEUR),
+    cost: formatPrice(line.isClosed ? null : knownFigure(line, "prixRevient"), line.devise),
+    value: valueText(line, format),
     gain,
     shortGain: Math.abs(gainEur ?? 0) >= 100_000 ? gainText(gainEur, formatCompact) : gain,
     trend: trendColor(gainEur),

@@ -75,9 +75,9 @@ const COLUMNS: readonly Column[] = [
   {
     header: "PrixRevient",
     width: 12,
-    value: ({ prixRevient }) => roundPrice(prixRevient),
+    value: (line) => roundPrice(knownFigure(line, "prixRevient")),
     pdfHeader: "PR",
-    pdfValue: priceText((line) => line.prixRevient),
+    pdfValue: priceText((line) => knownFigure(line, "prixRevient")),
     isNumber: true,
   },
   {
@@ -98,17 +98,17 @@ const COLUMNS: readonly Column[] = [
   {
     header: "Valeur",
     width: 12,
-    value: ({ valeurTotale }) => round(valeurTotale, 2),
+    value: (line) => round(knownFigure(line, "valeurTotale"), 2),
     pdfHeader: "Valeur",
-    pdfValue: twoDecimals((line) => line.valeurTotale),
+    pdfValue: twoDecimals((line) => knownFigure(line, "valeurTotale")),
     isNumber: true,
   },
   {
     header: "ValeurEUR",
     width: 12,
-    value: ({ valeurTotaleEUR }) => round(valeurTotaleEUR, 2),
+    value: (line) => round(knownFigure(line, "valeurTotaleEUR"), 2),
     pdfHeader: "Valeur €",
-    pdfValue: twoDecimals((line) => line.valeurTotaleEUR),
+    pdfValue: twoDecimals((line) => knownFigure(line, "valeurTotaleEUR")),
     isNumber: true,
   },
   {

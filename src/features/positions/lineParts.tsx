@@ -1,8 +1,9 @@
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../core/format/classNames";
 import { formatDateAs } from "../../core/format/dates";
+import { MISSING } from "../../core/format/locale";
 import { formatPercent } from "../../core/format/numbers";
-import type { ValuedPosition } from "../../core/valuation/valuation";
+import { knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 import { Badge } from "../../ui/Badge";
 import { trendColor } from "../../ui/trend";
 import type { PositionSort, PositionSortKey } from "./tableSort";
@@ -19,6 +20,11 @@ export interface SortedLinesProps {
 interface LineProps {
   line: ValuedPosition;
   className?: string;
+}
+
+export function valueText(line: ValuedPosition, format: (amountEur: number) => string): string {
+  const valueEur = knownFigure(line, "valeurTotaleEUR");
+  return valueEur === null ? MISSING : format(valueEur);
 }
 
 export function DayChange({ line, className }: LineProps) {

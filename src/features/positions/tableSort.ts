@@ -46,6 +46,7 @@ export function saveTableSort(tableId: string | undefined, sort: PositionSort): 
 }
 
 const FIGURES: Partial<Record<PositionSortKey, (line: ValuedPosition) => number | null>> = {
+  prixRevient: (line) => knownFigure(line, "prixRevient"),
   coursActuel: (line) => line.variationPct24h ?? null,
   plusValueEUR: gainOfLine,
   plusValuePct: (line) => knownFigure(line, "plusValuePct"),

@@ -25,12 +25,12 @@ async function removeOnceConfirmed(
 
 /** It leaves the net worth too. */
 export function removeLoan({ id, label }: { id: string; label: string }): Promise<void> {
-  const message = `« ${label} » — ${t("deleteLoanMessage")}`;
+  const message = `${t("quoted", { label })} — ${t("deleteLoanMessage")}`;
   return removeOnceConfirmed({ title: t("deleteLoanTitle"), message }, () => deleteLoan(id));
 }
 
 export function removeTemplate({ id, label }: { id: string; label: string }): Promise<void> {
-  const message = `« ${label} » — ${t("deleteRecurringMessage")}`;
+  const message = `${t("quoted", { label })} — ${t("deleteRecurringMessage")}`;
   return removeOnceConfirmed({ title: t("deleteRecurringTitle"), message }, () =>
     reconciliationStore.getState().deleteTemplate(id),
   );
@@ -50,7 +50,7 @@ export function removeEntry(
   let removed = [{ accountId, month, entryId: id }];
   const question = {
     title: t("deleteEntryTitle"),
-    message: `« ${label} »`,
+    message: t("quoted", { label }),
     ...(other &&
       otherAccount && {
         checkboxLabel: t("deleteOtherSide", { account: otherAccount.label }),

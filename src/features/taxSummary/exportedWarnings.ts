@@ -3,12 +3,9 @@ import type { TaxSummary } from "./taxSummary";
 
 /** What the exported documents say of themselves. */
 export const DISCLAIMER = [
-  "[!] Document INDICATIF — la reference fiscale OPPOSABLE reste",
-  "  l'IFU officiel de votre courtier. Reportez SES chiffres dans votre",
-  "  declaration (formulaire Cerfa 2042).",
-  "KVN applique la convention CMP en EUR (art. 150-0 D du CGI).",
-  "Ecart attendu vs IFU broker : tres faible (arrondis cumules sur",
-  "  les conversions FX, typiquement < 1 % sur le total).",
+  "[!] Document INDICATIF — la référence fiscale OPPOSABLE reste l'IFU officiel de votre courtier.",
+  "Reportez SES chiffres dans votre déclaration (formulaire Cerfa 2042).",
+  "Écart attendu avec les chiffres de KVN : 5 à 15 %, selon les conventions du courtier.",
 ];
 
 /** Some names tell enough; the rest is counted. */
@@ -33,8 +30,8 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       `[!] ATTENTION — ${splits.length} split(s) sans ratio détecté(s).`,
       "La plus-value affichée est probablement SURÉVALUÉE (cost basis incomplet).",
       `Tickers concernés : ${names}`,
-      "Action : édite ces transactions dans KVN pour ajouter le ratio",
-      "(1:5 pour un split, 5:1 pour un regroupement), puis re-génère le document avant déclaration.",
+      "Action : indiquez ce ratio dans le journal",
+      "(1:5 pour un split, 5:1 pour un regroupement), puis refaites ce document avant déclaration.",
     ]);
   }
   if (oversold.length > 0) {
@@ -42,11 +39,11 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       return `${nameOf(ticker)} (${formatFrQuantity(oversoldQty)} titre(s) en trop, ${formatFrDate(date)})`;
     });
     warnings.push([
-      `[!] ATTENTION — ${oversold.length} cession(s) a decouvert detectee(s).`,
-      "La plus-value est SUREVALUEE : des titres vendus depassent la quantite detenue",
-      `(coût d'acquisition nul sur l'excedent). Tickers : ${names}`,
-      "Action : enregistrez les achats manquants ou corrigez les quantites vendues,",
-      "puis re-genere le document avant declaration.",
+      `[!] ATTENTION — ${oversold.length} cession(s) à découvert détectée(s).`,
+      "La plus-value est SURÉVALUÉE : des titres vendus dépassent la quantité détenue",
+      `(coût d'acquisition nul sur l'excédent). Tickers : ${names}`,
+      "Action : enregistrez les achats manquants ou corrigez les quantités vendues,",
+      "puis refaites ce document avant déclaration.",
     ]);
   }
   if (withoutCost.length > 0) {

@@ -58,7 +58,7 @@ export async function taxSummaryPdf(
   const sheet: Sheet = { ...pdf, summary, accounts };
 
   let y = writeHeader(sheet);
-  y = writeWarnings(sheet, box(sheet, y, DISCLAIMER, ORANGE) + 6);
+  y = writeWarnings(sheet, box(sheet, y, DISCLAIMER, ORANGE) + 8);
   y = writeSales(sheet, y);
   y = writeDividends(sheet, roomFor(document, y, 50));
   writeBoxes(sheet, roomFor(document, y, 108)); // its table and the notes below it stay together
@@ -193,7 +193,7 @@ const plural = (count: number, word: string) => `${count} ${word}${count > 1 ? "
 
 /** Answers where the next section begins. */
 function writeSales(sheet: Sheet, y: number): number {
-  const { summary, accounts, table } = sheet;
+  const { document, summary, accounts, table } = sheet;
   const { sales, totalFeesEur: fees } = summary;
   title(sheet, "1. Plus-values réalisées (cessions de l'année)", y);
   small(
@@ -209,21 +209,10 @@ function writeSales(sheet: Sheet, y: number): number {
       `(net après frais broker : ${net} € — frais cumulés : ${formatFrAmount(fees)} €)`,
       y + 11,
     );
-    small(
-      sheet,
-      "Note : le « cessions brut » peut differer de l'IFU broker selon la convention",
-      y + 16,
-      7,
-      120,
-    );
-    small(
-      sheet,
-      "de comptabilisation des frais (Couts de conversion FX inclus/exclus). La +/-",
-      y + 19,
-      7,
-      120,
-    );
-    small(sheet, "value nette reste coherente.", y + 22, 7, 120);
+    const note =
+      "Note : les « cessions brut » peuvent différer de l'IFU de votre courtier selon la façon dont il compte les frais (change inclus ou non). La +/- value nette reste cohérente.";
+    document.setFontSize(7);
+    small(sheet, wrapText(document, note, INNER_WIDTH), y + 16, 7, 120);
   }
   const feeShift = hasFees ? 13 : 0;
   if (sales.length === 0) {
@@ -288,7 +277,7 @@ function writeDividends(sheet: Sheet, y: number): number {
   );
   const credits = wrapText(
     document,
-    `Credit impot etranger (2AB) : ${formatFrAmount(summary.totalWithholdingTaxImputableEur)} € · Acompte PFNL (2CK) : ${formatFrAmount(summary.totalAdvancedIncomeTaxEur)} € · PS preleves a la source (info, hors cases) : ${formatFrAmount(summary.totalSocialTaxEur)} €`,
+    `Crédit d'impôt étranger (2AB) : ${formatFrAmount(summary.totalWithholdingTaxImputableEur)} € · Acompte PFNL (2CK) : ${formatFrAmount(summary.totalAdvancedIncomeTaxEur)} € · PS prélevés à la source (info, hors cases) : ${formatFrAmount(summary.totalSocialTaxEur)} €`,
     INNER_WIDTH,
   );
   small(sheet, credits, y + 11);
@@ -381,7 +370,7 @@ function boxRow({ code, amountEur }: TaxBox, gainSource: string): string[] {
 }
 
 function writeBoxes(sheet: Sheet, y: number): void {
-  const { summary, table } = sheet;
+  const { document, summary, table } = sheet;
   const { problematicSplits, method, year } = summary;
   const flatTax = taxRateForRegime("cto", fiscalRatesOfYear(year));
   const gainSource =
@@ -389,12 +378,10 @@ function writeBoxes(sheet: Sheet, y: number): void {
       ? "[!] Calcul KVN - splits sans ratio"
       : `Calcul KVN (${method.toUpperCase()})`;
   title(sheet, "3. Récapitulatif déclaration 2042", y);
-  const explanation = [
-    "Mapping des montants KVN vers les cases du formulaire 2042 (déclaration annuelle).",
-    "KVN calcule ce qu'il peut depuis le journal — les prélèvements faits à la source par",
-    "le broker (PS, PFNL) ne sont pas dans le journal, à reporter depuis votre IFU.",
-  ];
-  small(sheet, explanation, y + 5, 8);
+  const explanation =
+    "KVN reporte les montants du journal dans les cases du formulaire 2042 (déclaration annuelle). Les prélèvements faits à la source par le broker (PS, PFNL) qui n'y figurent pas sont à reporter depuis votre IFU.";
+  document.setFontSize(8);
+  small(sheet, wrapText(document, explanation, INNER_WIDTH), y + 5, 8);
   const end = table({
     startY: y + 18,
     styles: { fontSize: 8, cellPadding: 1.8 },

@@ -25,7 +25,7 @@ export const CHANGELOG: ChangelogRelease[] = [
     version: "4.3.0",
     date: "2026-12-03",
     title: "Un journal plus sûr",
-    titleEn: "A safer journal",
+    titleEn: "A safer ledger",
     changes: [
       change(
         "feature",
@@ -35,7 +35,7 @@ export const CHANGELOG: ChangelogRelease[] = [
       change(
         "feature",
         "Le journal accepte les montants avec une virgule ou un point.",
-        "The journal accepts amounts with a comma or a point.",
+        "The ledger accepts amounts with a comma or a point.",
       ),
       change(
         "improvement",
@@ -114,7 +114,7 @@ export const CHANGELOG: ChangelogRelease[] = [
       change(
         "breaking",
         "Les positions d'un compte importé viennent désormais de son journal de transactions.",
-        "The positions of an imported account now come from its transaction journal.",
+        "The positions of an imported account now come from its transaction ledger.",
       ),
       change(
         "feature",
@@ -158,12 +158,12 @@ export const CHANGELOG: ChangelogRelease[] = [
     version: "3.0.0",
     date: "2026-06-24",
     title: "Le journal des transactions",
-    titleEn: "The transaction journal",
+    titleEn: "The transaction ledger",
     changes: [
       change(
         "feature",
         "Achats, ventes, dividendes et apports dans un seul journal, base des plus-values.",
-        "Purchases, sales, dividends and deposits in one journal, on which gains are based.",
+        "Purchases, sales, dividends and deposits in one ledger, on which gains are based.",
       ),
     ],
   },

@@ -11,6 +11,13 @@ export interface FocusPlace {
   under: FocusPlace | undefined;
 }
 
+/** A tab opens as soon as it has the focus: those that aren't chosen don't count. */
+function focusablesIn(room: Element): HTMLElement[] {
+  return [...room.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => !element.matches("[role=tab][aria-selected=false]"),
+  );
+}
+
 /** By the content of each dialog. */
 const placesUnder = new WeakMap<Element, FocusPlace>();
 
@@ -24,15 +31,13 @@ export function focusPlace(): FocusPlace {
     parents.push(parent);
     parent = parent.parentElement;
   }
-  const around = [...room.querySelectorAll(FOCUSABLE)]
-    // A tab opens as soon as it has the focus.
-    .filter((element) => !element.matches("[role=tab][aria-selected=false]"));
+  const around = focusablesIn(room);
   // A button that waits for the dialog's answer may be disabled, and then isn't among them.
   const at = around.filter(
     (element) => focused.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING,
   ).length;
   const near = around
-    .map((element, index) => ({ element: element as HTMLElement, distance: Math.abs(index - at) }))
+    .map((element, index) => ({ element, distance: Math.abs(index - at) }))
     .sort((a, b) => a.distance - b.distance);
   return {
     elements: [focused, ...near.map(({ element }) => element)],
@@ -50,7 +55,8 @@ let stopWatching = () => {};
 
 /**
  * Gives the focus back to where it stood or, when that is gone, to the nearest thing that is
- * left. What is deleted may still be there: until the user does something, its place is kept.
+ * left. What is deleted may still be there: until the user does something, or goes back to another
+ * page, its place is kept.
  */
 export function returnFocus(place: FocusPlace): void {
   stopWatching();
@@ -60,12 +66,12 @@ export function returnFocus(place: FocusPlace): void {
     if (document.activeElement === document.body) focusWhatIsLeft(place);
   });
   observer.observe(document.body, { childList: true, subtree: true });
-  const acts = ["keydown", "pointerdown"] as const;
+  const acts = ["keydown", "pointerdown", "popstate"] as const;
   stopWatching = () => {
     observer.disconnect();
-    for (const act of acts) document.removeEventListener(act, stopWatching, true);
+    for (const act of acts) window.removeEventListener(act, stopWatching, true);
   };
-  for (const act of acts) document.addEventListener(act, stopWatching, true);
+  for (const act of acts) window.addEventListener(act, stopWatching, true);
 }
 
 /** A next step has taken the dialog's place: it would only take the focus back at once. */
@@ -81,7 +87,7 @@ function successorsOf({ elements, parents }: FocusPlace): readonly HTMLElement[]
   if (elements[0]?.isConnected) return [];
   const parent = parents.find((each) => each.isConnected && each.querySelector(FOCUSABLE));
   if (!parent || elements.some((element) => parent.contains(element))) return [];
-  return [...parent.querySelectorAll<HTMLElement>(FOCUSABLE)];
+  return focusablesIn(parent);
 }
 
 function focusWhatIsLeft(place: FocusPlace): void {

@@ -1,6 +1,7 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
 import { computeAccountCash, computeNetContributions } from "../engine";
+import { isTrade } from "../families";
 import type { CashEntry, CorrectionEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
 import {
@@ -71,6 +72,8 @@ function paidInBefore(
   const isTold =
     (isWhole || isRounding(leftEur, paidInEur)) &&
     !isPartial(days, contributions.day) &&
+    // Who tells of shares without their cost doesn't tell all that was paid in.
+    !partOfPaid.some((entry) => isTrade(entry) && entry.isCostUnknown) &&
     partOfPaid.some(isPaymentOfBroker);
   // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
   const stillPaidIn = (payment: PaidIn) =>

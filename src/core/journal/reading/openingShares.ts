@@ -86,10 +86,11 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
     }),
   });
   const isRateOfDay = devise !== "EUR" && !boughtOn;
+  const isTypedCostUnknown = lines.some((one) => one.isCostUnknown);
   return {
     came(
       date: string,
-      { quantity, costEur, isCostUnknown }: SharesBefore,
+      { quantity, costEur, isCostUnknown = isTypedCostUnknown }: SharesBefore,
       { kind = "buy", heldOn = day } = {},
     ): TradeEntry {
       return {

@@ -26,6 +26,8 @@ export interface TypedShares extends SecurityName {
   typedOn?: string | undefined;
   quantity: number;
   costEur: number;
+  /** Nobody has told what some of them have cost. */
+  isCostUnknown?: boolean | undefined;
   /** What of it came after that day: 10 shares typed on 1 June and 2 added in July are 12, 2 of them here. */
   added: readonly AddedShares[];
   devise: string;

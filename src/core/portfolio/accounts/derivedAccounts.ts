@@ -8,6 +8,7 @@ import {
 } from "../../accounts/rules";
 import { groupBy } from "../../format/groupBy";
 import { computeAccountCash, computeNetContributions } from "../../journal/engine";
+import { isTrade } from "../../journal/families";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { Holdings } from "../facts";
 import { linesBesideJournal } from "../holdings/linesBesideJournal";
@@ -26,12 +27,19 @@ export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
   const linesBeside = linesBesideJournal(holdings);
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);
-    if (account.archivedAt || !ofAccount) return account;
+    if (!ofAccount) return account;
+    // What the user typed later holds them.
+    const { apportsNetsAsOf: typedOn = "" } = account.typedBeforeArchive ?? account;
+    const hasUnknownCosts = ofAccount.some(
+      (entry) => isTrade(entry) && entry.isCostUnknown && dayOfEntry(entry) > typedOn,
+    );
+    if (account.archivedAt) return hasUnknownCosts ? { ...account, hasUnknownCosts } : account;
     const lastPayment = ofAccount.findLast(
       ({ type }) => type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL",
     );
     return {
       ...account,
+      ...(hasUnknownCosts && { hasUnknownCosts }),
       ...(lastPayment && { apportsNetsAsOf: dayOfEntry(lastPayment) }),
       liquidites: computeAccountCash(ofAccount, account.id),
       apportsNets:

@@ -69,6 +69,7 @@ const usableLine = withoutWrongFields<Position>({
   id: "text",
   asOf: "text",
   eurRate: "amount",
+  isCostUnknown: "yes or no",
   isListed: "yes or no",
   said: isListOf(isSaid),
   versements: isListOf((value) => isSaid(value) && "montant" in value),

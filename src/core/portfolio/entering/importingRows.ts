@@ -61,7 +61,7 @@ export function withImportedRows(
   { transactions, deleted }: ToldJournal,
   portfolio: Typed,
 ): ImportOutcome {
-  const { marketSymbols } = portfolio;
+  const { marketSymbols, positions } = portfolio;
   const figures = datedFigures(accountId, portfolio);
   const typedOn = new Set(figures.map(({ day }) => day));
   const told = rows.map((row) => {
@@ -76,9 +76,11 @@ export function withImportedRows(
     deleted,
   });
   const before = { transactions, marketSymbols };
+  // A row that the user has deleted tells of its shares all the same.
+  const toldWithDeleted = [...merged.values(), ...told];
   const besideFiles =
     figures.length > 0
-      ? sharesBesideFiles(accountId, portfolio.positions, merged.values(), marketSymbols)
+      ? sharesBesideFiles(accountId, positions, toldWithDeleted, marketSymbols)
       : [];
   const isTwice = choices.typed === "both" && overlap.twice.length > 0;
   return {

@@ -174,6 +174,9 @@ test("shares in dollars that were there before a file take the rate of their pur
   expect(corrected).toMatchObject({ quantity: 15, fxRate: 0.8, amountEur: expect.closeTo(-600) });
   expect(corrected.date.slice(0, 10)).toBe("2021-05-28");
   expect(corrected.opening).not.toHaveProperty("isRateOfDay");
+  const price = { quantity: 4, priceLocal: 400, fxRate: 0.80293, amountEur: -1284.69 };
+  await change(corrected, price);
+  expect(shown("a", "BUY")).toMatchObject({ quantity: 4, priceLocal: 400 });
 });
 
 test("a purchase that was added to typed shares is a part of their opening until a file tells it", async () => {

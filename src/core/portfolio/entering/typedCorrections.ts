@@ -49,7 +49,7 @@ function otherSecurity(after: TradeEntry): PositionChanges {
  */
 function correctedLine(line: Position, before: TradeEntry, after: TradeEntry): Position {
   const { day = "", heldOn = day, added = { quantity: 0, costEur: 0 } } = before.opening ?? {};
-  const { ticker, isin, deviseInstrument, quantity, fxRate } = after;
+  const { ticker, isin, deviseInstrument, quantity, priceLocal, fxRate } = after;
   const boughtOn = dayOfEntry(after);
   const named = withChanges(line, {
     devise: deviseInstrument,
@@ -62,10 +62,13 @@ function correctedLine(line: Position, before: TradeEntry, after: TradeEntry): P
   const isAdded = quantity > added.quantity && -after.amountEur >= added.costEur;
   const quantite = isAdded ? quantity - added.quantity : quantity;
   const costEur = -after.amountEur - (isAdded ? added.costEur : 0);
+  // The amount in euros is rounded: where it is that of the price, the price says more.
+  const isOfPrice = roundCents(quantite * priceLocal * fxRate) === roundCents(costEur);
+  const unitCost = isOfPrice ? priceLocal : costEur / quantite / fxRate;
   const figures = {
     date: heldOn,
     quantite,
-    prixRevient: quantite > 0 ? costEur / quantite / fxRate : 0,
+    prixRevient: quantite > 0 ? unitCost : 0,
     ...(deviseInstrument !== "EUR" && { eurRate: fxRate }),
     ...(heldOn !== day && { typedOn: day }),
   };

@@ -32,6 +32,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     typedOn,
     quantity: quantite,
     costEur: costOfLines([line], fxRates),
+    isCostUnknown: line.isCostUnknown,
     added: later.map(({ date, montant, parts = 0 }) => ({
       day: date,
       quantity: parts,

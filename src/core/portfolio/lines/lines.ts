@@ -92,7 +92,10 @@ export function withChanges(line: Position, changes: PositionChanges): Position 
   const changed = {
     ...line,
     // The cost in EUR belongs to the cost from which it was made, and a rate to its currency and day.
-    ...(prixRevient !== line.prixRevient && { prixRevientEurHistorique: undefined }),
+    ...(prixRevient !== line.prixRevient && {
+      prixRevientEurHistorique: undefined,
+      isCostUnknown: undefined,
+    }),
     ...((devise !== line.devise || dateAchat !== line.dateAchat) && { eurRate: undefined }),
     ...changes,
   };

@@ -1,6 +1,6 @@
 import { positionAccountId } from "../../accounts/rules";
 import { runPool } from "../../format/async";
-import { earliestDay } from "../../format/calendar";
+import { dayKey, earliestDay } from "../../format/calendar";
 import type { SearchResult } from "../../market/records";
 import { UNCATEGORIZED_SECTOR_ID } from "../../reference/sectors";
 import { findSecurity } from "../../reference/securities";
@@ -131,25 +131,33 @@ export function linesNotListed(
   }, held);
 }
 
-/** Each stored line takes in at most one line of the snapshot; the others are added at the end. */
+/** Each stored line takes in at most one line of the snapshot: what it shows then, and what is new. */
+export function matchSnapshot(
+  stored: readonly Position[],
+  snapshot: readonly SnapshotLine[],
+  today = dayKey(new Date()),
+) {
+  const updates = new Map<Position, Position>();
+  const news: SnapshotLine[] = [];
+  for (const incoming of snapshot) {
+    const left = stored.filter((candidate) => !updates.has(candidate));
+    const match = findReplacedLine(left, incoming.line);
+    if (match) updates.set(match, updated(match, incoming, today));
+    else news.push(incoming);
+  }
+  return { updates, news };
+}
+
+/** The portfolio's lines with those of the snapshot, the new ones at the end. */
 export function mergeSnapshot(
   stored: readonly Position[],
   snapshot: readonly SnapshotLine[],
   today: string,
 ): Position[] {
-  const updates = new Map<Position, Position>();
+  const { updates, news } = matchSnapshot(stored, snapshot, today);
   const added: Position[] = [];
-  for (const incoming of snapshot) {
-    const { given, line } = incoming;
-    const match = findReplacedLine(
-      stored.filter((candidate) => !updates.has(candidate)),
-      line,
-    );
-    if (match) updates.set(match, updated(match, incoming, today));
-    else {
-      const dated = { ...line, asOf: dayOfRow(given, today) };
-      added.push(withIdAmong([...stored, ...added], dated));
-    }
+  for (const { given, line } of news) {
+    added.push(withIdAmong([...stored, ...added], { ...line, asOf: dayOfRow(given, today) }));
   }
   return [...stored.map((line) => updates.get(line) ?? line), ...added];
 }

@@ -18,7 +18,7 @@ import { ObsoleteParserBanner } from "../../import/ObsoleteParserBanner";
 import { DividendsCard } from "../../income/DividendsCard";
 import { EarningsAlertCard } from "../../income/EarningsCards";
 import { ActivityYtdCard } from "../../journal/ActivityYtdCard";
-import { LinesAtCostNotice } from "../../positions/LinesAtCostNotice";
+import { LinesAtCostNotice, LinesWithoutCostNotice } from "../../positions/lineNotices";
 import { PortfolioFilters } from "../../positions/PortfolioFilters";
 import { openPositionDetail } from "../../requests/openers";
 import { accountKindOf, DEFAULT_ADDED_TYPES } from "../accountKinds";
@@ -82,6 +82,7 @@ export function AccountDetailPage({ account }: { account: Account }) {
       <ObsoleteParserBanner account={account} />
       <AccountKeyFigures account={account} openLines={openLines} stats={stats} />
       <LinesAtCostNotice positions={openLines} />
+      <LinesWithoutCostNotice positions={lines} />
       <TaxSection account={account} stats={stats} />
       <ActivityYtdCard accountId={account.id} />
       <PortfolioFilters

@@ -42,7 +42,7 @@ export function AccountKeyFigures({ account, openLines, stats }: KeyFiguresProps
       <TotalValueCard account={account} stats={stats} />
       <FitTogether>
         <AmountCards account={account} stats={stats} />
-        <PerformanceCard openLines={openLines} stats={stats} />
+        <PerformanceCard account={account} openLines={openLines} stats={stats} />
         <KpiCard
           label={t("accountDetail.stats.latentGainLabel")}
           value={formatPercent(stats.plusValueLatentePct)}
@@ -135,19 +135,26 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
           )
         }
         suffix="€"
-        lockedReason={lockedReason()}
+        lockedReason={
+          account.hasUnknownCosts
+            ? t("accountDetail.stats.contributionsLackCosts", {
+                amount: format(account.apportsNets),
+              })
+            : lockedReason()
+        }
         onSave={(amount) => setAccountApportsNets(account.id, amount)}
       />
     </>
   );
 }
 
-function PerformanceCard({ openLines, stats }: Omit<KeyFiguresProps, "account">) {
+function PerformanceCard({ account, openLines, stats }: KeyFiguresProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const { ytdPct, ytdEur, baselineDate, loading } = useYtdPerformance(openLines, fxRates);
-  const { perfGlobale } = stats;
+  const { perfGlobale, gainGlobal } = stats;
+  const missing = account.hasUnknownCosts ? "costsNotSet" : "contributionsNotSet";
   return (
     <KpiCard
       label={t("accountDetail.stats.globalPerf")}
@@ -155,13 +162,7 @@ function PerformanceCard({ openLines, stats }: Omit<KeyFiguresProps, "account">)
       trend={trendOf(perfGlobale)}
       hint={
         <>
-          <p>
-            {t(
-              perfGlobale === null
-                ? "accountDetail.stats.contributionsNotSet"
-                : "accountDetail.stats.vsContributions",
-            )}
-          </p>
+          <p>{t(`accountDetail.stats.${gainGlobal === null ? missing : "vsContributions"}`)}</p>
           {loading && <p>{t("accountDetail.stats.ytdLoading")}</p>}
           {ytdPct !== null && (
             <p

@@ -124,7 +124,7 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
   numberColumn(
     "value",
     "valeurEUR",
-    (line) => line.valeurTotaleEUR,
+    (line) => knownFigure(line, "valeurTotaleEUR"),
     formatCompareEur,
     shownAtFirst,
   ),
@@ -144,13 +144,13 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
   numberColumn(
     "fiscal",
     "prixRevient",
-    (line) => line.prixRevient,
+    (line) => knownFigure(line, "prixRevient"),
     (value, { devise }) => formatPrice(value, devise),
   ),
   numberColumn(
     "fiscal",
     "coutTotal",
-    (line) => line.prixRevient * line.quantite,
+    (line) => (line.isCostUnknown ? null : line.prixRevient * line.quantite),
     (value, { devise }) => formatCurrencyNarrow(value, devise, 0),
   ),
   numberColumn("dividend", "yieldCourant", currentYield, formatCompareRatioPct, shownAtFirst),

@@ -3,7 +3,6 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { mergeClassNames } from "../../../core/format/classNames";
-import { formatQuantity } from "../../../core/format/numbers";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
 import { findReplacedLine } from "../../../core/portfolio/lines/snapshotImport";
@@ -14,6 +13,7 @@ import { Checkbox } from "../../../ui/Checkbox";
 import { Field, TextInput } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
+import { replacedLineText } from "../replacedLineText";
 import { accountChoiceLabel } from "./FilesView";
 import { AI_IMPORT_CURRENCIES, type AiImportRow, isIncomplete, lineOf } from "./proposedRows";
 import type { ImageImport } from "./useImageImport";
@@ -203,11 +203,7 @@ function ImageImportReviewRow({ row, accounts, stored, onChange }: ReviewRowProp
       )}
       {replaced && (
         <p className="col-span-full text-sm text-warning">
-          {t(`${TEXTS}.replacesLine`, {
-            name: replaced.nom,
-            held: formatQuantity(replaced.quantite),
-            quantity: row.quantite,
-          })}
+          {replacedLineText(replaced, row.quantite)}
         </p>
       )}
     </li>

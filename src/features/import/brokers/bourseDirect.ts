@@ -78,7 +78,7 @@ function readPositions(sheet: ImportSheet, accountId: string) {
     const reference = cellText(row.ticker);
     if (!name && !reference) continue;
     if (!reference) {
-      collector.add(index, refused("Colonne « Ticker » manquante ou vide."));
+      collector.add(index, refused(i18n.t("brokerImport.row.tickerMissing")));
       continue;
     }
     const quantite = parsePositionNumber(row.quantity);
@@ -89,7 +89,10 @@ function readPositions(sheet: ImportSheet, accountId: string) {
       continue;
     }
     if (prixRevient <= 0) {
-      collector.add(index, { error: `PRU invalide pour ${reference} (vide ou ≤ 0).`, reference });
+      collector.add(index, {
+        error: i18n.t("brokerImport.row.costInvalid", { what: reference }),
+        reference,
+      });
       continue;
     }
 
@@ -135,9 +138,7 @@ function readPositions(sheet: ImportSheet, accountId: string) {
   }
   return collector.finish(sheet.rows.length, {
     kind: "positions_snapshot",
-    notices: [
-      "Import de snapshot positions Bourse Direct (pas d'historique de transactions). KVN créera les positions avec leur quantité et prix de revient actuels. Limitations : pas d'export IFU possible (l'historique des achats individuels est absent du fichier), pas de tracking des dividendes passés. Pour un suivi fiscal complet, exportez votre « historique de mouvements » depuis Bourse Direct.",
-    ],
+    notices: [i18n.t("brokerImport.bourseDirect.snapshotNotice")],
   });
 }
 
@@ -176,7 +177,9 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   };
   if (starts("achat", "vente", "rachat")) {
     if (quantity <= 0 || price === undefined || price < 0) {
-      return refused(`Quantité/cours invalide pour ${designation} (${titre})`);
+      return refused(
+        i18n.t("brokerImport.row.quantityOrPriceInvalid", { what: designation, name: titre }),
+      );
     }
     const isBuy = starts("achat");
     const value = quantity * price;
@@ -187,7 +190,7 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
     return { key, entry: tradeEntry({ type, ...security, ...amounts, amountIs: "withCosts" }) };
   }
   if (starts("coupon")) {
-    if (net === 0) return refused(`Montant absent pour coupon (${titre})`);
+    if (net === 0) return refused(i18n.t("brokerImport.row.couponMissing", { name: titre }));
     // A coupon taken back stays negative.
     return { key, entry: { type: "DIVIDEND", ...security, amountLocal: net, amountEur: net } };
   }
@@ -213,7 +216,7 @@ function readMovements(sheet: ImportSheet, accountId: string) {
     const dateText = cellText(row.date) ?? "";
     const date = readDay(dateText);
     if (!date) {
-      collector.add(index, refused(`Date invalide ou absente : « ${dateText} »`));
+      collector.add(index, refused(i18n.t("brokerImport.row.dateInvalid", { date: dateText })));
       continue;
     }
     const [designation = "", titre = "", isin = ""] = [row.designation, row.titre, row.isin].map(

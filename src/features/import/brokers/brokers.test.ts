@@ -54,6 +54,14 @@ describe("Trade Republic", () => {
     expect(result.transactions).toMatchObject([{ amountEur: -251, priceLocal: 25, feeEur: 1 }]);
   });
 
+  it("reads French headers in capitals, which have no accents", async () => {
+    const { figures } = await importLines(
+      "DATE;TYPE;ISIN;NOM;QUANTITE;PRIX;MONTANT;DEVISE",
+      "15/03/2024;ACHAT;FR0000120271;TotalEnergies;3;50;-150;EUR",
+    );
+    expect(figures).toEqual([["BUY", "2024-03-15", "FR0000120271", 3, -150]]);
+  });
+
   it("takes the day that the app's export names: its clock is another time zone's", async () => {
     const row = (datetime: string, day: string) =>
       `${datetime},${day},DEFAULT,CASH,DIVIDEND,STOCK,Corp,US0000000001,1,,9,,,EUR,${datetime}`;

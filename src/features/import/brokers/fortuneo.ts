@@ -52,7 +52,7 @@ const parseFortuneoNumber = readLeadingNumber;
 function parseRow(row: Row, rowIndex: number): RowOutcome {
   const dateText = cellText(row.date) ?? "";
   const date = parseFortuneoDate(dateText);
-  if (!date) return refused(`Date invalide ou absente : « ${dateText} »`);
+  if (!date) return refused(i18n.t("brokerImport.row.dateInvalid", { date: dateText }));
   const op = cellText(row.operation) ?? "";
   const type = classifyFortuneoOperation(op);
   if (!type) return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op }));
@@ -79,7 +79,9 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
     }
     const priceLocal = parseFortuneoNumber(row.price) ?? -1;
     if (priceLocal < 0) {
-      return refused(`Prix invalide pour ${op} : « ${cellText(row.price) ?? ""} »`);
+      return refused(
+        i18n.t("brokerImport.row.priceInvalid", { what: op, price: cellText(row.price) ?? "" }),
+      );
     }
     const amounts = {
       quantity,
@@ -92,14 +94,14 @@ function parseRow(row: Row, rowIndex: number): RowOutcome {
   }
   if (type === "DIVIDEND") {
     if (net === undefined) {
-      return refused(`Montant net invalide pour dividende : « ${netText} »`);
+      return refused(i18n.t("brokerImport.row.dividendNetInvalid", { amount: netText }));
     }
     // A coupon taken back stays negative.
     const amounts = { amountLocal: net, amountEur: net, ...notedCurrency(devise) };
     return { key, entry: { type, ...security, ...amounts } };
   }
   if (net === undefined) {
-    return refused(`Montant net invalide pour ${op} : « ${netText} »`);
+    return refused(i18n.t("brokerImport.row.netInvalid", { what: op, amount: netText }));
   }
   const amountEur = type === "CASH_DEPOSIT" ? Math.abs(net) : -Math.abs(net);
   return { key, entry: { type, date, amountEur, ...notedCurrency(devise) } };

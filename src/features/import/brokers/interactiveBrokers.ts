@@ -4,7 +4,13 @@ import { EXCHANGES } from "../../../core/reference/exchangeTable";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter } from "../records";
-import { type Collector, createCollector, passedOver, refused } from "../toolbox/collector";
+import {
+  type Collector,
+  createCollector,
+  passedOver,
+  refused,
+  withoutOperation,
+} from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readCurrency, readPointNumber } from "../toolbox/numbers";
 import { foreignCurrencies, isinNotice, tickerOfSecurity } from "../toolbox/securities";
@@ -130,7 +136,7 @@ function parseIbkrStatement(matrix: readonly string[][], collector: Collector) {
   const forexCount = addTrades(inSection("Trades"), findInstrument, collector, noteCurrency);
   addDividends(booked, findInstrument, collector, noteCurrency);
   if (forexCount > 0) {
-    collector.add(0, passedOver(i18n.t(`${TEXTS}.skippedForex`, { count: forexCount })));
+    collector.add(0, withoutOperation(i18n.t(`${TEXTS}.skippedForex`, { count: forexCount })));
   }
   const accounts = inSection("Account Information")
     .filter(({ field }) => field("Field Name") === "Account" && field("Field Value"))
@@ -202,7 +208,7 @@ function addTrades(
     const quantity = readPointNumber(field("Quantity"));
     const priceLocal = readPointNumber(field("T. Price"));
     if (!date || !quantity || priceLocal === undefined) {
-      const text = `Trade illisible (${symbol || "?"}) : date/quantité/prix manquant`;
+      const text = i18n.t(`${TEXTS}.unreadableTrade`, { symbol: symbol || "?" });
       collector.add(rowOf(record), refused(text));
       continue;
     }

@@ -1,5 +1,6 @@
 import { newId } from "../../../core/format/newId";
 import { isIsin, manualTicker } from "../../../core/reference/tickerKinds";
+import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ImportSheet, SnapshotPosition } from "../records";
 import { cellText, createRowReader, filledRows, hasWord, normalizeHeader } from "../toolbox/cells";
 import { type Collector, createCollector, refused } from "../toolbox/collector";
@@ -137,9 +138,7 @@ export const linxeaImporter: BrokerImporter = {
     return collector.finish(sheet.rows.length, {
       kind: "positions_snapshot",
       accountIdCandidates: [...contracts],
-      notices: [
-        "Import du snapshot des supports Linxea (pas d'historique de transactions). KVN crée un support par fonds avec sa dernière valeur liquidative et son prix de revient. Les fonds reconnus en bourse récupèrent un cours automatique ; les autres (fonds €, OPCVM non cotés) gardent la dernière valeur Linxea, que vous pourrez réactualiser à la main. Pas d'export IFU (l'historique des versements/arbitrages n'est pas dans le fichier).",
-      ],
+      notices: [i18n.t("brokerImport.linxea.snapshotNotice")],
     });
   },
 };

@@ -115,7 +115,8 @@ const currencyOf = (row: Row) => readCurrency(row.currency, SWISSQUOTE_CURRENCIE
 function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
   const date = readDay(row.date);
-  if (!date) return refused(`Date invalide ou absente : « ${cellText(row.date) ?? ""} »`);
+  if (!date)
+    return refused(i18n.t("brokerImport.row.dateInvalid", { date: cellText(row.date) ?? "" }));
   const typeText = cellText(row.type) ?? "";
   const type = classifySwissquoteType(typeText) ?? "unknownType";
   if (type === "unknownType" || type.startsWith("skipped")) {
@@ -148,10 +149,16 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     }
     const quantity = readLocaleNumber(row.quantity) ?? 0;
     if (quantity <= 0) {
-      return refused(`Quantité invalide pour ${typeText} : « ${cellText(row.quantity) ?? ""} »`);
+      return refused(
+        i18n.t("brokerImport.row.quantityInvalid", {
+          what: typeText,
+          quantity: cellText(row.quantity) ?? "",
+        }),
+      );
     }
     const priceLocal = readLocaleNumber(row.price) ?? -1;
-    if (priceLocal < 0) return refused(`Prix invalide pour ${typeText} : « ${priceText} »`);
+    if (priceLocal < 0)
+      return refused(i18n.t("brokerImport.row.priceInvalid", { what: typeText, price: priceText }));
     const amounts = { quantity, priceLocal, amount: net, costs: [costs] };
     const amountIs = net === undefined ? "withoutCosts" : "withCosts";
     const trade = { type, ...security, ...amounts, amountIs, amountsIn: deviseInstrument } as const;
@@ -159,7 +166,9 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   }
   if (type === "DIVIDEND") {
     if (net === undefined) {
-      return refused(`Montant net invalide pour dividende : « ${cellText(row.net) ?? ""} »`);
+      return refused(
+        i18n.t("brokerImport.row.dividendNetInvalid", { amount: cellText(row.net) ?? "" }),
+      );
     }
     const tax = taxWithheldOn(net, costs);
     const amountLocal = net + tax;
@@ -167,7 +176,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     const amounts = { amountLocal, amountEur: net, ...taxes, ...notedCurrency(deviseInstrument) };
     return { key, entry: { type, ...security, ...amounts } };
   }
-  if (net === undefined) return refused(`Montant net invalide pour ${typeText}`);
+  if (net === undefined) return refused(i18n.t("brokerImport.row.netMissing", { what: typeText }));
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
   const enters = type === "CASH_DEPOSIT";
   return {

@@ -1,8 +1,14 @@
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter } from "../records";
-import { type Cells, cellText, columnKey } from "../toolbox/cells";
-import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import { type Cells, cellText, columnKey, normalizeHeader } from "../toolbox/cells";
+import {
+  createCollector,
+  passedOver,
+  type RowOutcome,
+  refused,
+  withoutOperation,
+} from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { contentKey } from "../toolbox/ids";
 import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
@@ -95,10 +101,10 @@ const readTradeRepublicDate = ({ date, time }: Row) => readInstant(date, time);
 
 export function parseTradeRepublicRow(row: Row): RowOutcome {
   const typeText = cellText(row.type);
-  if (!typeText) return refused("Colonne Type vide ou absente");
+  if (!typeText) return refused(i18n.t("brokerImport.row.typeMissing"));
   const status = cellText(row.status);
   if (status && status.toLowerCase() !== "executed") {
-    return passedOver(i18n.t(`${TEXTS}.skippedStatus`, { status }));
+    return withoutOperation(i18n.t(`${TEXTS}.skippedStatus`, { status }));
   }
   if (MICRO_INVESTMENTS.includes(columnKey(typeText))) {
     return passedOver(i18n.t(`${TEXTS}.skippedMicroInvest`, { type: typeText }));
@@ -106,7 +112,8 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   const type = classifyTradeRepublicType(typeText);
   if (!type) return passedOver(i18n.t(`${TEXTS}.unknownType`, { type: typeText }));
   const date = readTradeRepublicDate(row);
-  if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
+  if (!date)
+    return refused(i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.date) ?? "" }));
 
   const isin = cellText(row.isin);
   const shares = readLocaleNumber(row.shares);
@@ -123,20 +130,21 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   };
 
   if (type === "BUY" || type === "SELL") {
-    if (!security) return refused("ISIN absent — impossible d'identifier la valeur");
+    if (!security) return refused(i18n.t("brokerImport.row.isinMissing"));
     if (shares === undefined) return refused(i18n.t(`${TEXTS}.qtyInvalid`));
     const quantity = Math.abs(shares);
-    if (quantity < 1e-9) return passedOver(i18n.t(`${TEXTS}.skippedZeroQty`, { type: typeText }));
+    if (quantity < 1e-9)
+      return withoutOperation(i18n.t(`${TEXTS}.skippedZeroQty`, { type: typeText }));
     const paid = amount === undefined ? undefined : Math.abs(amount);
     const priceLocal = readLocaleNumber(row.price);
-    if ((priceLocal ?? paid) === undefined) return refused("Prix absent");
+    if ((priceLocal ?? paid) === undefined) return refused(i18n.t("brokerImport.row.priceMissing"));
     const costs = [readLocaleNumber(row.fee), readLocaleNumber(row.tax)];
     const trade = { ...security, quantity, priceLocal, amount: paid, costs };
     return { key, entry: tradeEntry({ type, date, ...trade, amountsIn: currency }) };
   }
 
   if (type === "DIVIDEND") {
-    if (!security) return refused("ISIN absent pour DIVIDEND — impossible d'attacher au titre");
+    if (!security) return refused(i18n.t("brokerImport.row.dividendIsinMissing"));
     // A dividend taken back stays negative.
     const amountEur = amount ?? 0;
     const tax = readLocaleNumber(row.tax);
@@ -146,12 +154,12 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   }
 
   if (type === "CORRECTION") {
-    if (amount === undefined) return refused("Montant absent pour correction");
+    if (amount === undefined) return refused(i18n.t("brokerImport.row.correctionMissing"));
     const about = isin && { ticker: isin };
     return { key, entry: { type, date, amountEur: amount, reason: "other", ...about } };
   }
 
-  if (amount === undefined) return refused("Montant absent pour transaction cash");
+  if (amount === undefined) return refused(i18n.t("brokerImport.row.cashMissing"));
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
   const amountEur = leaves ? -Math.abs(amount) : Math.abs(amount);
   return { key, entry: { type: type as "FEE", date, amountEur } };
@@ -176,6 +184,7 @@ const statementImporter = createRowImporter({
   displayName: "Trade Republic",
   detect: (file) => isCsvWith(file, isTradeRepublicHeader),
   columns: COLUMNS,
+  keyOf: normalizeHeader,
   readRow: parseTradeRepublicRow,
   notice: () => isinNotice("Trade Republic"),
 });

@@ -66,7 +66,10 @@ function dateOf({ datetime, day }: Pick<Cells<keyof typeof COLUMNS>, "datetime" 
 
 function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operation | RowOutcome {
   const date = dateOf(row);
-  if (!date) return refused(`Date illisible: « ${cellText(row.datetime ?? row.day) ?? ""} »`);
+  if (!date)
+    return refused(
+      i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.datetime ?? row.day) ?? "" }),
+    );
   const number = (name: "shares" | "amount" | "fee" | "tax") => readPointNumber(row[name]) ?? 0;
   const [amount, tax] = [number("amount"), number("tax")];
   const costs = number("fee") + tax;

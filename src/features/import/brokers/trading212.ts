@@ -144,7 +144,8 @@ function dividendAmounts(row: Row, total: number, accountCurrency: string) {
 
 function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutcome {
   const date = readDay(row.time);
-  if (!date) return refused(`Date invalide ou absente : « ${cellText(row.time) ?? ""} »`);
+  if (!date)
+    return refused(i18n.t("brokerImport.row.dateInvalid", { date: cellText(row.time) ?? "" }));
   const action = cellText(row.action) ?? "";
   const type = classifyTrading212Action(action) ?? "unknownAction";
   if (type === "unknownAction" || type.startsWith("skipped")) {
@@ -177,7 +178,9 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
     const isGiven = /^(scrip|stock distribution)/i.test(action) && !total;
     const price = isGiven ? 0 : number(row.price);
     if (price === undefined || price < 0) {
-      return refused(`Prix invalide pour ${action} : « ${cellText(row.price) ?? ""} »`);
+      return refused(
+        i18n.t("brokerImport.row.priceInvalid", { what: action, price: cellText(row.price) ?? "" }),
+      );
     }
     const deviseInstrument = currency ?? "EUR";
     const priceLocal = isPence(cellText(row.priceCurrency)) ? price / 100 : price;
@@ -195,12 +198,13 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
   if (type === "DIVIDEND") {
     if (total === undefined) {
       const text = cellText(row.total) ?? "";
-      return refused(`Montant (Total) invalide pour dividende : « ${text} »`);
+      return refused(i18n.t("brokerImport.row.dividendTotalInvalid", { amount: text }));
     }
     return { key, entry: { type, ...security, ...dividendAmounts(row, total, accountCurrency) } };
   }
 
-  if (total === undefined) return refused(`Montant (Total) invalide pour ${action}`);
+  if (total === undefined)
+    return refused(i18n.t("brokerImport.row.totalInvalid", { what: action }));
   const isCash = type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL";
   const sign = type === "CASH_WITHDRAWAL" ? -1 : 1;
   const amountEur = isCash ? sign * Math.abs(total) : total; // interest may also be charged

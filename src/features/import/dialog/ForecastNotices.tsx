@@ -1,9 +1,12 @@
 import { useTranslation } from "react-i18next";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
-import { formatQuantity } from "../../../core/format/numbers";
+import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import type { CountingChoices } from "../../../core/portfolio/entering/importingRows";
+import { positionKey } from "../../../core/portfolio/lines/lines";
+import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Notice } from "../../../ui/Notice";
+import { replacedLineText } from "../replacedLineText";
 import type { ImportForecast } from "./accountImport";
 import { TypedFiguresNotice } from "./TypedFiguresNotice";
 import { TypedOverlapNotice } from "./TypedOverlapNotice";
@@ -72,12 +75,14 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
         <Notice tone="warning">
           <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
             {replaced.map(({ stored, line }) => (
-              <li key={`${line.ticker} ${line.nom}`}>
-                {t("imageImport.replacesLine", {
-                  name: stored.nom,
-                  held: formatQuantity(stored.quantite),
-                  quantity: formatQuantity(line.quantite),
-                })}
+              <li key={positionKey(stored)}>
+                {isOneSum(line)
+                  ? t(`${TEXTS}.snapshot.newValue`, {
+                      name: stored.nom,
+                      held: formatCurrency(stored.coursManuel, stored.devise),
+                      value: formatCurrency(line.coursManuel, line.devise),
+                    })
+                  : replacedLineText(stored, formatQuantity(line.quantite))}
               </li>
             ))}
           </ul>

@@ -19,6 +19,8 @@ export function TypedFiguresNotice({ rows, choice, onChoose }: TypedFiguresNotic
   const { t } = useTranslation();
   const { hasEarlier, hasLater, isOnDay, besideFiles, isCountedOnce } = rows;
   const day = formatDate(rows.day);
+  // A position and a purchase of one share have one name.
+  const namesBeside = [...new Set(besideFiles.map(({ name }) => name))];
   const before = isCountedOnce ? "before" : "beforeInPart";
   const included = hasEarlier ? (hasLater ? "both" : before) : "after";
   // The dates don't tell whether the file begins with the account, nor what came first on one day.
@@ -28,11 +30,11 @@ export function TypedFiguresNotice({ rows, choice, onChoose }: TypedFiguresNotic
   return (
     <Notice>
       <p>{t(`${TEXTS}.${choice === "included" ? included : choice}`, { day })}</p>
-      {hasEarlier && besideFiles.length > 0 && (
+      {hasEarlier && namesBeside.length > 0 && (
         <p className="mt-2">
           {t(`${TEXTS}.besideFiles`, {
-            count: besideFiles.length,
-            names: besideFiles.map(({ name }) => name).join(", "),
+            count: namesBeside.length,
+            names: namesBeside.join(", "),
           })}
         </p>
       )}

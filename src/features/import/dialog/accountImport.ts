@@ -14,8 +14,8 @@ import type { Typed } from "../../../core/portfolio/facts";
 import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
 import { hasShares } from "../../../core/portfolio/lines/lines";
 import {
-  findReplacedLine,
   linesNotListed,
+  matchSnapshot,
   type SnapshotLine,
 } from "../../../core/portfolio/lines/snapshotImport";
 import type { Position } from "../../../core/portfolio/records";
@@ -36,7 +36,7 @@ export interface AccountImport {
 type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
 
 const isPartlyRead = ({ errors, warnings }: ParseResult) =>
-  errors.length > 0 || warnings.some(({ isLeftOut }) => isLeftOut);
+  errors.length > 0 || warnings.some(({ isMissed }) => isMissed);
 
 /** With what earlier imports have found out of the same rows. */
 function entriesFor(
@@ -108,17 +108,16 @@ function pricelessArrivals(
 
 interface ReplacedLine {
   stored: Position;
+  /** What it shows then, with the payments made since. */
   line: Position;
 }
 
-function replacedLines(stored: readonly Position[], lines: readonly Position[]): ReplacedLine[] {
-  const replaced = new Map<Position, Position>();
-  for (const line of lines) {
-    const left = stored.filter((candidate) => !replaced.has(candidate));
-    const match = findReplacedLine(left, line);
-    if (match) replaced.set(match, line);
-  }
-  return Array.from(replaced, ([before, line]) => ({ stored: before, line }));
+function replacedLines(
+  stored: readonly Position[],
+  snapshot: readonly SnapshotLine[],
+): ReplacedLine[] {
+  const { updates } = matchSnapshot(stored, snapshot);
+  return Array.from(updates, ([before, line]) => ({ stored: before, line }));
 }
 
 export function forecastImport(
@@ -156,7 +155,7 @@ export function forecastImport(
     toldByJournal,
     replaced: replacedLines(
       portfolio.positions,
-      lines.filter((line) => !told.has(line)),
+      snapshot.filter(({ line }) => !told.has(line)),
     ),
     notListed: linesNotListed(
       held.filter((line) => !told.has(line)),

@@ -5,7 +5,9 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
 import type { JournalEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { Position } from "../../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
 import { buy } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
@@ -175,6 +177,39 @@ test("a list of positions says which lines it replaces, and counts those that it
   ).toBeVisible();
   expect(screen.getByText(/^1 titre reste tel quel/)).toBeVisible();
   expect(await importButton()).toHaveTextContent("Importer 2 positions");
+});
+
+test("an insurer's older statement says what the lines show with the payments since", async () => {
+  const line = (figures: Partial<Position>, montant: number, parts?: number) => {
+    const typed = {
+      compte: "CTO",
+      compteId: "cto",
+      valorisationManuelle: true,
+      ...figures,
+    } as const;
+    return withSaid(position({ ...typed, asOf: "2026-03-31" }), {
+      date: "2026-05-05",
+      montant,
+      parts,
+    });
+  };
+  const euros = { ticker: "manual:a", quantite: 1, prixRevient: 900, coursManuel: 1000 };
+  const units = { ticker: "FR0000000024", quantite: 8, prixRevient: 50, coursManuel: 50 };
+  portfolioStore.setState({
+    positions: [
+      line({ ...euros, nom: "Fonds Euro" }, 180),
+      line({ ...units, nom: "Zone Euro" }, 120, 2.4),
+    ],
+  });
+  open([
+    "N° Contrat;Date;Nom du support;Catégorie;ISIN;Nbre de parts;Dernière cotation;Somme en Compte;Plus ou Moins Value;Prix de Revient Moyen",
+    "C1;30/04/2026;Fonds Euro;Fonds en euros;;;;1 010,00 €;+ 110,00 €;",
+    "C1;30/04/2026;Zone Euro;Actions;FR0000000024;9;51,00 €;459,00 €;0,00 €;51,00 €",
+  ]);
+  expect(
+    await screen.findByText(/« Fonds Euro ».* 1 180,00 € deviennent 1 190,00 €/),
+  ).toBeVisible();
+  expect(screen.getByText(/« Zone Euro ».* 10,4 titres deviennent 11,4/)).toBeVisible();
 });
 
 describe("a table without securities", () => {

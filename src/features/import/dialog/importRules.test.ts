@@ -232,6 +232,23 @@ test("the preview foretells what the import does to an account", () => {
   expect(forecast([deposit], []).notListed).toEqual([]);
 });
 
+test.each([
+  ["a cancelled order", "2024-05-02,Buy,IE00B4L5Y983,2,50,100,Cancelled", false],
+  ["an operation that nobody knows", "2024-05-02,Mystery,IE00B4L5Y983,2,50,100,Executed", true],
+  ["a row that can't be read", "someday,Buy,IE00B4L5Y983,2,50,100,Executed", true],
+])("whether a file without it is whole: %s", async (_name, row, isOfPartialFile) => {
+  const lines = [
+    "Date,Type,ISIN,Shares,Price,Amount,Status",
+    row,
+    "2024-05-03,Buy,IE00B4L5Y983,2,50,100,Executed",
+  ];
+  const result = runImport(await readImportFile(new File([lines.join("\n")], "a.csv")), "cto");
+  const journal = { transactions: new Map(), deleted: new Map() };
+  const part = { result, snapshot: [] };
+  const { entries } = importForAccount(part, account("cto", "cto"), new Map(), journal);
+  expect(entries.map((entry) => entry.isOfPartialFile === true)).toEqual([isOfPartialFile]);
+});
+
 describe("tables that aren't read are named", () => {
   const workbook = (sheets: Record<string, unknown[][]>) => {
     const book = utils.book_new();

@@ -32,6 +32,16 @@ async function read(...trades: Operation[]) {
   return runImport(await readImportFile(new File([file], "a.csv")), "cto");
 }
 
+async function forecast(...trades: Operation[]) {
+  const result = await read(...trades);
+  const [account] = portfolioStore.getState().accounts;
+  if (!account) throw new Error("no account");
+  const journal = transactionStore.getState();
+  const one = importForAccount({ result, snapshot: [] }, account, new Map(), journal);
+  const choices = { typed: "typed", figures: "included" } as const;
+  return forecastImport(one, choices, journal, portfolioStore.getState()).besideFigures;
+}
+
 beforeEach(async () => {
   await startWithEmptyAccount();
   const shares = new Map([
@@ -54,15 +64,17 @@ test.each([
   },
 ])("typed shares are named before the import: $name", async ({ trades, typed = [], beside }) => {
   for (const operation of typed) await enter(typedEntry(operation));
-  const result = await read(...trades);
-  const [account] = portfolioStore.getState().accounts;
-  if (!account) throw new Error("no account");
-  const journal = transactionStore.getState();
-  const one = importForAccount({ result, snapshot: [] }, account, new Map(), journal);
-  const choices = { typed: "typed", figures: "included" } as const;
-  const { besideFigures } = forecastImport(one, choices, journal, portfolioStore.getState());
+  const besideFigures = await forecast(...trades);
   expect(besideFigures?.besideFiles.map(({ name }) => name)).toEqual(beside);
   expect(besideFigures?.isCountedOnce).toBe(beside.length === 0);
+});
+
+test("a file tells of shares whose purchase the user has deleted", async () => {
+  await importResult(await read(ofTotal, ofMichelin), "cto", { figures: "included" });
+  const { transactions, removeTransaction } = transactionStore.getState();
+  for (const { id, type } of transactions.values()) if (type === "BUY") await removeTransaction(id);
+  const besideFigures = await forecast(ofTotal, ofMichelin, buy("2025-04-10", total, [1, 50]));
+  expect(besideFigures?.besideFiles).toEqual([]);
 });
 
 test.each<FiguresChoice>(["included", "fileAlone"])("they stay beside it: %s", async (figures) => {

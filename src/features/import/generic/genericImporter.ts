@@ -145,7 +145,8 @@ function parseRow(row: Row): RowOutcome {
   const text = (role: ColumnRole) => cellText(row(role));
   const number = (role: ColumnRole) => parseLooseNumber(row(role));
   const date = parseFlexibleDate(row("date"), row("time"));
-  if (!date) return refused(`Date illisible: « ${text("date") ?? ""} »`);
+  if (!date)
+    return refused(i18n.t("brokerImport.row.dateUnreadable", { date: text("date") ?? "" }));
 
   const { isin, ticker, currency } = securityOf(row);
   const amount = number("amount");
@@ -172,7 +173,7 @@ function parseRow(row: Row): RowOutcome {
   };
 
   if (type === "BUY" || type === "SELL") {
-    if (!security) return refused("Ni ISIN ni ticker — impossible d'identifier la valeur");
+    if (!security) return refused(i18n.t("brokerImport.row.securityMissing"));
     if (!quantity) return refused(i18n.t(`${TEXTS}.qtyMissing`));
     const units = Math.abs(quantity);
     const priceLocal = number("price");
@@ -183,9 +184,9 @@ function parseRow(row: Row): RowOutcome {
   }
   if (type === "DIVIDEND") {
     if (!security) {
-      return refused("Ni ISIN ni ticker pour DIVIDEND — impossible d'attacher au titre");
+      return refused(i18n.t("brokerImport.row.dividendSecurityMissing"));
     }
-    if (amount === undefined) return refused("Montant du dividende absent");
+    if (amount === undefined) return refused(i18n.t("brokerImport.row.dividendMissing"));
     const tax = number("tax");
     const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amount, tax) };
     const { fxRate, amountsIn, givenRate } = rateOfDividend({
@@ -205,7 +206,7 @@ function parseRow(row: Row): RowOutcome {
     };
     return { key, entry: { type, ...security, ...amounts } };
   }
-  if (amount === undefined) return refused("Montant absent pour transaction cash");
+  if (amount === undefined) return refused(i18n.t("brokerImport.row.cashMissing"));
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
   const enters = type === "CASH_DEPOSIT";
   const amountEur = leaves ? -Math.abs(amount) : enters ? Math.abs(amount) : amount;
@@ -283,11 +284,7 @@ export const genericImporter: BrokerImporter = {
       const outcome = parse((role) => row.get(byRole.get(role) ?? ""));
       collector.add(index, outcome);
     }
-    const roles = Array.from(byRole, ([role, column]) => `${role} ← ${column}`).join(", ");
-    const mapping = roles || i18n.t(`${TEXTS}.noMapping`);
-    const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`, {
-      mapping,
-    });
+    const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`);
     return collector.finish(sheet.rows.length, {
       notices: [notice],
       meta,

@@ -1,3 +1,4 @@
+import { frenchSpaces } from "../../../i18n/frenchSpaces";
 import { i18n } from "../../../i18n/i18n";
 import type { ImportedTransaction } from "../records";
 import { createImportTasks, type ImportTasks } from "./importTasks";
@@ -24,7 +25,12 @@ async function answer(request: TaskRequest, send: (answer: TaskAnswer) => void):
   try {
     if (i18n.language !== language) {
       const resources = { [language]: { translation: { brokerImport } } };
-      await i18n.init({ lng: language, resources, interpolation: { escapeValue: false } });
+      await i18n.use(frenchSpaces).init({
+        lng: language,
+        resources,
+        interpolation: { escapeValue: false },
+        postProcess: frenchSpaces.name,
+      });
     }
     const result = (await tasks[name]?.(...args)) ?? {};
     const { transactions = [] } = result as { transactions?: ImportedTransaction[] };

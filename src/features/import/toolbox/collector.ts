@@ -27,12 +27,19 @@ export interface RowOutcome {
   idKind?: string;
   warnings?: string[];
   error?: string;
+  /** The row tells an operation, and the journal won't have it. */
+  isMissed?: true;
   /** Names the row in its messages. */
   reference?: string | undefined;
 }
 
 export const refused = (error: string): RowOutcome => ({ error });
-export const passedOver = (warning: string): RowOutcome => ({ warnings: [warning] });
+export const passedOver = (warning: string): RowOutcome => ({
+  warnings: [warning],
+  isMissed: true,
+});
+/** A cancelled order, for instance: the file is whole without the row. */
+export const withoutOperation = (warning: string): RowOutcome => ({ warnings: [warning] });
 
 interface Target {
   importerId: string;
@@ -85,12 +92,13 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       row: number,
       { entry, position, key = "", idKind, ...messages }: RowOutcome,
     ): ImportedTransaction | undefined {
-      const { warnings: told = [], error, reference } = messages;
+      const { warnings: told = [], error, isMissed, reference } = messages;
       const isLeftOut = row > 0 && !entry && !position;
       const message = (reason: string) => ({
         row,
         reason,
         ...(isLeftOut && { isLeftOut }),
+        ...(isMissed && { isMissed }),
         ...(reference && { brokerReference: reference }),
       });
       if (position) positions.push(position);

@@ -2,6 +2,7 @@ import { Pencil } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
+import { MISSING } from "../../../core/format/locale";
 import {
   formatBarePrice,
   formatPrice,
@@ -46,8 +47,10 @@ export function PositionSection({ line, account, latentTax, isInJournal }: Posit
     isContract && !account.archivedAt && line.type !== "METAL" && !line.isClosed;
   const summary = t(`${TEXTS}.position.collapsedSummary`, {
     qty: heldText(line),
-    pr: formatBarePrice(line.prixRevient * heldUnitOf(line, line.metalUnit?.presetId).size),
-    devise: line.devise,
+    pr: line.isCostUnknown
+      ? MISSING
+      : formatBarePrice(line.prixRevient * heldUnitOf(line, line.metalUnit?.presetId).size),
+    devise: line.isCostUnknown ? "" : line.devise,
   });
   const taxSummary = latentTax
     ? t(`${TEXTS}.position.collapsedSummaryLatentTax`, { tax: format(latentTax.impotLatent) })
@@ -95,7 +98,7 @@ function heldText(line: ValuedPosition): string {
 function Facts({ line }: { line: ValuedPosition }) {
   const { t } = useTranslation();
   const { kind, size } = heldUnitOf(line, line.metalUnit?.presetId);
-  const cost = formatPrice(line.prixRevient * size, line.devise);
+  const cost = line.isCostUnknown ? MISSING : formatPrice(line.prixRevient * size, line.devise);
   const facts = [
     ["quantity", heldText(line)],
     [`costPrice.${kind}`, !line.isClosed && cost],

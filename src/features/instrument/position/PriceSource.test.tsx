@@ -1,7 +1,8 @@
-import { render, screen } from "@testing-library/react";
+import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test } from "vitest";
 import { dayKey } from "../../../core/format/calendar";
+import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { valuedPosition } from "../../../testing/positions";
 import { PriceSource } from "./PriceSource";
@@ -58,6 +59,21 @@ test("a value of before the one that is known changes nothing today, and the dia
   expect(screen.getByText(/Une valeur plus récente/)).toBeVisible();
   await save();
   expect(stored()).toMatchObject({ coursManuel: 10_000 });
+});
+
+test("the value of an older statement says what was paid in since", async () => {
+  cleanup();
+  const paidInto = valuedPosition(withSaid(fund, { date: "2025-07-05", montant: 180 }));
+  portfolioStore.setState({ positions: [paidInto] });
+  render(<PriceSource line={paidInto} hasMarket={false} canChange />);
+  await userEvent.click(screen.getByTestId("metal-fix-manual"));
+  expect(screen.queryByText(/s'y ajoutent/)).toBeNull();
+  await type(value(), "10100");
+  expect(screen.queryByText(/s'y ajoutent/)).toBeNull(); // of today
+  await type(day(), "2025-07-04");
+  expect(screen.getByText(/s'y ajoutent/)).toHaveTextContent("10 280,00 €");
+  await save();
+  expect(stored()).toMatchObject({ coursManuel: 10_280 });
 });
 
 test("a day that is still to come is refused", async () => {

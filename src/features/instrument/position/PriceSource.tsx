@@ -1,13 +1,14 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDate, formatDateTime } from "../../../core/format/dates";
-import { roundCents } from "../../../core/format/numbers";
+import { formatCurrency, roundCents } from "../../../core/format/numbers";
 import { changeLine } from "../../../core/portfolio/lines/changeLine";
 import { withChanges } from "../../../core/portfolio/lines/lines";
 import {
   type ManualValuation,
   parseManualValuation,
 } from "../../../core/portfolio/lines/manualHoldings";
+import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import { dayOfValue, withSaid, withValueOfDay } from "../../../core/portfolio/lines/saidOfLine";
 import type { Position } from "../../../core/portfolio/records";
 import { openConfirm } from "../../../core/requests/dialogs";
@@ -19,6 +20,7 @@ import { heldUnitOf } from "./heldUnit";
 import { proposedPrice } from "./proposedPrice";
 
 const TEXTS = "positionDetail.header";
+const UPDATE = "dialogs.updateManualValue";
 
 interface PriceSourceProps {
   line: ValuedPosition;
@@ -61,10 +63,18 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
     await changeLine(line, (stored) => withValue(stored, valuation.updates, day));
     return undefined;
   };
-  const laterValueThan = (value: string, day: string) => {
+  const shownInstead = (value: string, day: string) => {
     const valuation = parseManualValuation(value, day);
-    const shownDay = valuation.ok && dayOfValue(withValue(line, valuation.updates, day));
-    return shownDay && shownDay > day ? shownDay : undefined;
+    if (!valuation.ok) return undefined;
+    const shown = withValue(line, valuation.updates, day);
+    const shownDay = dayOfValue(shown);
+    if (shownDay && shownDay > day) {
+      return t(`${UPDATE}.laterValue`, { day: formatDate(shownDay) });
+    }
+    // Into a sum, payments are added; of units they buy more.
+    const isPaidSince = isOneSum(shown) && shown.coursManuel !== valuation.updates.coursManuel;
+    const total = formatCurrency(shown.coursManuel, line.devise);
+    return isPaidSince ? t(`${UPDATE}.paidSince`, { total }) : undefined;
   };
   const backToMarket = () =>
     changeLine(line, (stored) =>
@@ -113,7 +123,7 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
         per={unit.kind}
         initialValeur={proposal?.price}
         initialDate={isByHand ? line.coursManuelDate : undefined}
-        laterValueThan={laterValueThan}
+        shownInstead={shownInstead}
         onSubmit={submit}
       />
     </div>

@@ -13,7 +13,7 @@ import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { knownFigure, type ValuedPosition } from "../../../core/valuation/valuation";
 import { FitTogether } from "../../../ui/AutoFitText";
 import { trendColor, trendOf } from "../../../ui/trend";
-import { useClosingText } from "../../positions/lineParts";
+import { useClosingText, valueText } from "../../positions/lineParts";
 import { StatCard } from "./StatCard";
 
 const TEXTS = "positionDetail.stats";
@@ -73,7 +73,7 @@ function HeldCards({ line, priceCard }: HeldCardsProps) {
   const { format } = useDisplayCurrency();
   const shownCurrency = useStore(portfolioStore, (state) => state.settings.deviseAffichage);
   const closingText = useClosingText(line);
-  const { valeurTotaleEUR, valeurTotale, coursActuelDevise } = line;
+  const { valeurTotale, coursActuelDevise } = line;
   if (line.isClosed) {
     return (
       <>
@@ -82,11 +82,12 @@ function HeldCards({ line, priceCard }: HeldCardsProps) {
       </>
     );
   }
-  const isForeign = coursActuelDevise !== shownCurrency;
+  const isForeign =
+    coursActuelDevise !== shownCurrency && knownFigure(line, "valeurTotaleEUR") !== null;
   const totalCard = (
     <StatCard
       label={t(`${TEXTS}.totalValue`)}
-      value={format(valeurTotaleEUR)}
+      value={valueText(line, format)}
       hint={isForeign && formatCurrency(valeurTotale, coursActuelDevise)}
     />
   );

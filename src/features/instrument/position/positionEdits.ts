@@ -26,7 +26,7 @@ export interface PositionDraft {
 export function draftOf(line: Position): PositionDraft {
   return {
     quantity: amountToText(line.quantite),
-    cost: costText(line, line.metalUnit?.presetId, line.prixRevient),
+    cost: line.isCostUnknown ? "" : costText(line, line.metalUnit?.presetId, line.prixRevient),
     label: line.libelle ?? "",
     count: line.metalUnit?.count ?? 1,
     presetId: line.metalUnit?.presetId ?? "",
@@ -47,6 +47,7 @@ export function withPreset(line: Position, draft: PositionDraft, presetId: strin
 
 /** What is stored: the cost of a gram or a share. */
 function storedCostOf(line: Position, { cost, presetId }: PositionDraft): number | undefined {
+  if (line.isCostUnknown && cost.trim() === "") return line.prixRevient;
   const typed = readHeld(cost);
   const { kind, size } = heldUnitOf(line, presetId);
   if (typed === undefined || kind !== "piece") return typed;

@@ -210,7 +210,13 @@ function EntryList({ entries, sort, onSort, onOpen, labelOf, heading }: EntriesP
                 .filter(Boolean)
                 .join(" · ")}
               value={<EntryAmount entry={entry} />}
-              detail={`${formatDate(entry.date.slice(0, 10))} · ${labelOf(entry.accountId)}`}
+              detail={[
+                formatDate(entry.date.slice(0, 10)),
+                entry.opening && t("transactions.opening"),
+                labelOf(entry.accountId),
+              ]
+                .filter(Boolean)
+                .join(" · ")}
               valueDetail={txSignedQuantity(entry) && <EntryQuantity entry={entry} />}
               onOpen={() => onOpen(entry)}
             />

@@ -97,7 +97,7 @@ function CurrencyConverter({ rows, value, onChange }: CurrencyConverterProps) {
   const result = convert(value, rows);
   const codes = ["EUR", ...rows.map(({ code }) => code)];
   const currencyList = (side: "from" | "to", name: string) => (
-    <Field label={t(`marches.fx.${side}`)}>
+    <Field label={t(`marches.fx.${side}`)} className="min-w-23 flex-1">
       <Select
         aria-label={name}
         value={value[side]}
@@ -113,8 +113,8 @@ function CurrencyConverter({ rows, value, onChange }: CurrencyConverterProps) {
   return (
     <section className="space-y-3 rounded-lg bg-background p-4">
       <h3 className="font-semibold">{t("marches.fx.converter")}</h3>
-      <div className="grid grid-cols-[1fr_auto_1fr] items-end gap-2 sm:grid-cols-[minmax(0,1.5fr)_minmax(0,1fr)_auto_minmax(0,1fr)]">
-        <Field label={t("marches.fx.amount")} className="max-sm:col-span-3">
+      <div className="flex flex-wrap items-end gap-2">
+        <Field label={t("marches.fx.amount")} className="max-sm:w-full sm:flex-[1.5]">
           <AmountInput
             placeholder="1000"
             value={value.amount}

@@ -39,11 +39,14 @@ export async function exportSnapshot(
   const { document, journal, positions, accounts: held } = holdingsIn(documents, fxRates);
   const withJournal = new Set(journal.map(({ accountId }) => accountId));
   const today = dayKey(now);
-  const accounts = held.map((account) => ({
-    ...slimAccount(account),
+  const accounts = held.map(({ hasUnknownCosts, ...account }) => {
+    const slim = slimAccount(account);
+    if (!withJournal.has(account.id)) return slim;
     // What a journal comes to is true today.
-    ...(withJournal.has(account.id) && { liquiditesAsOf: today, apportsNetsAsOf: today }),
-  }));
+    if (!hasUnknownCosts) return { ...slim, liquiditesAsOf: today, apportsNetsAsOf: today };
+    const { apportsNetsAsOf: _, ...others } = slim;
+    return { ...others, liquiditesAsOf: today, apportsNets: 0 };
+  });
   return {
     version: 3,
     exported: now.toISOString(),

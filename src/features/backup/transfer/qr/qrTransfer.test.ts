@@ -1,13 +1,18 @@
 import { encodeQR } from "qr";
 import decodeQR from "qr/decode.js";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { hasKnownContributions } from "../../../../core/accounts/rules";
 import { bytesToBase64 } from "../../../../core/crypto/base64";
 import { encryptBytesWithPin } from "../../../../core/crypto/pinContainer";
 import { readPortfolio } from "../../../../core/portfolio/documents/readDocument";
+import { withSaid } from "../../../../core/portfolio/lines/saidOfLine";
+import type { Position } from "../../../../core/portfolio/records";
 import { storage } from "../../../../core/storage/storage";
+import { deriveEffectivePositions } from "../../../../core/valuation/effectivePositions";
 import { MAX_PACKET_BYTES } from "../../../../platform/localNetwork";
 import { installLocalStorage } from "../../../../testing/browserStorage";
 import { buy, cash } from "../../../../testing/entries";
+import { holdings } from "../../../../testing/holdings";
 import { position } from "../../../../testing/positions";
 import { validateBackup } from "../../backupFile";
 import { restoreBackup } from "../../restoreBackup";
@@ -112,6 +117,27 @@ test("a portfolio goes through the codes, and the journal of the other device go
   ]);
   expect(await storage.load("wealth_items")).toEqual([{ id: "house" }]);
   expect(await storage.load("transactions")).toBeNull();
+});
+
+test("a cost that nobody has told isn't known on the other device either", async () => {
+  const received = { ticker: "MC.PA", isReceived: true, isCostUnknown: true };
+  await storage.save("portfolio", { accounts: [account("pea-default", "pea", 0)] });
+  await storage.save("transactions", [cash("CASH_DEPOSIT", 1500), buy(10, 0, received)]);
+  const { portfolio } = JSON.parse(JSON.stringify(await exportSnapshot()));
+  const { document } = readPortfolio(portfolio);
+  expect(document.accounts.map(hasKnownContributions)).toEqual([false]);
+  // With a journal of its own, too, until the user says what they have cost.
+  for (const told of [[], [buy(1, 50)]]) {
+    const costs = (positions: Position[]) =>
+      deriveEffectivePositions(holdings({ ...document, positions, told }))
+        .filter(({ ticker }) => ticker === "MC.PA")
+        .map(({ prixRevient, isCostUnknown = false }) => (isCostUnknown ? null : prixRevient));
+    expect(costs(document.positions)).toEqual([null]);
+    const edited = document.positions.map((held) =>
+      withSaid(held, { date: "2999-01-01", prixRevient: 500 }),
+    );
+    expect(costs(edited)).toEqual([500]);
+  }
 });
 
 test("the first month that goes along opens with what was cleared, and waits for the rest", () => {

@@ -10,7 +10,13 @@ import {
   hasColumns,
   singleSpaced,
 } from "../../toolbox/cells";
-import { type Collector, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
+import {
+  type Collector,
+  passedOver,
+  type RowOutcome,
+  refused,
+  withoutOperation,
+} from "../../toolbox/collector";
 import { contentKey } from "../../toolbox/ids";
 import { readCurrency, readLocaleNumber } from "../../toolbox/numbers";
 import { notedCurrency } from "../../toolbox/trades";
@@ -109,13 +115,15 @@ interface Movement {
 /** What a row tells, or why it tells nothing that can be booked. */
 export function parseDegiroAccountRow(row: Row): Movement | RowOutcome | null {
   const date = readDegiroDate(row);
-  if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
+  if (!date)
+    return refused(i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.date) ?? "" }));
   const description = cellText(row.description) ?? "";
   if (!description && !changeOf(row).change) return null;
   const kind = kindOf(description);
   if (kind === "nothing") return null;
   const { change, currency } = changeOf(row);
-  if (change === undefined) return passedOver(i18n.t(`${TEXTS}.lineNoAmount`, { description }));
+  if (change === undefined)
+    return withoutOperation(i18n.t(`${TEXTS}.lineNoAmount`, { description }));
   if (change === 0) return null;
   if (!kind) return passedOver(i18n.t(`${TEXTS}.unknownAccountLine`, { description }));
   if (kind === "corporateAction") {

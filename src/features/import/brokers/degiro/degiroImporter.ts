@@ -1,3 +1,4 @@
+import { i18n } from "../../../../i18n/i18n";
 import type { BrokerImporter, ImportedFile, ImportSheet } from "../../records";
 import { createRowReader } from "../../toolbox/cells";
 import { type Collector, createCollector, refused } from "../../toolbox/collector";
@@ -11,8 +12,7 @@ import {
   TRADE_COLUMNS,
 } from "./trades";
 
-const ACCOUNT_NOTICE =
-  "Compte (Account.csv) : seuls les dividendes, dépôts/retraits et frais récurrents sont importés. Les counter-entries des trades sont ignorées (à parser depuis Transactions.csv pour les achats/ventes complets).";
+const accountNotice = () => i18n.t("brokerImport.degiro.accountNotice");
 
 function collectDegiroTrades(sheet: ImportSheet, collector: Collector): void {
   const read = createRowReader(sheet, TRADE_COLUMNS);
@@ -45,10 +45,10 @@ export const degiroImporter: BrokerImporter = {
     }
     if (totalRows > 0 && isDegiroAccountHeader(sheet.columns)) {
       collectDegiroMovements(sheet, collector);
-      const notices = [ACCOUNT_NOTICE];
+      const notices = [accountNotice()];
       return collector.finish(totalRows, { notices, meta: { csvKind: "account" } });
     }
-    collector.add(0, refused("CSV DEGIRO non reconnu (ni Transactions.csv ni Account.csv)."));
+    collector.add(0, refused(i18n.t("brokerImport.degiro.unknownFile")));
     return collector.finish(totalRows, { meta: { csvKind: "unknown" } });
   },
 };

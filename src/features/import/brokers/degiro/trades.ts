@@ -123,13 +123,14 @@ export const readDegiroDate = ({ date, time }: Cells<"date" | "time">) => readIn
 export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
   if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
   const date = readDegiroDate(row);
-  if (!date) return refused(`Date illisible: « ${cellText(row.date) ?? ""} »`);
+  if (!date)
+    return refused(i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.date) ?? "" }));
   const isin = cellText(row.isin);
-  if (!isin) return refused("ISIN absent — impossible d'identifier la valeur");
+  if (!isin) return refused(i18n.t("brokerImport.row.isinMissing"));
   const signedQuantity = readLocaleNumber(row.quantity);
   if (!signedQuantity) return refused(i18n.t("brokerImport.degiro.qtyMissing"));
   const price = readLocaleNumber(row.price);
-  if (price === undefined) return refused("Prix absent");
+  if (price === undefined) return refused(i18n.t("brokerImport.row.priceMissing"));
 
   const quantity = Math.abs(signedQuantity);
   const costs = [readLocaleNumber(row.fees), readLocaleNumber(row.autoFx)];

@@ -15,9 +15,7 @@ export function classifySaxoRow(row: SaxoRow, file: SaxoFile): RowOutcome {
   if (type === "Transfert d'espèces") return cashTransfer(dated);
   if (type === "Opération") return trade(dated, file);
   if (amount === undefined) {
-    return refused(
-      `Format Saxo minimal détecté — le type « ${type} » nécessite la colonne « Montant comptabilisé ». Ré-exportez avec le format Saxo standard pour récupérer ces transactions (les Achats/Ventes sont déjà importés).`,
-    );
+    return refused(saxoText("errAmountMissing", { type }));
   }
   if (type === "Opération sur titres") return corporateAction(dated, amount);
   if (type === "Montant de liquidités") return interest(dated, amount);
@@ -83,13 +81,13 @@ function tradeWarning(
 ): string | undefined {
   if (isNamedByIsin) return saxoText("warnNamedByIsin", { symbol });
   if (!isKnownMarket) {
-    return `MIC inconnu dans le symbole « ${symbol} » — ticker stocké sans suffixe Yahoo`;
+    return saxoText("warnUnknownMarket", { symbol });
   }
   if (amount === undefined) {
-    return `Format Saxo minimal — montant comptable inféré depuis qty × prix × taux de change (${value.toFixed(2)} ${currency} approx.). Pour précision IFU, ré-exportez avec la colonne « Montant comptabilisé ».`;
+    return saxoText("warnAmountInferred", { value: value.toFixed(2), currency });
   }
   if (order.currency) return undefined;
-  return `Devise absente de l'événement « ${event} » — inférée depuis le MIC : ${currency}`;
+  return saxoText("warnCurrencyInferred", { event, currency });
 }
 
 interface CorporateAction {

@@ -192,7 +192,9 @@ function PreviewActions({ run }: { run: BrokerImport }) {
           onClick={run.commitImport}
         >
           <FileDown aria-hidden size={16} />
-          {t(`${TEXTS}.preview.import${kind}`, { count: run.importCount })}
+          {run.importCount > 0 || !run.canImport
+            ? t(`${TEXTS}.preview.import${kind}`, { count: run.importCount })
+            : t(`${TEXTS}.preview.readAgain`)}
         </Button>
       )}
     </>

@@ -82,8 +82,9 @@ export function importForAccount(
 export interface ImportForecast
   extends Pick<ImportOutcome, "overlap" | "besideFigures" | "knownCount" | "deletedCount"> {
   accountId: string;
-  /** How many rows or positions the account takes. */
+  /** How many rows or positions the account takes, and how many of them it doesn't have yet. */
   takenCount: number;
+  newCount: number;
   /** What the cash would fall to, where nothing in the file pays for its purchases. */
   missingCashEur: number | undefined;
   /** Shares from another broker, whose cost nobody has told. */
@@ -141,9 +142,11 @@ export function forecastImport(
     portfolio.marketSymbols,
   );
   const toldByJournal = lines.filter((line) => told.has(line));
+  const positionCount = lines.length - toldByJournal.length;
   return {
     accountId,
-    takenCount: entries.length - deletedCount + lines.length - toldByJournal.length,
+    takenCount: entries.length - deletedCount + positionCount,
+    newCount: addedCount + positionCount,
     overlap,
     besideFigures,
     deletedCount,

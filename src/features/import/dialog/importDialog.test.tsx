@@ -156,7 +156,7 @@ test("rows that were deleted are neither news nor in the journal", async () => {
   open(file);
   expect(await screen.findByText(/^1 opération de ce fichier est déjà/)).toBeVisible();
   expect(screen.getByText(/^Vous avez supprimé 1 opération/)).toBeVisible();
-  expect(await importButton()).toHaveTextContent("Importer 1 transaction");
+  expect(screen.getByRole("button", { name: "Relire ce fichier" })).toBeEnabled();
 });
 
 test("a list of positions says which lines it replaces, and counts those that it brings", async () => {

@@ -204,9 +204,10 @@ export function useBrokerImport({
   );
   const forecasts = useForecasts(imports, choices, symbols.symbols);
 
-  const takenCount = forecasts.reduce((sum, { takenCount: count }) => sum + count, 0);
-  const importCount = imports?.length ? takenCount : preview ? importableCount(preview) : 0;
-  const canImport = Boolean(hasTarget && imports && importCount > 0);
+  const newCount = forecasts.reduce((sum, forecast) => sum + forecast.newCount, 0);
+  const importCount = imports?.length ? newCount : preview ? importableCount(preview) : 0;
+  // Rows that are known may be read better than before.
+  const canImport = Boolean(hasTarget && forecasts.some(({ takenCount }) => takenCount > 0));
 
   async function commitImport(): Promise<void> {
     if (!opened || !preview || !imports || !canImport) return;

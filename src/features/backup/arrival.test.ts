@@ -321,7 +321,7 @@ const withJournal = (): Documents => ({
 let vault: NewVault;
 const receivers: Record<string, () => Device> = {
   empty: () => deviceWith({}),
-  "kept by hand": () => deviceWith(byHand()),
+  "typed figures": () => deviceWith(byHand()),
   "with a journal": () => deviceWith(withJournal()),
   "with a vault": () => deviceWith({ ...byHand(), ...withJournal() }, vault),
 };

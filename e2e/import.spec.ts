@@ -72,7 +72,7 @@ test("a purchase typed by hand counts once when the broker's file tells it too",
   });
   await expect(dialog.getByText("1 opération de ce fichier est déjà")).toBeVisible();
   await expectAccessible(page);
-  await dialog.getByRole("button", { name: "Importer 2 transactions" }).click();
+  await dialog.getByRole("button", { name: "Importer 1 transaction" }).click();
   await dialog.getByRole("button", { name: "Fermer" }).last().click();
   await expect(page.getByText("2 entrées au total")).toBeVisible();
   await page.getByPlaceholder(/notes/).fill("Léa");

@@ -119,3 +119,9 @@ test("shares that are typed beside a journal come on top of its cash and contrib
     contributionsEur: 2000,
   });
 });
+
+test("where nobody typed any cash, a file that tells too few payments for its purchases lacks what was there", () => {
+  const { cash: _, ...typed } = TYPED;
+  const told = [cash("CASH_DEPOSIT", 100, on("2025-03-03")), buy(10, 500, on("2025-03-04"))];
+  expect(after(told, typed)).toMatchObject({ cashEur: 0, contributionsEur: 650 });
+});

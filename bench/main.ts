@@ -1,6 +1,7 @@
 import { derivePositionsFromJournal } from "../src/core/journal/engine";
 import { computeRealizedGains, type GainMethod } from "../src/core/journal/realizedGains";
 import type { ToldEntry } from "../src/core/journal/records";
+import { emptyJournal } from "../src/core/journal/storedJournal";
 import { transactionStore } from "../src/core/journal/transactionStore";
 import { readHoldings, readJournal } from "../src/core/portfolio/holdings/readJournal";
 import { emptyPortfolio } from "../src/core/portfolio/state";
@@ -40,7 +41,7 @@ function readOneMore({ journal, accounts, positions }: Household): unknown[] {
   const transactions = new Map<string, ToldEntry>(journal);
   if (entry) transactions.set(id, { ...entry, id });
   const typed = { ...NOTHING_TYPED, positions, accounts };
-  return [...readJournal({ transactions, olderForm: "none" }, typed)];
+  return [...readJournal({ ...emptyJournal(), transactions }, typed)];
 }
 
 function heldNow({
@@ -48,7 +49,7 @@ function heldNow({
   accounts,
   positions,
 }: Pick<Household, "journal" | "accounts" | "positions">) {
-  const told = { transactions: journal, olderForm: "none" as const };
+  const told = { ...emptyJournal(), transactions: journal };
   const holdings = readHoldings(told, { ...NOTHING_TYPED, positions, accounts });
   return { ...holdings, journal: [...holdings.journal] };
 }

@@ -6,14 +6,17 @@ import { currentHoldings } from "../testing/holdings";
 import { setKnownSplits } from "../testing/knownMarket";
 import { enterAgain, enterCosts, typedSplit } from "../testing/secondThoughts";
 import {
+  bareSymbol,
   enter,
   expectShown,
   readFile,
+  remove,
   startWithEmptyAccount,
   turnTo,
   typedEntry,
+  typeFigures,
 } from "../testing/tellApplication";
-import { buy, move, pay, SECURITIES, sell, split } from "../testing/trueHistory";
+import { buy, move, pay, SECURITIES, sell, split, truthOf } from "../testing/trueHistory";
 
 /*
  * What two brokers tell, or a broker and the user, and has happened once.
@@ -42,6 +45,22 @@ test("a row that was deleted and entered again stays as it was entered", async (
   // Nor does it stand for an equal purchase at another broker.
   await read("trading212", [buy("2025-07-10", total, [10, 50])]);
   expectShown({ ...once, shares: [[20, 1000]], cashEur: 8100 }, "a file of another one");
+});
+
+test("typed cash stays when a row of the time before is deleted, and when it is entered again", async () => {
+  await startWithEmptyAccount();
+  const later = buy("2025-07-14", total, [8, 50]);
+  const paid = [pay("2025-07-02", 1200), purchase, later];
+  await typeFigures(truthOf(paid), "2025-08-01", bareSymbol);
+  await read("tradeRepublic", [...paid, pay("2025-09-01", 100)]);
+  const figures = { shares: [[18, 900]], cashEur: 400, contributionsEur: 1300, gains: [] } as const;
+  expectShown(figures, "both");
+  const row = currentHoldings().journal.find((entry) => entry.type === "BUY" && !entry.opening);
+  if (!row) throw new Error("not told");
+  await remove(row);
+  expectShown(figures, "without the row");
+  await enter(typedEntry(purchase));
+  expectShown(figures, "with it again");
 });
 
 const inTen = split("2025-09-10", total, [1, 10], { tradeRepublic: 10, saxo: 20 });

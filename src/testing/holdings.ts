@@ -1,5 +1,5 @@
 import type { ToldEntry } from "../core/journal/records";
-import { byId } from "../core/journal/storedJournal";
+import { byId, emptyJournal } from "../core/journal/storedJournal";
 import { transactionStore } from "../core/journal/transactionStore";
 import type { Holdings, Typed } from "../core/portfolio/facts";
 import { readHoldings } from "../core/portfolio/holdings/readJournal";
@@ -12,7 +12,7 @@ export function holdings({
   ...typed
 }: Partial<Typed> & { told?: readonly ToldEntry[] }): Holdings {
   const portfolio = { ...emptyPortfolio(), fxRates: null, ...typed };
-  return readHoldings({ transactions: byId(told), olderForm: "none" }, portfolio);
+  return readHoldings({ ...emptyJournal(), transactions: byId(told) }, portfolio);
 }
 
 /** What the screens show at this moment. */

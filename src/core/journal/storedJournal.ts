@@ -4,11 +4,14 @@ import { dedupeImportedTransactions } from "./importing/dedupeImports";
 import { isEntry, usableEntry } from "./readEntries";
 import type { JournalEntry, ToldEntry } from "./records";
 
-export interface JournalData {
+export interface ToldJournal {
   /** As they were said, by id, in the order in which they came. */
   transactions: ReadonlyMap<string, ToldEntry>;
   /** Rows of brokers' files that the user has deleted: the next file must not bring them back. */
   deleted: ReadonlyMap<string, ToldEntry>;
+}
+
+export interface JournalData extends ToldJournal {
   /** Stored entries that this version can't read. */
   unreadable: readonly unknown[];
   olderForm: OlderForm;

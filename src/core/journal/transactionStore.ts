@@ -12,6 +12,7 @@ import {
   type JournalData,
   readStoredJournal,
   storedJournal,
+  type ToldJournal,
 } from "./storedJournal";
 
 export type { JournalData } from "./storedJournal";
@@ -66,9 +67,9 @@ function changedPayment(
  * that tells it must not bring it back as news.
  */
 export function withoutEntry(
-  { transactions, deleted }: Pick<JournalData, "transactions" | "deleted">,
+  { transactions, deleted }: ToldJournal,
   id: string,
-): Pick<JournalData, "transactions" | "deleted"> | null {
+): ToldJournal | null {
   const entry = transactions.get(id);
   if (!entry) return null;
   const gone = [entry, paymentOf(transactions, entry)].filter((one) => one !== undefined);

@@ -9,7 +9,8 @@ import { portfolioStore } from "./portfolioStore";
 export type { Journal } from "./holdings/readJournal";
 
 export function currentFacts(): Facts {
-  return { ...portfolioStore.getState(), transactions: transactionStore.getState().transactions };
+  const { transactions, deleted } = transactionStore.getState();
+  return { ...portfolioStore.getState(), transactions, deleted };
 }
 
 const typedOf = ({
@@ -37,9 +38,9 @@ export const useTyped = () => useStore(portfolioStore, useShallow(typedOf));
 
 /** The same record until something else is said. */
 export function useFacts(): Facts {
-  const transactions = useStore(transactionStore, (state) => state.transactions);
+  const { transactions, deleted } = useTold();
   const typed = useTyped();
-  return useMemo(() => ({ ...typed, transactions }), [typed, transactions]);
+  return useMemo(() => ({ ...typed, transactions, deleted }), [typed, transactions, deleted]);
 }
 
 /** What the stores hold at this moment, as all figures take it. */
@@ -49,7 +50,7 @@ export const currentEntries = () =>
 const useTold = () =>
   useStore(
     transactionStore,
-    useShallow(({ transactions, olderForm }) => ({ transactions, olderForm })),
+    useShallow(({ transactions, deleted, olderForm }) => ({ transactions, deleted, olderForm })),
   );
 
 export const useJournal = (): Journal => readJournal(useTold(), useTyped());

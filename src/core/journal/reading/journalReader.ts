@@ -6,6 +6,7 @@ import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, isSecurityEntry, type SecurityEntry } from "../families";
 import type { JournalEntry, ToldEntry, Transaction } from "../records";
 import { securityKey } from "../securityKey";
+import type { ToldJournal } from "../storedJournal";
 import { asKnown, readMoves } from "./movedShares";
 import { openingMoney } from "./openingMoney";
 import { openingShares } from "./openingShares";
@@ -71,6 +72,7 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
 
 interface ReadAccount {
   told: readonly ToldEntry[];
+  deleted: readonly ToldEntry[];
   typed: TypedAccount;
   marketSymbols: MarketSymbols;
   securities: ReadonlyMap<string, ReadSecurity>;
@@ -103,13 +105,13 @@ function readSecurities(
 
 function readAccount(
   accountId: string,
-  told: readonly ToldEntry[],
+  { told, deleted }: Pick<ReadAccount, "told" | "deleted">,
   typed: TypedAccount,
   marketSymbols: MarketSymbols,
   last: ReadAccount | undefined,
 ): ReadAccount {
   const isSame = last?.typed === typed && last.marketSymbols === marketSymbols;
-  if (isSame && isSameList(last.told, told)) return last;
+  if (isSame && isSameList(last.told, told) && isSameList(last.deleted, deleted)) return last;
   const days = daysTold(told);
   const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
   const found = securitiesOf(entries, typed, marketSymbols);
@@ -123,6 +125,7 @@ function readAccount(
   const money = openingMoney({
     accountId,
     told: meant,
+    deleted,
     days,
     shares,
     apart,
@@ -133,7 +136,7 @@ function readAccount(
   const securityOfLine = found.flatMap(({ ticker, typed, emptyLines }) =>
     [...typed, ...emptyLines].map(({ line }) => [line, securityKey(accountId, ticker)] as const),
   );
-  return { told, typed, marketSymbols, securities: byTicker, read, securityOfLine };
+  return { told, deleted, typed, marketSymbols, securities: byTicker, read, securityOfLine };
 }
 
 /** What all that was said means. */
@@ -154,15 +157,22 @@ export interface Reading {
 export function createJournalReader() {
   let accounts = new Map<string, ReadAccount>();
   return (
-    journal: Iterable<ToldEntry>,
+    { transactions, deleted }: ToldJournal,
     typedOf: (accountId: string) => TypedAccount,
     marketSymbols: MarketSymbols,
   ): Reading => {
-    const toldBy = groupBy(journal, ({ accountId }) => accountId);
+    const toldBy = groupBy(transactions.values(), ({ accountId }) => accountId);
+    const deletedBy = groupBy(deleted.values(), ({ accountId }) => accountId);
     accounts = new Map(
       Array.from(toldBy, ([id, told]) => [
         id,
-        readAccount(id, told, typedOf(id), marketSymbols, accounts.get(id)),
+        readAccount(
+          id,
+          { told, deleted: deletedBy.get(id) ?? [] },
+          typedOf(id),
+          marketSymbols,
+          accounts.get(id),
+        ),
       ]),
     );
     const read = [...accounts.values()];

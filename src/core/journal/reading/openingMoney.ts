@@ -2,7 +2,7 @@ import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
 import { computeAccountCash, computeNetContributions } from "../engine";
 import { isTrade } from "../families";
-import type { CashEntry, CorrectionEntry, Transaction } from "../records";
+import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
 import {
   type DaysTold,
@@ -18,6 +18,8 @@ import type { PaidIn, TypedAccount, TypedAmount, TypedShares } from "./typedAcco
 interface OpenedAccount {
   accountId: string;
   told: readonly Transaction[];
+  /** Rows of the broker that the user has deleted. */
+  deleted: readonly ToldEntry[];
   days: DaysTold;
   /** The opening of its shares: they were paid for out of what was paid in. */
   shares: readonly Transaction[];
@@ -41,7 +43,10 @@ const paidFor =
     line !== undefined && shares.opening?.day === day && shares.opening.lines?.includes(line);
 
 /** The cash that there was before all that is told, where so much was left on a day. */
-function cashBefore({ accountId, told, days, typed }: OpenedAccount, cash: TypedAmount): number {
+function cashBefore(
+  { accountId, told, deleted, days, typed }: OpenedAccount,
+  cash: TypedAmount,
+): number {
   const partOfCash = partOfTyped(told, cash.day);
   const toldEur = computeAccountCash(partOfCash, accountId);
   const cashEur = cash.eur - toldEur;
@@ -49,10 +54,15 @@ function cashBefore({ accountId, told, days, typed }: OpenedAccount, cash: Typed
   // was paid in for its purchases.
   const isLacking = isPartial(days, cash.day) || !partOfCash.some(isPaymentOfBroker);
   const isGuess = !typed.cash && !(typed.contributions && (isLacking || toldEur < 0));
-  const isOutdone = cashEur < 0 && reaches(days, cash.day) && told.some(isPaymentOfBroker);
-  const isRounded = !isLacking && isRounding(cashEur, cash.eur);
-  const isTold = isGuess || isOutdone || isRounded;
-  return isTold && partOfCash.some(isToldByBroker) ? 0 : cashEur;
+  // What he told is judged with the rows that the user has deleted since: these change no typed figure.
+  const partOfDeleted: JournalEntry[] = partOfTyped(deleted, cash.day);
+  const deletedEur = computeAccountCash(partOfDeleted, accountId);
+  const leftEur = cashEur - deletedEur;
+  const isOutdone = leftEur < 0 && reaches(days, cash.day) && told.some(isPaymentOfBroker);
+  const isRounded = !isLacking && isRounding(leftEur, cash.eur);
+  if (!partOfCash.some(isToldByBroker)) return cashEur;
+  if (isGuess || isOutdone) return 0;
+  return isRounded ? deletedEur : cashEur;
 }
 
 /** What had been paid in before all that is told, but for what counts beside the journal. */

@@ -144,7 +144,11 @@ export function openingShares(
   const entries: SecurityEntry[] = [];
   if (missing.quantity > 0) {
     const firstDay = firstDayOfShares(told, { day, typedOn, boughtOn: line.boughtOn });
-    const heldOn = partOfHeld.some(changesShares) ? addDays(firstDay, -1) : day;
+    // Where nothing is told since they came, these are the shares that were typed, and of that day.
+    const isPartTold = partOfHeld.some(
+      (entry) => changesShares(entry) && dayOfEntry(entry) >= firstDay,
+    );
+    const heldOn = isPartTold ? addDays(firstDay, -1) : day;
     entries.push(came(`${firstDay}T00:00:00.000Z`, missing, { heldOn }));
   }
   const after = sharesAfter([...entries, ...partOfHeld]);

@@ -24,7 +24,13 @@ const factsOf = (cashDay?: string, paidInDay?: string, sharesDay?: string): Fact
   };
   const shares = sharesDay && position({ compteId: "cto", asOf: sharesDay });
   const positions = shares ? [shares] : [];
-  return { ...initialState(), transactions: new Map(), accounts: [account], positions };
+  return {
+    ...initialState(),
+    transactions: new Map(),
+    deleted: new Map(),
+    accounts: [account],
+    positions,
+  };
 };
 
 test.each(

@@ -1,6 +1,7 @@
 import { createJournalReader } from "../../journal/reading/journalReader";
 import type { JournalEntry, Transaction } from "../../journal/records";
 import { byId } from "../../journal/storedJournal";
+import { withoutEntry } from "../../journal/transactionStore";
 import type { Facts, Holdings } from "../facts";
 import { typedFigures } from "../holdings/typedFigures";
 import { correctedFigure, withoutFigures } from "./typedCorrections";
@@ -18,9 +19,7 @@ export function factsWith(facts: Facts, entry: JournalEntry, before?: Transactio
 
 export function factsWithout(facts: Facts, entry: Transaction): Facts {
   if (entry.opening) return { ...facts, ...withoutFigures(facts, entry) };
-  const transactions = new Map(facts.transactions);
-  transactions.delete(entry.id);
-  return { ...facts, transactions };
+  return { ...facts, ...withoutEntry(facts, entry.id) };
 }
 
 /** What isn't stored yet must not push the real journal out of the reader's memory. */
@@ -28,8 +27,13 @@ const readIf = createJournalReader();
 
 /** What an account would hold, were this all that was said. */
 export function holdingsIf(facts: Facts, accountId: string): Holdings {
-  const { transactions, positions, accounts, fxRates, marketSymbols } = facts;
-  const told = [...transactions.values()].filter((entry) => entry.accountId === accountId);
+  const { positions, accounts, fxRates, marketSymbols } = facts;
+  const ofAccount = (entries: Facts["transactions"]) =>
+    byId([...entries.values()].filter((entry) => entry.accountId === accountId));
+  const told = {
+    transactions: ofAccount(facts.transactions),
+    deleted: ofAccount(facts.deleted),
+  };
   const typedOf = typedFigures(positions, accounts, fxRates);
   const { entries: journal, securityOfLine } = readIf(told, typedOf, marketSymbols);
   return { ...facts, journal, securityOfLine };

@@ -9,8 +9,7 @@ import {
   withTypedOnce,
 } from "../../journal/importing/typedOverlap";
 import { dayOfEntry } from "../../journal/reading/told";
-import type { ToldEntry } from "../../journal/records";
-import type { JournalData } from "../../journal/storedJournal";
+import type { ToldJournal } from "../../journal/storedJournal";
 import { transactionStore } from "../../journal/transactionStore";
 import { changeWithAnswer } from "../../storage/changeTogether";
 import type { Typed } from "../facts";
@@ -34,9 +33,8 @@ export interface CountingChoices {
   figures: FiguresChoice;
 }
 
-export interface ImportOutcome {
-  /** The whole journal, with the rows in it. */
-  transactions: ReadonlyMap<string, ToldEntry>;
+/** The whole journal, with the rows in it. */
+export interface ImportOutcome extends ToldJournal {
   /** How many of the rows are news. */
   addedCount: number;
   /** How many the journal has from an earlier file. */
@@ -50,8 +48,6 @@ export interface ImportOutcome {
   /** How the news lie to the figures that he had typed. */
   besideFigures: RowsBesideFigures | undefined;
 }
-
-type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
 
 /** What the journal becomes with the rows of a broker's file for one account. */
 export function withImportedRows(
@@ -85,6 +81,7 @@ export function withImportedRows(
   const isTwice = choices.typed === "both" && overlap.twice.length > 0;
   return {
     ...counts,
+    deleted,
     transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
     preservedCount: preservedIds.length,
     overlap,
@@ -111,13 +108,14 @@ function typedBesideFile<State extends Typed>(
 /** What the account would hold in cash after the import. */
 export function cashAfterImport(
   rows: readonly ImportedRow[],
-  { transactions }: ImportOutcome,
+  { transactions, deleted }: ImportOutcome,
   accountId: string,
   choices: CountingChoices,
   portfolio: Typed,
 ): number {
   const typed = typedBesideFile(rows, accountId, choices, portfolio);
-  return computeAccountCash(holdingsIf({ ...typed, transactions }, accountId).journal, accountId);
+  const { journal } = holdingsIf({ ...typed, transactions, deleted }, accountId);
+  return computeAccountCash(journal, accountId);
 }
 
 /** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */

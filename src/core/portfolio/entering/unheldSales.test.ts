@@ -17,6 +17,7 @@ const facts = (told: readonly ToldEntry[], typed: Partial<Facts> = {}): Facts =>
   ...emptyPortfolio(),
   fxRates: null,
   transactions: byId(told),
+  deleted: new Map(),
   ...typed,
 });
 

@@ -165,13 +165,13 @@ test.each<{ name: string; line?: Position; stored: readonly unknown[]; amounts: 
     amounts: [1505, 1505],
   },
 ])("cash and contributions that an earlier version showed: $name", ({ line, stored, amounts }) => {
-  const { transactions, olderForm } = readStoredJournal(stored).data;
+  const { data } = readStoredJournal(stored);
   const typed = holdings({
     positions: line ? [line] : [],
     accounts: [ACCOUNT],
     fxRates: { USD: 0.9 },
   });
-  const [account] = deriveAccountsFromJournal(readHoldings({ transactions, olderForm }, typed));
+  const [account] = deriveAccountsFromJournal(readHoldings(data, typed));
   expect([account?.liquidites, account?.apportsNets]).toEqual(amounts);
 });
 
@@ -185,9 +185,9 @@ test("what a file hadn't overruled in an earlier version stays", () => {
       { cash: TYPED_ON },
     ),
   ];
-  const { transactions, olderForm } = readStoredJournal(stored).data;
+  const { data } = readStoredJournal(stored);
   const typed = holdings({ accounts: [ACCOUNT] });
-  const { journal } = readHoldings({ transactions, olderForm }, typed);
+  const { journal } = readHoldings(data, typed);
   expect(positionFromJournal(journal, ACCOUNT.id, "TTE.PA")?.quantity).toBe(10);
   expect(computeAccountCash(journal, ACCOUNT.id)).toBeCloseTo(1505);
 });

@@ -14,7 +14,7 @@ interface PortfolioReading extends Pick<Reading, "securityOfLine"> {
   journal: Journal;
 }
 
-export type Told = Pick<JournalData, "transactions" | "olderForm">;
+export type Told = Pick<JournalData, "transactions" | "deleted" | "olderForm">;
 
 const read = createJournalReader();
 /** A new entry leaves them as they are, and with them the accounts that it doesn't concern. */
@@ -22,6 +22,7 @@ const typedLatest = keepLatest(typedFigures);
 const readLatest = keepLatest(
   (
     transactions: ReadonlyMap<string, ToldEntry>,
+    deleted: ReadonlyMap<string, ToldEntry>,
     olderForm: OlderForm,
     positions: Typed["positions"],
     accounts: Typed["accounts"],
@@ -31,7 +32,11 @@ const readLatest = keepLatest(
     const facts = { transactions, positions, accounts, marketSymbols, fxRates };
     const { transactions: told, ...typed } = fromOlderJournal(facts, olderForm);
     const typedOf = typedLatest(typed.positions, typed.accounts, fxRates);
-    const { entries, securityOfLine } = read(told.values(), typedOf, typed.marketSymbols);
+    const { entries, securityOfLine } = read(
+      { transactions: told, deleted },
+      typedOf,
+      typed.marketSymbols,
+    );
     const journal = new Map<string, Transaction>();
     for (const entry of entries) journal.set(entry.id, entry);
     return { journal, securityOfLine };
@@ -39,9 +44,9 @@ const readLatest = keepLatest(
 );
 
 /** What was told and typed, read together. All who ask about the same get the same answer. */
-function readTogether({ transactions, olderForm }: Told, typed: Typed): PortfolioReading {
+function readTogether({ transactions, deleted, olderForm }: Told, typed: Typed): PortfolioReading {
   const { positions, accounts, fxRates, marketSymbols } = typed;
-  return readLatest(transactions, olderForm, positions, accounts, fxRates, marketSymbols);
+  return readLatest(transactions, deleted, olderForm, positions, accounts, fxRates, marketSymbols);
 }
 
 export const readJournal = (told: Told, typed: Typed) => readTogether(told, typed).journal;

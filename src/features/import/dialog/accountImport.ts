@@ -2,7 +2,7 @@ import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
 import type { TradeEntry } from "../../../core/journal/records";
-import type { JournalData } from "../../../core/journal/storedJournal";
+import type { ToldJournal } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
 import {
   type CountingChoices,
@@ -32,8 +32,6 @@ export interface AccountImport {
   entries: readonly ImportedTransaction[];
   snapshot: readonly SnapshotLine[];
 }
-
-type ToldJournal = Pick<JournalData, "transactions" | "deleted">;
 
 const isPartlyRead = ({ errors, warnings }: ParseResult) =>
   errors.length > 0 || warnings.some(({ isMissed }) => isMissed);
@@ -99,11 +97,11 @@ export interface ImportForecast
 
 /** What the account holds already, from the broker before, is no news. */
 function pricelessArrivals(
-  { transactions }: ImportOutcome,
+  { transactions, deleted }: ImportOutcome,
   accountId: string,
   portfolio: Typed,
 ): TradeEntry[] {
-  const { journal } = holdingsIf({ ...portfolio, transactions }, accountId);
+  const { journal } = holdingsIf({ ...portfolio, transactions, deleted }, accountId);
   return journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
 }
 

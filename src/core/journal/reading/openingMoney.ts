@@ -55,7 +55,14 @@ function cashBefore(
   const isLacking = isPartial(days, cash.day) || !partOfCash.some(isPaymentOfBroker);
   const isGuess = !typed.cash && !(typed.contributions && (isLacking || toldEur < 0));
   // What he told is judged with the rows that the user has deleted since: these change no typed figure.
-  const partOfDeleted: JournalEntry[] = partOfTyped(deleted, cash.day);
+  const isEnteredAgain = (row: JournalEntry) =>
+    told.some(
+      (entry) =>
+        !isToldByBroker(entry) && entry.type === row.type && dayOfEntry(entry) === dayOfEntry(row),
+    );
+  const partOfDeleted: JournalEntry[] = partOfTyped(deleted, cash.day).filter(
+    (row) => !isEnteredAgain(row),
+  );
   const deletedEur = computeAccountCash(partOfDeleted, accountId);
   const leftEur = cashEur - deletedEur;
   const isOutdone = leftEur < 0 && reaches(days, cash.day) && told.some(isPaymentOfBroker);

@@ -383,6 +383,11 @@ test("listings: all of an ISIN, asked in tens and once; no answer isn't none", a
   expect(questions).toEqual([10, 2, 1]); // left alone for a minute after its refusal
   const unknown = ask("GET /quotes/search", { query: { q: "IE0000000099" } });
   await expect(unknown).rejects.toThrow("sans réponse");
+
+  service.calls = [];
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11 * 3_600_000 });
+  expect(await listingsOf([fund])).toEqual({ [fund]: ["IWDA.AS", "EUNL.DE"] });
+  expect(service.calls).toEqual([]); // each start asks for those of a whole journal
 });
 
 test("the markets page gets what answers, asked once, and keeps it while its source is down", async () => {

@@ -67,6 +67,12 @@ export function liveRoutes({
     remember(`search ${typed}`, 10 * MINUTE_MS, () =>
       searchInstruments(typed, { reader, api: hosts.api, symbolsOfIsins }),
     );
+  /** Every start may ask for those of a whole journal, and they hardly ever change. */
+  const searchSymbols = (isin: string) =>
+    remember(`symbols ${isin}`, 12 * HOUR_MS, async () => {
+      const { results } = await search(isin);
+      return results.map(({ ticker }) => ticker);
+    });
 
   return {
     ...releaseRoutes,
@@ -110,7 +116,7 @@ export function liveRoutes({
           reader.fetchFundamentalsNative(symbol),
         ),
       search,
-      readListings: (isins) => readListings(isins, search, symbolsOfIsins),
+      readListings: (isins) => readListings(isins, searchSymbols, symbolsOfIsins),
       clock: () => new Date(),
     }),
   };

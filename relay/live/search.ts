@@ -68,14 +68,13 @@ async function searchIsin(isin: string, sources: SearchSources): Promise<SearchA
 /** By ISIN, all symbols under which it is listed, the search's own first. One without an answer is missing. */
 export async function readListings(
   isins: readonly string[],
-  search: (isin: string) => Promise<SearchAnswer>,
+  searchSymbols: (isin: string) => Promise<string[]>,
   symbolsOfIsins: SymbolsOfIsins,
 ): Promise<Record<string, string[]>> {
   const registered = await symbolsOfIsins(isins);
   const listings = await runPool([...registered], SEARCHES_AT_ONCE, async ([isin, symbols]) => {
-    const answer = await search(isin).catch(() => null);
-    if (!answer) return [];
-    const found = answer.results.map(({ ticker }) => ticker);
+    const found = await searchSymbols(isin).catch(() => null);
+    if (!found) return [];
     const listing: [string, string[]] = [isin, [...new Set([...found, ...symbols])]];
     return [listing];
   });

@@ -4,6 +4,7 @@ import { latestDay } from "../../core/format/calendar";
 import { accountHasTicker } from "../../core/journal/engine";
 import { typedFigures } from "../../core/portfolio/holdings/typedFigures";
 import { currentEntries } from "../../core/portfolio/journal";
+import { nameOfLine } from "../../core/portfolio/lines/lines";
 import { figuresPaidInto, isWhollyToldAfter } from "../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
@@ -31,7 +32,7 @@ function typedOf(line: Position): TypedFigure[] {
   const accountId = positionAccountId(line);
   if (contributionModeOf(line) === "journal") {
     const { shares, contributions } = typedFigures(positions, accounts, fxRates)(accountId);
-    const own = shares.filter((share) => isSameSecurity(share, { ...line, name: line.nom }));
+    const own = shares.filter((share) => isSameSecurity(share, nameOfLine(line)));
     return [
       ...own.map(({ day }) => ({ figure: "units" as const, day })),
       ...(contributions ? [{ figure: "contributions" as const, day: contributions.day }] : []),

@@ -150,7 +150,7 @@ export function taxSummary(
   const { securities = [], marketSymbols = {} } = options;
   const exempt = exemptAccountIds(accounts);
   const owned = filterByAccountIds(entries, ownerAccountIds(accounts, options));
-  const isCrypto = cryptoFinder(accounts, securities);
+  const isCrypto = cryptoFinder(accounts, exempt, securities);
   // Entries of an account that is gone are declared all the same.
   const declared = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
   const withIsin = isinFinder(entries, securities);
@@ -215,10 +215,10 @@ export function taxSummary(
  */
 function cryptoFinder(
   accounts: readonly Account[],
+  exempt: ReadonlySet<string>,
   securities: NonNullable<TaxSummaryOptions["securities"]>,
 ) {
   const wallets = new Set(accounts.filter(({ type }) => type === "crypto").map(({ id }) => id));
-  const exempt = exemptAccountIds(accounts);
   const lines = securities.filter(({ type }) => type === "CRYPTO").flatMap(tickersOf);
   const tickers = new Set(lines);
   return (entry: Transaction): boolean => {

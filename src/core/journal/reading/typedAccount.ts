@@ -1,11 +1,10 @@
 import type { SecurityName } from "../../reference/securities";
+import type { Shares } from "../records";
 import { type DaysTold, isDayTold } from "./told";
 
-/** "YYYY-MM-DD" and what came on that day. */
-export interface AddedShares {
+export interface AddedShares extends Shares {
+  /** "YYYY-MM-DD" */
   day: string;
-  quantity: number;
-  costEur: number;
 }
 
 /** What was paid in for a line of the portfolio. */

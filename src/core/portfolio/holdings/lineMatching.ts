@@ -4,9 +4,9 @@ import { groupBy } from "../../format/groupBy";
 import { normalizeTicker } from "../../format/text";
 import type { JournalPosition } from "../../journal/engine";
 import type { JournalSecurity } from "../../journal/journalSecurities";
-import { isSameSecurity, type SecurityName } from "../../reference/securities";
+import { isSameSecurity } from "../../reference/securities";
 import type { Holdings } from "../facts";
-import { hasShares, positionKey } from "../lines/lines";
+import { hasShares, nameOfLine, positionKey } from "../lines/lines";
 import type { Position } from "../records";
 
 export interface LineMatching {
@@ -45,10 +45,6 @@ export function matchStoredLines(
   const movedLines = moveFromOldPea(freeLines, holdings, accounts, lineOf);
   return { holdings, lineOf, linesBeside: freeLines.filter((line) => !movedLines.has(line)) };
 }
-
-const nameOfLine = ({ ticker, isin, nom, devise, isListed }: Position): SecurityName => {
-  return { ticker, isin, name: nom, devise, isListed };
-};
 
 /**
  * Earlier versions knew one PEA, whose lines lie in the default account. When the same

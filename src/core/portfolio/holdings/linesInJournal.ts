@@ -1,4 +1,4 @@
-import { positionAccountId } from "../../accounts/rules";
+import { positionAccountId, positionsOfAccount } from "../../accounts/rules";
 import {
   changesShares,
   isSecurityEntry,
@@ -77,7 +77,7 @@ export function sharesBesideFiles(
 ): SharesBesideFiles[] {
   const entries = [...journal].filter((entry) => entry.accountId === accountId);
   const days = daysTold(entries);
-  const held = lines.filter((line) => positionAccountId(line) === accountId && hasShares(line));
+  const held = positionsOfAccount(lines, accountId).filter(hasShares);
   const lineOf = new Map(held.map((line) => [asEntry(line), line]));
   const purchases = entries
     .filter(isTrade)

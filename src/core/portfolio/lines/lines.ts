@@ -27,6 +27,12 @@ export const LONG_AGO = "1970-01-01";
 export const dayOfLine = ({ asOf, createdAt }: Position) =>
   asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
 
+/** What a line calls its security. */
+export const nameOfLine = <Line extends Pick<Position, "ticker" | "nom">>(line: Line) => ({
+  ...line,
+  name: line.nom,
+});
+
 /** One text for each line of a list: an account may hold several bars of gold. */
 export function positionKey(line: LineIdentity): string {
   return line.id ?? `${line.ticker}::${positionAccountId(line)}`;

@@ -1,12 +1,11 @@
 import { isSameSecurity } from "../../reference/securities";
 import type { Position } from "../records";
-import { dayOfLine, hasShares, isSameLine, withIdAmong } from "./lines";
+import { dayOfLine, hasShares, isSameLine, nameOfLine, withIdAmong } from "./lines";
 import { withSaid } from "./saidOfLine";
 
 function canJoin(held: Position, bought: Position): boolean {
   const isValuedByHand = held.valorisationManuelle || bought.valorisationManuelle;
-  const nameOf = (line: Position) => ({ ...line, name: line.nom });
-  const isSame = isSameSecurity(nameOf(held), nameOf(bought)); // "ML" may be either of two
+  const isSame = isSameSecurity(nameOfLine(held), nameOfLine(bought)); // "ML" may be either of two
   return !isValuedByHand && held.devise === bought.devise && isSame;
 }
 

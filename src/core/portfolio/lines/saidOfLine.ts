@@ -118,7 +118,7 @@ export function withOtherCurrency(line: Position, devise: string, factor: number
   return prixRevientEurHistorique ? { ...shown, prixRevientEurHistorique } : shown;
 }
 
-/** The one way in which a line gets other figures. */
+/** One thing more is said: a payment, or figures that hold from their day on. */
 export function withSaid(line: Position, said: SaidOfLine): Position {
   return showing([...saidOf(line), said], line);
 }

@@ -1,4 +1,4 @@
-import { positionAccountId } from "../../accounts/rules";
+import { positionAccountId, positionsOfAccount } from "../../accounts/rules";
 import { runPool } from "../../format/async";
 import { dayKey, earliestDay } from "../../format/calendar";
 import type { SearchResult } from "../../market/records";
@@ -112,11 +112,7 @@ export function findReplacedLine(
   stored: readonly Position[],
   incoming: Position,
 ): Position | undefined {
-  const accountId = positionAccountId(incoming);
-  return findStored(
-    stored.filter((line) => positionAccountId(line) === accountId),
-    incoming,
-  );
+  return findStored(positionsOfAccount(stored, positionAccountId(incoming)), incoming);
 }
 
 /** What an account holds and a new list of its positions lacks: it may have been sold since. */

@@ -53,6 +53,17 @@ test.each<[string, Partial<Position>, string | undefined]>([
   expect(getState().positions[0]?.isin).toBe(isin);
 });
 
+test("a refresh asks for new ISINs alone, unless something was typed without one", async () => {
+  const [known = "", news = ""] = LISTINGS.keys();
+  const isins = [known, news].map((isin) => ({ ticker: isin, isin }));
+  portfolioStore.setState({ hydrated: true, positions: [], marketSymbols: { [known]: "TTE.PA" } });
+  await getState().findIsins(isins);
+  expect(fetchListings).toHaveBeenLastCalledWith([news]);
+  portfolioStore.setState({ positions: [position({ ticker: "MC.PA" })] });
+  await getState().findIsins(isins);
+  expect(fetchListings).toHaveBeenLastCalledWith([known, news]);
+});
+
 const PEA: Account = {
   id: "pea-default",
   type: "pea",

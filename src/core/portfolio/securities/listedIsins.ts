@@ -15,7 +15,7 @@ import {
 import { isManualTicker } from "../../reference/tickerKinds";
 import { changeTogether } from "../../storage/changeTogether";
 import type { PortfolioActionContext } from "../actionContext";
-import { belongsInJournal } from "../lines/lines";
+import { belongsInJournal, nameOfLine } from "../lines/lines";
 import type { Position } from "../records";
 import { changingNames } from "./changingNames";
 import type { MarketSymbolActions } from "./marketSymbols";
@@ -70,8 +70,9 @@ function withIsin<Named extends object>(item: Named, named: SecurityName, all: r
 }
 
 function withIsinsOfLines(lines: Position[], all: readonly Listed[]): Position[] {
-  const nameOf = (line: Position) => ({ ...line, name: line.nom });
-  const named = lines.map((line) => (lacksIsin(line) ? withIsin(line, nameOf(line), all) : line));
+  const named = lines.map((line) =>
+    lacksIsin(line) ? withIsin(line, nameOfLine(line), all) : line,
+  );
   return isSameList(named, lines) ? lines : named;
 }
 
@@ -105,9 +106,11 @@ export function createListedIsinActions(
     const isKnown = (isin: string) => Object.hasOwn(get().marketSymbols, isin);
     const isLineWithoutIsin = (line: Position) => belongsInJournal(line) && lacksIsin(line);
     const isTyped = get().positions.some(isLineWithoutIsin) || entries.some(isTypedWithoutIsin);
-    if (isins.length === 0 || (!isTyped && isins.every(isKnown))) return;
+    // Any of them may be what was typed; without that, only the new ones have a symbol to tell.
+    const asked = isTyped ? isins : isins.filter((isin) => !isKnown(isin));
+    if (asked.length === 0) return;
 
-    const listings = await fetchListings(isins);
+    const listings = await fetchListings(asked);
     const all = Array.from(listings, ([isin, symbols]) => {
       return { isin, symbols, name: names.get(isin) };
     }).filter(({ symbols }) => symbols.length > 0);

@@ -158,7 +158,8 @@ function addCash(booked: Booked, collector: Collector, noteCurrency: (code: stri
   ) => {
     const amountEur = readPointNumber(field("Amount"));
     if (!date || amountEur === undefined) {
-      const text = `Mouvement illisible (montant « ${field("Amount")} ») : ${field("Description")}`;
+      const values = { amount: field("Amount"), description: field("Description") };
+      const text = i18n.t(`${TEXTS}.unreadableCash`, values);
       collector.add(rowOf({ line, field, ...record }), refused(text));
       return;
     }
@@ -253,7 +254,8 @@ function addDividends(
     const date = day(dateText);
     const amount = readPointNumber(amountText);
     if (!date || amount === undefined) {
-      const text = `Dividende illisible (date « ${dateText} », montant « ${amountText} »)`;
+      const values = { date: dateText, amount: amountText };
+      const text = i18n.t(`${TEXTS}.unreadableDividend`, values);
       collector.add(rowOf(record), refused(text));
       continue;
     }

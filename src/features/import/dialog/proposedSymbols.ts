@@ -5,6 +5,7 @@ import { isSecurityEntry } from "../../../core/journal/families";
 import { searchTickers } from "../../../core/market/marketData";
 import type { SearchResult } from "../../../core/market/records";
 import type { PortfolioDocument } from "../../../core/portfolio/records";
+import { SEARCHES_AT_ONCE } from "../../../core/portfolio/securities/findListing";
 import {
   type FoundSymbols,
   foundSymbols,
@@ -15,9 +16,6 @@ import { plainName } from "../../../core/reference/securities";
 import type { ParseResult } from "../records";
 import { findImporter } from "../registry";
 
-export { NO_SYMBOL };
-
-const SEARCHES_AT_ONCE = 6;
 const MAX_OPTIONS = 5;
 
 interface SecurityName {

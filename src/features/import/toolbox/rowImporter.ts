@@ -11,8 +11,8 @@ interface RowImporter<Role extends string> extends Omit<BrokerImporter, "parse">
   keyOf?: (name: string) => string;
   /** `rowIndex` counts from 0 below the header. Empty rows never come here. */
   readRow: (cells: Cells<Role>, rowIndex: number) => RowOutcome | null;
-  /** What the user should know of every file of this broker. */
-  notice?: string | (() => string);
+  /** What the user should know of every file of this broker, in his language of that moment. */
+  notice?: () => string;
   emptyFile?: string;
 }
 
@@ -39,8 +39,7 @@ export function createRowImporter<Role extends string>({
         const outcome = readRow(read(row), index);
         if (outcome) collector.add(index, outcome);
       }
-      const told = typeof notice === "function" ? notice() : notice;
-      return collector.finish(sheet.rows.length, { notices: [told] });
+      return collector.finish(sheet.rows.length, { notices: [notice?.()] });
     },
   };
 }

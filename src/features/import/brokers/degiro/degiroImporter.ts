@@ -12,8 +12,6 @@ import {
   TRADE_COLUMNS,
 } from "./trades";
 
-const accountNotice = () => i18n.t("brokerImport.degiro.accountNotice");
-
 function collectDegiroTrades(sheet: ImportSheet, collector: Collector): void {
   const read = createRowReader(sheet, TRADE_COLUMNS);
   for (const [index, row] of sheet.rows.entries()) {
@@ -45,7 +43,7 @@ export const degiroImporter: BrokerImporter = {
     }
     if (totalRows > 0 && isDegiroAccountHeader(sheet.columns)) {
       collectDegiroMovements(sheet, collector);
-      const notices = [accountNotice()];
+      const notices = [i18n.t("brokerImport.degiro.accountNotice")];
       return collector.finish(totalRows, { notices, meta: { csvKind: "account" } });
     }
     collector.add(0, refused(i18n.t("brokerImport.degiro.unknownFile")));

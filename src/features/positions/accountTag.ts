@@ -24,16 +24,21 @@ export function positionAccountTag(line: ValuedPosition): string {
   return i18n.t(ACCOUNT_TYPE_I18N_KEYS[type] ?? type);
 }
 
-/**
- * What stands under a line's name in a list. A share of several accounts is told apart by their
- * names.
- */
-export function positionCaption(line: ValuedPosition, list: readonly ValuedPosition[]): string {
+/** A share of several accounts is told apart by their names: nothing for one that the list has once. */
+export function accountTellingApart(
+  line: ValuedPosition,
+  list: readonly ValuedPosition[],
+): string | undefined {
   const accountId = positionAccountId(line);
   const isInSeveral = list.some(
     (other) => other.ticker === line.ticker && positionAccountId(other) !== accountId,
   );
   const account = isInSeveral && findAccount(portfolioStore.getState().accounts, accountId);
-  const place = account ? accountDisplayLabel(account) : positionAccountTag(line);
+  return account ? accountDisplayLabel(account) : undefined;
+}
+
+/** What stands under a line's name in a list. */
+export function positionCaption(line: ValuedPosition, list: readonly ValuedPosition[]): string {
+  const place = accountTellingApart(line, list) ?? positionAccountTag(line);
   return [symbolOrIsin(line), place].filter(Boolean).join(" · ");
 }

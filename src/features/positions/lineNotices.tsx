@@ -7,6 +7,7 @@ import { linesAtCost, linesWithoutCost, type ValuedPosition } from "../../core/v
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { openPositionDetail } from "../requests/openers";
+import { accountTellingApart } from "./accountTag";
 
 const TEXTS = "portfolio";
 const SHOWN_AT_FIRST = 4;
@@ -53,7 +54,11 @@ function LinesNotice({ lines, texts }: { lines: readonly ValuedPosition[]; texts
               className="max-w-full"
               onClick={() => openPositionDetail(line)}
             >
-              <span className="min-w-0 wrap-anywhere">{line.libelle || line.nom}</span>
+              <span className="min-w-0 wrap-anywhere">
+                {[line.libelle || line.nom, accountTellingApart(line, lines)]
+                  .filter(Boolean)
+                  .join(" · ")}
+              </span>
             </Button>
           ))}
           {shown.length < lines.length && (

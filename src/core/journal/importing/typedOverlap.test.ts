@@ -124,6 +124,13 @@ test.each<{
     twice: 1,
     shares: 20,
   },
+  {
+    name: "a split typed two days late counts once, and nothing says otherwise",
+    typed: [buy(10, 500, typedOn(MON)), split(1, 2, typedOn(THU))],
+    file: [split(1, 2, rowOf(TUE))],
+    twice: 0,
+    shares: 20,
+  },
 ])("$name", ({ typed, file, twice, alike = 0, shares }) => {
   const { overlap, merged } = importInto(journalOf(typed), file);
   expect([overlap.twice.length, overlap.alike.length]).toEqual([twice, alike]);

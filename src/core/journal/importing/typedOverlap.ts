@@ -2,6 +2,7 @@ import { isinOf, type MarketSymbols } from "../../reference/securities";
 import { cashEffectEur } from "../engine";
 import { isCashMovement, isDividend, isSecurityEntry, isSplit, isTrade } from "../families";
 import { compareInstants } from "../order";
+import { mayBeOneSplit } from "../reading/repeatedActions";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
 import type { ImportedRow } from "./earlierReadings";
@@ -81,6 +82,9 @@ function compare(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Like
   if (!isSameDay && !isSameAmount) return undefined;
   const sameness = samenessOf(typed, row, isSame);
   if (sameness === "none") return undefined;
+  // Each teller has a day of his own for a split: the journal's reading counts it once.
+  const isSplitTwice = isSplit(typed) && isSplit(row) && mayBeOneSplit(typed, row);
+  if (isSplitTwice && !isSameDay && sameness === "certain") return undefined;
   const agreeing = [sameness !== "unknown", isSameDay, isSameAmount].filter(Boolean).length;
   if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount)) return undefined;
   const [ours, theirs] = [cashEffectEur(typed), cashEffectEur(row)];

@@ -31,7 +31,7 @@ function knowledgeOf(entry: ToldSplit): number {
  * two equal splits of one broker within a fortnight are real. Only the market's day makes them one, or
  * that he books it again, with the cash for fractions of shares or without its size.
  */
-function mayBeOneSplit(one: ToldSplit, other: ToldSplit): boolean {
+export function mayBeOneSplit(one: ToldSplit, other: ToldSplit): boolean {
   if (isApart(dayOfEntry(one), dayOfEntry(other))) return false;
   const [a, b] = [ratioOf(one), ratioOf(other)];
   if (a.splitDay && b.splitDay) return a.splitDay === b.splitDay;

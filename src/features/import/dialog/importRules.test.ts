@@ -33,7 +33,11 @@ import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingM
 import { searchMarket } from "./searchMarket";
 import { withDesignations, withStoredDesignations } from "./spinoffs";
 import { enrichSplitRatios } from "./splitRatios";
-import { accountBrokerFromImports, suggestTargetAccount } from "./targetAccount";
+import {
+  accountBrokerFromImports,
+  proposableAccounts,
+  suggestTargetAccount,
+} from "./targetAccount";
 
 vi.mock("../../../core/market/marketData", async (original) => ({
   ...(await original<typeof import("../../../core/market/marketData")>()),
@@ -115,6 +119,16 @@ test("a PEA isn't proposed for shares that it may not hold", () => {
   const named = summarizePeaEligibility([buy(1, 1, { ticker: "TOTALENERGIES" })]);
   expect(suggestTargetAccount(accounts, american, "pea")).toBe("cto");
   expect(suggestTargetAccount(accounts, named, "pea")).toBe("pea");
+});
+
+test("a file opened at somebody's account isn't proposed for those of another holder", () => {
+  const holder = { id: "lea", nom: "Léa", createdAt: "" };
+  const ofLea = ["lea-2", "lea-1"].map((id) => ({ ...account(id, "pea"), ownerId: holder.id }));
+  const begunAt = (id?: string) =>
+    proposableAccounts([...accounts, ...ofLea], [holder], id).map((proposed) => proposed.id);
+  expect(begunAt("lea-1")).toEqual(["lea-1", "lea-2"]);
+  expect(begunAt("pea")).toEqual(["pea", "cto"]);
+  expect(begunAt()).toEqual(["cto", "pea", "lea-2", "lea-1"]);
 });
 
 test("entries made by hand don't say which broker an account has", () => {

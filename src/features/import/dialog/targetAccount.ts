@@ -1,5 +1,10 @@
-import type { Account } from "../../../core/accounts/records";
-import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import type { Account, Titulaire } from "../../../core/accounts/records";
+import {
+  accountOwnerId,
+  accountsOfOwner,
+  findAccount,
+  isPeaTypeAccount,
+} from "../../../core/accounts/rules";
 import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
 import type { Transaction } from "../../../core/journal/records";
 import type { SourceAccount } from "../reader/sourceAccounts";
@@ -17,6 +22,21 @@ export function targetAccountStatus(
   if (!account || eligibility.totalTrades === 0 || !isPeaTypeAccount(account)) return "ok";
   if (eligibility.allIneligible) return "blocked";
   return eligibility.anyIneligible ? "partial" : "ok";
+}
+
+/**
+ * Those that may be proposed for a file. It tells of one person: whoever begins at an account means
+ * that one first, and else another of its holder.
+ */
+export function proposableAccounts(
+  accounts: readonly Account[],
+  titulaires: readonly Titulaire[],
+  defaultAccountId: string | undefined,
+): readonly Account[] {
+  const begun = defaultAccountId && findAccount(accounts, defaultAccountId);
+  if (!begun) return accounts;
+  const own = accountsOfOwner(accounts, titulaires, accountOwnerId(begun, titulaires));
+  return [begun, ...own.filter((account) => account !== begun)];
 }
 
 /** Where the file names the customer's account, one of its kind alone. */

@@ -27,7 +27,7 @@ import { type OpenedFile, openFile, readingFailure } from "./openFile";
 import { agreedSymbols } from "./proposedSymbols";
 import { type MarketAnswer, searchMarket } from "./searchMarket";
 import { type Designations, type SpinoffChoice, withDesignations } from "./spinoffs";
-import { suggestTargetAccount, targetAccountStatus } from "./targetAccount";
+import { proposableAccounts, suggestTargetAccount, targetAccountStatus } from "./targetAccount";
 import { type ChoicesOfAccounts, choicesFor, useForecasts } from "./useForecasts";
 import { useImportReader } from "./useImportReader";
 
@@ -85,8 +85,10 @@ export function useBrokerImport({
       const found = summarizePeaEligibility(joinParts(read).transactions);
       const { sources: named } = read.overview;
       const envelope = named.length === 1 ? named[0]?.enveloppeDevinee : undefined;
-      setDistribution(initialDistribution(named, accounts));
-      setTargetId(suggestTargetAccount(accounts, found, defaultAccountId, envelope) ?? "");
+      const { titulaires } = portfolioStore.getState();
+      const proposable = proposableAccounts(accounts, titulaires, defaultAccountId);
+      setDistribution(initialDistribution(named, proposable));
+      setTargetId(suggestTargetAccount(proposable, found, defaultAccountId, envelope) ?? "");
       await show(read, isLatest);
     } catch (failure) {
       if (!isLatest()) return;

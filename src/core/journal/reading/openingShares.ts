@@ -19,6 +19,20 @@ interface DaysOfShares extends ReturnType<typeof daysOf> {
 }
 
 /**
+ * What is told of the time until then. A corrected opening is of the day before the rows that it
+ * precedes: a merger of that day has left none of the older shares, whoever entered it.
+ */
+function partOfShares(
+  told: readonly SecurityEntry[],
+  { day, typedOn }: Pick<DaysOfShares, "day" | "typedOn">,
+): SecurityEntry[] {
+  const part = new Set(partOfTyped(told, day));
+  const isBefore = (entry: SecurityEntry) =>
+    typedOn !== day && isEmptying(entry) && dayOfEntry(entry) === day;
+  return told.filter((entry) => part.has(entry) || isBefore(entry));
+}
+
+/**
  * When the shares of an opening were there: before all that is told of them. But a merger leaves
  * none of the older shares, so that those held after it have come later.
  */
@@ -26,7 +40,8 @@ function firstDayOfShares(
   told: readonly SecurityEntry[],
   { day, typedOn, boughtOn = typedOn }: DaysOfShares,
 ): string {
-  const emptied = latestDay(partOfTyped(told, day).filter(isEmptying).map(dayOfEntry)) ?? "";
+  const emptied =
+    latestDay(partOfShares(told, { day, typedOn }).filter(isEmptying).map(dayOfEntry)) ?? "";
   const days = [boughtOn, typedOn, ...told.map(dayOfEntry)];
   return earliestDay(days.filter((other) => other > emptied)) ?? addDays(emptied, 1);
 }
@@ -136,7 +151,7 @@ export function openingShares(
     costEur: sum(typed, ({ costEur }) => costEur),
   };
   const { day, typedOn } = daysOf(typed);
-  const partOfHeld = partOfTyped(told, day);
+  const partOfHeld = partOfShares(told, { day, typedOn });
   const missing = sharesBefore(held, partOfHeld);
   if (missing.quantity === 0) return [];
 

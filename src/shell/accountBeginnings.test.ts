@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Account } from "../core/accounts/records";
 import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
@@ -13,6 +12,7 @@ import type { Position } from "../core/portfolio/records";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import type { ParseResult } from "../features/import/records";
+import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { currentHoldings } from "../testing/holdings";
 import { importResult } from "../testing/importResult";
@@ -402,17 +402,7 @@ beforeEach(async () => {
   vi.spyOn(console, "info").mockReturnValue();
   installLocalStorage();
   await transactionStore.getState().clearAll();
-  const accounts = ACCOUNTS.map(
-    ({ id }): Account => ({
-      id,
-      type: id === "pea" ? "pea" : "cto",
-      label: id,
-      currency: "EUR",
-      liquidites: 0,
-      apportsNets: 0,
-      createdAt: "2020-01-01T00:00:00.000Z",
-    }),
-  );
+  const accounts = ACCOUNTS.map(({ id }) => account(id, { type: id === "pea" ? "pea" : "cto" }));
   portfolioStore.setState({
     hydrated: true,
     positions: [],

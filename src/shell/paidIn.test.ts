@@ -17,6 +17,7 @@ import { purgeJournal } from "../features/accounts/dialogs/accountOperations";
 import { recordVersements } from "../features/contributions/recordVersements";
 import { deletePosition } from "../features/positions/deletePosition";
 import { addBoughtLine } from "../features/positions/enterPurchase";
+import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { buy, cash } from "../testing/entries";
 import { position } from "../testing/positions";
@@ -76,19 +77,10 @@ afterEach(() => vi.useRealTimers());
 
 async function begin(): Promise<void> {
   await transactionStore.getState().clearAll();
-  const account: Account = {
-    id: ACCOUNT,
-    type: "cto",
-    label: ACCOUNT,
-    currency: "EUR",
-    liquidites: 0,
-    apportsNets: 0,
-    createdAt: "2020-01-01T00:00:00.000Z",
-  };
   portfolioStore.setState({
     hydrated: true,
     positions: [],
-    accounts: [account],
+    accounts: [account(ACCOUNT)],
     marketSymbols: {},
   });
   setDay(dayAt(0));

@@ -1,5 +1,4 @@
 import { expect, vi } from "vitest";
-import type { Account } from "../core/accounts/records";
 import { findAccount, positionsOfAccount } from "../core/accounts/rules";
 import { isSplit } from "../core/journal/families";
 import type { TypedChoice } from "../core/journal/importing/typedDecision";
@@ -14,6 +13,7 @@ import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { readImportFile } from "../features/import/files/readImportFile";
 import type { ParseResult } from "../features/import/records";
 import { runImport } from "../features/import/registry";
+import { account } from "./accounts";
 import { installLocalStorage } from "./browserStorage";
 import { currentHoldings } from "./holdings";
 import { importResult } from "./importResult";
@@ -46,16 +46,6 @@ export const toldAccount = () => accountId;
 
 const { getState } = portfolioStore;
 
-const emptyAccount = (id: string): Account => ({
-  id,
-  type: "cto",
-  label: id,
-  currency: "EUR",
-  liquidites: 0,
-  apportsNets: 0,
-  createdAt: "2020-01-01T00:00:00.000Z",
-});
-
 /** The test gives the real time back when it has ended. */
 export async function startWithEmptyAccount(...others: string[]): Promise<void> {
   turnTo("cto");
@@ -66,7 +56,7 @@ export async function startWithEmptyAccount(...others: string[]): Promise<void> 
   portfolioStore.setState({
     hydrated: true,
     positions: [],
-    accounts: [accountId, ...others].map(emptyAccount),
+    accounts: [accountId, ...others].map((id) => account(id)),
     marketSymbols: {},
     fxRates: RATES,
   });

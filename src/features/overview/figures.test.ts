@@ -1,5 +1,4 @@
 import { describe, expect, it } from "vitest";
-import type { Account } from "../../core/accounts/records";
 import { hasKnownContributions } from "../../core/accounts/rules";
 import { portfolioCsv } from "../../core/files/portfolioCsv";
 import type { ToldEntry } from "../../core/journal/records";
@@ -7,21 +6,11 @@ import { deriveAccountsFromJournal } from "../../core/portfolio/accounts/derived
 import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
 import { gainOfLine, type ValuedPosition, valuePosition } from "../../core/valuation/valuation";
+import { account } from "../../testing/accounts";
 import { buy, cash, sell } from "../../testing/entries";
 import { holdings } from "../../testing/holdings";
 import { valuedPosition } from "../../testing/positions";
 import { bestAndWorst, overviewFigures } from "./figures";
-
-const account = (id: string, fields: Partial<Account> = {}): Account => ({
-  id,
-  type: "cto",
-  label: id,
-  currency: "EUR",
-  liquidites: 0,
-  apportsNets: 0,
-  createdAt: "2020-01-01T00:00:00.000Z",
-  ...fields,
-});
 
 const line = (fields: Partial<ValuedPosition>): ValuedPosition =>
   valuedPosition({

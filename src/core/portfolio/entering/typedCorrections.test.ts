@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
+import { account } from "../../../testing/accounts";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy, cash, sell, split } from "../../../testing/entries";
 import { currentHoldings } from "../../../testing/holdings";
@@ -16,18 +17,8 @@ import { portfolioStore } from "../portfolioStore";
 import { enteringInJournal, leavingJournal } from "./enteringInJournal";
 
 const TYPED_ON = "2025-01-10";
-const account = (id: string, amounts: Partial<Account>): Account => ({
-  id,
-  type: "cto",
-  label: id,
-  currency: "EUR",
-  liquidites: 0,
-  apportsNets: 0,
-  createdAt: "2020-01-01T00:00:00.000Z",
-  liquiditesAsOf: TYPED_ON,
-  apportsNetsAsOf: TYPED_ON,
-  ...amounts,
-});
+const typed = (id: string, amounts: Partial<Account>) =>
+  account(id, { liquiditesAsOf: TYPED_ON, apportsNetsAsOf: TYPED_ON, ...amounts });
 
 /** Ten shares at 50 € with 100 € of cash in one account, three of the same in another. */
 beforeEach(async () => {
@@ -38,10 +29,7 @@ beforeEach(async () => {
     hydrated: true,
     fxRates: null,
     positions: [line, { ...line, compteId: "b", quantite: 3, notes: "" }],
-    accounts: [
-      account("a", { liquidites: 100, apportsNets: 600 }),
-      account("b", { apportsNets: 150 }),
-    ],
+    accounts: [typed("a", { liquidites: 100, apportsNets: 600 }), typed("b", { apportsNets: 150 })],
   });
   const interest = (accountId: string) =>
     cash("INTEREST", 1, { accountId, date: "2025-06-01T10:00:00.000Z" });

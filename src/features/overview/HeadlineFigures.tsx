@@ -19,6 +19,9 @@ export function HeadlineFigures(figures: OverviewFigures) {
   const { totalAssets, cash, latentTax, dayChange, dayChangePct } = figures;
   const { netContributions, gain, performancePct, unmeasured } = figures;
   const { unrealizedGain, unrealizedGainPct } = figures;
+  // Nobody can enter these contributions: they follow once the shares' cost is told.
+  const isCostMissing =
+    unmeasured.length > 0 && unmeasured.every(({ hasUnknownCosts }) => hasUnknownCosts);
   return (
     // In two columns the first card takes a whole line, and so does a last one that is left alone.
     <div className="grid grid-cols-2 gap-3 max-md:[&>:last-child:nth-child(even)]:col-span-2 md:max-lg:[&>:last-child:nth-child(odd)]:col-span-2 lg:grid-cols-[repeat(auto-fit,minmax(11rem,1fr))]">
@@ -51,7 +54,7 @@ export function HeadlineFigures(figures: OverviewFigures) {
           value={gain === null ? "—" : format(netContributions)}
           hint={
             gain === null
-              ? t(`${TEXTS}.toSetInSettings`)
+              ? t(`${TEXTS}.${isCostMissing ? "costsMissing" : "toSetInSettings"}`)
               : t(`${TEXTS}.gain`, { value: withSign(gain, format) })
           }
         />
@@ -61,7 +64,9 @@ export function HeadlineFigures(figures: OverviewFigures) {
           trend={trendOf(performancePct)}
           hint={
             <>
-              {t(`${TEXTS}.${gain === null ? "contributionsNotSet" : "vsContributions"}`)}
+              {gain === null
+                ? t(`${TEXTS}.${isCostMissing ? "costsNotSet" : "contributionsNotSet"}`)
+                : t(`${TEXTS}.vsContributions`)}
               {performancePct !== null && unmeasured.length > 0 && (
                 <span className="block">
                   {t(`${TEXTS}.unmeasured`, { accounts: listOf(unmeasured) })}

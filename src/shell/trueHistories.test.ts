@@ -3,6 +3,7 @@ import { addDays } from "../core/format/calendar";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
 import { brokerFile } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
+import { saveFormsUntouched } from "../testing/openedForms";
 import { enterCosts, withSecondThoughts, withTypedSplits } from "../testing/secondThoughts";
 import {
   bareSymbol,
@@ -97,6 +98,15 @@ const TELLINGS: Record<string, Telling> = {
 interface Step {
   name: string;
   tell: () => Promise<void>;
+}
+
+/** Between two steps the user looks into a form, and saves it as it is. */
+async function tellAll(steps: readonly Step[], seed: number): Promise<void> {
+  const random = randomOf(seed);
+  for (const { tell } of steps) {
+    await tell();
+    await saveFormsUntouched(random);
+  }
 }
 
 type Days = readonly [from: string, to: string];
@@ -281,7 +291,7 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
     : steps;
 
   await startWithEmptyAccount();
-  for (const { tell } of told) await tell();
+  await tellAll(told, seed);
   const isKnown = ({ id, day }: Operation) => day >= from && !withoutCost?.has(id);
   expectTruth(history, isKnown, told);
 }
@@ -346,7 +356,7 @@ async function tellOfTwoAccounts(seed: number): Promise<void> {
   steps.push({ name: "typed: what arrived had cost", tell: () => enterCosts(history) });
 
   await startWithEmptyAccount(...brokers);
-  for (const { tell } of steps) await tell();
+  await tellAll(steps, seed);
   for (const broker of brokers) {
     turnTo(broker);
     expectTruth(knownTo(broker, history), () => true, steps);

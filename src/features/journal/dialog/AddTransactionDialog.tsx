@@ -87,13 +87,13 @@ function startForm(
   return { ...emptyManualTxForm(), accountId: proposed?.id ?? "" };
 }
 
-/** Noted on the entry: whether it comes on top of what was typed after its day. */
+/** Noted on the entry: whether it comes on top of what was typed after its day, if the user has said so. */
 function counted(
   entry: JournalEntry,
   typedAfter: string | undefined,
-  isIncluded: boolean,
+  isIncluded: boolean | undefined,
 ): JournalEntry {
-  if (!typedAfter) return entry;
+  if (!typedAfter || isIncluded === undefined) return entry;
   const { onTopOf: _before, ...others } = entry;
   return isIncluded ? others : { ...others, onTopOf: typedAfter };
 }
@@ -112,7 +112,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
   const [isOversellConfirmed, setIsOversellConfirmed] = useState(false);
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
-  const [isIncluded, setIsIncluded] = useState(!editing?.onTopOf);
+  const [includedAnswer, setIncludedAnswer] = useState<boolean>();
   const [isAdvanced, setIsAdvanced] = useState(false);
   const [isSaved, setIsSaved] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -141,6 +141,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     () => (editing?.opening ? undefined : typedAfterEntry(form, facts)),
     [form, facts, editing],
   );
+  const isIncluded = includedAnswer ?? !(typedAfter && (editing?.onTopOf ?? "") >= typedAfter);
   const isFuture = !isAnswered(["date"]) && isAfterTomorrow(form.date);
   const errors = useMemo(
     () => (editing ? validateEdit(editing, form) : validateManualTx(form)),
@@ -154,8 +155,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
     const entry = editing
       ? entryWithForm(facts.transactions.get(editing.id) ?? editing, form, editing)
       : entryOfForm(form, () => "new");
-    return oversellAfterEntering(facts, counted(entry, typedAfter, isIncluded), editing);
-  }, [form, errors, facts, editing, typedAfter, isIncluded]);
+    return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
+  }, [form, errors, facts, editing, typedAfter, includedAnswer]);
   const isBlocked =
     (pea !== true && !isPeaConfirmed) ||
     (oversell !== null && !isOversellConfirmed) ||
@@ -168,12 +169,12 @@ function TransactionForm(props: AddTransactionDialogProps) {
     try {
       if (editing) {
         const stored = editing.opening ? editing : requireEntry({ transactions: told }, editing.id);
-        const edited = editedEntry(stored, form, editing);
-        await changeTogether(await enteringInJournal([counted(edited, typedAfter, isIncluded)]));
+        const edited = counted(editedEntry(stored, form, editing), typedAfter, includedAnswer);
+        if (edited !== stored) await changeTogether(await enteringInJournal([edited]));
         props.onEdited?.(editing.id);
       } else {
         const entry = buildManualTransaction(form);
-        await changeTogether(await enteringInJournal([counted(entry, typedAfter, isIncluded)]));
+        await changeTogether(await enteringInJournal([counted(entry, typedAfter, includedAnswer)]));
         props.onAdded?.(entry.id);
       }
       setIsSaved(true);
@@ -323,7 +324,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
           <IncludedChoice
             question={t("manualTx.typedFigures.before", { day: formatDate(typedAfter) })}
             isIncluded={isIncluded}
-            onChange={setIsIncluded}
+            onChange={setIncludedAnswer}
           >
             {t(`manualTx.typedFigures.hint.${isIncluded ? "included" : "added"}`)}
           </IncludedChoice>

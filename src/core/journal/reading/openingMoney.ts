@@ -93,13 +93,12 @@ function paidInBefore(
     !partOfPaid.some((entry) => isTrade(entry) && entry.isCostUnknown) &&
     partOfPaid.some(isPaymentOfBroker);
   // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
-  const stillPaidIn = (payment: PaidIn) =>
-    isDayTold(days, payment.day)
-      ? -computeAccountCash(
-          shares.filter((entry) => paidFor(entry)(payment)),
-          accountId,
-        )
-      : payment.eur;
+  const stillPaidIn = (payment: PaidIn) => {
+    if (!isDayTold(days, payment.day)) return payment.eur;
+    const lacking = shares.filter((entry) => paidFor(entry)(payment));
+    // What had been paid in before may have paid for a part of them.
+    return Math.min(payment.eur, -computeAccountCash(lacking, accountId));
+  };
   const laterEur = sum(paidIn.filter((payment) => !isApart(payment)).map(stillPaidIn));
   return (isTold ? 0 : leftEur) + laterEur;
 }

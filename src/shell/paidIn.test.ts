@@ -16,7 +16,7 @@ import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { purgeJournal } from "../features/accounts/dialogs/accountOperations";
 import { recordVersements } from "../features/contributions/recordVersements";
 import { deletePosition } from "../features/positions/deletePosition";
-import { addBoughtLine } from "../features/positions/enterPurchase";
+import { addBoughtLine, paymentChosen } from "../features/positions/enterPurchase";
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { buy, cash } from "../testing/entries";
@@ -181,6 +181,17 @@ const ACTS: Record<string, Act> = {
     return {
       held,
       typedEur: ledger.typedEur === undefined ? undefined : ledger.typedEur + costEur,
+    };
+  },
+  "a line is added, as its form proposes": async (ledger, random) => {
+    if (hasJournal() || ledger.typedEur === undefined) return undefined;
+    const line = makeLine(random);
+    const costEur = line.quantite * line.prixRevient * (line.devise === "USD" ? rateOn(today) : 1);
+    const unspentEur = Math.max(0, ledger.typedEur - costOf(ledger.held) - ledger.cashEur);
+    await addBoughtLine(line, getState().addPosition, paymentChosen(ACCOUNT, true));
+    return {
+      held: [...ledger.held, { ticker: line.id ?? line.ticker, costEur, isTold: false }],
+      typedEur: ledger.typedEur + Math.max(0, costEur - unspentEur),
     };
   },
   "a list of positions is imported": async (ledger, random) => {

@@ -55,6 +55,8 @@ type LinkedToJournal = Refusal & { txCount: number };
 export interface PurchaseOfLine {
   /** Its cost comes on top of the contributions that the user typed. Beside a journal it always does. */
   isPaidIn?: boolean;
+  /** So much of these had bought nothing yet: only what the line cost beyond it comes on top. */
+  unspentEur?: number;
   /** What belongs to the same purchase: it is written with the line, or neither is. */
   along?: readonly DocumentChange[];
   onWritten?: () => void;
@@ -220,7 +222,7 @@ export function createPositionActions(
   }
 
   return {
-    addPosition: async (line, { isPaidIn = false, along = [], onWritten } = {}) => {
+    addPosition: async (line, { isPaidIn = false, unspentEur = 0, along = [], onWritten } = {}) => {
       const typed = { ...line, asOf: line.asOf ?? dayKey(new Date()) };
       const accountId = positionAccountId(typed);
       const rates = await findLineRates([typed], new Set([accountId]));
@@ -233,7 +235,9 @@ export function createPositionActions(
           const [added = bought] = positions.filter((other) => !state.positions.includes(other));
           const isBesideJournal = hasEntries(transactions, accountId);
           if (!hasShares(bought) || !(isBesideJournal || isPaidIn)) return [{ positions }];
-          const payment = paymentFor(added, bought, state.fxRates);
+          const whole = paymentFor(added, bought, state.fxRates);
+          const payment = { ...whole, montantEur: roundCents(whole.montantEur - unspentEur) };
+          if (payment.montantEur <= 0 && unspentEur > 0) return [{ positions }];
           return [
             { positions, ...withAddedContribution(state, accountId, payment, { isBesideJournal }) },
           ];

@@ -15,11 +15,11 @@ export interface SaidFigures {
   typedOn?: string;
 }
 
-/** Money that was paid into a line. */
+/** Money that was paid into a line, or taken out of it. */
 export interface LinePayment {
   /** "YYYY-MM-DD" */
   date: string;
-  /** In the line's currency. */
+  /** In the line's currency; below zero for a withdrawal, as are its units. */
   montant: number;
   /** Units that were bought; none on a line that is followed as one sum. */
   parts?: number;

@@ -35,6 +35,7 @@ import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
+import { recordWithdrawal } from "../../contributions/withdrawal";
 import { deleteTypedShares, laterSaleText } from "../deletingShares";
 import { buildManualTransaction, entryOfForm } from "../form/buildManualTransaction";
 import { editedEntry, entryWithForm, hasChanged, validateEdit } from "../form/editedEntry";
@@ -56,6 +57,8 @@ import type { SecurityChoice } from "./TickerPicker";
 import { DividendFields, TradeFields } from "./TradeFields";
 import { useRateOfDay } from "./useRateOfDay";
 import { useSecurityChoice } from "./useSecurityChoice";
+import { useWithdrawalSource } from "./useWithdrawalSource";
+import { WithdrawalSource } from "./WithdrawalSource";
 
 export interface AddTransactionDialogProps {
   open: boolean;
@@ -114,7 +117,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
   const [includedAnswer, setIncludedAnswer] = useState<boolean>();
   const [isAdvanced, setIsAdvanced] = useState(false);
-  const [isSaved, setIsSaved] = useState(false);
+  const [saved, setSaved] = useState<SavedText>();
   const [error, setError] = useState<string | null>(null);
 
   const account = allAccounts.find(({ id }) => id === typedForm.accountId);
@@ -131,6 +134,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
   };
   const security = useSecurityChoice(change, setPicked);
   useRateOfDay(form, setForm);
+
+  const isWithdrawal = !editing && form.type === "CASH_WITHDRAWAL";
+  const { fund, isMissing, ...source } = useWithdrawalSource(
+    account,
+    facts.positions,
+    isWithdrawal,
+  );
 
   // What was accepted when the entry was made isn't asked again for the sake of a note.
   const isAnswered = (fields: (keyof ManualTxForm)[]) =>
@@ -158,6 +168,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
   }, [form, errors, facts, editing, typedAfter, includedAnswer]);
   const isBlocked =
+    isMissing ||
     (pea !== true && !isPeaConfirmed) ||
     (oversell !== null && !isOversellConfirmed) ||
     (isFuture && !isFutureConfirmed);
@@ -172,12 +183,18 @@ function TransactionForm(props: AddTransactionDialogProps) {
         const edited = counted(editedEntry(stored, form, editing), typedAfter, includedAnswer);
         if (edited !== stored) await changeTogether(await enteringInJournal([edited]));
         props.onEdited?.(editing.id);
+      } else if (fund) {
+        const recorded = await recordWithdrawal(fund, { montant: form.amountEur, date: form.date });
+        if (!recorded.ok) {
+          setError(recorded.error);
+          return;
+        }
       } else {
         const entry = buildManualTransaction(form);
         await changeTogether(await enteringInJournal([counted(entry, typedAfter, includedAnswer)]));
         props.onAdded?.(entry.id);
       }
-      setIsSaved(true);
+      setSaved(editing ? "descriptionEdit" : fund ? "descriptionFund" : "descriptionAdd");
       void portfolioStore.getState().refreshQuotes();
     } catch (failure) {
       const fallback = t(`${TEXTS}.error.${editing ? "editFailed" : "createFailed"}`);
@@ -223,14 +240,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
     }
   };
 
-  if (isSaved) {
+  if (saved) {
     const addAnother = () => {
       setForm(startForm(undefined, accounts, form.accountId));
       setTouched(new Set());
       setPicked({});
-      setIsSaved(false);
+      source.onChange("");
+      setSaved(undefined);
     };
-    return <SavedPanel isEdit={Boolean(editing)} onClose={onClose} onAddAnother={addAnother} />;
+    return <SavedPanel description={saved} onClose={onClose} onAddAnother={addAnother} />;
   }
 
   if (accounts.length === 0 && !editing) return <NoAccountPanel onClose={onClose} />;
@@ -320,7 +338,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
             />
           </Field>
         )}
-        {typedAfter && (
+        {source.funds.length > 0 && <WithdrawalSource {...source} />}
+        {typedAfter && !fund && (
           <IncludedChoice
             question={t("manualTx.typedFigures.before", { day: formatDate(typedAfter) })}
             isIncluded={isIncluded}
@@ -505,14 +524,17 @@ function NoAccountPanel({ onClose }: { onClose: () => void }) {
   );
 }
 
+type SavedText = "descriptionAdd" | "descriptionEdit" | "descriptionFund";
+
 interface SavedPanelProps {
-  isEdit: boolean;
+  description: SavedText;
   onClose: () => void;
   onAddAnother: () => void;
 }
 
-function SavedPanel({ isEdit, onClose, onAddAnother }: SavedPanelProps) {
+function SavedPanel({ description, onClose, onAddAnother }: SavedPanelProps) {
   const { t } = useTranslation();
+  const isEdit = description === "descriptionEdit";
   return (
     <DialogFrame
       open
@@ -534,7 +556,7 @@ function SavedPanel({ isEdit, onClose, onAddAnother }: SavedPanelProps) {
     >
       <p className="flex gap-3 text-muted">
         <CircleCheck aria-hidden className="shrink-0 text-gain" />
-        {t(`${TEXTS}.success.${isEdit ? "descriptionEdit" : "descriptionAdd"}`)}
+        {t(`${TEXTS}.success.${description}`)}
       </p>
     </DialogFrame>
   );

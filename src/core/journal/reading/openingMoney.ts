@@ -118,7 +118,8 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
   const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
   if (!day) return [];
   const cashEur = cash ? cashBefore(account, cash) : 0;
-  const isWhole = cashEur + costOf(ofBeginning) === 0;
+  // Cash that nobody typed is unknown: it proves nothing against contributions that he typed.
+  const isWhole = typed.cash !== undefined && cashEur + costOf(ofBeginning) === 0;
   const contributionsEur = contributions
     ? paidInBefore(account, contributions, isWhole)
     : cashEur + costOf(shares);

@@ -440,6 +440,15 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
     1000,
   ],
   [
+    "a file of the last months, where no cash was typed",
+    async () => {
+      await typePaidIn(20_000);
+      await read(cash("CASH_DEPOSIT", 6000), buy(20, 1000));
+    },
+    5000,
+    20_000,
+  ],
+  [
     "a file that lacks card payments",
     async () => {
       await typeCash(1505);

@@ -86,6 +86,12 @@ const usableLine = withoutWrongFields<Position>({
   metalUnit: isRecord,
 });
 
+const isAddedContribution = hasFields<AddedContribution>({
+  date: "text",
+  montantEur: "amount",
+  alreadyPaidEur: (eur) => eur === undefined || Number.isFinite(eur),
+});
+
 const usableAccount = withoutWrongFields<Account>({
   type: "name",
   currency: "name",
@@ -95,7 +101,7 @@ const usableAccount = withoutWrongFields<Account>({
   archivedAt: "text",
   liquiditesAsOf: "text",
   apportsNetsAsOf: "text",
-  apportsAjoutes: isListOf(hasFields<AddedContribution>({ date: "text", montantEur: "amount" })),
+  apportsAjoutes: isListOf(isAddedContribution),
   typedBeforeArchive: hasFields<NonNullable<Account["typedBeforeArchive"]>>({
     liquidites: "amount",
     apportsNets: "amount",

@@ -236,8 +236,9 @@ export function createPositionActions(
           const isBesideJournal = hasEntries(transactions, accountId);
           if (!hasShares(bought) || !(isBesideJournal || isPaidIn)) return [{ positions }];
           const whole = paymentFor(added, bought, state.fxRates);
-          const payment = { ...whole, montantEur: roundCents(whole.montantEur - unspentEur) };
-          if (payment.montantEur <= 0 && unspentEur > 0) return [{ positions }];
+          const alreadyPaidEur = Math.min(unspentEur, whole.montantEur);
+          const montantEur = roundCents(whole.montantEur - alreadyPaidEur);
+          const payment = { ...whole, montantEur, ...(alreadyPaidEur > 0 && { alreadyPaidEur }) };
           return [
             { positions, ...withAddedContribution(state, accountId, payment, { isBesideJournal }) },
           ];

@@ -74,6 +74,10 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
           {untouched.map(({ nom }) => nom).join(", ")}
         </Notice>
       )}
+      <UnnamedLinesNotice
+        lines={forecast.unnamed}
+        onChoose={(line, ticker) => onChange({ same: new Map(choices.same).set(line, ticker) })}
+      />
       {replaced.length > 0 && (
         <Notice tone="warning">
           <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
@@ -103,10 +107,6 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
           <p className="mt-2">{t(`${TEXTS}.arrivals.advice`)}</p>
         </Notice>
       )}
-      <UnnamedLinesNotice
-        lines={forecast.unnamed}
-        onChoose={(line, ticker) => onChange({ same: new Map(choices.same).set(line, ticker) })}
-      />
       {notListed.length > 0 && (
         <Notice
           tone="warning"

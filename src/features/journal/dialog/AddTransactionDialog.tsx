@@ -327,7 +327,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {t(`${TEXTS}.advanced.hint`)}
           </p>
         )}
-        {!isTyped && (!hasAdvanced || isAdvanced) && (
+        {source.funds.length > 0 && <WithdrawalSource {...source} />}
+        {!isTyped && !fund && (!hasAdvanced || isAdvanced) && (
           <Field label={t(`${TEXTS}.fields.notes`)}>
             <TextArea
               rows={2}
@@ -338,7 +339,6 @@ function TransactionForm(props: AddTransactionDialogProps) {
             />
           </Field>
         )}
-        {source.funds.length > 0 && <WithdrawalSource {...source} />}
         {typedAfter && !fund && (
           <IncludedChoice
             question={t("manualTx.typedFigures.before", { day: formatDate(typedAfter) })}

@@ -60,6 +60,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   instrumentType: "text",
   isListed: "yes or no",
   successorTicker: "text",
+  valueEur: "amount",
   brokerCorporateActionId: "text",
   deviseInstrument: "text",
   fromDevise: "text",

@@ -22,6 +22,16 @@ export interface ImportedFile {
   besideIt?: string[];
 }
 
+/** What a row tells that can't be booked. */
+export interface AboutRow {
+  date: string;
+  ticker?: string;
+  isin?: string;
+  instrumentName?: string;
+  /** The broker's own reference, or the row's content: as the key of an entry's id. */
+  key: string;
+}
+
 export interface ImportMessage {
   /** 0-based index of the data row; 0 also stands for the whole file. */
   row: number;
@@ -31,6 +41,8 @@ export interface ImportMessage {
   isLeftOut?: boolean;
   /** It tells an operation, as a cancelled order doesn't: without it the file isn't whole. */
   isMissed?: boolean;
+  /** Of a missed operation: the user is asked about it wherever its figure is used. */
+  about?: AboutRow;
 }
 
 export interface ImportSummary {

@@ -2,6 +2,7 @@ import type { JournalEntry } from "../../../core/journal/records";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type {
+  AboutRow,
   ImportedTransaction,
   ImportMessage,
   ImportMeta,
@@ -29,14 +30,18 @@ export interface RowOutcome {
   error?: string;
   /** The row tells an operation, and the journal won't have it. */
   isMissed?: true;
+  /** What is known of it all the same. */
+  about?: AboutRow;
   /** Names the row in its messages. */
   reference?: string | undefined;
 }
 
 export const refused = (error: string): RowOutcome => ({ error });
-export const passedOver = (warning: string): RowOutcome => ({
+/** An operation that nobody can read for sure: the user is asked, where the row says what about. */
+export const passedOver = (warning: string, about?: AboutRow): RowOutcome => ({
   warnings: [warning],
   isMissed: true,
+  ...(about && { about }),
 });
 /** A cancelled order, for instance: the file is whole without the row. */
 export const withoutOperation = (warning: string): RowOutcome => ({ warnings: [warning] });
@@ -92,13 +97,14 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       row: number,
       { entry, position, key = "", idKind, ...messages }: RowOutcome,
     ): ImportedTransaction | undefined {
-      const { warnings: told = [], error, isMissed, reference } = messages;
+      const { warnings: told = [], error, isMissed, about, reference } = messages;
       const isLeftOut = row > 0 && !entry && !position;
       const message = (reason: string) => ({
         row,
         reason,
         ...(isLeftOut && { isLeftOut }),
         ...(isMissed && { isMissed }),
+        ...(about && { about }),
         ...(reference && { brokerReference: reference }),
       });
       if (position) positions.push(position);

@@ -211,7 +211,7 @@ export function cashEffectEur(entry: JournalEntry): number {
   if (isFxConversion(entry)) return 0;
   if (isCorporateAction(entry)) return entry.amountEur ?? 0;
   if (isTrade(entry) && entry.isReceived) return 0;
-  return entry.amountEur;
+  return isTrade(entry) ? (entry.paidEur ?? entry.amountEur) : entry.amountEur;
 }
 
 /** Paid in shares: as cash it would count twice. Until their number is known it stays cash. */

@@ -61,6 +61,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   isListed: "yes or no",
   successorTicker: "text",
   valueEur: "amount",
+  costEur: "amount",
   brokerCorporateActionId: "text",
   deviseInstrument: "text",
   fromDevise: "text",

@@ -130,6 +130,8 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
    * rest. It is made when the journal is read, and never stored.
    */
   paidEur?: number;
+  /** All that were held were sold, whatever is told of them later. It is made when the journal is read. */
+  isOfAll?: boolean;
 }
 
 export interface CashEntry extends EntryBase {
@@ -180,6 +182,8 @@ export interface MergerEntry extends EntryBase, InstrumentDetails {
   /** What the file says that they were worth: it tells money for a fraction of a share from more. */
   valueEur?: number;
   successorTicker?: string;
+  /** Of shares that came: what the user says that they have cost, where nobody tells of their purchase. */
+  costEur?: number;
   /** The money that moved with this very row. */
   amountEur?: number;
   /** The same for what went and for what came. */

@@ -29,6 +29,9 @@ class ShareCount implements CostBook {
     this.held -= removed;
     return { quantity: removed, costEur: 0 };
   }
+  receive(entry: SecurityEntry, quantity: number): void {
+    this.add(entry, quantity);
+  }
   multiply(factor: number): void {
     this.held *= factor;
     this.perFirstShare *= factor;

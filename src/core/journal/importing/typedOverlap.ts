@@ -2,7 +2,7 @@ import { isinOf, type MarketSymbols } from "../../reference/securities";
 import { cashEffectEur } from "../engine";
 import { isCashMovement, isDividend, isSecurityEntry, isSplit, isTrade } from "../families";
 import { compareInstants } from "../order";
-import { mayBeOneSplit } from "../reading/repeatedActions";
+import { mayBeOneSplit } from "../reading/repeatedSplits";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
 import type { ImportedRow } from "./earlierReadings";

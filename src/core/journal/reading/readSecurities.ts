@@ -1,0 +1,84 @@
+import { latestDay } from "../../format/calendar";
+import { isSameList } from "../../format/sameList";
+import { isIsin } from "../../reference/tickerKinds";
+import { changesShares, type SecurityEntry } from "../families";
+import type { ToldEntry, Transaction } from "../records";
+import { asKnown, readMoves } from "./movedShares";
+import { openingShares } from "./openingShares";
+import { readRepeatedSplits } from "./repeatedSplits";
+import { withoutRepeats } from "./repeats";
+import type { Security } from "./securityNames";
+import { type DaysTold, isToldByBroker, reaches } from "./told";
+import { sharesWithoutTold } from "./typedAccount";
+
+const renamed = new WeakMap<SecurityEntry, SecurityEntry>();
+
+/** The very entry where it is called so already, and the same answer for the same question. */
+function underTicker(entry: SecurityEntry, ticker: string): SecurityEntry {
+  if (entry.ticker === ticker) return entry;
+  const known = renamed.get(entry);
+  if (known?.ticker === ticker) return known;
+  const isin = entry.isin ?? (isIsin(entry.ticker) ? entry.ticker : undefined);
+  const read = { ...entry, ticker, toldAs: entry.ticker, ...(isin && { isin }) };
+  renamed.set(entry, read);
+  return read;
+}
+
+/** By what was told: what it means, or nothing for what another entry tells too. */
+type Meanings = ReadonlyMap<ToldEntry, Transaction | undefined>;
+
+export interface ReadSecurity {
+  security: Security;
+  isReached: boolean;
+  opening: readonly SecurityEntry[];
+  /** Of the entries that don't stay as they are. */
+  meanings: Meanings;
+  /** Whether the journal says how many are held. */
+  isCounted: boolean;
+}
+
+function readSecurity(security: Security, accountId: string, isReached: boolean): ReadSecurity {
+  const { ticker, told, typed } = security;
+  const counted = withoutRepeats(told);
+  const splits = readRepeatedSplits(counted);
+  const read = new Map<ToldEntry, SecurityEntry>();
+  for (const entry of counted) {
+    const meant = splits.has(entry) ? splits.get(entry) : entry;
+    if (meant) read.set(entry, underTicker(meant, ticker));
+  }
+  const entries = [...read.values()];
+  const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
+  const place = { accountId, ticker, isReached };
+  const opening = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];
+  const moves = readMoves([...opening, ...entries]);
+  const meanings = new Map<ToldEntry, Transaction | undefined>();
+  for (const entry of told) {
+    const meant = read.get(entry);
+    const meaning = meant && moves.has(meant) ? moves.get(meant) : meant;
+    if (meaning !== entry) meanings.set(entry, meaning);
+  }
+  return { security, isReached, opening, meanings, isCounted };
+}
+
+/** What neither a new entry nor a new figure concerns has the same outcome as the last time. */
+export function readSecurities(
+  accountId: string,
+  securities: readonly Security[],
+  days: DaysTold,
+  last: readonly ReadSecurity[] = [],
+): ReadSecurity[] {
+  const byTicker = new Map(last.map((one) => [one.security.ticker, one]));
+  return securities.map((found) => {
+    const isOfBroker = found.told.some(isToldByBroker);
+    const typed = found.typed.map((line) => (isOfBroker ? sharesWithoutTold(line, days) : line));
+    const security = { ...found, typed };
+    const day = latestDay(security.typed.map((line) => line.day));
+    const isReached = day !== undefined && reaches(days, day);
+    const known = byTicker.get(security.ticker);
+    const isKnown =
+      known?.isReached === isReached &&
+      isSameList(known.security.typed, security.typed) &&
+      isSameList(known.security.told, security.told);
+    return isKnown ? known : readSecurity(security, accountId, isReached);
+  });
+}

@@ -15,6 +15,8 @@ export interface CostBook {
   remove: (quantity: number) => RemovedShares;
   /** Shares that were others before, with the cost of those. */
   receive: (entry: SecurityEntry, quantity: number, carried: CarriedCost) => void;
+  /** Each share costs as much less. */
+  lowerCost: (costEur: number) => void;
   /** After a split each share has become `factor` shares. */
   multiply: (factor: number) => void;
   empty: () => void;
@@ -70,6 +72,12 @@ export class FifoBook implements CostBook {
     for (const { date, quantity, costEur } of lots) {
       this.add({ ...entry, date }, quantity, costEur);
     }
+  }
+
+  lowerCost(costEur: number): void {
+    const quantity = this.quantity();
+    if (quantity < SHARE_TOLERANCE) return;
+    for (const lot of this.lots.slice(this.firstOpen)) lot.costPerShareEur -= costEur / quantity;
   }
 
   multiply(factor: number): void {
@@ -156,6 +164,11 @@ export class AverageBook implements CostBook {
     return { currency, costEur: bought.eur, costLocal: bought.local };
   }
 
+  /** Also below nothing, where more came back than was paid: the sale then gains that much more. */
+  lowerCost(costEur: number): void {
+    if (this.count >= SHARE_TOLERANCE) this.costEur -= costEur;
+  }
+
   multiply(factor: number): void {
     this.count *= factor;
   }
@@ -218,6 +231,10 @@ export function bookEntry(book: CostBook, entry: SecurityEntry): RemovedShares {
     case "SELL":
       return book.remove(entry.isOfAll ? book.quantity() : entry.quantity);
     case "CORRECTION": {
+      if (entry.isCapitalPaidBack) {
+        book.lowerCost(entry.amountEur);
+        return NOTHING;
+      }
       const quantity = entry.quantity ?? 0;
       if (quantity < 0) return book.remove(-quantity);
       if (quantity > 0) book.add(entry, quantity, Math.abs(entry.amountEur));

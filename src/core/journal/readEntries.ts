@@ -50,6 +50,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   isOfPartialFile: "yes or no",
   isCostUnknown: "yes or no",
   isReceived: "yes or no",
+  isCapitalPaidBack: "yes or no",
   splitDay: "text",
   addedShares: "amount",
   isBonusIssue: "yes or no",

@@ -221,6 +221,8 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   ticker?: string;
   /** Positive adds shares, negative removes them. */
   quantity?: number;
+  /** The company has paid back a part of what its shares had cost: no income, they cost less since. */
+  isCapitalPaidBack?: boolean;
 }
 
 export interface FxConversionEntry extends EntryBase {

@@ -32,6 +32,9 @@ class ShareCount implements CostBook {
   receive(entry: SecurityEntry, quantity: number): void {
     this.add(entry, quantity);
   }
+  lowerCost(): void {
+    // The shares stay as many.
+  }
   multiply(factor: number): void {
     this.held *= factor;
     this.perFirstShare *= factor;

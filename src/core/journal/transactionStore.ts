@@ -5,7 +5,7 @@ import { isRecord } from "../storage/storedValues";
 import { mergeImportedTransactions } from "./importing/importMerge";
 import { paymentOf } from "./manualEntries";
 import { compareInstants } from "./order";
-import type { JournalEntry, ToldEntry } from "./records";
+import type { JournalEntry, MergerEntry, ToldEntry } from "./records";
 import {
   byId,
   emptyJournal,
@@ -34,6 +34,8 @@ interface JournalActions {
   getById: (id: string) => ToldEntry | undefined;
 }
 
+const listOf = <One>(one: One | undefined) => (one === undefined ? [] : [one]);
+
 /**
  * An entry that the journal has already is replaced in its place, and the deposit that paid for a
  * purchase follows it.
@@ -42,9 +44,12 @@ export function withEntries(
   { transactions }: Pick<JournalData, "transactions">,
   entries: readonly ToldEntry[],
 ): Pick<JournalData, "transactions"> {
-  const payments = entries.flatMap((entry) => changedPayment(transactions, entry) ?? []);
+  const along = entries.flatMap((entry) => [
+    ...listOf(changedPayment(transactions, entry)),
+    ...movedSides(transactions, entry),
+  ]);
   const changed = new Map(transactions);
-  for (const entry of [...entries, ...payments]) changed.set(entry.id, entry);
+  for (const entry of [...entries, ...along]) changed.set(entry.id, entry);
   return { transactions: changed };
 }
 
@@ -62,6 +67,38 @@ function changedPayment(
   return { ...deposit, accountId, date, amountEur: -amountEur, ...(onTopOf && { onTopOf }) };
 }
 
+/** What came for shares that went, and the other way round: the one makes no sense without the other. */
+export function otherSides(
+  journal: ReadonlyMap<string, ToldEntry>,
+  entry: ToldEntry,
+): MergerEntry[] {
+  if (entry.type !== "MERGER" || !entry.brokerCorporateActionId) return [];
+  return [...journal.values()].filter(
+    (other): other is MergerEntry =>
+      other.type === "MERGER" &&
+      other.id !== entry.id &&
+      other.accountId === entry.accountId &&
+      other.brokerCorporateActionId === entry.brokerCorporateActionId,
+  );
+}
+
+/** The user has put one of them into another account, or on another day. */
+function movedSides(before: ReadonlyMap<string, ToldEntry>, entry: ToldEntry): ToldEntry[] {
+  const known = before.get(entry.id);
+  const { accountId, date } = entry;
+  if (!known || (known.accountId === accountId && known.date === date)) return [];
+  return otherSides(before, known).map((side) =>
+    side.source === "manual"
+      ? { ...side, accountId, date }
+      : {
+          ...side,
+          accountId,
+          userEdited: true,
+          asRead: { accountId: side.accountId, ...side.asRead },
+        },
+  );
+}
+
 /**
  * A purchase takes the deposit along that paid for it. A broker's row is remembered: the next file
  * that tells it must not bring it back as news.
@@ -72,7 +109,11 @@ export function withoutEntry(
 ): ToldJournal | null {
   const entry = transactions.get(id);
   if (!entry) return null;
-  const gone = [entry, paymentOf(transactions, entry)].filter((one) => one !== undefined);
+  const gone: ToldEntry[] = [
+    entry,
+    ...listOf(paymentOf(transactions, entry)),
+    ...otherSides(transactions, entry),
+  ];
   const rows = gone.filter(({ source }) => source === "broker_import");
   return {
     transactions: byId([...transactions.values()].filter((entry) => !gone.includes(entry))),

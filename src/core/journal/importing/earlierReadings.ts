@@ -1,4 +1,4 @@
-import { isSplit } from "../families";
+import { isMerger, isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { type IsSameSecurity, RowIndex } from "./importedRows";
 
@@ -18,11 +18,17 @@ function localAmountOf(entry: ToldEntry): number | undefined {
   return amountEur === undefined || fxRate === 1 ? undefined : amountEur / fxRate;
 }
 
-/** The shares that a split had added were once told as shares that came without money. */
-function asSharesAlone(entry: ImportedRow): ToldEntry[] {
-  if (!isSplit(entry) || !entry.addedShares) return [];
-  const shares = { type: "CORRECTION", quantity: entry.addedShares, amountEur: 0 };
-  return [{ ...entry, ...shares } as ToldEntry];
+/**
+ * What came and went without an order was once told as shares that came without money, or as a purchase
+ * and a sale.
+ */
+function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
+  const quantity = isSplit(entry) ? entry.addedShares : isMerger(entry) ? entry.quantity : 0;
+  if (!quantity) return [];
+  const shares = { type: "CORRECTION", quantity, amountEur: 0 };
+  const trade = { type: quantity > 0 ? "BUY" : "SELL", quantity: Math.abs(quantity) };
+  const trades = amounts.map((amountEur) => ({ ...trade, amountEur }));
+  return [shares, ...trades].map((former) => ({ ...entry, ...former }) as ToldEntry);
 }
 
 /**
@@ -44,7 +50,7 @@ export function createEarlierReadings(
   return (entry: ImportedRow, isWanted: (known: ToldEntry) => boolean) => {
     const amounts = entry.formerAmounts ?? [];
     const readings = amounts.map((amountEur) => onItsDay(entry, amountEur));
-    for (const row of [...readings, ...asSharesAlone(entry)]) {
+    for (const row of [...readings, ...asFormerKinds(entry, [0, ...amounts])]) {
       const found = index.findSame(row, (known) => isWanted(asStored(known)));
       if (found) return asStored(found);
     }

@@ -8,8 +8,13 @@ import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { paymentOf } from "../../../core/journal/manualEntries";
-import type { JournalEntry, Transaction, TransactionType } from "../../../core/journal/records";
-import { requireEntry } from "../../../core/journal/transactionStore";
+import type {
+  JournalEntry,
+  MergerEntry,
+  Transaction,
+  TransactionType,
+} from "../../../core/journal/records";
+import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
 import {
   enteringInJournal,
   leavingJournal,
@@ -36,8 +41,14 @@ import { Select } from "../../../ui/Select";
 import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { deleteTypedShares, laterSaleText } from "../deletingShares";
-import { buildManualTransaction, entryOfForm } from "../form/buildManualTransaction";
-import { editedEntry, entryWithForm, hasChanged, validateEdit } from "../form/editedEntry";
+import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
+import {
+  correctable,
+  editedEntry,
+  entryWithForm,
+  hasChanged,
+  validateEdit,
+} from "../form/editedEntry";
 import { changeForm } from "../form/formRules";
 import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "../form/manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
@@ -47,6 +58,7 @@ import { type PickedSecurity, peaStatus, SHARE_FIELDS, typedAfterEntry } from ".
 import {
   CashFields,
   CorrectionFields,
+  ExchangedFields,
   FxConversionFields,
   MergerFields,
   TypedFigureFields,
@@ -72,9 +84,12 @@ export interface AddTransactionDialogProps {
 /** Adds an entry to the journal, or changes or deletes one. */
 export function AddTransactionDialog(props: AddTransactionDialogProps) {
   const { open, editingTransaction, initialAccountId } = props;
+  const { transactions } = useFacts();
   if (!open) return null;
+  const editing = editingTransaction && correctable(editingTransaction, transactions);
   // Each opening starts afresh: nothing of the last entry may slip into the next one.
-  return <TransactionForm key={editingTransaction?.id ?? `add-${initialAccountId}`} {...props} />;
+  const key = editing?.id ?? `add-${initialAccountId}`;
+  return <TransactionForm key={key} {...props} editingTransaction={editing} />;
 }
 
 function startForm(
@@ -161,6 +176,10 @@ function TransactionForm(props: AddTransactionDialogProps) {
     (oversell !== null && !isOversellConfirmed) ||
     (isFuture && !isFutureConfirmed);
 
+  const enter = async (entry: JournalEntry) => {
+    const entries = withSuccessor(counted(entry, typedAfter, isIncluded), form);
+    await changeTogether(await enteringInJournal(entries));
+  };
   const { submit, busy } = useSubmitOnce(async () => {
     setError(null);
     setTouched(new Set(Object.keys(errors)));
@@ -168,12 +187,11 @@ function TransactionForm(props: AddTransactionDialogProps) {
     try {
       if (editing) {
         const stored = editing.opening ? editing : requireEntry({ transactions: told }, editing.id);
-        const edited = editedEntry(stored, form, editing);
-        await changeTogether(await enteringInJournal([counted(edited, typedAfter, isIncluded)]));
+        await enter(editedEntry(stored, form, editing));
         props.onEdited?.(editing.id);
       } else {
         const entry = buildManualTransaction(form);
-        await changeTogether(await enteringInJournal([counted(entry, typedAfter, isIncluded)]));
+        await enter(entry);
         props.onAdded?.(entry.id);
       }
       setIsSaved(true);
@@ -292,7 +310,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
         {sum ? (
           <TypedFigureFields {...fields} figure={sum} />
         ) : (
-          <TypeFields {...fields} security={security} isAdvanced={isAdvanced} />
+          <TypeFields
+            {...fields}
+            security={security}
+            isAdvanced={isAdvanced}
+            merger={editing?.type === "MERGER" ? editing : undefined}
+            hasSuccessor={
+              editing !== undefined && otherSides(told, editing as JournalEntry).length > 0
+            }
+          />
         )}
         {editing?.type === "BUY" && editing.isReceived && <Notice>{t(`${TEXTS}.received`)}</Notice>}
         {hasAdvanced && (
@@ -459,9 +485,18 @@ function AccountSelect({ accounts, chosen, isFixed, ...fields }: AccountSelectPr
 interface TypeFieldsProps extends TxFieldsProps {
   security: SecurityChoice;
   isAdvanced: boolean;
+  /** The one that is changed. */
+  merger: MergerEntry | undefined;
+  hasSuccessor: boolean;
 }
 
-function TypeFields({ security, isAdvanced, ...fields }: TypeFieldsProps): ReactNode {
+function TypeFields({
+  security,
+  isAdvanced,
+  merger,
+  hasSuccessor,
+  ...fields
+}: TypeFieldsProps): ReactNode {
   switch (fields.form.type) {
     case "BUY":
     case "SELL":
@@ -470,7 +505,11 @@ function TypeFields({ security, isAdvanced, ...fields }: TypeFieldsProps): React
     case "DIVIDEND_DRIP":
       return <DividendFields {...fields} security={security} isAdvanced={isAdvanced} />;
     case "MERGER":
-      return <MergerFields {...fields} security={security} />;
+      return merger?.quantity === undefined ? (
+        <MergerFields {...fields} security={security} hasSuccessor={hasSuccessor} />
+      ) : (
+        <ExchangedFields {...fields} security={security} />
+      );
     case "SPLIT":
     case "REVERSE_SPLIT":
       return <SplitFields {...fields} security={security} />;

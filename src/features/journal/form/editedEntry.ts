@@ -1,6 +1,11 @@
 import { formatDate } from "../../../core/format/dates";
 import { isTrade } from "../../../core/journal/families";
-import type { JournalEntry, RowFields } from "../../../core/journal/records";
+import type {
+  JournalEntry,
+  RowFields,
+  ToldEntry,
+  Transaction,
+} from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import { entryOfForm, refuseFaulty } from "./buildManualTransaction";
 import { type ManualTxForm, transactionToFormState } from "./manualTxForm";
@@ -26,6 +31,7 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   withholdingTaxEur: ["withholdingTaxEur"],
   drippedQuantity: ["drippedQuantity"],
   successorTicker: ["successorTicker"],
+  costEur: ["costEur"],
   ratio: ["ratioFrom", "ratioTo"],
   splitDay: ["splitDay"],
   reason: ["reason"],
@@ -35,6 +41,18 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   toDevise: ["toDevise"],
   rate: ["fromAmount", "toAmount"],
 };
+
+/**
+ * What a journal shows of shares that became others is worked out: what can be corrected is the row that
+ * tells it.
+ */
+export function correctable(
+  shown: Transaction,
+  told: ReadonlyMap<string, ToldEntry>,
+): JournalEntry {
+  const stored = told.get(shown.toldBy ?? shown.id);
+  return stored?.type === "MERGER" ? (stored as JournalEntry) : shown;
+}
 
 /** Whether the user has changed one of the fields of a stored entry. */
 export function hasChanged(

@@ -22,6 +22,9 @@ export const isNonZeroNumberText = reads((value) => value !== 0);
 export const isNumberOrEmptyText: Check = (text) =>
   text.trim() === "" || parseAmount(text) !== null;
 
+const isNonNegativeOrEmptyText: Check = (text, form) =>
+  text.trim() === "" || isNonNegativeNumberText(text, form);
+
 type Rule = [field: keyof ManualTxForm, accepts: Check, messageKey: string];
 
 const TICKER: Rule = ["ticker", isFilled, "tickerRequired"];
@@ -82,7 +85,18 @@ const RULES: Record<TransactionType, Rule[]> = {
   INTEREST: [["amountEur", isNonZeroNumberText, "interestSignedNonZero"]],
   DIVIDEND,
   DIVIDEND_DRIP: [...DIVIDEND, ["drippedQuantity", isNumberOrEmptyText, "quantityNumberOrEmpty"]],
-  MERGER: [TICKER, ["amountEur", isNumberOrEmptyText, "residualCashNumberOrEmpty"]],
+  MERGER: [
+    TICKER,
+    ["amountEur", isNumberOrEmptyText, "residualCashNumberOrEmpty"],
+    ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],
+    ["costEur", isNonNegativeOrEmptyText, "amountEurNonNeg"],
+    ["successorQuantity", isNonNegativeOrEmptyText, "quantityPositive"],
+    [
+      "successorTicker",
+      (ticker, { successorQuantity }) => ticker.trim() !== "" || !parseAmount(successorQuantity),
+      "successorRequired",
+    ],
+  ],
   SPLIT,
   REVERSE_SPLIT,
   CORRECTION: [

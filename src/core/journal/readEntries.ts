@@ -51,6 +51,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   isCostUnknown: "yes or no",
   isReceived: "yes or no",
   isCapitalPaidBack: "yes or no",
+  isPurchaseTax: "yes or no",
   splitDay: "text",
   addedShares: "amount",
   isBonusIssue: "yes or no",

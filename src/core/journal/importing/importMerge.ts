@@ -103,8 +103,12 @@ function matchRows(
       ),
     );
   }
-  // What is left is new, or was corrected since by a newer importer or by the user.
   const known = (entry: ToldEntry) => journal.get(entry.id);
+  // An earlier version took it for another kind of operation: a split for a sale and a purchase.
+  match((entry) =>
+    [known(entry)].find((same) => same && same.type !== entry.type && !hasIdOfAnyRow(entry)),
+  );
+  // What is left is new, or was corrected since by a newer importer or by the user.
   match((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
   const edited = imported.filter((entry) => entry.userEdited && !taken.has(entry));
   if (edited.length === 0) return earlier;

@@ -55,7 +55,7 @@ beforeEach(async () => {
 test("a year of a securities account shows what the account held and earned", async () => {
   const { warnings } = await importFileText(FILE, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-  expect(warnings.flatMap(({ about }) => about?.instrumentName ?? [])).toEqual(["RARE SA DS"]);
+  expect(warnings.flatMap(({ about }) => about?.instrumentName ?? [])).toEqual(["RARE SA"]);
 });
 
 test("in pieces, and read twice, it says the same", async () => {

@@ -191,7 +191,7 @@ function dividendOutcome(operation: Operation): RowOutcome {
       deviseInstrument: "EUR",
       fxRate: 1,
       amountEur: net,
-      ...(taxEur !== 0 && { withholdingTaxEur: taxEur }),
+      ...(taxEur !== 0 && { withholdingTaxEur: taxEur, untoldTax: "kind" as const }),
       formerAmounts: [net],
     },
   };

@@ -22,10 +22,14 @@ function localAmountOf(entry: ToldEntry): number | undefined {
 
 /**
  * What came and went without an order was once told as shares that came without money, or as a purchase
- * and a sale. A tax on a purchase was a fee.
+ * and a sale. A tax on a purchase was a fee, and capital
+ * paid back a dividend.
  */
 function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
-  if (isCorrection(entry) && entry.isPurchaseTax) return [{ ...entry, type: "FEE" } as ToldEntry];
+  if (isCorrection(entry)) {
+    const type = entry.isPurchaseTax ? "FEE" : entry.isCapitalPaidBack ? "DIVIDEND" : undefined;
+    return type ? [{ ...(entry as object), type } as ToldEntry] : [];
+  }
   const quantity = isSplit(entry) ? entry.addedShares : isMerger(entry) ? entry.quantity : 0;
   if (!quantity) return [];
   const shares = { type: "CORRECTION", quantity, amountEur: 0 };

@@ -154,7 +154,10 @@ export function useImageImport() {
       setHint(null);
     },
     dropHint: () => setHint(null),
-    backToFiles: () => setProposal(null),
+    backToFiles: () => {
+      setProposal(null);
+      setError("");
+    },
     changeRow: (id: string, change: Partial<AiImportRow>) =>
       setProposal(
         (current) =>

@@ -148,6 +148,8 @@ export interface BrokerImporter {
   hasOnlyNames?: true;
   /** Of several accounts in one file, the columns that tell whose a row is: the first that is filled. */
   accountColumns?: readonly string[];
+  /** What the broker calls such an account: "Linxea PER", for instance. */
+  accountNameColumns?: readonly string[];
   /** What these columns call the customer's securities account, where that is no name to show. */
   mainAccountId?: string;
   /** Reads only the file, and never raises. */

@@ -6,6 +6,12 @@ import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/jou
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import { sortTransactions } from "../../core/journal/order";
 import {
+  type Asked,
+  type Question,
+  questionsOf,
+  questionsOfYear,
+} from "../../core/journal/questions";
+import {
   computeRealizedGains,
   findSplitsWithoutRatio,
   type GainMethod,
@@ -14,6 +20,7 @@ import {
 } from "../../core/journal/realizedGains";
 import type { DividendEntry, TradeEntry, Transaction } from "../../core/journal/records";
 import { securityKey } from "../../core/journal/securityKey";
+import { emptyJournal } from "../../core/journal/storedJournal";
 import type { InstrumentType } from "../../core/portfolio/records";
 import { isCryptoAsset } from "../../core/reference/cryptos";
 import {
@@ -40,6 +47,8 @@ export interface TaxSummaryOptions {
   /** The lines of the portfolio: they may know an ISIN, a name or a kind that the journal lacks. */
   securities?: readonly (SecurityName & { nom?: string; type?: InstrumentType })[];
   marketSymbols?: MarketSymbols;
+  /** Rows that nobody could read, and what the user has answered. */
+  asked?: Asked;
 }
 
 export interface TaxDividendLine {
@@ -81,6 +90,8 @@ export interface TaxSummary {
   entriesWithoutRate: (TradeEntry | DividendEntry)[];
   /** Purchases in another currency whose day, and so whose rate, nobody has told. */
   entriesAtTypedRate: TradeEntry[];
+  /** What only the user can say of the year's securities, and what he has set aside of it. */
+  questions: Question[];
   /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
   taxedWithdrawals: Account[];
   /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
@@ -147,9 +158,10 @@ export function taxSummary(
   options: TaxSummaryOptions,
 ): TaxSummary {
   const { year, accountId, ownerId, ownerLabel, method = "cmp" } = options;
-  const { securities = [], marketSymbols = {} } = options;
+  const { securities = [], marketSymbols = {}, asked = emptyJournal() } = options;
   const exempt = exemptAccountIds(accounts);
-  const owned = filterByAccountIds(entries, ownerAccountIds(accounts, options));
+  const ownIds = ownerAccountIds(accounts, options);
+  const owned = filterByAccountIds(entries, ownIds);
   const isCrypto = cryptoFinder(accounts, exempt, securities);
   // Entries of an account that is gone are declared all the same.
   const declared = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
@@ -171,6 +183,10 @@ export function taxSummary(
     .sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
 
   const tradesOfSold = tradesOf(sales, declared);
+  const isAsked = (question: Question) =>
+    !exempt.has(question.accountId) &&
+    (ownIds?.has(question.accountId) ?? true) &&
+    (!accountId || question.accountId === accountId);
 
   return {
     year,
@@ -187,6 +203,7 @@ export function taxSummary(
       ...tradesOfSold.filter(lacksExchangeRate),
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
     ]),
+    questions: questionsOfYear(questionsOf(declared, asked), declared, year).filter(isAsked),
     entriesAtTypedRate: tradesOfSold.filter(({ opening }) => opening?.isRateOfDay),
     taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),
     cryptoLeftOut: namesOfPaying(owned.filter(isOfYear).filter(isCrypto)),

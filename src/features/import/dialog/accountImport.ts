@@ -1,6 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
+import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { TradeEntry } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
@@ -23,6 +24,7 @@ import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
+import { unreadOfFile } from "./unreadOfFile";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -30,6 +32,7 @@ export interface AccountImport {
   kind: ParseResult["kind"];
   broker: Pick<ParseResult, "brokerId" | "brokerDisplayName">;
   entries: readonly ImportedTransaction[];
+  unread: UnreadOfFile;
   snapshot: readonly SnapshotLine[];
 }
 
@@ -72,6 +75,7 @@ export function importForAccount(
     kind,
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
+    unread: unreadOfFile(result, account.id),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }
@@ -80,7 +84,10 @@ export function importForAccount(
 export interface ImportForecast
   extends Pick<ImportOutcome, "overlap" | "besideFigures" | "knownCount" | "deletedCount"> {
   accountId: string;
-  /** How many rows or positions the account takes, and how many of them it doesn't have yet. */
+  /**
+   * How many rows or positions the account takes, those among them that it will ask about, and how many
+   * it doesn't have yet.
+   */
   takenCount: number;
   newCount: number;
   /** What the cash would fall to, where nothing in the file pays for its purchases. */
@@ -120,7 +127,7 @@ function replacedLines(
 }
 
 export function forecastImport(
-  { accountId, entries, snapshot }: AccountImport,
+  { accountId, entries, unread, snapshot }: AccountImport,
   choices: CountingChoices,
   journal: ToldJournal,
   portfolio: Typed,
@@ -143,7 +150,7 @@ export function forecastImport(
   const positionCount = lines.length - toldByJournal.length;
   return {
     accountId,
-    takenCount: entries.length - deletedCount + positionCount,
+    takenCount: entries.length - deletedCount + unread.rows.length + positionCount,
     newCount: addedCount + positionCount,
     overlap,
     besideFigures,

@@ -7,6 +7,7 @@ import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
+import { QuestionsNotice } from "../journal/questions/QuestionsNotice";
 import type { TaxSummary } from "./taxSummary";
 
 const LISTED = 5;
@@ -72,7 +73,7 @@ interface SplitsWarningProps extends ForAllWarnings {
   splits: readonly SplitWithoutRatio[];
 }
 
-export function SplitsWarning({ splits, ...shared }: SplitsWarningProps) {
+function SplitsWarning({ splits, ...shared }: SplitsWarningProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   return (
@@ -105,7 +106,7 @@ interface RateWarningProps extends ForAllWarnings {
   kind: "rate" | "typedRate";
 }
 
-export function RateWarning({ entries, kind, ...shared }: RateWarningProps) {
+function RateWarning({ entries, kind, ...shared }: RateWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
@@ -126,7 +127,7 @@ interface SalesWarningProps extends ForAllWarnings {
   sales: readonly RealizedGain[];
 }
 
-export function OversoldWarning({ sales, ...shared }: SalesWarningProps) {
+function OversoldWarning({ sales, ...shared }: SalesWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
@@ -142,7 +143,7 @@ export function OversoldWarning({ sales, ...shared }: SalesWarningProps) {
   );
 }
 
-export function CostWarning({ sales, ...shared }: SalesWarningProps) {
+function CostWarning({ sales, ...shared }: SalesWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
@@ -155,5 +156,33 @@ export function CostWarning({ sales, ...shared }: SalesWarningProps) {
       }
       more={(count) => t("ifuExport.oversellMore", { count })}
     />
+  );
+}
+
+interface ThingsToCheckProps {
+  summary: TaxSummary;
+  onOpenJournal: (security: Security) => void;
+}
+
+/** All for which the boxes may be wrong. */
+export function ThingsToCheck({ summary, onOpenJournal }: ThingsToCheckProps) {
+  const { t } = useTranslation();
+  const { questions, problematicSplits, oversoldSales, salesWithoutCost } = summary;
+  const { entriesWithoutRate, entriesAtTypedRate } = summary;
+  const shared = { nameOf: summary.nameOf, onOpenJournal };
+  const cases = [questions, problematicSplits, oversoldSales, salesWithoutCost];
+  const isEmpty = [...cases, entriesWithoutRate, entriesAtTypedRate].every(
+    ({ length }) => length === 0,
+  );
+  return (
+    <section className="space-y-3" hidden={isEmpty}>
+      <h3 className="font-semibold">{t("ifuExport.toCheck")}</h3>
+      <QuestionsNotice questions={questions} />
+      <SplitsWarning {...shared} splits={problematicSplits} />
+      <OversoldWarning {...shared} sales={oversoldSales} />
+      <CostWarning {...shared} sales={salesWithoutCost} />
+      <RateWarning {...shared} kind="rate" entries={entriesWithoutRate} />
+      <RateWarning {...shared} kind="typedRate" entries={entriesAtTypedRate} />
+    </section>
   );
 }

@@ -13,7 +13,7 @@ import { AddTransactionDialog } from "../dialog/AddTransactionDialog";
 import type { ManualTxForm } from "../form/manualTxForm";
 
 const TEXTS = "transactions.questions";
-const LISTED = 5;
+const LISTED = 3;
 
 /** What the question tells of the entry that will answer it. */
 function proposedFor({ accountId, day, security }: Question): Partial<ManualTxForm> {
@@ -58,7 +58,7 @@ export function QuestionsNotice({ questions }: { questions: readonly Question[] 
               <li key={question.id}>
                 <QuestionHeading question={question} />
                 <p className="text-sm">
-                  {t(`${TEXTS}.text.${textOf(question)}`, { reason: question.reason })}
+                  {question.reason ?? t(`${TEXTS}.text.${textOf(question)}`)}
                 </p>
                 <div className="mt-2 flex flex-wrap gap-2">
                   <Button size="sm" onClick={() => setAnswered(question)}>

@@ -226,7 +226,7 @@ function bookMerger(book: CostBook, entry: MergerEntry): RemovedShares {
 export function bookEntry(book: CostBook, entry: SecurityEntry): RemovedShares {
   switch (entry.type) {
     case "BUY":
-      book.add(entry, entry.quantity, Math.abs(entry.amountEur));
+      book.add(entry, entry.quantity, Math.abs(entry.amountEur) + (entry.taxEur ?? 0));
       return NOTHING;
     case "SELL":
       return book.remove(entry.isOfAll ? book.quantity() : entry.quantity);

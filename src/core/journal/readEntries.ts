@@ -51,6 +51,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   isCostUnknown: "yes or no",
   isReceived: "yes or no",
   isCapitalPaidBack: "yes or no",
+  isPurchaseTax: "yes or no",
   splitDay: "text",
   addedShares: "amount",
   isBonusIssue: "yes or no",
@@ -81,6 +82,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   withholdingTaxEur: "amount",
   socialTaxEur: "amount",
   advancedIncomeTaxEur: "amount",
+  untoldTax: (value: unknown) => value === "kind" || value === "amount",
   drippedQuantity: "amount",
   ratio: hasFields<NonNullable<SplitEntry["ratio"]>>({ from: "amount", to: "amount" }),
 });

@@ -121,6 +121,11 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   /** Purchase: minus the whole debit, fee included. Sale: the credit after the fee. */
   amountEur: number;
   feeEur?: number;
+  /**
+   * A tax on the purchase that the broker has charged in a row of its own: part of what the shares have
+   * cost. It is made when the journal is read, and never stored.
+   */
+  taxEur?: number;
   /** They came from another broker: the account has paid nothing. `amountEur` is what they once cost. */
   isReceived?: boolean;
   tradeOrderType?: string;
@@ -155,6 +160,11 @@ export interface DividendEntry extends EntryBase, InstrumentDetails {
   withholdingTaxEur?: number;
   socialTaxEur?: number;
   advancedIncomeTaxEur?: number;
+  /**
+   * What the file leaves open. "kind": `withholdingTaxEur` is foreign tax and French levies in one sum.
+   * "amount": only what was received is known, and perhaps something was withheld.
+   */
+  untoldTax?: "kind" | "amount";
   amountPerShareLocal?: number;
   drippedQuantity?: number;
 }
@@ -225,6 +235,8 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   quantity?: number;
   /** The company has paid back a part of what its shares had cost: no income, they cost less since. */
   isCapitalPaidBack?: boolean;
+  /** A tax on a purchase, of which the security's own row says nothing. */
+  isPurchaseTax?: boolean;
 }
 
 export interface FxConversionEntry extends EntryBase {

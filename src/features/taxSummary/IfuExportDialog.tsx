@@ -25,7 +25,7 @@ import { ScopeOptions } from "./ScopeOptions";
 import { BoxesCard, SummaryPreview } from "./SummaryPreview";
 import { ExportOutcome, useTaxExports } from "./TaxExports";
 import { ThingsToCheck } from "./ThingsToCheck";
-import { type TaxSummaryOptions, taxSummary } from "./taxSummary";
+import { namesOfDividends, type TaxSummaryOptions, taxSummary } from "./taxSummary";
 
 /** The last complete year: the one to declare. */
 export const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
@@ -107,6 +107,7 @@ function OpenDialog(props: OpenDialogProps) {
 
   const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
   const { cryptoLeftOut } = summary;
+  const mixedTax = namesOfDividends(summary, summary.dividendsOfMixedTax);
   const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
   const hasOpenQuestion = summary.questions.some(({ isDismissed }) => !isDismissed);
   const isHousehold = titulaires.length >= 2;
@@ -212,6 +213,14 @@ function OpenDialog(props: OpenDialogProps) {
             })}
           >
             <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
+          </Notice>
+        )}
+        {mixedTax.length > 0 && (
+          <Notice
+            tone="warning"
+            title={t("ifuExport.mixedTaxTitle", { names: mixedTax.join(", ") })}
+          >
+            <p className="text-sm">{t("ifuExport.mixedTaxBody")}</p>
           </Notice>
         )}
         {cryptoLeftOut.length > 0 && (

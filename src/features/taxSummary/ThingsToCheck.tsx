@@ -100,13 +100,16 @@ function SplitsWarning({ splits, ...shared }: SplitsWarningProps) {
   );
 }
 
-interface RateWarningProps extends ForAllWarnings {
+interface EntryWarningProps extends ForAllWarnings {
   entries: TaxSummary["entriesWithoutRate"];
-  /** Without a rate the boxes are wrong; with that of the day on which it was typed they may be. */
-  kind: "rate" | "typedRate";
+  /**
+   * Without a rate the boxes are wrong; with that of the day on which it was typed they may be, and with
+   * a dividend of which only the net amount is known.
+   */
+  kind: "rate" | "typedRate" | "netDividend";
 }
 
-function RateWarning({ entries, kind, ...shared }: RateWarningProps) {
+function EntryWarning({ entries, kind, ...shared }: EntryWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
@@ -169,11 +172,11 @@ export function ThingsToCheck({ summary, onOpenJournal }: ThingsToCheckProps) {
   const { t } = useTranslation();
   const { questions, problematicSplits, oversoldSales, salesWithoutCost } = summary;
   const { entriesWithoutRate, entriesAtTypedRate } = summary;
+  const netDividends = summary.dividendsAfterTax.map(({ entry }) => entry);
   const shared = { nameOf: summary.nameOf, onOpenJournal };
-  const cases = [questions, problematicSplits, oversoldSales, salesWithoutCost];
-  const isEmpty = [...cases, entriesWithoutRate, entriesAtTypedRate].every(
-    ({ length }) => length === 0,
-  );
+  const ofEntries = [...entriesWithoutRate, ...entriesAtTypedRate, ...netDividends];
+  const ofSales = [...problematicSplits, ...oversoldSales, ...salesWithoutCost];
+  const isEmpty = questions.length + ofSales.length + ofEntries.length === 0;
   return (
     <section className="space-y-3" hidden={isEmpty}>
       <h3 className="font-semibold">{t("ifuExport.toCheck")}</h3>
@@ -181,8 +184,9 @@ export function ThingsToCheck({ summary, onOpenJournal }: ThingsToCheckProps) {
       <SplitsWarning {...shared} splits={problematicSplits} />
       <OversoldWarning {...shared} sales={oversoldSales} />
       <CostWarning {...shared} sales={salesWithoutCost} />
-      <RateWarning {...shared} kind="rate" entries={entriesWithoutRate} />
-      <RateWarning {...shared} kind="typedRate" entries={entriesAtTypedRate} />
+      <EntryWarning {...shared} kind="rate" entries={entriesWithoutRate} />
+      <EntryWarning {...shared} kind="typedRate" entries={entriesAtTypedRate} />
+      <EntryWarning {...shared} kind="netDividend" entries={netDividends} />
     </section>
   );
 }

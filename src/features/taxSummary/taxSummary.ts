@@ -33,7 +33,7 @@ import {
 import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
-import { foreignTaxCredit } from "./foreignTaxCredit";
+import { foreignTaxCredit, holdsFrenchLevies } from "./foreignTaxCredit";
 
 export interface TaxSummaryOptions {
   year: number;
@@ -92,6 +92,10 @@ export interface TaxSummary {
   entriesAtTypedRate: TradeEntry[];
   /** What only the user can say of the year's securities, and what he has set aside of it. */
   questions: Question[];
+  /** Their tax may be foreign or French, which no file tells: they have no part in the credit. */
+  dividendsOfMixedTax: TaxDividendLine[];
+  /** Only what was received is known of them: what they were before tax may be more. */
+  dividendsAfterTax: TaxDividendLine[];
   /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
   taxedWithdrawals: Account[];
   /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
@@ -182,6 +186,10 @@ export function taxSummary(
     .map((entry) => dividendLine(entry, accountLabel(accounts, entry.accountId)))
     .sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
 
+  const dividendsOfMixedTax = dividends.filter(
+    ({ entry, withholdingTaxEur, grossEur }) =>
+      entry.untoldTax === "kind" && holdsFrenchLevies(withholdingTaxEur, grossEur, withIsin(entry)),
+  );
   const tradesOfSold = tradesOf(sales, declared);
   const isAsked = (question: Question) =>
     !exempt.has(question.accountId) &&
@@ -205,6 +213,8 @@ export function taxSummary(
     ]),
     questions: questionsOfYear(questionsOf(declared, asked), declared, year).filter(isAsked),
     entriesAtTypedRate: tradesOfSold.filter(({ opening }) => opening?.isRateOfDay),
+    dividendsOfMixedTax,
+    dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),
     taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),
     cryptoLeftOut: namesOfPaying(owned.filter(isOfYear).filter(isCrypto)),
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
@@ -216,7 +226,9 @@ export function taxSummary(
     totalDividendsGrossEur: sum(dividends, (line) => line.grossEur),
     totalWithholdingTaxEur: sum(dividends, (line) => line.withholdingTaxEur),
     totalWithholdingTaxImputableEur: sum(dividends, (line) =>
-      roundCents(foreignTaxCredit(line.withholdingTaxEur, line.grossEur, withIsin(line.entry))),
+      dividendsOfMixedTax.includes(line)
+        ? 0
+        : roundCents(foreignTaxCredit(line.withholdingTaxEur, line.grossEur, withIsin(line.entry))),
     ),
     totalSocialTaxEur: sum(dividends, (line) => line.socialTaxEur),
     totalDividendsGrossSubjectToFrenchPsEur: sum(dividends, (line) =>
@@ -320,6 +332,12 @@ function dividendLine(entry: DividendEntry, label: string): TaxDividendLine {
     entry,
   };
 }
+
+/** Each security once. */
+export const namesOfDividends = (
+  { nameOf }: Pick<TaxSummary, "nameOf">,
+  dividends: readonly TaxDividendLine[],
+) => [...new Set(dividends.map(({ ticker }) => nameOf(ticker)))];
 
 export type TaxBoxCode = "3VG" | "3VH" | "2DC" | "2CG" | "2AB" | "2CA" | "2BH" | "2CK";
 

@@ -4,7 +4,7 @@ import { byId, type Unsettled } from "../storedJournal";
 /** What a broker's file leaves open. */
 export interface UnreadOfFile {
   rows: readonly UnreadRow[];
-  /** The ids that the rows of its entries would have if nobody could read them. */
+  /** The ids that the others would have, of which somebody knows by now what they are. */
   read: ReadonlySet<string>;
 }
 

@@ -3,8 +3,10 @@ import { isSameList } from "../../format/sameList";
 import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, type SecurityEntry } from "../families";
 import type { ToldEntry, Transaction } from "../records";
+import { withoutCancelledTrades } from "./cancelledTrades";
 import { asKnown, readMoves } from "./movedShares";
 import { openingShares } from "./openingShares";
+import { withPurchaseTaxes } from "./purchaseTaxes";
 import { readRepeatedSplits } from "./repeatedSplits";
 import { withoutRepeats } from "./repeats";
 import type { Security } from "./securityNames";
@@ -39,14 +41,14 @@ export interface ReadSecurity {
 
 function readSecurity(security: Security, accountId: string, isReached: boolean): ReadSecurity {
   const { ticker, told, typed } = security;
-  const counted = withoutRepeats(told);
+  const counted = withoutCancelledTrades(withoutRepeats(told));
   const splits = readRepeatedSplits(counted);
-  const read = new Map<ToldEntry, SecurityEntry>();
-  for (const entry of counted) {
-    const meant = splits.has(entry) ? splits.get(entry) : entry;
-    if (meant) read.set(entry, underTicker(meant, ticker));
-  }
-  const entries = [...read.values()];
+  const meant = counted.flatMap((entry): [ToldEntry, SecurityEntry][] => {
+    const meaning = splits.has(entry) ? splits.get(entry) : entry;
+    return meaning ? [[entry, underTicker(meaning, ticker)]] : [];
+  });
+  const entries = withPurchaseTaxes(meant.map(([, entry]) => entry));
+  const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));
   const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
   const place = { accountId, ticker, isReached };
   const opening = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];

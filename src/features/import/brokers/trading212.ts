@@ -8,7 +8,7 @@ import {
   type RowOutcome,
   refused,
 } from "../toolbox/collector";
-import { readDay } from "../toolbox/dates";
+import { readInstant } from "../toolbox/dates";
 import { fittingRate, isPence, readPointNumber, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
 import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
@@ -143,7 +143,7 @@ function dividendAmounts(row: Row, total: number, accountCurrency: string) {
 }
 
 function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutcome {
-  const date = readDay(row.time);
+  const date = readInstant(row.time);
   if (!date)
     return refused(i18n.t("brokerImport.row.dateInvalid", { date: cellText(row.time) ?? "" }));
   const action = cellText(row.action) ?? "";

@@ -5,7 +5,7 @@ import { importTransactionId, keyOfRow } from "../toolbox/ids";
 
 /** The rows of which an account will ask the user what they were. */
 export function unreadOfFile(
-  { brokerId, kind, transactions, warnings, errors }: ParseResult,
+  { brokerId, kind, transactions, withdrawn = [], warnings, errors }: ParseResult,
   accountId: string,
 ): UnreadOfFile {
   const idOf = (key: string) => importTransactionId(brokerId, "unread", accountId, key);
@@ -22,6 +22,6 @@ export function unreadOfFile(
   }
   return {
     rows: Array.from(rows.values(), ({ row: _, ...unread }) => unread),
-    read: new Set(transactions.map((entry) => idOf(keyOfRow(entry)))),
+    read: new Set([...transactions, ...withdrawn].map((entry) => idOf(keyOfRow(entry)))),
   };
 }

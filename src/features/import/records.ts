@@ -28,7 +28,10 @@ export interface AboutRow {
   ticker?: string;
   isin?: string;
   instrumentName?: string;
-  /** The broker's own reference, or the row's content: as the key of an entry's id. */
+  /**
+   * The broker's own reference, or the row's content: what the entry's `key` or `hashedContent` will be
+   * once somebody can read the row. It then is no question any more.
+   */
   key: string;
 }
 

@@ -10,6 +10,7 @@ import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { paymentOf } from "../../../core/journal/manualEntries";
 import type { JournalEntry, Transaction, TransactionType } from "../../../core/journal/records";
 import { requireEntry } from "../../../core/journal/transactionStore";
+import { ratesOfToday } from "../../../core/market/rateOfDay";
 import {
   enteringInJournal,
   leavingJournal,
@@ -123,7 +124,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
 
   const change = (changes: Partial<ManualTxForm>) => {
     setTouched((fields) => new Set([...fields, ...Object.keys(changes)]));
-    setForm((current) => changeForm(current, changes, fxRates));
+    setForm((current) => changeForm(current, changes, ratesOfToday(fxRates)));
     // A confirmation was given for one change, not for whatever it becomes.
     if (SHARE_FIELDS.some((field) => field in changes)) setIsOversellConfirmed(false);
     if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);

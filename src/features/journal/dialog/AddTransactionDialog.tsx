@@ -15,7 +15,7 @@ import type {
   TransactionType,
 } from "../../../core/journal/records";
 import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
-import type { FxRates } from "../../../core/market/records";
+import { ratesOfToday } from "../../../core/market/rateOfDay";
 import {
   enteringInJournal,
   leavingJournal,
@@ -95,11 +95,13 @@ export function AddTransactionDialog(props: AddTransactionDialogProps) {
   return <TransactionForm key={key} {...props} editingTransaction={editing} />;
 }
 
+type RatesOfToday = ReturnType<typeof ratesOfToday>;
+
 function startForm(
   editing: Transaction | undefined,
   accounts: Account[],
   proposed: Partial<ManualTxForm>,
-  fxRates: FxRates | null,
+  fxRates: RatesOfToday,
 ): ManualTxForm {
   if (editing) return transactionToFormState(editing);
   const account = accounts.find(({ id }) => id === proposed.accountId) ?? accounts[0];
@@ -122,7 +124,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const facts = useFacts();
-  const { accounts: allAccounts, fxRates, transactions: told } = facts;
+  const { accounts: allAccounts, transactions: told } = facts;
+  const fxRates = ratesOfToday(facts.fxRates);
   const accounts = allAccounts.filter((account) => !account.archivedAt);
 
   const [typedForm, setForm] = useState(() => startForm(editing, accounts, proposed, fxRates));

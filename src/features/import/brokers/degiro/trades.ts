@@ -125,7 +125,7 @@ function layoutFor({ columns, rows }: ImportSheet): string[] {
   if (columns.length < 17 || columns.length > 19) return [];
   const isOfCurrencies = (place: number) =>
     rows.slice(0, 20).some((row) => readCurrency(row.get(columns[place] ?? "")));
-  if (isOfCurrencies(6)) return POSITIONS_18;
+  if (columns.length === 18 && isOfCurrencies(15)) return POSITIONS_18;
   return isOfCurrencies(12) ? POSITIONS_19 : POSITIONS_17;
 }
 

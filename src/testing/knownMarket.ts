@@ -1,6 +1,5 @@
 import type { SearchAnswer, SplitsAnswer } from "../core/market/records";
-import { EUR_PER_USD } from "./brokerFiles";
-import { SECURITIES, type Security, type Split } from "./trueHistory";
+import { EUR_PER_USD, SECURITIES, type Security, type Split } from "./trueHistory";
 
 /**
  * What the market data know of the securities of true histories:

@@ -20,6 +20,7 @@ import { importResult } from "./importResult";
 import { RATES } from "./knownMarket";
 import { position } from "./positions";
 import {
+  isCorporateAction,
   isMove,
   isPayment,
   LAST_DAY,
@@ -113,6 +114,7 @@ export function typedEntry(operation: Operation, tickerOf = listedSymbol): Journ
     const quantity = type === "LEAVING" ? -operation.quantity : operation.quantity;
     return { ...named, type: "CORRECTION", quantity, amountEur: 0, reason: "other" };
   }
+  if (isCorporateAction(operation)) throw new Error(`Nobody types: ${type}`);
   const fxRate = RATES[security.currency];
   const paid = { ...named, deviseInstrument: security.currency, fxRate, amountEur };
   if (operation.type === "DIVIDEND") {

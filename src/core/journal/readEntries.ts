@@ -81,6 +81,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   withholdingTaxEur: "amount",
   socialTaxEur: "amount",
   advancedIncomeTaxEur: "amount",
+  untoldTax: (value: unknown) => value === "kind" || value === "amount",
   drippedQuantity: "amount",
   ratio: hasFields<NonNullable<SplitEntry["ratio"]>>({ from: "amount", to: "amount" }),
 });

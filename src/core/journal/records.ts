@@ -158,6 +158,11 @@ export interface DividendEntry extends EntryBase, InstrumentDetails {
   withholdingTaxEur?: number;
   socialTaxEur?: number;
   advancedIncomeTaxEur?: number;
+  /**
+   * What the file leaves open. "kind": `withholdingTaxEur` is foreign tax and French levies in one sum.
+   * "amount": only what was received is known, and perhaps something was withheld.
+   */
+  untoldTax?: "kind" | "amount";
   amountPerShareLocal?: number;
   drippedQuantity?: number;
 }

@@ -99,13 +99,16 @@ export function SplitsWarning({ splits, ...shared }: SplitsWarningProps) {
   );
 }
 
-interface RateWarningProps extends ForAllWarnings {
+interface EntryWarningProps extends ForAllWarnings {
   entries: TaxSummary["entriesWithoutRate"];
-  /** Without a rate the boxes are wrong; with that of the day on which it was typed they may be. */
-  kind: "rate" | "typedRate";
+  /**
+   * Without a rate the boxes are wrong; with that of the day on which it was typed they may be, and with
+   * a dividend of which only the net amount is known.
+   */
+  kind: "rate" | "typedRate" | "netDividend";
 }
 
-export function RateWarning({ entries, kind, ...shared }: RateWarningProps) {
+export function EntryWarning({ entries, kind, ...shared }: EntryWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning

@@ -20,11 +20,11 @@ import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { Select } from "../../ui/Select";
-import { CostWarning, OversoldWarning, RateWarning, SplitsWarning } from "./GainWarnings";
+import { CostWarning, EntryWarning, OversoldWarning, SplitsWarning } from "./GainWarnings";
 import { ScopeOptions } from "./ScopeOptions";
 import { BoxesCard, SummaryPreview } from "./SummaryPreview";
 import { ExportOutcome, useTaxExports } from "./TaxExports";
-import { type TaxSummaryOptions, taxSummary } from "./taxSummary";
+import { namesOfDividends, type TaxSummaryOptions, taxSummary } from "./taxSummary";
 
 /** The last complete year: the one to declare. */
 export const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
@@ -105,6 +105,7 @@ function OpenDialog(props: OpenDialogProps) {
 
   const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
   const { cryptoLeftOut } = summary;
+  const mixedTax = namesOfDividends(summary, summary.dividendsOfMixedTax);
   const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
   const isHousehold = titulaires.length >= 2;
   const account = accounts.find(({ id }) => id === scope);
@@ -164,8 +165,13 @@ function OpenDialog(props: OpenDialogProps) {
         <SplitsWarning {...shared} splits={summary.problematicSplits} />
         <OversoldWarning {...shared} sales={summary.oversoldSales} />
         <CostWarning {...shared} sales={summary.salesWithoutCost} />
-        <RateWarning {...shared} kind="rate" entries={summary.entriesWithoutRate} />
-        <RateWarning {...shared} kind="typedRate" entries={summary.entriesAtTypedRate} />
+        <EntryWarning {...shared} kind="rate" entries={summary.entriesWithoutRate} />
+        <EntryWarning {...shared} kind="typedRate" entries={summary.entriesAtTypedRate} />
+        <EntryWarning
+          {...shared}
+          kind="netDividend"
+          entries={summary.dividendsAfterTax.map(({ entry }) => entry)}
+        />
 
         <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
           <Field label={t("ifuExport.yearLabel")}>
@@ -214,6 +220,14 @@ function OpenDialog(props: OpenDialogProps) {
             })}
           >
             <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
+          </Notice>
+        )}
+        {mixedTax.length > 0 && (
+          <Notice
+            tone="warning"
+            title={t("ifuExport.mixedTaxTitle", { names: mixedTax.join(", ") })}
+          >
+            <p className="text-sm">{t("ifuExport.mixedTaxBody")}</p>
           </Notice>
         )}
         {cryptoLeftOut.length > 0 && (

@@ -1,5 +1,5 @@
 import { formatFrDate, formatFrQuantity } from "./frenchForms";
-import type { TaxSummary } from "./taxSummary";
+import { namesOfDividends, type TaxSummary } from "./taxSummary";
 
 /** What the exported documents say of themselves. */
 export const DISCLAIMER = [
@@ -74,6 +74,23 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       "Leur date d'achat n'est pas connue : la plus-value en euros peut être fausse.",
       `Opérations concernées : ${someOf(typed, named, inCurrency)}`,
       "Action : indiquez leur date d'achat dans le journal, puis refaites ce document.",
+    ]);
+  }
+  const mixed = namesOfDividends(summary, summary.dividendsOfMixedTax);
+  if (mixed.length > 0) {
+    warnings.push([
+      `[!] À VÉRIFIER — dividendes dont l'impôt retenu n'est pas détaillé : ${someOf(mixed, named, String)}.`,
+      "Le fichier du courtier ne sépare pas l'impôt étranger des prélèvements français :",
+      "aucun crédit d'impôt (2AB) n'est compté pour eux, ni rien en 2BH et 2CK.",
+      "Action : reportez ces trois cases de l'IFU de votre courtier.",
+    ]);
+  }
+  const net = namesOfDividends(summary, summary.dividendsAfterTax);
+  if (net.length > 0) {
+    warnings.push([
+      `[!] À VÉRIFIER — dividendes connus après impôt seulement : ${someOf(net, named, String)}.`,
+      "La case 2DC est donc trop basse si un impôt a été retenu.",
+      "Action : importez l'export détaillé de votre courtier, ou reportez les montants de l'IFU.",
     ]);
   }
   if (cryptoLeftOut.length > 0) {

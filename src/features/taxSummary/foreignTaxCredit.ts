@@ -43,6 +43,19 @@ export function treatyRateFor(security: SecurityName): number {
   return TREATY_WITHHOLDING_RATES.get(countryOf(security) ?? "") ?? DEFAULT_TREATY_RATE;
 }
 
+/**
+ * Whether a sum of foreign tax and French levies can hold some of these: alone they are more than any
+ * treaty lets the other country keep.
+ */
+export function holdsFrenchLevies(
+  withheldEur: number,
+  grossEur: number,
+  security: SecurityName,
+): boolean {
+  const roundingEur = 0.01;
+  return Math.abs(withheldEur) > Math.abs(grossEur) * treatyRateFor(security) + roundingEur;
+}
+
 /** The part of a dividend's foreign tax that lowers the French one. */
 export function foreignTaxCredit(
   withheldEur: number,

@@ -27,7 +27,7 @@ import {
 import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
-import { foreignTaxCredit } from "./foreignTaxCredit";
+import { foreignTaxCredit, holdsFrenchLevies } from "./foreignTaxCredit";
 
 export interface TaxSummaryOptions {
   year: number;
@@ -82,6 +82,10 @@ export interface TaxSummary {
   entriesWithoutRate: (TradeEntry | DividendEntry)[];
   /** Purchases in another currency whose day, and so whose rate, nobody has told. */
   entriesAtTypedRate: TradeEntry[];
+  /** Their tax may be foreign or French, which no file tells: they have no part in the credit. */
+  dividendsOfMixedTax: TaxDividendLine[];
+  /** Only what was received is known of them: what they were before tax may be more. */
+  dividendsAfterTax: TaxDividendLine[];
   /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
   taxedWithdrawals: Account[];
   /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
@@ -171,6 +175,11 @@ export function taxSummary(
     .map((entry) => dividendLine(entry, accountLabel(accounts, entry.accountId)))
     .sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
 
+  const dividendsOfMixedTax = dividends.filter(
+    ({ entry, withholdingTaxEur, grossEur }) =>
+      entry.untoldTax === "kind" && holdsFrenchLevies(withholdingTaxEur, grossEur, withIsin(entry)),
+  );
+  const creditable = dividends.filter((line) => !dividendsOfMixedTax.includes(line));
   const tradesOfSold = tradesOf(sales, declared);
 
   return {
@@ -189,6 +198,8 @@ export function taxSummary(
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
     ]),
     entriesAtTypedRate: tradesOfSold.filter(({ opening }) => opening?.isRateOfDay),
+    dividendsOfMixedTax,
+    dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),
     taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),
     cryptoLeftOut: namesOfPaying(owned.filter(isOfYear).filter(isCrypto)),
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
@@ -199,7 +210,7 @@ export function taxSummary(
     totalDividendsNetEur: sum(dividends, (line) => line.amountEur),
     totalDividendsGrossEur: sum(dividends, (line) => line.grossEur),
     totalWithholdingTaxEur: sum(dividends, (line) => line.withholdingTaxEur),
-    totalWithholdingTaxImputableEur: sum(byDividend(dividends), (lines) => {
+    totalWithholdingTaxImputableEur: sum(byDividend(creditable), (lines) => {
       const withheldEur = sum(lines, (line) => line.withholdingTaxEur);
       const grossEur = sum(lines, (line) => line.grossEur);
       const [security] = lines.map(({ entry }) => withIsin(entry));
@@ -316,6 +327,12 @@ function dividendLine(entry: DividendEntry, label: string): TaxDividendLine {
     entry,
   };
 }
+
+/** Each security once. */
+export const namesOfDividends = (
+  { nameOf }: Pick<TaxSummary, "nameOf">,
+  dividends: readonly TaxDividendLine[],
+) => [...new Set(dividends.map(({ ticker }) => nameOf(ticker)))];
 
 export type TaxBoxCode = "3VG" | "3VH" | "2DC" | "2CG" | "2AB" | "2CA" | "2BH" | "2CK";
 

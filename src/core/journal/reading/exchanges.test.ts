@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { buy, merge, sell, split } from "../../../testing/entries";
+import { buy, correct, merge, sell, split } from "../../../testing/entries";
 import { readTold } from "../../../testing/journals";
 import { roundCents } from "../../format/numbers";
 import { computeAccountCash, derivePositionsFromJournal } from "../engine";
@@ -174,4 +174,15 @@ test("more money beside shares than a fraction is worth has no figure, but a que
     shares: [["NEW", 10, 3621.46]],
     gains: [9.46],
   });
+});
+
+test("a trade that the broker takes back never was", () => {
+  const wrong = buy(10, 9000, { ...OLD, ...on("2025-02-03") });
+  const undone = correct(-10, {
+    ...OLD,
+    ...on("2025-02-05"),
+    amountEur: 9000,
+    reason: "cancel",
+  });
+  expectInAnyOrder([bought, wrong, undone], { shares: [["OLD", 10, 3712]], cashEur: -3712 });
 });

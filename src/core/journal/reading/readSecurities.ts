@@ -3,6 +3,7 @@ import { isSameList } from "../../format/sameList";
 import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, type SecurityEntry } from "../families";
 import type { ToldEntry, Transaction } from "../records";
+import { withoutCancelledTrades } from "./cancelledTrades";
 import { asKnown, readMoves } from "./movedShares";
 import { openingShares } from "./openingShares";
 import { withPurchaseTaxes } from "./purchaseTaxes";
@@ -40,7 +41,7 @@ export interface ReadSecurity {
 
 function readSecurity(security: Security, accountId: string, isReached: boolean): ReadSecurity {
   const { ticker, told, typed } = security;
-  const counted = withoutRepeats(told);
+  const counted = withoutCancelledTrades(withoutRepeats(told));
   const splits = readRepeatedSplits(counted);
   const meant = counted.flatMap((entry): [ToldEntry, SecurityEntry][] => {
     const meaning = splits.has(entry) ? splits.get(entry) : entry;

@@ -60,17 +60,20 @@ export function withImportedRows(
   const { marketSymbols, positions } = portfolio;
   const figures = datedFigures(accountId, portfolio);
   const typedOn = new Set(figures.map(({ day }) => day));
-  const told = rows.map((row) => {
-    const onTopOf = dayOfEntry(row);
-    return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
-  });
+  const withdrawn = rows.filter(({ isWithdrawn }) => isWithdrawn);
+  const told = rows
+    .filter(({ isWithdrawn }) => !isWithdrawn)
+    .map((row) => {
+      const onTopOf = dayOfEntry(row);
+      return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
+    });
   const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted);
   const decision = { ...overlap, choice: choices.typed };
-  const { merged, preservedIds, news, ...counts } = mergeImportedTransactions(transactions, told, {
-    marketSymbols,
-    decision,
-    deleted,
-  });
+  const { merged, preservedIds, news, ...counts } = mergeImportedTransactions(
+    transactions,
+    [...told, ...withdrawn],
+    { marketSymbols, decision, deleted },
+  );
   const before = { transactions, marketSymbols };
   // A row that the user has deleted tells of its shares all the same.
   const toldWithDeleted = [...merged.values(), ...told];
@@ -101,7 +104,8 @@ function typedBesideFile<State extends Typed>(
 ): State {
   if (choices.figures !== "fileAlone") return portfolio;
   const lines = positionsOfAccount(portfolio.positions, accountId);
-  const told = linesToldByJournal(lines, rows, portfolio.marketSymbols);
+  const real = rows.filter(({ isWithdrawn }) => !isWithdrawn);
+  const told = linesToldByJournal(lines, real, portfolio.marketSymbols);
   return { ...portfolio, ...withoutTypedFigures(portfolio, accountId, told) };
 }
 

@@ -1,6 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
+import type { ImportedRow } from "../../../core/journal/importing/earlierReadings";
 import type { TradeEntry } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
@@ -30,6 +31,8 @@ export interface AccountImport {
   kind: ParseResult["kind"];
   broker: Pick<ParseResult, "brokerId" | "brokerDisplayName">;
   entries: readonly ImportedTransaction[];
+  /** What an earlier import has brought by mistake. */
+  withdrawn: readonly ImportedRow[];
   snapshot: readonly SnapshotLine[];
 }
 
@@ -72,6 +75,10 @@ export function importForAccount(
     kind,
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
+    withdrawn: (result.withdrawn ?? []).map((entry) => ({
+      ...forAccount(entry, account.id),
+      isWithdrawn: true,
+    })),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }
@@ -120,12 +127,13 @@ function replacedLines(
 }
 
 export function forecastImport(
-  { accountId, entries, snapshot }: AccountImport,
+  { accountId, entries, withdrawn, snapshot }: AccountImport,
   choices: CountingChoices,
   journal: ToldJournal,
   portfolio: Typed,
 ): ImportForecast {
-  const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
+  const rows = [...entries, ...withdrawn];
+  const outcome = withImportedRows(rows, accountId, choices, journal, portfolio);
   const { overlap, besideFigures, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
   const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);

@@ -23,7 +23,7 @@ export interface Committed {
 
 /** Raises when something couldn't be written: then the account is as it was. */
 export async function commitImportForAccount(
-  { accountId, kind, entries, snapshot, broker }: AccountImport,
+  { accountId, kind, entries, withdrawn, snapshot, broker }: AccountImport,
   choices: CountingChoices,
 ): Promise<Committed> {
   const account = requireAccount(portfolioStore.getState().accounts, accountId);
@@ -31,7 +31,8 @@ export async function commitImportForAccount(
   if (kind === "positions_snapshot") {
     committed.count = await portfolioStore.getState().addSnapshot(snapshot);
   } else {
-    const outcome = await importIntoJournal(entries, accountId, choices);
+    const rows = [...entries, ...withdrawn];
+    const outcome = await importIntoJournal(rows, accountId, choices);
     committed.count = outcome.addedCount;
     committed.preservedCount = outcome.preservedCount;
     committed.knownByIsin = securitiesByIsin(entries);

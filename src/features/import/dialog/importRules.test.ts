@@ -216,6 +216,7 @@ test("the preview foretells what the import does to an account", () => {
         broker: { brokerId: "tr", brokerDisplayName: "Trade Republic" },
         entries: rows as ImportedTransaction[],
         snapshot: positions.map((line) => ({ given: line, line })),
+        withdrawn: [],
       },
       { typed: "typed", figures: "included" },
       { transactions: new Map(told.map((entry) => [entry.id, entry])), deleted: new Map() },

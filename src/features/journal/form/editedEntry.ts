@@ -126,6 +126,8 @@ export function entryWithForm(
   if (edited.executionDate && edited.date !== stored.date) edited.executionDate = edited.date;
   if (!isEdited) return stored;
   if (hasChanged(shown, form, COST)) delete edited.isCostUnknown;
+  const isTaxTyped = hasChanged(shown, form, ["withholdingTaxEur"]);
+  if (isTaxTyped && edited.untoldTax === "amount") delete edited.untoldTax;
   const row = rowBefore(stored, edited);
   return { ...edited, userEdited: true, ...(row && { asRead: row }) } as unknown as JournalEntry;
 }

@@ -1,3 +1,4 @@
+import { groupBy } from "../../../../core/format/groupBy";
 import type { DraftEntry, RowOutcome } from "../../toolbox/collector";
 import { contentKey } from "../../toolbox/ids";
 import type { TradeDraft } from "../../toolbox/trades";
@@ -12,25 +13,30 @@ export type TradeOutcome = RowOutcome & { entry: TradeDraft };
 const dayOf = ({ entry }: TradeOutcome) => entry.date.slice(0, 10);
 const isDeparture = ({ entry }: TradeOutcome) => entry.type === "SELL";
 
-/** Cash for a fraction of a share may be missing from what came. */
-function isWorthAsMuch({ entry: went }: TradeOutcome, { entry: came }: TradeOutcome): boolean {
-  const missingEur = went.amountEur + came.amountEur;
-  return missingEur > -0.05 && missingEur < Math.abs(came.amountEur / came.quantity);
-}
+const missingEur = ({ entry: went }: TradeOutcome, { entry: came }: TradeOutcome) =>
+  went.amountEur + came.amountEur;
+
+/** Prices are rounded, which tells with many shares. What came is worth less where money came with it. */
+const isWorthNoMore = (went: TradeOutcome, came: TradeOutcome) =>
+  missingEur(went, came) > -Math.max(0.05, went.entry.amountEur / 1000);
+
+/** But for a fraction of a share, which is paid out. */
+const isWorthAsMuch = (went: TradeOutcome, came: TradeOutcome) =>
+  isWorthNoMore(went, came) &&
+  missingEur(went, came) < Math.abs(came.entry.amountEur / came.entry.quantity);
 
 /**
- * What went and what came on one day: shares of one ISIN, or else those that were worth as much. Without
- * a price, shares that are taken off and new rights of the same day would look alike.
+ * What went and what came on one day: shares of one ISIN, or else those that were worth as much, or came
+ * with money. Without a price, shares that are taken off and new rights would look alike.
  */
-function findExchanges(rows: readonly TradeOutcome[]) {
-  const left = new Set(rows);
+function findExchanges(rowsOfDay: readonly TradeOutcome[]) {
+  const left = new Set(rowsOfDay);
   const exchanges: [went: TradeOutcome, came: TradeOutcome][] = [];
   const pair = (belong: (went: TradeOutcome, came: TradeOutcome) => boolean) => {
-    for (const went of rows.filter(isDeparture)) {
-      const missingOf = ({ entry }: TradeOutcome) =>
-        Math.abs(went.entry.amountEur + entry.amountEur);
+    for (const went of rowsOfDay.filter(isDeparture)) {
+      const missingOf = (came: TradeOutcome) => Math.abs(missingEur(went, came));
       const [came] = [...left]
-        .filter((one) => !isDeparture(one) && dayOf(one) === dayOf(went) && belong(went, one))
+        .filter((one) => !isDeparture(one) && belong(went, one))
         .sort((a, b) => missingOf(a) - missingOf(b));
       if (!came || !left.has(went)) continue;
       exchanges.push([went, came]);
@@ -39,7 +45,8 @@ function findExchanges(rows: readonly TradeOutcome[]) {
     }
   };
   pair((went, came) => went.entry.isin === came.entry.isin);
-  pair((went, came) => went.entry.priceLocal > 0 && isWorthAsMuch(went, came));
+  pair((went, came) => came.entry.priceLocal > 0 && isWorthAsMuch(went, came));
+  pair((went, came) => came.entry.priceLocal > 0 && isWorthNoMore(went, came));
   return { exchanges, alone: [...left] };
 }
 
@@ -58,7 +65,7 @@ function exchangeEntries(
   went: TradeOutcome,
   came: TradeOutcome,
 ): [row: TradeOutcome, entry: DraftEntry][] {
-  const cashEur = went.entry.amountEur + came.entry.amountEur;
+  const cashEur = missingEur(went, came);
   const brokerCorporateActionId = contentKey(dayOf(went), went.entry.isin, went.entry.quantity);
   const side = (row: TradeOutcome): DraftEntry => ({
     type: "MERGER",
@@ -90,11 +97,14 @@ function sharesAlone(row: TradeOutcome): DraftEntry {
 export function readCorporateActions(
   rows: readonly TradeOutcome[],
 ): ReadonlyMap<TradeOutcome, RowOutcome> {
-  const { exchanges, alone } = findExchanges(rows);
-  const read = exchanges.flatMap(([went, came]) => exchangeEntries(went, came));
-  for (const row of alone) {
-    if (row.entry.amountEur === 0) read.push([row, sharesAlone(row)]);
-  }
+  const read = [...groupBy(rows, dayOf).values()].flatMap((rowsOfDay) => {
+    const { exchanges, alone } = findExchanges(rowsOfDay);
+    const unpaid = alone.filter(({ entry }) => entry.amountEur === 0);
+    return [
+      ...exchanges.flatMap(([went, came]) => exchangeEntries(went, came)),
+      ...unpaid.map((row): [TradeOutcome, DraftEntry] => [row, sharesAlone(row)]),
+    ];
+  });
   // Each keeps the id of the trade that earlier versions took it for.
   return new Map(read.map(([row, entry]) => [row, { ...row, idKind: row.entry.type, entry }]));
 }

@@ -118,3 +118,32 @@ test("sales and purchases that an earlier version made of a split go, unless the
   await importFileText(STATEMENT, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(EXPECTED);
 });
+
+test.each([
+  {
+    name: "shares and money for shares: nobody knows the gain yet",
+    rows: [
+      '11-03-2026,00:00,NEUF,NL0000000002,EAM,,5,"150,00",EUR,"-750,00",EUR,"-750,00",,,,"-750,00",',
+      '11-03-2026,00:00,VIEUX,NL0000000001,EAM,,-10,"100,00",EUR,"1 000,00",EUR,"1 000,00",,,,"1 000,00",',
+    ],
+    shares: { NL0000000002: [5, 500] },
+    cashEur: -250,
+    doubts: ["moneyBeside"],
+  },
+  {
+    name: "a rounded price, which tells with many shares",
+    rows: [
+      '11-03-2026,00:00,VIEUX,NL0000000001,EAM,,-10,"100,00",EUR,"1 000,00",EUR,"1 000,00",,,,"1 000,00",',
+      '11-03-2026,00:00,NEUF,NL0000000002,EAM,,30000,"0,0334",EUR,"-1 000,20",EUR,"-1 000,20",,,,"-1 000,20",',
+    ],
+    shares: { NL0000000002: [30000, 500] },
+    cashEur: -500.2,
+    doubts: [],
+  },
+])("$name", async ({ rows, shares, cashEur, doubts }) => {
+  const [header] = TRANSACTIONS.split("\n");
+  const bought =
+    '12-01-2026,16:00,VIEUX,NL0000000001,EAM,XAMS,10,"50,00",EUR,"-500,00",EUR,"-500,00",,,,"-500,00",o1';
+  await importFileText([header, ...rows, bought].join("\n"), ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026)).toEqual({ shares, cashEur, doubts, boxes: {} });
+});

@@ -201,26 +201,22 @@ function parseDegiroTransactionRow(row: TradeRow): RowOutcome | TradeOutcome | n
   };
 }
 
-const isTradeOutcome = (outcome: RowOutcome): outcome is TradeOutcome =>
-  outcome.entry?.type === "BUY" || outcome.entry?.type === "SELL";
-
-/** Where the file names no orders, every row is a trade. */
-const namesOrders = ({ columns }: ImportSheet) =>
-  TRADE_COLUMNS.reference.some((name) => hasColumns(columns, [name]));
+const isTradeOutcome = (outcome: RowOutcome | null): outcome is TradeOutcome =>
+  outcome?.entry?.type === "BUY" || outcome?.entry?.type === "SELL";
 
 export function collectDegiroTrades(sheet: ImportSheet, collector: Collector): void {
-  const read = createRowReader(sheet, TRADE_COLUMNS);
-  const outcomes: [row: number, outcome: RowOutcome][] = [];
-  const withoutOrder: TradeOutcome[] = [];
-  for (const [index, cells] of sheet.rows.entries()) {
-    const row = read(cells);
-    const outcome = parseDegiroTransactionRow(row);
-    if (!outcome) continue;
-    outcomes.push([index, outcome]);
-    if (isTradeOutcome(outcome) && namesOrders(sheet) && isWithoutOrder(row)) {
-      withoutOrder.push(outcome);
-    }
-  }
+  const rows = sheet.rows.map(createRowReader(sheet, TRADE_COLUMNS));
+  // Where a file names neither orders nor places, every row is a trade.
+  const namesOrders =
+    hasColumns(sheet.columns, TRADE_COLUMNS.venue) ||
+    rows.some(({ reference }) => cellText(reference));
+  const outcomes = rows.map(parseDegiroTransactionRow);
+  const withoutOrder = outcomes.filter((outcome, index): outcome is TradeOutcome => {
+    const row = rows[index];
+    return namesOrders && row !== undefined && isTradeOutcome(outcome) && isWithoutOrder(row);
+  });
   const actions: ReadonlyMap<RowOutcome, RowOutcome> = readCorporateActions(withoutOrder);
-  for (const [row, outcome] of outcomes) collector.add(row, actions.get(outcome) ?? outcome);
+  for (const [row, outcome] of outcomes.entries()) {
+    if (outcome) collector.add(row, actions.get(outcome) ?? outcome);
+  }
 }

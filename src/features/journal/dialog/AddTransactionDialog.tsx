@@ -16,6 +16,7 @@ import type {
 } from "../../../core/journal/records";
 import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
 import { ratesOfToday } from "../../../core/market/rateOfDay";
+import type { FxRates } from "../../../core/market/records";
 import {
   enteringInJournal,
   leavingJournal,
@@ -95,13 +96,11 @@ export function AddTransactionDialog(props: AddTransactionDialogProps) {
   return <TransactionForm key={key} {...props} editingTransaction={editing} />;
 }
 
-type RatesOfToday = ReturnType<typeof ratesOfToday>;
-
 function startForm(
   editing: Transaction | undefined,
   accounts: Account[],
   proposed: Partial<ManualTxForm>,
-  fxRates: RatesOfToday,
+  fxRates: FxRates | null,
 ): ManualTxForm {
   if (editing) return transactionToFormState(editing);
   const account = accounts.find(({ id }) => id === proposed.accountId) ?? accounts[0];

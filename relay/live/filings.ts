@@ -28,7 +28,7 @@ export const REGISTER_HOSTS: RegisterHosts = {
   texts: "https://www.sec.gov",
 };
 
-export interface LiveFilingSettings {
+interface LiveFilingSettings {
   register: RegisterHosts;
   readRegister: ReadRegister;
   askIdentifiers: AskIdentifiers;

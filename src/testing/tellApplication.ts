@@ -173,7 +173,7 @@ export interface Figures {
   gains: readonly number[];
 }
 
-export function shown(): Figures {
+function shown(): Figures {
   const holdings = currentHoldings();
   const account = findAccount(deriveAccountsFromJournal(holdings), accountId);
   const lines = positionsOfAccount(deriveEffectivePositions(holdings), accountId);

@@ -103,10 +103,10 @@ interface OperationBase {
   amountEur: number;
 }
 
-export interface Payment extends OperationBase {
+interface Payment extends OperationBase {
   type: "CASH_DEPOSIT" | "CASH_WITHDRAWAL";
 }
-export interface Dividend extends OperationBase {
+interface Dividend extends OperationBase {
   type: "DIVIDEND";
   security: Security;
 }
@@ -158,7 +158,7 @@ export function pay(day: string, amountEur: number): Payment {
   return { ...base(day), type, amountEur };
 }
 
-export function dividend(day: string, security: Security, amountEur: number): Dividend {
+function dividend(day: string, security: Security, amountEur: number): Dividend {
   return { ...base(day), type: "DIVIDEND", security, amountEur };
 }
 

@@ -27,14 +27,14 @@ import { ExportOutcome, useTaxExports } from "./TaxExports";
 import { type TaxSummaryOptions, taxSummary } from "./taxSummary";
 
 /** The last complete year: the one to declare. */
-export const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
+const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
 
-export const taxYearChoices = (now = new Date()) =>
+const taxYearChoices = (now = new Date()) =>
   Array.from({ length: 6 }, (_, back) => now.getFullYear() - back);
 
 const OWNER_SCOPE = "owner:";
 
-export interface IfuExportDialogProps {
+interface IfuExportDialogProps {
   open: boolean;
   onClose: () => void;
   defaultAccountId?: string | undefined;

@@ -20,7 +20,7 @@ function envelopeOf(id: string): SourceAccount["enveloppeDevinee"] {
   return MAIN_ACCOUNTS.includes(id) ? "cto" : null;
 }
 
-export function sourceAccountIdOf(row: ReadonlyMap<string, Cell>): string {
+function sourceAccountIdOf(row: ReadonlyMap<string, Cell>): string {
   for (const column of SOURCE_ACCOUNT_COLUMNS) {
     const id = cellText(row.get(column));
     if (id) return id;

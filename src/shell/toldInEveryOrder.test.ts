@@ -263,6 +263,7 @@ const CASES: Case[] = [
     ],
     shares: [],
     cashEur: 120,
+    gains: [120],
   },
 ];
 

@@ -24,10 +24,12 @@ function trueTaxes(history: readonly Operation[], isKnown: IsKnown): YearOfTaxes
         !isPayment(operation) &&
         !isCrypto(operation.security),
     );
-    const dividends = declared.filter(({ type }) => type === "DIVIDEND");
     return {
       gainEur: declared.reduce((sum, { id }) => sum + (gains.get(id) ?? 0), 0),
-      dividendsEur: dividends.reduce((sum, { amountEur }) => sum + amountEur, 0),
+      dividendsEur: declared.reduce(
+        (sum, one) => (one.type === "DIVIDEND" ? sum + one.amountEur + one.taxEur : sum),
+        0,
+      ),
     };
   });
 }

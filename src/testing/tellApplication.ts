@@ -15,11 +15,13 @@ import type { ParseResult } from "../features/import/records";
 import { runImport } from "../features/import/registry";
 import { account } from "./accounts";
 import { installLocalStorage } from "./browserStorage";
+import { setDay } from "./clock";
 import { currentHoldings } from "./holdings";
 import { importResult } from "./importResult";
 import { RATES } from "./knownMarket";
 import { position } from "./positions";
 import {
+  isCorporateAction,
   isMove,
   isPayment,
   LAST_DAY,
@@ -61,8 +63,6 @@ export async function startWithEmptyAccount(...others: string[]): Promise<void> 
     fxRates: RATES,
   });
 }
-
-const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
 
 /** Fortuneo's files know names alone: the preview proposes symbols, and the user confirms them. */
 function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<string, string> {
@@ -113,6 +113,7 @@ export function typedEntry(operation: Operation, tickerOf = listedSymbol): Journ
     const quantity = type === "LEAVING" ? -operation.quantity : operation.quantity;
     return { ...named, type: "CORRECTION", quantity, amountEur: 0, reason: "other" };
   }
+  if (isCorporateAction(operation)) throw new Error(`Nobody types: ${type}`);
   const fxRate = RATES[security.currency];
   const paid = { ...named, deviseInstrument: security.currency, fxRate, amountEur };
   if (operation.type === "DIVIDEND") {
@@ -174,7 +175,7 @@ export interface Figures {
   gains: readonly number[];
 }
 
-export function shown(): Figures {
+function shown(): Figures {
   const holdings = currentHoldings();
   const account = findAccount(deriveAccountsFromJournal(holdings), accountId);
   const lines = positionsOfAccount(deriveEffectivePositions(holdings), accountId);

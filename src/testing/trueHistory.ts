@@ -1,217 +1,58 @@
+import { pick, type Random, shuffled } from "./random";
+import { makeCorporateAction, stillTraded, type Tells, withTransactionTax } from "./trueActions";
+import {
+  announcement,
+  type Broker,
+  buy,
+  type Dividend,
+  dividend,
+  type Exchange,
+  isPayment,
+  type Move,
+  move,
+  type Operation,
+  pay,
+  type Ratio,
+  restartIds,
+  type Split,
+  sell,
+  split,
+  type Trade,
+  toCents,
+} from "./trueOperations";
+import { isCrypto, LOOKALIKES, SECURITIES, type Security, SUCCESSORS } from "./trueSecurities";
+
 /*
  * What really happened in an account, and a plain ledger that says what it then holds. Tests tell
  * it to the application in many ways; nothing here knows how the application works.
  */
 
-export interface Security {
-  /** Without its legal form, which some brokers add. */
-  name: string;
-  legalForm: string;
-  isin: string;
-  /** As the market knows it: a bare one is listed in America. */
-  symbol: string;
-  place: string;
-  currency: "EUR" | "USD";
-  /** Where the same share is listed too. */
-  elsewhere?: Listing;
-  /** The company has taken another name since: some brokers go on calling it so. */
-  formerly?: Listing & { name: string };
-  /** What the market's search calls it, where its brokers don't. */
-  foundAs?: string;
-  /** As somebody types it who has found its symbol by a search. */
-  isListed?: true;
-}
-
-interface Listing {
-  symbol: string;
-  place: string;
-}
-
-function security(
-  [name, legalForm]: [name: string, legalForm: string],
-  isin: string,
-  symbol: string,
-  place: string,
-  others: Pick<Security, "elsewhere" | "formerly" | "foundAs"> = {},
-): Security {
-  const currency = symbol.includes(".") ? "EUR" : "USD";
-  return { name, legalForm, isin, symbol, place, currency, ...others };
-}
-
-export const SECURITIES = {
-  alphabetA: security(["Alphabet", "Inc."], "US02079K3059", "GOOGL", "xnas"),
-  alphabetC: security(["Alphabet", "Inc."], "US02079K1079", "GOOG", "xnas"),
-  total: security(["TotalEnergies", "SE"], "FR0000120271", "TTE.PA", "xpar"),
-  totalInNewYork: security(["TotalEnergies", "SE"], "US89151E1091", "TTE", "xnys"),
-  michelin: security(["Michelin", "SCA"], "FR001400AJ45", "ML.PA", "xpar"),
-  moneyLion: security(["MoneyLion", "Inc."], "US60938K3041", "ML", "xnys"),
-  airLiquide: security(["Air Liquide", "SA"], "FR0000120073", "AI.PA", "xpar"),
-  c3: security(["C3.ai", "Inc."], "US12468P1049", "AI", "xnys"),
-  bnp: security(["BNP Paribas", "SA"], "FR0000131104", "BNP.PA", "xpar"),
-  fundOfBnp: security(["BNP Paribas Easy S&P 500", ""], "FR0011550185", "ESE.PA", "xpar"),
-  worldAcc: security(["Vanguard FTSE All-World Acc", ""], "IE00BK5BQT80", "VWCE.DE", "xetr"),
-  worldDist: security(["Vanguard FTSE All-World", ""], "IE00B3RBWM25", "VWRL.AS", "xams"),
-  airbus: security(["Airbus", "SE"], "NL0000235190", "AIR.PA", "xpar", {
-    elsewhere: { symbol: "AIR.DE", place: "xetr" },
-  }),
-  essilor: security(["EssilorLuxottica", "SA"], "FR0000121667", "EL.PA", "xpar"),
-  esteeLauder: security(["Estee Lauder", "Companies Inc."], "US5184391044", "EL", "xnys", {
-    foundAs: "The Estée Lauder Companies Inc.",
-  }),
-  tsmc: security(["TSMC (ADR)", ""], "US8740391003", "TSM", "xnys", {
-    foundAs: "Taiwan Semiconductor Manufacturing Company Limited",
-  }),
-  world: security(["Core MSCI World USD (Acc)", ""], "IE00B4L5Y983", "IWDA.AS", "xams", {
-    elsewhere: { symbol: "EUNL.DE", place: "xetr" },
-    foundAs: "iShares Core MSCI World UCITS ETF USD (Acc)",
-  }),
-  engie: security(["Engie", "SA"], "FR0010208488", "ENGI.PA", "xpar", {
-    formerly: { symbol: "GSZ.PA", place: "xpar", name: "GDF Suez" },
-  }),
-  bitcoin: security(["Bitcoin", ""], "XF000BTC0017", "BTC-USD", ""),
-};
-
-export const isCrypto = ({ isin }: Pick<Security, "isin">) => isin.startsWith("XF000");
-
-/** Those of one group are easily taken for one another. */
-const LOOKALIKES: readonly (readonly Security[])[] = [
-  [SECURITIES.alphabetA, SECURITIES.alphabetC],
-  [SECURITIES.total, SECURITIES.totalInNewYork],
-  [SECURITIES.michelin, SECURITIES.moneyLion],
-  [SECURITIES.airLiquide, SECURITIES.c3, SECURITIES.airbus],
-  [SECURITIES.bnp, SECURITIES.fundOfBnp],
-  [SECURITIES.worldAcc, SECURITIES.worldDist],
-];
-
-/** With those that people call otherwise than their brokers do. */
-export const OF_MANY_NAMES: readonly (readonly Security[])[] = [
-  ...LOOKALIKES,
-  [SECURITIES.essilor, SECURITIES.esteeLauder],
-  [SECURITIES.tsmc, SECURITIES.world],
-  [SECURITIES.engie, SECURITIES.world],
-];
-
-export type Broker = "tradeRepublic" | "trading212" | "fortuneo" | "saxo";
-export const BROKERS: readonly Broker[] = ["tradeRepublic", "trading212", "fortuneo", "saxo"];
-
-interface OperationBase {
-  id: number;
-  day: string;
-  /** A split happens at all of them. */
-  broker?: Broker;
-  /** What reached the account, or left it. */
-  amountEur: number;
-}
-
-export interface Payment extends OperationBase {
-  type: "CASH_DEPOSIT" | "CASH_WITHDRAWAL";
-}
-export interface Dividend extends OperationBase {
-  type: "DIVIDEND";
-  security: Security;
-}
-export interface Trade extends OperationBase {
-  type: "BUY" | "SELL";
-  security: Security;
-  quantity: number;
-  priceEur: number;
-  feeEur: number;
-  /** The parts of one order share it. */
-  order: number;
-}
-export interface Split extends OperationBase {
-  type: "SPLIT";
-  security: Security;
-  from: number;
-  to: number;
-  /** What each broker held before. */
-  held: Partial<Record<Broker, number>>;
-}
-/** Shares that go from one broker to another: each tells his half of it, if he tells any. */
-export interface Move extends OperationBase {
-  type: "LEAVING" | "ARRIVAL";
-  security: Security;
-  quantity: number;
-  costEur: number;
-}
-export type Operation = Payment | Dividend | Trade | Split | Move;
-
-export const isMove = (operation: Operation): operation is Move =>
-  operation.type === "LEAVING" || operation.type === "ARRIVAL";
-
-export const isPayment = (operation: Operation): operation is Payment =>
-  operation.type === "CASH_DEPOSIT" || operation.type === "CASH_WITHDRAWAL";
-
-export const securitiesOf = (history: readonly Operation[]) => [
-  ...new Set(history.flatMap((operation) => (isPayment(operation) ? [] : [operation.security]))),
-];
-
-let lastId = 0;
-const base = (day: string) => {
-  lastId += 1;
-  return { id: lastId, day };
-};
-const toCents = (amount: number) => Math.round(amount * 100) / 100;
-
-export function pay(day: string, amountEur: number): Payment {
-  const type = amountEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
-  return { ...base(day), type, amountEur };
-}
-
-export function dividend(day: string, security: Security, amountEur: number): Dividend {
-  return { ...base(day), type: "DIVIDEND", security, amountEur };
-}
-
-function trade(
-  type: Trade["type"],
-  day: string,
-  security: Security,
-  [quantity, priceEur, feeEur = 0]: readonly [quantity: number, priceEur: number, feeEur?: number],
-): Trade {
-  const value = quantity * priceEur;
-  const amountEur = toCents(type === "BUY" ? -value - feeEur : value - feeEur);
-  const named = { ...base(day), type, security };
-  return { ...named, quantity, priceEur, feeEur, amountEur, order: named.id };
-}
-
-type TradeBuilder = (
-  day: string,
-  security: Security,
-  figures: Parameters<typeof trade>[3],
-) => Trade;
-export const buy: TradeBuilder = (...about) => trade("BUY", ...about);
-export const sell: TradeBuilder = (...about) => trade("SELL", ...about);
-
-/** After the split every `from` shares are `to` shares. */
-type Ratio = readonly [from: number, to: number];
-
-export function split(
-  day: string,
-  security: Security,
-  [from, to]: Ratio,
-  held: Split["held"],
-): Split {
-  return { ...base(day), type: "SPLIT", security, from, to, held, amountEur: 0 };
-}
-
-export function move(
-  day: string,
-  security: Security,
-  [quantity, costEur]: readonly [quantity: number, costEur: number],
-): [leaving: Move, arrival: Move] {
-  const moved = { security, quantity, costEur, amountEur: 0 };
-  return [
-    { ...base(day), type: "LEAVING", ...moved },
-    { ...base(day), type: "ARRIVAL", ...moved },
-  ];
-}
+export * from "./random";
+export * from "./trueOperations";
+export * from "./trueSecurities";
 
 export interface Truth {
-  shares: Map<Security, { quantity: number; costEur: number }>;
+  shares: Map<Security, Held>;
   cashEur: number;
   contributionsEur: number;
-  /** By the id of the sale. */
+  /** By the id of the operation that sold something. */
   gains: Map<number, number>;
+}
+
+type Held = { quantity: number; costEur: number };
+
+/** The cost goes along, but for that of a fraction that was paid out. */
+function exchangeShares(truth: Truth, held: Held, exchange: Exchange): void {
+  const { id, quantity, received, fraction, successor, amountEur } = exchange;
+  const wentEur = (held.costEur * quantity) / held.quantity;
+  const soldEur = (wentEur * fraction) / (received + fraction);
+  if (amountEur > 0) truth.gains.set(id, amountEur - soldEur);
+  held.quantity -= quantity;
+  held.costEur -= wentEur;
+  const others = truth.shares.get(successor) ?? { quantity: 0, costEur: 0 };
+  others.quantity += received;
+  others.costEur += wentEur - soldEur;
+  truth.shares.set(successor, others);
 }
 
 /**
@@ -233,13 +74,15 @@ export function truthOf(history: readonly Operation[]): Truth {
     if (operation.type === "BUY") {
       held.quantity += operation.quantity;
       held.costEur -= amountEur;
-    } else if (operation.type === "SELL") {
+    } else if (operation.type === "SELL" || operation.type === "TAKEOVER") {
       const costEur = (held.costEur * operation.quantity) / held.quantity;
       truth.gains.set(operation.id, amountEur - costEur);
       held.quantity -= operation.quantity;
       held.costEur -= costEur;
     } else if (operation.type === "SPLIT") {
       held.quantity *= operation.to / operation.from;
+    } else if (operation.type === "EXCHANGE") {
+      exchangeShares(truth, held, operation);
     } else if (operation.type === "LEAVING") {
       underwayEur = (held.costEur * operation.quantity) / held.quantity;
       held.quantity -= operation.quantity;
@@ -251,30 +94,10 @@ export function truthOf(history: readonly Operation[]): Truth {
       held.costEur += costEur;
       truth.contributionsEur += costEur;
     }
-    if (held.quantity > 0) truth.shares.set(security, held);
+    if (held.quantity > 1e-9) truth.shares.set(security, held);
     else truth.shares.delete(security);
   }
   return truth;
-}
-
-export type Random = (below: number) => number;
-
-/** The same numbers for the same seed: a failure can be looked at again. */
-export function randomOf(seed: number): Random {
-  let state = seed * 7919 + 17;
-  return (below) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return Math.floor((state / 2_147_483_647) * below);
-  };
-}
-
-export function pick<Item>(random: Random, items: readonly Item[]): Item {
-  return items[random(items.length)] as Item;
-}
-
-export function shuffled<Item>(random: Random, items: readonly Item[]): Item[] {
-  const left = [...items];
-  return items.flatMap(() => left.splice(random(left.length), 1));
 }
 
 /** No history reaches it. */
@@ -327,8 +150,9 @@ function splits(
   day: string,
   security: Security,
   holdings: readonly (readonly [broker: Broker, quantity: number])[],
+  tells: Tells = (broker) => TELLS_SPLITS.includes(broker),
 ): Split[] {
-  const telling = holdings.filter(([broker]) => TELLS_SPLITS.includes(broker)).length;
+  const telling = holdings.filter(([broker]) => tells(broker, "SPLIT")).length;
   if (telling > 0 && telling < holdings.length) return [];
   const canHalve = holdings.every(([, quantity]) => quantity % 4 === 0);
   const ratio = pick<Ratio>(random, [[1, 2], [1, 4], canHalve ? [2, 1] : [1, 3]]);
@@ -338,8 +162,8 @@ function splits(
 const isSplitLately = (history: readonly Operation[], security: Security, day: string) =>
   history.some(
     (operation) =>
-      operation.type === "SPLIT" &&
-      operation.security === security &&
+      ((operation.type === "SPLIT" && operation.security === security) ||
+        (operation.type === "EXCHANGE" && operation.successor === security)) &&
       Date.parse(day) - Date.parse(operation.day) < 20 * 86_400_000,
   );
 
@@ -368,6 +192,11 @@ interface HistoryOptions {
   /** Shares go from the other brokers to this one. */
   movesTo?: Broker | undefined;
   holdsCrypto?: boolean;
+  /**
+   * Shares become others or leave for money, dividends are announced, and there are taxes: each as far as
+   * the brokers tell it.
+   */
+  tells?: Tells;
 }
 
 /**
@@ -383,21 +212,53 @@ export function makeHistory(
   brokers: readonly Broker[],
   options: HistoryOptions,
 ): Operation[] {
-  const { sellsOut, groups = LOOKALIKES, hasSplits = true, movesTo, holdsCrypto = false } = options;
-  lastId = 0; // references of the brokers are made of it: the same for the same seed
-  const securities = [...new Set(shuffled(random, groups).slice(0, 2).flat())];
-  if (holdsCrypto) securities.push(SECURITIES.bitcoin);
+  const {
+    sellsOut,
+    groups = LOOKALIKES,
+    hasSplits = true,
+    movesTo,
+    holdsCrypto = false,
+    tells,
+  } = options;
+  restartIds();
+  const chosen = [...new Set(shuffled(random, groups).slice(0, 2).flat())];
+  if (holdsCrypto) chosen.push(SECURITIES.bitcoin);
+  if (tells) chosen.push(pick(random, [...SUCCESSORS.keys()]));
   const history: Operation[] = [];
   const heldAt = (broker: Broker, security: Security) =>
     truthOf(knownTo(broker, history)).shares.get(security)?.quantity ?? 0;
 
+  /** Announced, and not paid yet. */
+  let due: Dividend | undefined;
+
+  function payDividend(day: string, security: Security, [broker, held]: readonly [Broker, number]) {
+    const grossEur = toCents(held * 0.37);
+    const taxEur = tells?.(broker, "DIVIDEND_TAX") ? toCents(grossEur * 0.15) : 0;
+    const paid = { ...dividend(day, security, toCents(grossEur - taxEur), taxEur), broker };
+    if (!tells?.(broker, "ANNOUNCEMENT")) return [paid];
+    due = paid;
+    return [{ ...announcement(day, security, grossEur), broker }];
+  }
+
   function makeOperations(day: string): Operation[] {
-    const security = pick(random, securities);
+    const traded = stillTraded(chosen, history);
+    if (traded.length === 0) return [];
+    const security = pick(random, traded);
     const trading = brokers.filter((one) => isTradedAt(one, security));
     const holdings = trading.map((one) => [one, heldAt(one, security)] as const);
     const holders = holdings.filter(([, quantity]) => quantity > 0);
+    if (tells && holders.length > 0 && !isCrypto(security) && random(6) === 0) {
+      const isLately = isSplitLately(history, security, day);
+      return isLately ? [] : makeCorporateAction(random, { day, security, holders, tells });
+    }
     const kind = random(12);
-    if (kind < 6 && trading.length > 0) return purchases(random, day, security, trading);
+    if (kind < 6 && trading.length > 0) {
+      return purchases(random, day, security, trading).map((purchase) =>
+        purchase.broker && tells?.(purchase.broker, "TRANSACTION_TAX")
+          ? withTransactionTax(purchase)
+          : purchase,
+      );
+    }
     if (kind === 10) return [{ ...pay(day, -(100 + random(300))), broker: pick(random, brokers) }];
     if (kind === 11 && movesTo) {
       const from = holders.find(([one]) => one !== movesTo)?.[0];
@@ -406,10 +267,10 @@ export function makeHistory(
     if (kind === 11 || holders.length === 0) return [];
     if (kind === 9) {
       const isSplit = hasSplits && !isSplitLately(history, security, day);
-      return isSplit ? splits(random, day, security, holders) : [];
+      return isSplit ? splits(random, day, security, holders, tells) : [];
     }
     const [broker, held] = pick(random, holders);
-    if (kind === 8) return [{ ...dividend(day, security, toCents(held * 0.37)), broker }];
+    if (kind === 8) return payDividend(day, security, [broker, held]);
     if (held <= 2) return [];
     return sales(random, day, security, held, sellsOut).map((sale) => ({ ...sale, broker }));
   }
@@ -417,6 +278,8 @@ export function makeHistory(
   let dayIndex = 0;
   for (let step = 0; step < 36; step += 1) {
     const day = dayAt(dayIndex);
+    if (due) history.push({ ...due, day });
+    due = undefined;
     const operations = makeOperations(day);
     const isPaidFor = brokers.every(
       (broker) => truthOf(knownTo(broker, [...history, ...operations])).cashEur >= 0,

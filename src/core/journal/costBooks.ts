@@ -1,16 +1,22 @@
 import { isEmptying, type SecurityEntry } from "./families";
 import { SHARE_TOLERANCE } from "./order";
-import type { Shares, SplitEntry } from "./records";
+import type { CarriedCost, MergerEntry, Shares, SplitEntry } from "./records";
 
 export interface RemovedShares extends Shares {
   /** Nobody has told what some of them have cost. */
   isCostUnknown?: boolean;
 }
 
+const NOTHING: RemovedShares = { quantity: 0, costEur: 0 };
+
 /** The shares of one security and what they cost. Shares that aren't there are not removed. */
 export interface CostBook {
   add: (entry: SecurityEntry, quantity: number, costEur: number) => void;
   remove: (quantity: number) => RemovedShares;
+  /** Shares that were others before, with the cost of those. */
+  receive: (entry: SecurityEntry, quantity: number, carried: CarriedCost) => void;
+  /** Each share costs as much less. */
+  lowerCost: (costEur: number) => void;
   /** After a split each share has become `factor` shares. */
   multiply: (factor: number) => void;
   empty: () => void;
@@ -60,6 +66,18 @@ export class FifoBook implements CostBook {
       this.firstOpen += 1;
     }
     return { quantity: quantity - left, costEur, isCostUnknown };
+  }
+
+  receive(entry: SecurityEntry, _quantity: number, { lots }: CarriedCost): void {
+    for (const { date, quantity, costEur } of lots) {
+      this.add({ ...entry, date }, quantity, costEur);
+    }
+  }
+
+  lowerCost(costEur: number): void {
+    const quantity = this.quantity();
+    if (quantity < SHARE_TOLERANCE) return;
+    for (const lot of this.lots.slice(this.firstOpen)) lot.costPerShareEur -= costEur / quantity;
   }
 
   multiply(factor: number): void {
@@ -130,6 +148,27 @@ export class AverageBook implements CostBook {
     return { quantity: removed, costEur, isCostUnknown };
   }
 
+  receive(entry: SecurityEntry, quantity: number, { costEur, local }: CarriedCost): void {
+    this.add(entry, quantity, costEur);
+    if (!local) return;
+    this.currency ??= local.currency;
+    if (local.currency !== this.currency) return;
+    this.bought.eur += local.costEur;
+    this.bought.local += local.costLocal;
+  }
+
+  /** In the currency of the purchases, for shares that go on under another name. */
+  local(): CarriedCost["local"] {
+    const { currency, bought } = this;
+    if (currency === undefined) return undefined;
+    return { currency, costEur: bought.eur, costLocal: bought.local };
+  }
+
+  /** Also below nothing, where more came back than was paid: the sale then gains that much more. */
+  lowerCost(costEur: number): void {
+    if (this.count >= SHARE_TOLERANCE) this.costEur -= costEur;
+  }
+
   multiply(factor: number): void {
     this.count *= factor;
   }
@@ -161,7 +200,8 @@ export class AverageBook implements CostBook {
 }
 
 function bookSplit(book: CostBook, entry: SplitEntry): void {
-  const { ratio, addedShares = 0 } = entry;
+  const { ratio, addedShares = 0, untoldShares = 0 } = entry;
+  if (untoldShares > 0) book.add({ ...entry, isCostUnknown: true }, untoldShares, 0);
   const held = book.quantity();
   if (ratio) book.multiply(ratio.to / ratio.from);
   else if (isEmptying(entry)) book.empty();
@@ -169,17 +209,32 @@ function bookSplit(book: CostBook, entry: SplitEntry): void {
   else if (addedShares > 0) book.add(entry, addedShares, 0);
 }
 
-const NOTHING: RemovedShares = { quantity: 0, costEur: 0 };
+function bookMerger(book: CostBook, entry: MergerEntry): RemovedShares {
+  const { quantity, carried, costEur } = entry;
+  if (quantity === undefined) {
+    book.empty();
+    return NOTHING;
+  }
+  if (quantity < 0) return book.remove(-quantity);
+  if (carried) book.receive(entry, quantity, carried);
+  else if (costEur !== undefined) book.add(entry, quantity, costEur);
+  else if (quantity > 0) book.add({ ...entry, isCostUnknown: true }, quantity, 0);
+  return NOTHING;
+}
 
 /** Books what an entry does to the shares, and answers with those that it removed. */
 export function bookEntry(book: CostBook, entry: SecurityEntry): RemovedShares {
   switch (entry.type) {
     case "BUY":
-      book.add(entry, entry.quantity, Math.abs(entry.amountEur));
+      book.add(entry, entry.quantity, Math.abs(entry.amountEur) + (entry.taxEur ?? 0));
       return NOTHING;
     case "SELL":
-      return book.remove(entry.quantity);
+      return book.remove(entry.isOfAll ? book.quantity() : entry.quantity);
     case "CORRECTION": {
+      if (entry.isCapitalPaidBack) {
+        book.lowerCost(entry.amountEur);
+        return NOTHING;
+      }
       const quantity = entry.quantity ?? 0;
       if (quantity < 0) return book.remove(-quantity);
       if (quantity > 0) book.add(entry, quantity, Math.abs(entry.amountEur));
@@ -190,8 +245,7 @@ export function bookEntry(book: CostBook, entry: SecurityEntry): RemovedShares {
       bookSplit(book, entry);
       return NOTHING;
     case "MERGER":
-      book.empty();
-      return NOTHING;
+      return bookMerger(book, entry);
     case "DIVIDEND_DRIP": {
       const quantity = entry.drippedQuantity ?? 0;
       if (quantity > 0) book.add(entry, quantity, entry.amountEur);

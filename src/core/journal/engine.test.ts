@@ -52,6 +52,16 @@ test.each([
     expected: { totalQuantity: 20, cmpAvgCostEur: 50 },
   },
   {
+    name: "capital that is paid back lowers it, also where more comes back than was paid",
+    entries: [
+      buy(10, 1000),
+      correct(0, { amountEur: 400, isCapitalPaidBack: true }),
+      sell(5, 500),
+      correct(0, { amountEur: 400, isCapitalPaidBack: true }),
+    ],
+    expected: { totalQuantity: 5, cmpAvgCostEur: -20, realizedGainEur: 200 },
+  },
+  {
     name: "a reverse split multiplies it",
     entries: [buy(20, 1000), split(10, 1, { type: "REVERSE_SPLIT" })],
     expected: { totalQuantity: 2, cmpAvgCostEur: 500 },

@@ -28,12 +28,16 @@ export const isCorporateAction = (entry: JournalEntry): entry is MergerEntry | S
 export const isSplit = (entry: JournalEntry): entry is SplitEntry =>
   entry.type === "SPLIT" || entry.type === "REVERSE_SPLIT";
 
+export const isMerger = (entry: JournalEntry): entry is MergerEntry => entry.type === "MERGER";
+
 /** Shares that were added are a ratio too, with those that were held. */
 export const hasKnownSize = ({ ratio, addedShares }: SplitEntry) => Boolean(ratio || addedShares);
 
 /** After it none of the shares are left that were there before. */
 export const isEmptying = (entry: JournalEntry) =>
-  entry.type === "MERGER" || (isSplit(entry) && !hasKnownSize(entry) && !entry.isBonusIssue);
+  (entry.type === "MERGER" && entry.quantity === undefined) ||
+  (entry.type === "SELL" && entry.isOfAll === true) ||
+  (isSplit(entry) && !hasKnownSize(entry) && !entry.isBonusIssue);
 
 export const isCorrection = (entry: JournalEntry): entry is CorrectionEntry =>
   entry.type === "CORRECTION";
@@ -54,6 +58,7 @@ export function securityOf(entry: SecurityEntry): SecurityName {
 /** A plain dividend leaves the shares as they are, and so does a correction of cash alone. */
 export function changesShares(entry: SecurityEntry): boolean {
   if (entry.type === "CORRECTION") return Boolean(entry.quantity);
+  if (entry.type === "MERGER") return entry.quantity !== 0;
   return isDividend(entry)
     ? entry.type === "DIVIDEND_DRIP" && Boolean(entry.drippedQuantity)
     : true;

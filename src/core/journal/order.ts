@@ -11,7 +11,9 @@ function placeInJournal(entry: Transaction): string {
   const isOpening = entry.type === "BUY" && entry.opening;
   if (isOpening && isWithoutTime(entry.date)) return entry.date.slice(0, 10);
   const instant = entry.executionDate || entry.date;
-  if (isSplit(entry) && (entry.source === "manual" || isWithoutTime(instant))) {
+  const isBeforeTrading =
+    isSplit(entry) || (entry.type === "MERGER" && entry.quantity !== undefined);
+  if (isBeforeTrading && (entry.source === "manual" || isWithoutTime(instant))) {
     return `${instant.slice(0, 10)}T`;
   }
   return instant.length === 10 ? `${instant}T00` : instant;

@@ -68,14 +68,34 @@ interface EntryBase {
   rank?: number;
   /** Other rows of its file were left out: together they don't tell all that happened. */
   isOfPartialFile?: boolean;
+  /**
+   * Of two entries that one row means, the id of that row: it is what can be corrected. It is made when
+   * the journal is read, and never stored.
+   */
+  toldBy?: string;
+  /**
+   * Of what the user has entered in the place of a broker's row, the importer of that one. It is made when
+   * the journal is read, and never stored.
+   */
+  heldAt?: string;
   /** Of what the user typed. It is made when the journal is read, and never stored. */
   opening?: Opening;
+  /** What the user has entered for a row that nobody could read: the id of that one. */
+  answers?: string;
   /**
    * "YYYY-MM-DD": no part of the figures that were typed up to this day. 10 shares typed on 1 June
    * and 2 bought later on that day are 12, also once a broker's file tells of the 2.
    */
   onTopOf?: string;
 }
+
+/**
+ * "gone": the shares have left, and nobody tells for what. "takeover": money came for them, but perhaps
+ * other shares too. "moneyBeside": more money came with other shares than a fraction of one is worth.
+ * "money": nobody tells what it was for. "boughtSince": what was sold had another cost, if some of the
+ * shares that were typed later had been bought in between.
+ */
+export type Doubt = "gone" | "takeover" | "moneyBeside" | "money" | "boughtSince";
 
 interface InstrumentDetails {
   isin?: string;
@@ -85,6 +105,8 @@ interface InstrumentDetails {
   isListed?: boolean;
   /** Nobody has told what the shares have cost: what is sold of them has no known gain. */
   isCostUnknown?: boolean;
+  /** What only the user can say of it. It is made when the journal is read, and never stored. */
+  doubt?: Doubt;
   /**
    * What was paid for shares that came into the account without money, and less than nothing for those
    * that left it. It is made when the journal is read, and never stored.
@@ -105,12 +127,24 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   /** Purchase: minus the whole debit, fee included. Sale: the credit after the fee. */
   amountEur: number;
   feeEur?: number;
+  /**
+   * A tax on the purchase that the broker has charged in a row of its own: part of what the shares have
+   * cost. It is made when the journal is read, and never stored.
+   */
+  taxEur?: number;
   /** They came from another broker: the account has paid nothing. `amountEur` is what they once cost. */
   isReceived?: boolean;
   tradeOrderType?: string;
   openOrClose?: string;
   /** The user has added a position to his account: it stays without the journal, too. */
   isPosition?: boolean;
+  /**
+   * Of what shares brought that were taken over, the part that this entry paid: other rows tell the
+   * rest. It is made when the journal is read, and never stored.
+   */
+  paidEur?: number;
+  /** All that were held were sold, whatever is told of them later. It is made when the journal is read. */
+  isOfAll?: boolean;
 }
 
 export interface CashEntry extends EntryBase {
@@ -132,16 +166,48 @@ export interface DividendEntry extends EntryBase, InstrumentDetails {
   withholdingTaxEur?: number;
   socialTaxEur?: number;
   advancedIncomeTaxEur?: number;
+  /**
+   * What the file leaves open. "kind": `withholdingTaxEur` is foreign tax and French levies in one sum.
+   * "amount": only what was received is known, and perhaps something was withheld.
+   */
+  untoldTax?: "kind" | "amount";
   amountPerShareLocal?: number;
   drippedQuantity?: number;
 }
 
+/** What shares had cost that have become others: these go on with it. */
+export interface CarriedCost {
+  /** By the average cost. */
+  costEur: number;
+  /** In `currency`, what part of that cost was paid in it. */
+  local: { currency: string; costEur: number; costLocal: number } | undefined;
+  /** Oldest first; their shares are those that came. */
+  lots: readonly { date: string; quantity: number; costEur: number }[];
+}
+
+/**
+ * Shares that became others, or money. Brokers tell what went and what came in two rows, and so they
+ * are kept: which belong together is found when the journal is read, as each may stand in another file.
+ */
 export interface MergerEntry extends EntryBase, InstrumentDetails {
   type: "MERGER";
   ticker: string;
+  /**
+   * Negative for shares that went, positive for those that came. 0 for money alone, which may come
+   * weeks later. Without it all that were held went.
+   */
+  quantity?: number;
+  /** What the file says that they were worth: it tells money for a fraction of a share from more. */
+  valueEur?: number;
   successorTicker?: string;
+  /** Of shares that came: what the user says that they have cost, where nobody tells of their purchase. */
+  costEur?: number;
+  /** The money that moved with this very row. */
   amountEur?: number;
+  /** The same for what went and for what came. */
   brokerCorporateActionId?: string;
+  /** Of shares that came. It is made when the journal is read, and never stored. */
+  carried?: CarriedCost;
 }
 
 export interface SplitEntry extends EntryBase, InstrumentDetails {
@@ -155,6 +221,13 @@ export interface SplitEntry extends EntryBase, InstrumentDetails {
   addedShares?: number;
   /** New shares beside those that were held: these stay, though nobody may know how many came. */
   isBonusIssue?: boolean;
+  /**
+   * The ratio is that of the shares that a broker took and gave. Made when the journal is read, and
+   * never stored.
+   */
+  isOfShares?: boolean;
+  /** Shares that it has changed, and whose purchase nobody has told. Made when the journal is read, too. */
+  untoldShares?: number;
   amountEur?: number;
   brokerCorporateActionId?: string;
 }
@@ -166,6 +239,10 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   ticker?: string;
   /** Positive adds shares, negative removes them. */
   quantity?: number;
+  /** The company has paid back a part of what its shares had cost: no income, they cost less since. */
+  isCapitalPaidBack?: boolean;
+  /** A tax on a purchase, of which the security's own row says nothing. */
+  isPurchaseTax?: boolean;
 }
 
 export interface FxConversionEntry extends EntryBase {
@@ -189,6 +266,31 @@ export type JournalEntry =
   | SplitEntry
   | CorrectionEntry
   | FxConversionEntry;
+
+/**
+ * A row of a broker's file that tells something of an account, but nobody knows what. No figure counts it:
+ * the user is asked.
+ */
+export interface UnreadRow {
+  type: "UNREAD";
+  /** As an entry's: the next file finds it again. */
+  id: string;
+  accountId: string;
+  date: string;
+  /** What the file says, and why that isn't enough. */
+  reason: string;
+  ticker?: string;
+  isin?: string;
+  instrumentName?: string;
+}
+
+/** The user has said of a question that there is nothing to enter. */
+export interface Dismissal {
+  type: "DISMISSED";
+  /** Of the question. */
+  id: string;
+  accountId: string;
+}
 
 /*
  * Two journals that must not be taken for one another. `as` is never there: it only keeps the

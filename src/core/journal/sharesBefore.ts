@@ -21,17 +21,19 @@ function countAfter(quantity: number, entry: SecurityEntry): number {
     case "BUY":
       return quantity + entry.quantity;
     case "SELL":
-      return quantity - entry.quantity;
+      return entry.isOfAll ? 0 : quantity - entry.quantity;
     case "CORRECTION":
       return quantity + (entry.quantity ?? 0);
     case "DIVIDEND_DRIP":
       return quantity + (entry.drippedQuantity ?? 0);
     case "SPLIT":
     case "REVERSE_SPLIT":
-      if (entry.ratio) return (quantity * entry.ratio.to) / entry.ratio.from;
+      if (entry.ratio) {
+        return ((quantity + (entry.untoldShares ?? 0)) * entry.ratio.to) / entry.ratio.from;
+      }
       return isEmptying(entry) ? 0 : quantity + (entry.addedShares ?? 0);
     case "MERGER":
-      return 0;
+      return entry.quantity === undefined ? 0 : quantity + entry.quantity;
     case "DIVIDEND":
       return quantity;
   }

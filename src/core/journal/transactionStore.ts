@@ -5,7 +5,7 @@ import { isRecord } from "../storage/storedValues";
 import { mergeImportedTransactions } from "./importing/importMerge";
 import { paymentOf } from "./manualEntries";
 import { compareInstants } from "./order";
-import type { JournalEntry, ToldEntry } from "./records";
+import type { Dismissal, JournalEntry, MergerEntry, ToldEntry } from "./records";
 import {
   byId,
   emptyJournal,
@@ -27,12 +27,17 @@ interface JournalActions {
   bulkAddFromImport: (entries: readonly ToldEntry[]) => Promise<number>;
   editTransaction: (entry: ToldEntry) => Promise<void>;
   removeTransaction: (id: string) => Promise<void>;
+  /** The user has nothing to enter for a question. */
+  dismissQuestion: (question: Pick<Dismissal, "id" | "accountId">) => Promise<void>;
+  askAgain: (questionId: string) => Promise<void>;
   /** Answers with the number of entries removed. */
   clearAllForAccount: (accountId: string) => Promise<number>;
   /** Newest first. */
   getAll: () => ToldEntry[];
   getById: (id: string) => ToldEntry | undefined;
 }
+
+const listOf = <One>(one: One | undefined) => (one === undefined ? [] : [one]);
 
 /**
  * An entry that the journal has already is replaced in its place, and the deposit that paid for a
@@ -42,9 +47,12 @@ export function withEntries(
   { transactions }: Pick<JournalData, "transactions">,
   entries: readonly ToldEntry[],
 ): Pick<JournalData, "transactions"> {
-  const payments = entries.flatMap((entry) => changedPayment(transactions, entry) ?? []);
+  const along = entries.flatMap((entry) => [
+    ...listOf(changedPayment(transactions, entry)),
+    ...movedSides(transactions, entry),
+  ]);
   const changed = new Map(transactions);
-  for (const entry of [...entries, ...payments]) changed.set(entry.id, entry);
+  for (const entry of [...entries, ...along]) changed.set(entry.id, entry);
   return { transactions: changed };
 }
 
@@ -62,6 +70,38 @@ function changedPayment(
   return { ...deposit, accountId, date, amountEur: -amountEur, ...(onTopOf && { onTopOf }) };
 }
 
+/** What came for shares that went, and the other way round: the one makes no sense without the other. */
+export function otherSides(
+  journal: ReadonlyMap<string, ToldEntry>,
+  entry: ToldEntry,
+): MergerEntry[] {
+  if (entry.type !== "MERGER" || !entry.brokerCorporateActionId) return [];
+  return [...journal.values()].filter(
+    (other): other is MergerEntry =>
+      other.type === "MERGER" &&
+      other.id !== entry.id &&
+      other.accountId === entry.accountId &&
+      other.brokerCorporateActionId === entry.brokerCorporateActionId,
+  );
+}
+
+/** The user has put one of them into another account, or on another day. */
+function movedSides(before: ReadonlyMap<string, ToldEntry>, entry: ToldEntry): ToldEntry[] {
+  const known = before.get(entry.id);
+  const { accountId, date } = entry;
+  if (!known || (known.accountId === accountId && known.date === date)) return [];
+  return otherSides(before, known).map((side) =>
+    side.source === "manual"
+      ? { ...side, accountId, date }
+      : {
+          ...side,
+          accountId,
+          userEdited: true,
+          asRead: { accountId: side.accountId, ...side.asRead },
+        },
+  );
+}
+
 /**
  * A purchase takes the deposit along that paid for it. A broker's row is remembered: the next file
  * that tells it must not bring it back as news.
@@ -72,7 +112,11 @@ export function withoutEntry(
 ): ToldJournal | null {
   const entry = transactions.get(id);
   if (!entry) return null;
-  const gone = [entry, paymentOf(transactions, entry)].filter((one) => one !== undefined);
+  const gone: ToldEntry[] = [
+    entry,
+    ...listOf(paymentOf(transactions, entry)),
+    ...otherSides(transactions, entry),
+  ];
   const rows = gone.filter(({ source }) => source === "broker_import");
   return {
     transactions: byId([...transactions.values()].filter((entry) => !gone.includes(entry))),
@@ -95,13 +139,19 @@ export function withoutAccountEntries(
   data: JournalData,
   accountId: string,
 ): Partial<JournalData> | null {
-  const { transactions, deleted, unreadable } = data;
+  const { transactions, deleted, unread, dismissed, unreadable } = data;
   const isOfAnother = (entry: unknown) => !isRecord(entry) || entry.accountId !== accountId;
-  const left = [...transactions.values()].filter(isOfAnother);
-  if (left.length === transactions.size) return null;
+  const isKnown = [transactions, deleted, unread, dismissed].some(
+    (records) => ![...records.values()].every(isOfAnother),
+  );
+  if (!isKnown) return null;
+  const left = <Item extends { id: string }>(records: ReadonlyMap<string, Item>) =>
+    byId([...records.values()].filter(isOfAnother));
   return {
-    transactions: byId(left),
-    deleted: byId([...deleted.values()].filter(isOfAnother)),
+    transactions: left(transactions),
+    deleted: left(deleted),
+    unread: left(unread),
+    dismissed: left(dismissed),
     unreadable: unreadable.filter(isOfAnother),
   };
 }
@@ -149,6 +199,14 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
         return withEntries(data, [entry]);
       }),
     removeTransaction: (id) => change((data) => withoutEntry(data, id)),
+    dismissQuestion: ({ id, accountId }) =>
+      change(({ dismissed }) => ({
+        dismissed: new Map(dismissed).set(id, { type: "DISMISSED", id, accountId }),
+      })),
+    askAgain: (questionId) =>
+      change(({ dismissed }) => ({
+        dismissed: byId([...dismissed.values()].filter(({ id }) => id !== questionId)),
+      })),
     clearAllForAccount: async (accountId) => {
       let removed = 0;
       await change((data) => {

@@ -7,10 +7,10 @@ import { currentFacts } from "../../core/portfolio/journal";
 import { withSaid, withValueOfDay } from "../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position, SaidFigures } from "../../core/portfolio/records";
-import { EUR_PER_USD } from "../../testing/brokerFiles";
 import { installLocalStorage } from "../../testing/browserStorage";
+import { setDay } from "../../testing/clock";
 import { position } from "../../testing/positions";
-import { pick, randomOf, shuffled } from "../../testing/trueHistory";
+import { EUR_PER_USD, pick, randomOf, shuffled } from "../../testing/trueHistory";
 import { addBoughtLine } from "../positions/enterPurchase";
 import { changeTotals, recordVersements } from "./recordVersements";
 import { showTheSame } from "./showTheSame";
@@ -46,7 +46,6 @@ interface Payment {
 
 const { getState } = portfolioStore;
 const lineOf = (id: string) => getState().positions.find((line) => line.id === id) ?? position();
-const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
 
 async function start(): Promise<void> {
   vi.useFakeTimers({ toFake: ["Date"] });

@@ -22,6 +22,19 @@ export interface ImportedFile {
   besideIt?: string[];
 }
 
+/** What a row tells that can't be booked. */
+export interface AboutRow {
+  date: string;
+  ticker?: string;
+  isin?: string;
+  instrumentName?: string;
+  /**
+   * The broker's own reference, or the row's content: what the entry's `key` or `hashedContent` will be
+   * once somebody can read the row. It then is no question any more.
+   */
+  key: string;
+}
+
 export interface ImportMessage {
   /** 0-based index of the data row; 0 also stands for the whole file. */
   row: number;
@@ -31,6 +44,8 @@ export interface ImportMessage {
   isLeftOut?: boolean;
   /** It tells an operation, as a cancelled order doesn't: without it the file isn't whole. */
   isMissed?: boolean;
+  /** Of a missed operation: the user is asked about it wherever its figure is used. */
+  about?: AboutRow;
 }
 
 export interface ImportSummary {
@@ -103,6 +118,8 @@ export interface ImportMeta {
 export interface ParseResult {
   kind: "transactions" | "positions_snapshot";
   transactions: ImportedTransaction[];
+  /** What earlier versions made of rows that are nothing. Where the journal has it, it goes. */
+  withdrawn?: ImportedTransaction[];
   /** The row of each transaction, in their order. */
   entryRows: number[];
   positions?: SnapshotPosition[];
@@ -134,6 +151,8 @@ export interface BrokerImporter {
   hasOnlyNames?: true;
   /** Of several accounts in one file, the columns that tell whose a row is: the first that is filled. */
   accountColumns?: readonly string[];
+  /** What the broker calls such an account: "Linxea PER", for instance. */
+  accountNameColumns?: readonly string[];
   /** What these columns call the customer's securities account, where that is no name to show. */
   mainAccountId?: string;
   /** Reads only the file, and never raises. */

@@ -29,6 +29,12 @@ class ShareCount implements CostBook {
     this.held -= removed;
     return { quantity: removed, costEur: 0 };
   }
+  receive(entry: SecurityEntry, quantity: number): void {
+    this.add(entry, quantity);
+  }
+  lowerCost(): void {
+    // The shares stay as many.
+  }
   multiply(factor: number): void {
     this.held *= factor;
     this.perFirstShare *= factor;
@@ -113,14 +119,6 @@ export function dividendGrowth(
 ): (ticker: string) => DgrEstimate {
   const received = readOnce(entries, now.getFullYear());
   return (ticker) => growthOf(received.get(ticker)?.sums, fallback);
-}
-
-export function computeTickerDgr(
-  entries: readonly Transaction[],
-  ticker: string,
-  fallback = DEFAULT_DGR,
-): DgrEstimate {
-  return dividendGrowth(entries, fallback)(ticker);
 }
 
 export function computePortfolioDgr(

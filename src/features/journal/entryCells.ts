@@ -23,6 +23,7 @@ export function txOrderType(entry: Transaction): string | undefined {
 export function txSignedQuantity(entry: Transaction): number | undefined {
   if (isTrade(entry)) return entry.type === "BUY" ? entry.quantity : -entry.quantity;
   if (entry.type === "CORRECTION") return entry.quantity;
+  if (entry.type === "MERGER") return entry.quantity || undefined;
   return entry.type === "DIVIDEND_DRIP" ? entry.drippedQuantity : undefined;
 }
 
@@ -41,6 +42,7 @@ export const txAmount = cashEffectEur;
 
 /** What the broker's file left out and the user should complete. */
 export function hasMissingTxData(entry: Transaction): boolean {
+  if ("doubt" in entry && entry.doubt) return true;
   switch (entry.type) {
     case "DIVIDEND_DRIP":
       return !entry.drippedQuantity;
@@ -48,7 +50,6 @@ export function hasMissingTxData(entry: Transaction): boolean {
     case "REVERSE_SPLIT":
       return !hasKnownSize(entry);
     case "MERGER":
-      return !entry.successorTicker;
     case "BUY":
       return entry.isCostUnknown === true;
     default:

@@ -22,7 +22,7 @@ import {
 } from "./assetForm";
 import { WealthCurrencySelect } from "./WealthCurrencySelect";
 
-export interface AssetDialogProps {
+interface AssetDialogProps {
   existing: WealthItem;
   onClose: () => void;
 }

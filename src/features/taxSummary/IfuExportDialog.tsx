@@ -20,21 +20,22 @@ import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { Select } from "../../ui/Select";
-import { CostWarning, OversoldWarning, RateWarning, SplitsWarning } from "./GainWarnings";
+import { useAsked } from "../journal/questions/useAsked";
 import { ScopeOptions } from "./ScopeOptions";
 import { BoxesCard, SummaryPreview } from "./SummaryPreview";
 import { ExportOutcome, useTaxExports } from "./TaxExports";
-import { type TaxSummaryOptions, taxSummary } from "./taxSummary";
+import { ThingsToCheck } from "./ThingsToCheck";
+import { namesOfDividends, type TaxSummaryOptions, taxSummary } from "./taxSummary";
 
 /** The last complete year: the one to declare. */
-export const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
+const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
 
-export const taxYearChoices = (now = new Date()) =>
+const taxYearChoices = (now = new Date()) =>
   Array.from({ length: 6 }, (_, back) => now.getFullYear() - back);
 
 const OWNER_SCOPE = "owner:";
 
-export interface IfuExportDialogProps {
+interface IfuExportDialogProps {
   open: boolean;
   onClose: () => void;
   defaultAccountId?: string | undefined;
@@ -85,18 +86,19 @@ function OpenDialog(props: OpenDialogProps) {
   const securities = useStore(portfolioStore, (state) => state.positions);
   const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
   const journal = useJournal();
+  const asked = useAsked();
   useAcknowledgement(onClose);
 
   const entries = useMemo(() => [...journal.values()], [journal]);
   const options = useMemo<TaxSummaryOptions>(() => {
-    const chosen = { year, method, titulaires, securities, marketSymbols };
+    const chosen = { year, method, titulaires, securities, marketSymbols, asked };
     if (scope === "all") return chosen;
     if (!scope.startsWith(OWNER_SCOPE)) return { ...chosen, accountId: scope };
     const ownerId = scope.slice(OWNER_SCOPE.length);
     const owner = titulaires.find(({ id }) => id === ownerId);
     const ownerLabel = owner && titulaireDisplayName(owner);
     return { ...chosen, ownerId, ownerLabel };
-  }, [year, method, titulaires, securities, marketSymbols, scope]);
+  }, [year, method, titulaires, securities, marketSymbols, asked, scope]);
   const summary = useMemo(
     () => taxSummary(entries, accounts, options),
     [entries, accounts, options],
@@ -105,14 +107,15 @@ function OpenDialog(props: OpenDialogProps) {
 
   const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
   const { cryptoLeftOut } = summary;
+  const mixedTax = namesOfDividends(summary, summary.dividendsOfMixedTax);
   const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
+  const hasOpenQuestion = summary.questions.some(({ isDismissed }) => !isDismissed);
   const isHousehold = titulaires.length >= 2;
   const account = accounts.find(({ id }) => id === scope);
   const openJournal = ({ accountId, ticker }: { accountId: string; ticker: string }) => {
     onClose();
     navigate(`/transactions?${new URLSearchParams({ accountId, ticker })}`);
   };
-  const shared = { nameOf: summary.nameOf, onOpenJournal: openJournal };
 
   return (
     <DialogFrame
@@ -161,11 +164,7 @@ function OpenDialog(props: OpenDialogProps) {
             <RichText i18nKey="ifuExport.disclaimerGaps" />
           </p>
         </Notice>
-        <SplitsWarning {...shared} splits={summary.problematicSplits} />
-        <OversoldWarning {...shared} sales={summary.oversoldSales} />
-        <CostWarning {...shared} sales={summary.salesWithoutCost} />
-        <RateWarning {...shared} kind="rate" entries={summary.entriesWithoutRate} />
-        <RateWarning {...shared} kind="typedRate" entries={summary.entriesAtTypedRate} />
+        <ThingsToCheck summary={summary} onOpenJournal={openJournal} />
 
         <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
           <Field label={t("ifuExport.yearLabel")}>
@@ -216,6 +215,14 @@ function OpenDialog(props: OpenDialogProps) {
             <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
           </Notice>
         )}
+        {mixedTax.length > 0 && (
+          <Notice
+            tone="warning"
+            title={t("ifuExport.mixedTaxTitle", { names: mixedTax.join(", ") })}
+          >
+            <p className="text-sm">{t("ifuExport.mixedTaxBody")}</p>
+          </Notice>
+        )}
         {cryptoLeftOut.length > 0 && (
           <Notice
             tone="warning"
@@ -230,7 +237,7 @@ function OpenDialog(props: OpenDialogProps) {
             <SummaryPreview summary={summary} />
           </>
         ) : (
-          !((account && hasTaxedWithdrawal) || cryptoLeftOut.length > 0) && (
+          !((account && hasTaxedWithdrawal) || cryptoLeftOut.length > 0 || hasOpenQuestion) && (
             <NothingToDeclare account={account} />
           )
         )}

@@ -1,5 +1,6 @@
+import type { Question } from "../../core/journal/questions";
 import { formatFrDate, formatFrQuantity } from "./frenchForms";
-import type { TaxSummary } from "./taxSummary";
+import { namesOfDividends, type TaxSummary } from "./taxSummary";
 
 /** What the exported documents say of themselves. */
 export const DISCLAIMER = [
@@ -15,12 +16,35 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
   return rest > 0 ? `${names}, + ${rest} autre(s)` : names;
 }
 
+const DOUBTS: Record<Question["kind"], string> = {
+  unread: "opération inconnue",
+  gone: "titres partis sans rien en échange",
+  takeover: "titres partis contre de l'argent",
+  moneyBeside: "échange de titres avec de l'argent en plus",
+  boughtSince: "prix de revient incertain : des titres ont pu être achetés depuis la vente",
+  money: "argent reçu sans explication",
+};
+
 /** Why figures of the summary can't be trusted, or where others stand; the lines of each warning. */
 export function warningLines(summary: TaxSummary, named: number): string[][] {
   const { problematicSplits: splits, oversoldSales: oversold, year, nameOf } = summary;
   const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
   const { salesWithoutCost: withoutCost, entriesAtTypedRate: typed, cryptoLeftOut } = summary;
+  const questions = summary.questions.filter(({ isDismissed }) => !isDismissed);
   const warnings: string[][] = [];
+  if (questions.length > 0) {
+    const names = someOf(questions, named, ({ security, day, kind, reason }) => {
+      const name = security?.name || (security && nameOf(security.ticker)) || "titre non indiqué";
+      return `${name} (${formatFrDate(day)} : ${reason ?? DOUBTS[kind]})`;
+    });
+    warnings.push([
+      `[!] À VÉRIFIER — ${questions.length} opération(s) à préciser.`,
+      "KVN ne sait pas les compter à coup sûr : les cases peuvent être FAUSSES.",
+      `Opérations concernées : ${names}`,
+      "Action : complétez-les dans KVN, ou indiquez qu'il n'y a rien à faire,",
+      "puis refaites ce document avant déclaration.",
+    ]);
+  }
   if (splits.length > 0) {
     const names = someOf(splits, named, ({ ticker, splitType, splitDate, sellsAfterCount }) => {
       const kind = splitType === "REVERSE_SPLIT" ? "reverse" : "split";
@@ -74,6 +98,23 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       "Leur date d'achat n'est pas connue : la plus-value en euros peut être fausse.",
       `Opérations concernées : ${someOf(typed, named, inCurrency)}`,
       "Action : indiquez leur date d'achat dans le journal, puis refaites ce document.",
+    ]);
+  }
+  const mixed = namesOfDividends(summary, summary.dividendsOfMixedTax);
+  if (mixed.length > 0) {
+    warnings.push([
+      `[!] À VÉRIFIER — dividendes dont l'impôt retenu n'est pas détaillé : ${someOf(mixed, named, String)}.`,
+      "Le fichier du courtier ne sépare pas l'impôt étranger des prélèvements français :",
+      "aucun crédit d'impôt (2AB) n'est compté pour eux, ni rien en 2BH et 2CK.",
+      "Action : reportez ces trois cases de l'IFU de votre courtier.",
+    ]);
+  }
+  const net = namesOfDividends(summary, summary.dividendsAfterTax);
+  if (net.length > 0) {
+    warnings.push([
+      `[!] À VÉRIFIER — dividendes connus après impôt seulement : ${someOf(net, named, String)}.`,
+      "La case 2DC est donc trop basse si un impôt a été retenu.",
+      "Action : importez l'export détaillé de votre courtier, ou reportez les montants de l'IFU.",
     ]);
   }
   if (cryptoLeftOut.length > 0) {

@@ -1,8 +1,10 @@
 import { describe, expect, it, test } from "vitest";
 import type { Account, AccountType } from "../../core/accounts/records";
 import type { GainMethod } from "../../core/journal/realizedGains";
-import type { TradeEntry, Transaction } from "../../core/journal/records";
+import type { JournalEntry, TradeEntry, Transaction } from "../../core/journal/records";
 import { buy, cash, correct, dividend, sell, split } from "../../testing/entries";
+import { editedEntry } from "../journal/form/editedEntry";
+import { transactionToFormState } from "../journal/form/manualTxForm";
 import { taxSummaryDetailCsv } from "./detailCsv";
 import { exportName } from "./exportNames";
 import { foreignTaxCredit } from "./foreignTaxCredit";
@@ -135,6 +137,34 @@ test.each([
   ["an ISIN in the place of a ticker", { ticker: "FR0000120271" }, 30, 0],
 ])("the credit for %s", (_name, security, withheld, credit) => {
   expect(foreignTaxCredit(withheld, 100, security)).toBeCloseTo(credit);
+});
+
+describe("what a broker's file leaves open of a dividend's tax", () => {
+  it("is no foreign tax credit where it may be French levies", () => {
+    const paid = (ticker: string, tax: number) =>
+      dividend(100 - tax, {
+        ...on("2025-05-15"),
+        ticker,
+        withholdingTaxEur: tax,
+        untoldTax: "kind",
+      });
+    const entries = [paid("AAPL", 15), paid("NVDA", 45), paid("TTE.PA", 30), paid("VOD.L", 30)];
+    const summary = taxSummary(entries, accounts, { year: 2025 });
+    // French levies alone are more than the 15 % of the first.
+    expect(boxesOf(summary)).toMatchObject({ "2DC": 400, "2AB": 15, "2BH": null, "2CK": null });
+    const { csv } = taxSummaryDetailCsv(entries, accounts, { year: 2025 });
+    expect(csv).toContain(
+      "dividendes dont l'impôt retenu n'est pas détaillé : NVDA, TTE.PA, VOD.L",
+    );
+  });
+
+  it("is asked for where only the net amount is known, until the user has typed it", () => {
+    const net = dividend(70, { ...on("2025-05-15"), untoldTax: "amount" });
+    const typed = editedEntry(net, { ...transactionToFormState(net), withholdingTaxEur: "30" });
+    const read = (entry: JournalEntry) => taxSummary([entry], accounts, { year: 2025 });
+    expect(read(net).dividendsAfterTax).toHaveLength(1);
+    expect(read(typed)).toMatchObject({ dividendsAfterTax: [], totalDividendsGrossEur: 100 });
+  });
 });
 
 const boxesOf = (summary: TaxSummary) =>

@@ -1,10 +1,17 @@
 import type { Account, Titulaire } from "../../core/accounts/records";
 import { accountOwnerId } from "../../core/accounts/rules";
+import { groupBy } from "../../core/format/groupBy";
 import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import { sortTransactions } from "../../core/journal/order";
+import {
+  type Asked,
+  type Question,
+  questionsOf,
+  questionsOfYear,
+} from "../../core/journal/questions";
 import {
   computeRealizedGains,
   findSplitsWithoutRatio,
@@ -14,6 +21,7 @@ import {
 } from "../../core/journal/realizedGains";
 import type { DividendEntry, TradeEntry, Transaction } from "../../core/journal/records";
 import { securityKey } from "../../core/journal/securityKey";
+import { emptyJournal } from "../../core/journal/storedJournal";
 import type { InstrumentType } from "../../core/portfolio/records";
 import { isCryptoAsset } from "../../core/reference/cryptos";
 import {
@@ -26,7 +34,7 @@ import {
 import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
-import { foreignTaxCredit } from "./foreignTaxCredit";
+import { foreignTaxCredit, holdsFrenchLevies } from "./foreignTaxCredit";
 
 export interface TaxSummaryOptions {
   year: number;
@@ -40,6 +48,8 @@ export interface TaxSummaryOptions {
   /** The lines of the portfolio: they may know an ISIN, a name or a kind that the journal lacks. */
   securities?: readonly (SecurityName & { nom?: string; type?: InstrumentType })[];
   marketSymbols?: MarketSymbols;
+  /** Rows that nobody could read, and what the user has answered. */
+  asked?: Asked;
 }
 
 export interface TaxDividendLine {
@@ -81,6 +91,12 @@ export interface TaxSummary {
   entriesWithoutRate: (TradeEntry | DividendEntry)[];
   /** Purchases in another currency whose day, and so whose rate, nobody has told. */
   entriesAtTypedRate: TradeEntry[];
+  /** What only the user can say of the year's securities, and what he has set aside of it. */
+  questions: Question[];
+  /** Their tax may be foreign or French, which no file tells: they have no part in the credit. */
+  dividendsOfMixedTax: TaxDividendLine[];
+  /** Only what was received is known of them: what they were before tax may be more. */
+  dividendsAfterTax: TaxDividendLine[];
   /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
   taxedWithdrawals: Account[];
   /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
@@ -103,11 +119,11 @@ export interface TaxSummary {
  * The accounts that the return's boxes for securities leave out. Only a securities account
  * is declared sale by sale; crypto assets and metals have forms of their own.
  */
-export function exemptAccountIds(accounts: readonly Account[]): Set<string> {
+function exemptAccountIds(accounts: readonly Account[]): Set<string> {
   return new Set(accounts.filter(({ type }) => type !== "cto").map(({ id }) => id));
 }
 
-export function ownerAccountIds(
+function ownerAccountIds(
   accounts: readonly Account[],
   { ownerId, titulaires = [] }: Pick<TaxSummaryOptions, "ownerId" | "titulaires">,
 ): Set<string> | undefined {
@@ -116,7 +132,7 @@ export function ownerAccountIds(
   return new Set(owned.map(({ id }) => id));
 }
 
-export function filterByAccountIds(
+function filterByAccountIds(
   entries: readonly Transaction[],
   accountIds: ReadonlySet<string> | undefined,
 ): readonly Transaction[] {
@@ -147,9 +163,10 @@ export function taxSummary(
   options: TaxSummaryOptions,
 ): TaxSummary {
   const { year, accountId, ownerId, ownerLabel, method = "cmp" } = options;
-  const { securities = [], marketSymbols = {} } = options;
+  const { securities = [], marketSymbols = {}, asked = emptyJournal() } = options;
   const exempt = exemptAccountIds(accounts);
-  const owned = filterByAccountIds(entries, ownerAccountIds(accounts, options));
+  const ownIds = ownerAccountIds(accounts, options);
+  const owned = filterByAccountIds(entries, ownIds);
   const isCrypto = cryptoFinder(accounts, exempt, securities);
   // Entries of an account that is gone are declared all the same.
   const declared = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
@@ -170,7 +187,16 @@ export function taxSummary(
     .map((entry) => dividendLine(entry, accountLabel(accounts, entry.accountId)))
     .sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
 
+  const dividendsOfMixedTax = dividends.filter(
+    ({ entry, withholdingTaxEur, grossEur }) =>
+      entry.untoldTax === "kind" && holdsFrenchLevies(withholdingTaxEur, grossEur, withIsin(entry)),
+  );
+  const creditable = dividends.filter((line) => !dividendsOfMixedTax.includes(line));
   const tradesOfSold = tradesOf(sales, declared);
+  const isAsked = (question: Question) =>
+    !exempt.has(question.accountId) &&
+    (ownIds?.has(question.accountId) ?? true) &&
+    (!accountId || question.accountId === accountId);
 
   return {
     year,
@@ -187,7 +213,10 @@ export function taxSummary(
       ...tradesOfSold.filter(lacksExchangeRate),
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
     ]),
+    questions: questionsOfYear(questionsOf(declared, asked), declared, year).filter(isAsked),
     entriesAtTypedRate: tradesOfSold.filter(({ opening }) => opening?.isRateOfDay),
+    dividendsOfMixedTax,
+    dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),
     taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),
     cryptoLeftOut: namesOfPaying(owned.filter(isOfYear).filter(isCrypto)),
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
@@ -198,9 +227,12 @@ export function taxSummary(
     totalDividendsNetEur: sum(dividends, (line) => line.amountEur),
     totalDividendsGrossEur: sum(dividends, (line) => line.grossEur),
     totalWithholdingTaxEur: sum(dividends, (line) => line.withholdingTaxEur),
-    totalWithholdingTaxImputableEur: sum(dividends, (line) =>
-      roundCents(foreignTaxCredit(line.withholdingTaxEur, line.grossEur, withIsin(line.entry))),
-    ),
+    totalWithholdingTaxImputableEur: sum(byDividend(creditable), (lines) => {
+      const withheldEur = sum(lines, (line) => line.withholdingTaxEur);
+      const grossEur = sum(lines, (line) => line.grossEur);
+      const [security] = lines.map(({ entry }) => withIsin(entry));
+      return security ? roundCents(foreignTaxCredit(withheldEur, grossEur, security)) : 0;
+    }),
     totalSocialTaxEur: sum(dividends, (line) => line.socialTaxEur),
     totalDividendsGrossSubjectToFrenchPsEur: sum(dividends, (line) =>
       line.socialTaxEur === 0 ? 0 : line.grossEur,
@@ -233,6 +265,15 @@ function namesOfPaying(entries: readonly Transaction[]): string[] {
     .filter(isSecurityEntry)
     .filter((entry) => entry.type === "SELL" || isDividend(entry));
   return [...new Set(paying.map(({ instrumentName, ticker }) => instrumentName || ticker))];
+}
+
+/** Its tax may be corrected weeks later, in a line of its own: the credit is one for all of them. */
+function byDividend(lines: readonly TaxDividendLine[]): TaxDividendLine[][] {
+  const groups = groupBy(lines, ({ entry }) => {
+    const { accountId, ticker, date, valueDate = date } = entry;
+    return [accountId, ticker, valueDate.slice(0, 10)].join("|");
+  });
+  return [...groups.values()];
 }
 
 /** Not every entry of a security repeats its ISIN. */
@@ -303,6 +344,12 @@ function dividendLine(entry: DividendEntry, label: string): TaxDividendLine {
     entry,
   };
 }
+
+/** Each security once. */
+export const namesOfDividends = (
+  { nameOf }: Pick<TaxSummary, "nameOf">,
+  dividends: readonly TaxDividendLine[],
+) => [...new Set(dividends.map(({ ticker }) => nameOf(ticker)))];
 
 export type TaxBoxCode = "3VG" | "3VH" | "2DC" | "2CG" | "2AB" | "2CA" | "2BH" | "2CK";
 

@@ -1,4 +1,4 @@
-import { isSplit } from "../families";
+import { isCorrection, isMerger, isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { type IsSameSecurity, RowIndex } from "./importedRows";
 
@@ -6,6 +6,8 @@ import { type IsSameSecurity, RowIndex } from "./importedRows";
 export type ImportedRow = JournalEntry & {
   /** What an earlier import may have taken for the amount of this row. The journal never keeps it. */
   formerAmounts?: readonly number[];
+  /** Earlier versions took the row for this, and it's nothing: what they brought goes. */
+  isWithdrawn?: true;
 };
 
 /** Importers differ in what they take for the time of day. */
@@ -18,11 +20,22 @@ function localAmountOf(entry: ToldEntry): number | undefined {
   return amountEur === undefined || fxRate === 1 ? undefined : amountEur / fxRate;
 }
 
-/** The shares that a split had added were once told as shares that came without money. */
-function asSharesAlone(entry: ImportedRow): ToldEntry[] {
-  if (!isSplit(entry) || !entry.addedShares) return [];
-  const shares = { type: "CORRECTION", quantity: entry.addedShares, amountEur: 0 };
-  return [{ ...entry, ...shares } as ToldEntry];
+/**
+ * What came and went without an order was once told as shares that came without money, or as a purchase
+ * and a sale. A tax on a purchase was a fee, and capital
+ * paid back a dividend.
+ */
+function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
+  if (isCorrection(entry)) {
+    const type = entry.isPurchaseTax ? "FEE" : entry.isCapitalPaidBack ? "DIVIDEND" : undefined;
+    return type ? [{ ...(entry as object), type } as ToldEntry] : [];
+  }
+  const quantity = isSplit(entry) ? entry.addedShares : isMerger(entry) ? entry.quantity : 0;
+  if (!quantity) return [];
+  const shares = { type: "CORRECTION", quantity, amountEur: 0 };
+  const trade = { type: quantity > 0 ? "BUY" : "SELL", quantity: Math.abs(quantity) };
+  const trades = amounts.map((amountEur) => ({ ...trade, amountEur }));
+  return [shares, ...trades].map((former) => ({ ...entry, ...former }) as ToldEntry);
 }
 
 /**
@@ -35,7 +48,7 @@ export function createEarlierReadings(
 ) {
   const index = new RowIndex(() => "", isSameSecurity);
   for (const stored of journal.values()) {
-    if (stored.source !== "broker_import" || stored.userEdited) continue;
+    if (stored.source !== "broker_import") continue;
     if ("amountEur" in stored) index.add(onItsDay(stored, stored.amountEur));
     const local = localAmountOf(stored);
     if (local !== undefined) index.add(onItsDay(stored, local));
@@ -44,7 +57,7 @@ export function createEarlierReadings(
   return (entry: ImportedRow, isWanted: (known: ToldEntry) => boolean) => {
     const amounts = entry.formerAmounts ?? [];
     const readings = amounts.map((amountEur) => onItsDay(entry, amountEur));
-    for (const row of [...readings, ...asSharesAlone(entry)]) {
+    for (const row of [...readings, ...asFormerKinds(entry, [0, ...amounts])]) {
       const found = index.findSame(row, (known) => isWanted(asStored(known)));
       if (found) return asStored(found);
     }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { buy, cash, split } from "../../../testing/entries";
+import { buy, cash, merge, split } from "../../../testing/entries";
 import type { ToldEntry, TradeEntry } from "../records";
 import { mergeImportedTransactions } from "./importMerge";
 
@@ -148,6 +148,15 @@ test("a split that an earlier version told in another way counts once", () => {
     { ...row, ratio: { from: 2, to: 32 } },
   ];
   for (const entry of earlier) expect(importAll([entry], [told])).toEqual([row]);
+});
+
+test("a split that an earlier version took for a sale and a purchase is put right", () => {
+  const rows = [trade(0, 20, { id: "b:buy:cto:X:20" }), trade(0, 2, { id: "b:sell:cto:X:-2" })];
+  const told = rows.map(({ id, quantity }) => merge({ ...imported, id, quantity } as ToldEntry));
+  expect(importAll(rows, told)).toEqual(told);
+  expect(
+    importAll([{ ...rows[0], userEdited: true } as ToldEntry], told.slice(0, 1)),
+  ).toMatchObject([{ type: "BUY" }]);
 });
 
 test("a bonus issue that an earlier version took for none is open again", () => {

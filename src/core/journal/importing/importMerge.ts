@@ -103,8 +103,12 @@ function matchRows(
       ),
     );
   }
-  // What is left is new, or was corrected since by a newer importer or by the user.
   const known = (entry: ToldEntry) => journal.get(entry.id);
+  // An earlier version took it for another kind of operation: a split for a sale and a purchase.
+  match((entry) =>
+    [known(entry)].find((same) => same && same.type !== entry.type && !hasIdOfAnyRow(entry)),
+  );
+  // What is left is new, or was corrected since by a newer importer or by the user.
   match((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
   const edited = imported.filter((entry) => entry.userEdited && !taken.has(entry));
   if (edited.length === 0) return earlier;
@@ -163,6 +167,22 @@ function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   });
 }
 
+/** What is left of an earlier reading once all real rows have found theirs, and the user hasn't corrected. */
+function withdrawnIds(
+  journal: Journal,
+  earlier: ReadonlyMap<ImportedRow, ToldEntry>,
+  withdrawn: readonly ImportedRow[],
+  marketSymbols: MarketSymbols | undefined,
+): string[] {
+  if (withdrawn.length === 0) return [];
+  const real = new Set(earlier.values());
+  const left = new Map([...journal].filter(([, entry]) => !real.has(entry)));
+  const found = matchEarlierRows(left, withdrawn, marketSymbols).values();
+  return [...found]
+    .filter(({ source, userEdited }) => source === "broker_import" && !userEdited)
+    .map(({ id }) => id);
+}
+
 interface ImportedFile {
   marketSymbols?: MarketSymbols | undefined;
   /** What the user says of operations that he had typed himself. */
@@ -181,12 +201,14 @@ export function mergeImportedTransactions(
   rows: readonly ImportedRow[],
   { decision, deleted = new Map(), marketSymbols }: ImportedFile = {},
 ): MergedJournal {
-  const incoming = withRanks(rows);
+  const incoming = withRanks(rows.filter(({ isWithdrawn }) => !isWithdrawn));
   const { takeOver, isTyped, removedIds } = createTakeover(journal, decision);
   const merged = new Map(journal);
   for (const id of removedIds) merged.delete(id);
   const all = deleted.size > 0 ? new Map([...deleted, ...merged]) : merged;
   const earlier = matchEarlierRows(all, incoming, marketSymbols);
+  const withdrawn = rows.filter(({ isWithdrawn }) => isWithdrawn);
+  for (const id of withdrawnIds(journal, earlier, withdrawn, marketSymbols)) merged.delete(id);
   // All that take another id go first: the old one may be another row's now.
   for (const [entry, stored] of earlier) {
     const stays = stored.userEdited || stored.id === entry.id || saysLess(entry, stored);
@@ -198,7 +220,7 @@ export function mergeImportedTransactions(
   let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
-    const { formerAmounts: _, ...entry } = imported;
+    const { formerAmounts: _, isWithdrawn: __, ...entry } = imported;
     if (stored && !journal.has(stored.id)) {
       deletedCount += 1;
       continue;

@@ -1,6 +1,6 @@
-import { hasKnownSize, isSecurityEntry, isSplit, isTrade } from "../families";
+import { hasKnownSize, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
 import { dayOfEntry } from "../reading/told";
-import type { RowFields, ToldEntry } from "../records";
+import type { JournalEntry, RowFields, ToldEntry } from "../records";
 import { withNamesOf } from "./namesOfBoth";
 
 /** An operation that the user typed, and the row of a broker's file that tells it too. */
@@ -42,6 +42,18 @@ const OF_THE_BROKER = [
   "isReceived",
 ];
 
+/**
+ * Of a split the user enters the ratio alone: the cash for fractions of shares is the broker's. What went
+ * and what came belong together by his name of it.
+ */
+const OF_THE_BROKERS_ACTION = [
+  ...OF_THE_BROKER,
+  "amountEur",
+  "quantity",
+  "valueEur",
+  "brokerCorporateActionId",
+];
+
 /** Many a broker tells a split without its ratio. */
 function withTypedRatio(row: ToldEntry, typed: ToldEntry): ToldEntry {
   const isLeftOut = isSplit(row) && !hasKnownSize(row);
@@ -56,12 +68,13 @@ function named(row: ToldEntry, typed: ToldEntry): ToldEntry {
 }
 
 function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
-  // Of a split the user enters the ratio alone: the cash for fractions of shares is the broker's.
-  const own = isSplit(row) ? [...OF_THE_BROKER, "amountEur"] : OF_THE_BROKER;
+  const own = isSplit(row) || isMerger(row) ? OF_THE_BROKERS_ACTION : OF_THE_BROKER;
   const ofTheBroker = Object.entries(row).filter(([field]) => own.includes(field));
   const { quantity, amountEur }: RowFields = row as ToldEntry & RowFields;
+  const { amountEur: _, ...withoutMoney } = typed as JournalEntry & RowFields;
+  const told = isMerger(row) ? withoutMoney : typed;
   const asRead = { ...row.asRead, ...(quantity !== undefined && { quantity }), amountEur };
-  return { ...typed, ...Object.fromEntries(ofTheBroker), userEdited: true, asRead } as ToldEntry;
+  return { ...told, ...Object.fromEntries(ofTheBroker), userEdited: true, asRead } as ToldEntry;
 }
 
 /**
@@ -90,7 +103,9 @@ export function createTakeover(
       // What the shares have cost that came without a price he alone knows.
       const isPriceless = isTrade(row) && row.isCostUnknown;
       if (choice === "typed" || isPriceless) return withTypedFigures(counted, typed);
-      return typed.notes ? { ...counted, notes: typed.notes, userEdited: true } : counted;
+      const { notes, answers } = typed;
+      if (!notes && !answers) return counted;
+      return { ...counted, ...(notes && { notes }), ...(answers && { answers }), userEdited: true };
     },
   };
 }

@@ -1,8 +1,15 @@
 import { isinOf, type MarketSymbols } from "../../reference/securities";
 import { cashEffectEur } from "../engine";
-import { isCashMovement, isDividend, isSecurityEntry, isSplit, isTrade } from "../families";
+import {
+  isCashMovement,
+  isDividend,
+  isMerger,
+  isSecurityEntry,
+  isSplit,
+  isTrade,
+} from "../families";
 import { compareInstants } from "../order";
-import { mayBeOneSplit } from "../reading/repeatedActions";
+import { mayBeOneSplit } from "../reading/repeatedSplits";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
 import type { ImportedRow } from "./earlierReadings";
@@ -26,7 +33,7 @@ const TOLERANCE = 0.01;
 const QUANTITY_TOLERANCE = 1e-6;
 
 const isCompared = (entry: ToldEntry) =>
-  isTrade(entry) || isDividend(entry) || isSplit(entry) || isCashMovement(entry);
+  isTrade(entry) || isDividend(entry) || isSplit(entry) || isMerger(entry) || isCashMovement(entry);
 
 const dayOf = (instant: string) => Math.floor(Date.parse(instant) / DAY_MS);
 const centsOf = (entry: ToldEntry) => Math.round(cashEffectEur(entry) * 100);
@@ -55,6 +62,11 @@ function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
   if (isSplit(typed) && isSplit(row)) {
     const [ours, theirs] = [typed.ratio, row.ratio];
     return !ours || !theirs || ours.from * theirs.to === ours.to * theirs.from;
+  }
+  // All that went, as the user enters it, are as many as the broker says. The money may come apart.
+  if (isMerger(typed) && isMerger(row)) {
+    const isOneWay = Math.sign(typed.quantity ?? -1) === Math.sign(row.quantity ?? -1);
+    return isOneWay && (!typed.quantity || !row.quantity || typed.quantity === row.quantity);
   }
   return centsOf(typed) === centsOf(row);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buy, cash, dividend, merge, sell, split } from "../../../testing/entries";
+import { buy, cash, correct, dividend, merge, sell, split } from "../../../testing/entries";
 import { readTold } from "../../../testing/journals";
 import { roundCents } from "../../format/numbers";
 import { computeAccountCash, computeNetContributions, positionFromJournal } from "../engine";
@@ -44,6 +44,9 @@ function after(told: ToldEntry[], typed = TYPED) {
 
 const AS_TYPED = { shares: [10, 50], cashEur: 200, contributionsEur: 650 };
 
+const paidBack = (day: string) =>
+  correct(0, { ...on(day), amountEur: 100, isCapitalPaidBack: true });
+
 test.each<[string, ToldEntry[], Partial<ReturnType<typeof after>>]>([
   [
     "a purchase and a sale of the time before change nothing on that day",
@@ -53,6 +56,12 @@ test.each<[string, ToldEntry[], Partial<ReturnType<typeof after>>]>([
   ["nor does a split", [split(1, 5, on("2025-04-01"))], AS_TYPED],
   ["nor one of unknown size", [split(undefined, undefined, on("2025-04-01"))], AS_TYPED],
   ["nor a merger, were it of that very day", [merge(on(TYPED_ON))], AS_TYPED],
+  ["nor capital that was paid back", [paidBack("2025-04-01")], AS_TYPED],
+  [
+    "which lowers the cost when it comes afterwards",
+    [paidBack("2025-06-12")],
+    { shares: [10, 40], cashEur: 300 },
+  ],
   [
     "what came afterwards comes on top",
     [buy(10, 600, on("2025-06-11")), cash("CASH_DEPOSIT", 500, on("2025-06-11"))],

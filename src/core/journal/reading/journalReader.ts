@@ -1,106 +1,33 @@
-import { latestDay } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
 import { isSameList } from "../../format/sameList";
 import type { MarketSymbols } from "../../reference/securities";
-import { isIsin } from "../../reference/tickerKinds";
-import { changesShares, isSecurityEntry, type SecurityEntry } from "../families";
+import { isSecurityEntry } from "../families";
 import type { JournalEntry, ToldEntry, Transaction } from "../records";
 import { securityKey } from "../securityKey";
 import type { ToldJournal } from "../storedJournal";
-import { asKnown, readMoves } from "./movedShares";
+import { readEnteredAgain } from "./enteredAgain";
+import { type HeldBeforeAll, readWithExchanges } from "./exchangesInTurn";
 import { openingMoney } from "./openingMoney";
-import { openingShares } from "./openingShares";
-import { readRepeatedActions } from "./repeatedActions";
-import { withoutRepeats } from "./repeats";
-import { type Security, securitiesOf, type ToldSecurity } from "./securityNames";
-import { type DaysTold, daysTold, isToldByBroker, reaches } from "./told";
-import { sharesWithoutTold, type TypedAccount } from "./typedAccount";
+import { type ReadSecurity, readSecurities } from "./readSecurities";
+import { securitiesOf, type ToldSecurity } from "./securityNames";
+import { daysTold } from "./told";
+import type { TypedAccount } from "./typedAccount";
 
 /*
  * The one way from what was said to what it means. Who said it first doesn't matter, nor in which
  * pieces: the same facts give the same journal.
  */
 
-const renamed = new WeakMap<SecurityEntry, SecurityEntry>();
-
-/** The very entry where it is called so already, and the same answer for the same question. */
-function underTicker(entry: SecurityEntry, ticker: string): SecurityEntry {
-  if (entry.ticker === ticker) return entry;
-  const known = renamed.get(entry);
-  if (known?.ticker === ticker) return known;
-  const isin = entry.isin ?? (isIsin(entry.ticker) ? entry.ticker : undefined);
-  const read = { ...entry, ticker, toldAs: entry.ticker, ...(isin && { isin }) };
-  renamed.set(entry, read);
-  return read;
-}
-
-/** By what was told: what it means, or nothing for what another entry tells too. */
-type Meanings = ReadonlyMap<ToldEntry, Transaction | undefined>;
-
-interface ReadSecurity {
-  security: Security;
-  isReached: boolean;
-  opening: readonly Transaction[];
-  /** Of the entries that don't stay as they are. */
-  meanings: Meanings;
-  /** Whether the journal says how many are held. */
-  isCounted: boolean;
-}
-
-function readSecurity(security: Security, accountId: string, isReached: boolean): ReadSecurity {
-  const { ticker, told, typed } = security;
-  const counted = withoutRepeats(told);
-  const actions = readRepeatedActions(counted);
-  const read = new Map<ToldEntry, SecurityEntry>();
-  for (const entry of counted) {
-    const meant = actions.has(entry) ? actions.get(entry) : entry;
-    if (meant) read.set(entry, underTicker(meant, ticker));
-  }
-  const entries = [...read.values()];
-  const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
-  const place = { accountId, ticker, isReached };
-  const opening = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];
-  const moves = readMoves([...opening, ...entries]);
-  const meanings = new Map<ToldEntry, Transaction | undefined>();
-  for (const entry of told) {
-    const meant = read.get(entry);
-    const meaning = meant && moves.has(meant) ? moves.get(meant) : meant;
-    if (meaning !== entry) meanings.set(entry, meaning);
-  }
-  return { security, isReached, opening, meanings, isCounted };
-}
-
 interface ReadAccount {
   told: readonly ToldEntry[];
   deleted: readonly ToldEntry[];
   typed: TypedAccount;
   marketSymbols: MarketSymbols;
-  securities: ReadonlyMap<string, ReadSecurity>;
+  securities: readonly ReadSecurity[];
+  heldBefore: HeldBeforeAll;
   /** What the figures typed of it mean, and then what was told. */
   read: readonly Transaction[];
   securityOfLine: readonly (readonly [line: string, security: string])[];
-}
-
-/** What neither a new entry nor a new figure concerns has the same outcome as the last time. */
-function readSecurities(
-  accountId: string,
-  securities: readonly Security[],
-  days: DaysTold,
-  last: ReadAccount | undefined,
-): ReadSecurity[] {
-  return securities.map((found) => {
-    const isOfBroker = found.told.some(isToldByBroker);
-    const typed = found.typed.map((line) => (isOfBroker ? sharesWithoutTold(line, days) : line));
-    const security = { ...found, typed };
-    const day = latestDay(security.typed.map((line) => line.day));
-    const isReached = day !== undefined && reaches(days, day);
-    const known = last?.securities.get(security.ticker);
-    const isKnown =
-      known?.isReached === isReached &&
-      isSameList(known.security.typed, security.typed) &&
-      isSameList(known.security.told, security.told);
-    return isKnown ? known : readSecurity(security, accountId, isReached);
-  });
 }
 
 function readAccount(
@@ -115,11 +42,18 @@ function readAccount(
   const days = daysTold(told);
   const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
   const found = securitiesOf(entries, typed, marketSymbols);
-  const securities = readSecurities(accountId, found, days, last);
-  const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
-  const meant = told.flatMap((entry) =>
-    meanings.has(entry) ? (meanings.get(entry) ?? []) : (entry as JournalEntry),
+  const { securities, exchanged, heldBefore } = readWithExchanges(
+    found,
+    last,
+    (changed, known) => readSecurities(accountId, changed, days, known),
+    readEnteredAgain(told, deleted),
   );
+  const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
+  const meant = told
+    .flatMap((entry) => exchanged.get(entry as ToldSecurity) ?? entry)
+    .flatMap((entry) =>
+      meanings.has(entry) ? (meanings.get(entry) ?? []) : (entry as JournalEntry),
+    );
   const shares = securities.flatMap(({ opening }) => opening);
   const apart = securities.flatMap(({ security, isCounted }) => (isCounted ? [] : security.typed));
   const money = openingMoney({
@@ -131,12 +65,20 @@ function readAccount(
     apart,
     typed,
   });
-  const byTicker = new Map(securities.map((one) => [one.security.ticker, one]));
   const read = [...money, ...shares, ...meant];
   const securityOfLine = found.flatMap(({ ticker, typed, emptyLines }) =>
     [...typed, ...emptyLines].map(({ line }) => [line, securityKey(accountId, ticker)] as const),
   );
-  return { told, deleted, typed, marketSymbols, securities: byTicker, read, securityOfLine };
+  return {
+    told,
+    deleted,
+    typed,
+    marketSymbols,
+    securities,
+    heldBefore,
+    read,
+    securityOfLine,
+  };
 }
 
 /** What all that was said means. */

@@ -1,7 +1,7 @@
 import { i18n } from "../../../i18n/i18n";
 import { addDays, earliestDay, latestDay } from "../../format/calendar";
 import { withoutBinaryTail } from "../../format/numbers";
-import { changesShares, isEmptying, isTrade, type SecurityEntry } from "../families";
+import { changesShares, isCorrection, isEmptying, isTrade, type SecurityEntry } from "../families";
 import { SHARE_TOLERANCE } from "../order";
 import type { Shares, TradeEntry } from "../records";
 import { type SharesBefore, sharesAfter, sharesBefore } from "../sharesBefore";
@@ -189,7 +189,9 @@ export function openingShares(
     const firstDay = firstDayOfShares(told, { day, typedOn, boughtOn: line.boughtOn });
     // Where nothing is told since they came, these are the shares that were typed, and of that day.
     const isPartTold = partOfHeld.some(
-      (entry) => changesShares(entry) && dayOfEntry(entry) >= firstDay,
+      (entry) =>
+        (changesShares(entry) || (isCorrection(entry) && entry.isCapitalPaidBack)) &&
+        dayOfEntry(entry) >= firstDay,
     );
     const heldOn = isPartTold ? addDays(firstDay, -1) : day;
     const opening = came(`${firstDay}T00:00:00.000Z`, missing, { heldOn });

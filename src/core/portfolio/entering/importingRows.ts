@@ -8,7 +8,8 @@ import {
   type TypedOverlap,
   withTypedOnce,
 } from "../../journal/importing/typedOverlap";
-import { dayOfEntry } from "../../journal/reading/told";
+import { type UnreadOfFile, withUnreadRows } from "../../journal/importing/unreadRows";
+import { dayOfEntry, daysTold } from "../../journal/reading/told";
 import type { ToldJournal } from "../../journal/storedJournal";
 import { transactionStore } from "../../journal/transactionStore";
 import { changeWithAnswer } from "../../storage/changeTogether";
@@ -60,17 +61,20 @@ export function withImportedRows(
   const { marketSymbols, positions } = portfolio;
   const figures = datedFigures(accountId, portfolio);
   const typedOn = new Set(figures.map(({ day }) => day));
-  const told = rows.map((row) => {
-    const onTopOf = dayOfEntry(row);
-    return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
-  });
+  const withdrawn = rows.filter(({ isWithdrawn }) => isWithdrawn);
+  const told = rows
+    .filter(({ isWithdrawn }) => !isWithdrawn)
+    .map((row) => {
+      const onTopOf = dayOfEntry(row);
+      return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
+    });
   const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted);
   const decision = { ...overlap, choice: choices.typed };
-  const { merged, preservedIds, news, ...counts } = mergeImportedTransactions(transactions, told, {
-    marketSymbols,
-    decision,
-    deleted,
-  });
+  const { merged, preservedIds, news, ...counts } = mergeImportedTransactions(
+    transactions,
+    [...told, ...withdrawn],
+    { marketSymbols, decision, deleted },
+  );
   const before = { transactions, marketSymbols };
   // A row that the user has deleted tells of its shares all the same.
   const toldWithDeleted = [...merged.values(), ...told];
@@ -85,10 +89,15 @@ export function withImportedRows(
     transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
     preservedCount: preservedIds.length,
     overlap,
-    besideFigures: rowsBesideFigures(news, figures, {
-      besideFiles,
-      isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
-    }),
+    besideFigures: rowsBesideFigures(
+      news,
+      figures,
+      {
+        besideFiles,
+        isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
+      },
+      daysTold([...merged.values()].filter((entry) => entry.accountId === accountId)),
+    ),
   };
 }
 
@@ -101,7 +110,8 @@ function typedBesideFile<State extends Typed>(
 ): State {
   if (choices.figures !== "fileAlone") return portfolio;
   const lines = positionsOfAccount(portfolio.positions, accountId);
-  const told = linesToldByJournal(lines, rows, portfolio.marketSymbols);
+  const real = rows.filter(({ isWithdrawn }) => !isWithdrawn);
+  const told = linesToldByJournal(lines, real, portfolio.marketSymbols);
   return { ...portfolio, ...withoutTypedFigures(portfolio, accountId, told) };
 }
 
@@ -118,11 +128,14 @@ export function cashAfterImport(
   return computeAccountCash(journal, accountId);
 }
 
+const ALL_READ: UnreadOfFile = { rows: [], read: new Set() };
+
 /** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */
 export async function importIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
   choices: CountingChoices,
+  unread: UnreadOfFile = ALL_READ,
 ): Promise<ImportOutcome> {
   const rates = await findLineRates(portfolioStore.getState().positions, new Set([accountId]));
   return changeWithAnswer(
@@ -137,7 +150,10 @@ export async function importIntoJournal(
       const figures = { positions: typed.positions, accounts, liquidites, apportsNets };
       return {
         answer: outcome,
-        changes: [{ transactions: outcome.transactions }, typed === portfolio ? null : figures],
+        changes: [
+          { transactions: outcome.transactions, ...withUnreadRows(journal, unread) },
+          typed === portfolio ? null : figures,
+        ],
       };
     },
   );

@@ -1,6 +1,8 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
+import type { ImportedRow } from "../../../core/journal/importing/earlierReadings";
+import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { TradeEntry } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
@@ -29,6 +31,7 @@ import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
+import { unreadOfFile } from "./unreadOfFile";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -36,6 +39,9 @@ export interface AccountImport {
   kind: ParseResult["kind"];
   broker: Pick<ParseResult, "brokerId" | "brokerDisplayName">;
   entries: readonly ImportedTransaction[];
+  unread: UnreadOfFile;
+  /** What an earlier import has brought by mistake. */
+  withdrawn: readonly ImportedRow[];
   snapshot: readonly SnapshotLine[];
 }
 
@@ -78,6 +84,11 @@ export function importForAccount(
     kind,
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
+    unread: unreadOfFile(result, account.id),
+    withdrawn: (result.withdrawn ?? []).map((entry) => ({
+      ...forAccount(entry, account.id),
+      isWithdrawn: true,
+    })),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }
@@ -102,7 +113,10 @@ export function matchedSnapshot(
 export interface ImportForecast
   extends Pick<ImportOutcome, "overlap" | "besideFigures" | "knownCount" | "deletedCount"> {
   accountId: string;
-  /** How many rows or positions the account takes, and how many of them it doesn't have yet. */
+  /**
+   * How many rows or positions the account takes, those among them that it will ask about, and how many
+   * it doesn't have yet.
+   */
   takenCount: number;
   newCount: number;
   /** What the cash would fall to, where nothing in the file pays for its purchases. */
@@ -144,12 +158,13 @@ function replacedLines(
 }
 
 export function forecastImport(
-  { accountId, entries, snapshot }: AccountImport,
+  { accountId, entries, withdrawn, unread, snapshot }: AccountImport,
   choices: ImportChoices,
   journal: ToldJournal,
   portfolio: Typed,
 ): ImportForecast {
-  const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
+  const rows = [...entries, ...withdrawn];
+  const outcome = withImportedRows(rows, accountId, choices, journal, portfolio);
   const { overlap, besideFigures, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
   const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);
@@ -173,7 +188,7 @@ export function forecastImport(
   const positionCount = lines.length - toldByJournal.length;
   return {
     accountId,
-    takenCount: entries.length - deletedCount + positionCount,
+    takenCount: entries.length - deletedCount + unread.rows.length + positionCount,
     newCount: addedCount + positionCount,
     overlap,
     besideFigures,

@@ -20,7 +20,7 @@ export interface Committed {
 
 /** Raises when something couldn't be written: then the account is as it was. */
 export async function commitImportForAccount(
-  { accountId, kind, entries, snapshot, broker }: AccountImport,
+  { accountId, kind, entries, withdrawn, unread, snapshot, broker }: AccountImport,
   choices: ImportChoices,
 ): Promise<Committed> {
   const account = requireAccount(portfolioStore.getState().accounts, accountId);
@@ -30,7 +30,8 @@ export async function commitImportForAccount(
     const matched = matchedSnapshot({ accountId, snapshot }, choices, positions);
     committed.count = await addSnapshot(matched.snapshot);
   } else {
-    const outcome = await importIntoJournal(entries, accountId, choices);
+    const rows = [...entries, ...withdrawn];
+    const outcome = await importIntoJournal(rows, accountId, choices, unread);
     committed.count = outcome.addedCount;
     committed.preservedCount = outcome.preservedCount;
     committed.knownByIsin = securitiesByIsin(entries);

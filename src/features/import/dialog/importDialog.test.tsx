@@ -12,7 +12,9 @@ import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
 import { buy } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
 import { createImportTasks } from "../reader/importTasks";
+import { createCollector, passedOver } from "../toolbox/collector";
 import { ImportBrokerDialog } from "./ImportBrokerDialog";
+import { ImportPreview } from "./ImportPreview";
 
 vi.mock("../reader/startImportReader", () => ({
   startImportReader: () => ({ ...createImportTasks(), close: () => {} }),
@@ -244,6 +246,18 @@ test.each([
     ...(choice ? [["Fonds Euro Nouvelle Génération", 10_200]] : []),
   ];
   expect(lines).toEqual([first, ...others]);
+});
+
+test("rows that nobody can read are named with their security, the first one too", () => {
+  const broker = { importerId: "degiro", displayName: "DEGIRO", accountId: "cto" };
+  const collector = createCollector(broker);
+  for (const [row, instrumentName] of ["Danone", "Safran"].entries()) {
+    const about = { date: "2025-03-04", instrumentName, key: instrumentName };
+    collector.add(row, passedOver("Inconnu.", about));
+  }
+  render(<ImportPreview result={collector.finish(2)} fileName="a.csv" importer={undefined} />);
+  expect(screen.getByText("ligne 2 · Danone · 4 mars 2025 · Inconnu.")).toBeVisible();
+  expect(screen.getByText("ligne 3 · Safran · 4 mars 2025 · Inconnu.")).toBeVisible();
 });
 
 describe("a table without securities", () => {

@@ -2,6 +2,7 @@ import type { JournalEntry } from "../../../core/journal/records";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type {
+  AboutRow,
   ImportedTransaction,
   ImportMessage,
   ImportMeta,
@@ -20,6 +21,8 @@ export type DraftEntry = Fields<JournalEntry> & ReadingNotes;
 /** What one row of a file gives. A row that belongs to nothing gives nothing. */
 export interface RowOutcome {
   entry?: DraftEntry;
+  /** What earlier versions took the row for, though it is nothing. It has no `entry` then. */
+  withdrawn?: DraftEntry;
   position?: SnapshotPosition;
   /** What makes the row's id: the broker's own reference, or the row's content. */
   key?: string;
@@ -29,14 +32,18 @@ export interface RowOutcome {
   error?: string;
   /** The row tells an operation, and the journal won't have it. */
   isMissed?: true;
+  /** What is known of it all the same. */
+  about?: AboutRow;
   /** Names the row in its messages. */
   reference?: string | undefined;
 }
 
 export const refused = (error: string): RowOutcome => ({ error });
-export const passedOver = (warning: string): RowOutcome => ({
+/** An operation that nobody can read for sure: the user is asked, where the row says what about. */
+export const passedOver = (warning: string, about?: AboutRow): RowOutcome => ({
   warnings: [warning],
   isMissed: true,
+  ...(about && { about }),
 });
 /** A cancelled order, for instance: the file is whole without the row. */
 export const withoutOperation = (warning: string): RowOutcome => ({ warnings: [warning] });
@@ -68,9 +75,10 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
   const positions: SnapshotPosition[] = [];
   const warnings: ImportMessage[] = [];
   const errors: ImportMessage[] = [];
+  const withdrawn: ImportedTransaction[] = [];
   const ranks = new Map<string, number>();
 
-  function addEntry(entry: DraftEntry, givenKey: string, kind: string): ImportedTransaction {
+  function entryOf(entry: DraftEntry, givenKey: string, kind: string): ImportedTransaction {
     const { hashedContent } = entry;
     const key = hashedContent ? hashedKey(kind, accountId, hashedContent) : givenKey;
     const id = importTransactionId(importerId, kind, accountId, key);
@@ -82,7 +90,6 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       accountId,
       source: "broker_import" as const,
     });
-    transactions.push(transaction);
     return transaction;
   }
 
@@ -90,22 +97,25 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
     /** Answers with the row's transaction, for an importer that has more to say about it. */
     add(
       row: number,
-      { entry, position, key = "", idKind, ...messages }: RowOutcome,
+      { entry, withdrawn: former, position, key = "", idKind, ...messages }: RowOutcome,
     ): ImportedTransaction | undefined {
-      const { warnings: told = [], error, isMissed, reference } = messages;
-      const isLeftOut = row > 0 && !entry && !position;
+      const { warnings: told = [], error, isMissed, about, reference } = messages;
+      const isLeftOut = (row > 0 || about !== undefined) && !entry && !position;
       const message = (reason: string) => ({
         row,
         reason,
         ...(isLeftOut && { isLeftOut }),
         ...(isMissed && { isMissed }),
+        ...(about && { about }),
         ...(reference && { brokerReference: reference }),
       });
       if (position) positions.push(position);
       for (const reason of told) warnings.push(message(reason));
       if (error) errors.push(message(error));
+      if (former) withdrawn.push(entryOf(former, key, idKind ?? former.type));
       if (!entry) return undefined;
-      const transaction = addEntry(entry, key, idKind ?? entry.type);
+      const transaction = entryOf(entry, key, idKind ?? entry.type);
+      transactions.push(transaction);
       rowOf.set(transaction, row);
       return transaction;
     },
@@ -134,13 +144,14 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       const { meta, accountIdCandidates = [], brokerDisplayName = displayName } = extra;
       const kept = dropped ? transactions.filter((entry) => !dropped.has(entry)) : transactions;
       const parsed = kept.length + positions.length;
-      if (parsed + warnings.length + errors.length === 0) {
+      if (parsed + withdrawn.length + warnings.length + errors.length === 0) {
         errors.push({ row: 0, reason: i18n.t("brokerImport.nothingUsable") });
       }
       const told = notices.flatMap((reason) => (reason ? [{ row: 0, reason }] : []));
       return {
         kind,
         transactions: kept,
+        ...(withdrawn.length > 0 && { withdrawn }),
         entryRows: kept.map((entry) => rowOf.get(entry) ?? 0),
         ...(kind === "positions_snapshot" && { positions }),
         warnings: [...(parsed > 0 ? told : []), ...warnings],

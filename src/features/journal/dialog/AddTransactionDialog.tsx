@@ -8,8 +8,15 @@ import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { paymentOf } from "../../../core/journal/manualEntries";
-import type { JournalEntry, Transaction, TransactionType } from "../../../core/journal/records";
-import { requireEntry } from "../../../core/journal/transactionStore";
+import type {
+  JournalEntry,
+  MergerEntry,
+  Transaction,
+  TransactionType,
+} from "../../../core/journal/records";
+import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
+import { ratesOfToday } from "../../../core/market/rateOfDay";
+import type { FxRates } from "../../../core/market/records";
 import {
   enteringInJournal,
   leavingJournal,
@@ -37,8 +44,14 @@ import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { recordWithdrawal } from "../../contributions/withdrawal";
 import { deleteTypedShares, laterSaleText } from "../deletingShares";
-import { buildManualTransaction, entryOfForm } from "../form/buildManualTransaction";
-import { editedEntry, entryWithForm, hasChanged, validateEdit } from "../form/editedEntry";
+import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
+import {
+  correctable,
+  editedEntry,
+  entryWithForm,
+  hasChanged,
+  validateEdit,
+} from "../form/editedEntry";
 import { changeForm } from "../form/formRules";
 import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "../form/manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
@@ -48,6 +61,7 @@ import { type PickedSecurity, peaStatus, SHARE_FIELDS, typedAfterEntry } from ".
 import {
   CashFields,
   CorrectionFields,
+  ExchangedFields,
   FxConversionFields,
   MergerFields,
   TypedFigureFields,
@@ -60,7 +74,7 @@ import { useSecurityChoice } from "./useSecurityChoice";
 import { useWithdrawalSource } from "./useWithdrawalSource";
 import { WithdrawalSource } from "./WithdrawalSource";
 
-export interface AddTransactionDialogProps {
+interface AddTransactionDialogProps {
   open: boolean;
   onClose: () => void;
   onAdded?: ((id: string) => void) | undefined;
@@ -68,26 +82,32 @@ export interface AddTransactionDialogProps {
   onRemoved?: ((id: string) => void) | undefined;
   /** The entry to change; without it the dialog adds one. */
   editingTransaction?: Transaction | undefined;
-  /** Proposed for a new entry. */
-  initialAccountId?: string | undefined;
+  /** What is known of a new entry. */
+  proposed?: Partial<ManualTxForm> | undefined;
+  /** The id of the row that nobody could read, and that the new entry stands for. */
+  answers?: string | undefined;
 }
 
 /** Adds an entry to the journal, or changes or deletes one. */
 export function AddTransactionDialog(props: AddTransactionDialogProps) {
-  const { open, editingTransaction, initialAccountId } = props;
+  const { open, editingTransaction, proposed, answers } = props;
+  const { transactions } = useFacts();
   if (!open) return null;
+  const editing = editingTransaction && correctable(editingTransaction, transactions);
   // Each opening starts afresh: nothing of the last entry may slip into the next one.
-  return <TransactionForm key={editingTransaction?.id ?? `add-${initialAccountId}`} {...props} />;
+  const key = editing?.id ?? `add-${answers ?? proposed?.accountId}`;
+  return <TransactionForm key={key} {...props} editingTransaction={editing} />;
 }
 
 function startForm(
   editing: Transaction | undefined,
   accounts: Account[],
-  initialAccountId: string | undefined,
+  proposed: Partial<ManualTxForm>,
+  fxRates: FxRates | null,
 ): ManualTxForm {
   if (editing) return transactionToFormState(editing);
-  const proposed = accounts.find((account) => account.id === initialAccountId) ?? accounts[0];
-  return { ...emptyManualTxForm(), accountId: proposed?.id ?? "" };
+  const account = accounts.find(({ id }) => id === proposed.accountId) ?? accounts[0];
+  return changeForm(emptyManualTxForm(), { ...proposed, accountId: account?.id ?? "" }, fxRates);
 }
 
 /** Noted on the entry: whether it comes on top of what was typed after its day, if the user has said so. */
@@ -102,14 +122,15 @@ function counted(
 }
 
 function TransactionForm(props: AddTransactionDialogProps) {
-  const { onClose, editingTransaction: editing, initialAccountId } = props;
+  const { onClose, editingTransaction: editing, proposed = {}, answers } = props;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const facts = useFacts();
-  const { accounts: allAccounts, fxRates, transactions: told } = facts;
+  const { accounts: allAccounts, transactions: told } = facts;
+  const fxRates = ratesOfToday(facts.fxRates);
   const accounts = allAccounts.filter((account) => !account.archivedAt);
 
-  const [typedForm, setForm] = useState(() => startForm(editing, accounts, initialAccountId));
+  const [typedForm, setForm] = useState(() => startForm(editing, accounts, proposed, fxRates));
   const [touched, setTouched] = useState<ReadonlySet<string>>(new Set());
   const [picked, setPicked] = useState<PickedSecurity>({});
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
@@ -173,6 +194,11 @@ function TransactionForm(props: AddTransactionDialogProps) {
     (oversell !== null && !isOversellConfirmed) ||
     (isFuture && !isFutureConfirmed);
 
+  const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
+    const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);
+    const isSame = entries.length === 1 && entries[0] === stored;
+    if (!isSame) await changeTogether(await enteringInJournal(entries));
+  };
   const { submit, busy } = useSubmitOnce(async () => {
     setError(null);
     setTouched(new Set(Object.keys(errors)));
@@ -180,8 +206,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     try {
       if (editing) {
         const stored = editing.opening ? editing : requireEntry({ transactions: told }, editing.id);
-        const edited = counted(editedEntry(stored, form, editing), typedAfter, includedAnswer);
-        if (edited !== stored) await changeTogether(await enteringInJournal([edited]));
+        await enter(editedEntry(stored, form, editing), stored);
         props.onEdited?.(editing.id);
       } else if (fund) {
         const recorded = await recordWithdrawal(fund, { montant: form.amountEur, date: form.date });
@@ -191,7 +216,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
         }
       } else {
         const entry = buildManualTransaction(form);
-        await changeTogether(await enteringInJournal([counted(entry, typedAfter, includedAnswer)]));
+        await enter(answers ? { ...entry, answers } : entry);
         props.onAdded?.(entry.id);
       }
       setSaved(editing ? "descriptionEdit" : fund ? "descriptionFund" : "descriptionAdd");
@@ -242,7 +267,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
 
   if (saved) {
     const addAnother = () => {
-      setForm(startForm(undefined, accounts, form.accountId));
+      setForm(startForm(undefined, accounts, { accountId: form.accountId }, fxRates));
       setTouched(new Set());
       setPicked({});
       source.onChange("");
@@ -311,7 +336,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
         {sum ? (
           <TypedFigureFields {...fields} figure={sum} />
         ) : (
-          <TypeFields {...fields} security={security} isAdvanced={isAdvanced} />
+          <TypeFields
+            {...fields}
+            security={security}
+            isAdvanced={isAdvanced}
+            merger={editing?.type === "MERGER" ? editing : undefined}
+            hasSuccessor={
+              editing !== undefined && otherSides(told, editing as JournalEntry).length > 0
+            }
+          />
         )}
         {editing?.type === "BUY" && editing.isReceived && <Notice>{t(`${TEXTS}.received`)}</Notice>}
         {hasAdvanced && (
@@ -479,9 +512,18 @@ function AccountSelect({ accounts, chosen, isFixed, ...fields }: AccountSelectPr
 interface TypeFieldsProps extends TxFieldsProps {
   security: SecurityChoice;
   isAdvanced: boolean;
+  /** The one that is changed. */
+  merger: MergerEntry | undefined;
+  hasSuccessor: boolean;
 }
 
-function TypeFields({ security, isAdvanced, ...fields }: TypeFieldsProps): ReactNode {
+function TypeFields({
+  security,
+  isAdvanced,
+  merger,
+  hasSuccessor,
+  ...fields
+}: TypeFieldsProps): ReactNode {
   switch (fields.form.type) {
     case "BUY":
     case "SELL":
@@ -490,7 +532,11 @@ function TypeFields({ security, isAdvanced, ...fields }: TypeFieldsProps): React
     case "DIVIDEND_DRIP":
       return <DividendFields {...fields} security={security} isAdvanced={isAdvanced} />;
     case "MERGER":
-      return <MergerFields {...fields} security={security} />;
+      return merger?.quantity === undefined ? (
+        <MergerFields {...fields} security={security} hasSuccessor={hasSuccessor} />
+      ) : (
+        <ExchangedFields {...fields} security={security} />
+      );
     case "SPLIT":
     case "REVERSE_SPLIT":
       return <SplitFields {...fields} security={security} />;

@@ -1,7 +1,9 @@
 import { useTranslation } from "react-i18next";
-import type { CorrectionEntry, Transaction } from "../../../core/journal/records";
+import { parseAmount } from "../../../core/format/parseAmount";
+import type { Transaction } from "../../../core/journal/records";
 import { Field } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
+import type { ManualTxForm } from "../form/manualTxForm";
 import {
   CodeField,
   CurrencyField,
@@ -43,8 +45,41 @@ interface SecurityFieldsProps extends TxFieldsProps {
   security: SecurityChoice;
 }
 
-export function MergerFields({ security, ...fields }: SecurityFieldsProps) {
+/** What a broker tells in a row of its own: shares that went or came, or money. */
+export function ExchangedFields({ security, ...fields }: SecurityFieldsProps) {
   const { t } = useTranslation();
+  return (
+    <>
+      <TickerPicker {...fields} {...security} labelKey="correction.security" />
+      <FieldGrid>
+        <NumberField
+          {...fields}
+          field="quantity"
+          labelKey="correction.signedQuantity"
+          hint={t(`${TEXTS}.merger.quantityHint`)}
+        />
+        <NumberField {...fields} field="amountEur" labelKey="merger.residualCash" />
+      </FieldGrid>
+      {(parseAmount(fields.form.quantity) ?? 0) > 0 && (
+        <NumberField
+          {...fields}
+          field="costEur"
+          labelKey="merger.cost"
+          hint={t(`${TEXTS}.merger.costHint`)}
+        />
+      )}
+    </>
+  );
+}
+
+interface MergerFieldsProps extends SecurityFieldsProps {
+  /** The shares that came have an entry of their own already. */
+  hasSuccessor: boolean;
+}
+
+export function MergerFields({ security, hasSuccessor, ...fields }: MergerFieldsProps) {
+  const { t } = useTranslation();
+  const isSale = fields.form.successorTicker.trim() === "" && !hasSuccessor;
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="merger.disappearingSecurity" />
@@ -56,11 +91,20 @@ export function MergerFields({ security, ...fields }: SecurityFieldsProps) {
           hint={t(`${TEXTS}.merger.successorHint`)}
           placeholder={t(`${TEXTS}.merger.successorPlaceholder`)}
         />
+        {!hasSuccessor && (
+          <NumberField
+            {...fields}
+            field="successorQuantity"
+            labelKey="merger.successorQuantity"
+            hint={t(`${TEXTS}.merger.successorQuantityHint`)}
+            placeholder="12"
+          />
+        )}
         <NumberField
           {...fields}
           field="amountEur"
           labelKey="merger.residualCash"
-          hint={t(`${TEXTS}.merger.residualCashHint`)}
+          hint={t(`${TEXTS}.merger.${isSale ? "saleHint" : "residualCashHint"}`)}
           placeholder="3.01"
         />
       </FieldGrid>
@@ -68,17 +112,18 @@ export function MergerFields({ security, ...fields }: SecurityFieldsProps) {
   );
 }
 
-const REASONS: [reason: CorrectionEntry["reason"], labelKey: string][] = [
+const REASONS: [reason: ManualTxForm["reason"], labelKey: string][] = [
   ["cancel", "reasonCancel"],
   ["rebook", "reasonRebook"],
   ["cancel_interest", "reasonCancelInterest"],
+  ["capital", "reasonCapital"],
   ["other", "reasonOther"],
 ];
 
 export function CorrectionFields({ security, ...fields }: SecurityFieldsProps) {
   const { t } = useTranslation();
   const chooseReason = (reason: string) =>
-    fields.change({ reason: reason as CorrectionEntry["reason"] });
+    fields.change({ reason: reason as ManualTxForm["reason"] });
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="correction.security" />

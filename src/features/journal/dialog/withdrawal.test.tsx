@@ -40,7 +40,7 @@ beforeEach(async () => {
 });
 
 async function withdraw(amount: string, from?: string): Promise<void> {
-  render(<AddTransactionDialog open initialAccountId="av" onClose={() => {}} />);
+  render(<AddTransactionDialog open proposed={{ accountId: "av" }} onClose={() => {}} />);
   await userEvent.selectOptions(screen.getByLabelText("Type de transaction"), "CASH_WITHDRAWAL");
   await userEvent.type(screen.getByLabelText(/^Montant EUR/), amount);
   if (from) {

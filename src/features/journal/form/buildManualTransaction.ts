@@ -35,6 +35,22 @@ export function refuseFaulty(errors: ManualTxErrors): void {
   if (list.length > 0) throw new Error(`Formulaire invalide : ${list.join(", ")}`);
 }
 
+/**
+ * A merger with the shares that came for those that went: an entry of their own, as in a broker's file.
+ * They have a name and an ISIN of their own, too.
+ */
+export function withSuccessor(went: JournalEntry, form: ManualTxForm): JournalEntry[] {
+  const quantity = readNumber(form.successorQuantity);
+  if (went.type !== "MERGER" || quantity === 0) return [went];
+  const { id, date, accountId, source, brokerCorporateActionId = id } = went;
+  const ticker = form.successorTicker.trim();
+  const pair = { brokerCorporateActionId };
+  return [
+    { ...went, ...pair },
+    { id: `${id}:came`, date, accountId, source, type: "MERGER", ticker, quantity, ...pair },
+  ];
+}
+
 /** What can't be read counts as 0: the caller has judged the fields that it uses. */
 export function entryOfForm(form: ManualTxForm, makeId: MakeId): JournalEntry {
   const { type } = form;
@@ -92,8 +108,10 @@ export function entryOfForm(form: ManualTxForm, makeId: MakeId): JournalEntry {
         ...base,
         type,
         ...security,
+        ...optionalNumber("quantity", form.quantity),
         ...optionalText("successorTicker", form.successorTicker),
         ...optionalNumber("amountEur", form.amountEur),
+        ...optionalNumber("costEur", form.costEur),
       };
     case "SPLIT":
     case "REVERSE_SPLIT": {
@@ -106,9 +124,10 @@ export function entryOfForm(form: ManualTxForm, makeId: MakeId): JournalEntry {
         type,
         ...optionalText("ticker", form.ticker),
         ...(form.listedTicker && { isListed: true }),
-        ...optionalNumber("quantity", form.quantity),
-        amountEur,
-        reason: form.reason,
+        // Paid back for each share, of which as many are left.
+        ...(form.reason === "capital"
+          ? { amountEur, reason: "other", isCapitalPaidBack: true }
+          : { ...optionalNumber("quantity", form.quantity), amountEur, reason: form.reason }),
       };
     case "FX_CONVERSION": {
       const [fromAmount, toAmount] = [readNumber(form.fromAmount), readNumber(form.toAmount)];

@@ -1,6 +1,11 @@
 import { formatDate } from "../../../core/format/dates";
 import { isTrade } from "../../../core/journal/families";
-import type { JournalEntry, RowFields } from "../../../core/journal/records";
+import type {
+  JournalEntry,
+  RowFields,
+  ToldEntry,
+  Transaction,
+} from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import { entryOfForm, refuseFaulty } from "./buildManualTransaction";
 import { type ManualTxForm, transactionToFormState } from "./manualTxForm";
@@ -16,7 +21,7 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   instrumentName: ["instrumentName"],
   instrumentType: ["instrumentType"],
   isListed: ["listedTicker"],
-  quantity: ["quantity"],
+  quantity: ["quantity", "reason"],
   priceLocal: ["priceLocal"],
   deviseInstrument: ["deviseInstrument"],
   fxRate: ["fxRate"],
@@ -26,15 +31,29 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   withholdingTaxEur: ["withholdingTaxEur"],
   drippedQuantity: ["drippedQuantity"],
   successorTicker: ["successorTicker"],
+  costEur: ["costEur"],
   ratio: ["ratioFrom", "ratioTo"],
   splitDay: ["splitDay"],
   reason: ["reason"],
+  isCapitalPaidBack: ["reason"],
   fromAmount: ["fromAmount"],
   fromDevise: ["fromDevise"],
   toAmount: ["toAmount"],
   toDevise: ["toDevise"],
   rate: ["fromAmount", "toAmount"],
 };
+
+/**
+ * What a journal shows of shares that became others is worked out: what can be corrected is the row that
+ * tells it.
+ */
+export function correctable(
+  shown: Transaction,
+  told: ReadonlyMap<string, ToldEntry>,
+): JournalEntry {
+  const stored = told.get(shown.toldBy ?? shown.id);
+  return stored?.type === "MERGER" ? (stored as JournalEntry) : shown;
+}
 
 /** Whether the user has changed one of the fields of a stored entry. */
 export function hasChanged(
@@ -108,6 +127,8 @@ export function entryWithForm(
   if (edited.executionDate && edited.date !== stored.date) edited.executionDate = edited.date;
   if (!isEdited) return stored;
   if (hasChanged(shown, form, COST)) delete edited.isCostUnknown;
+  const isTaxTyped = hasChanged(shown, form, ["withholdingTaxEur"]);
+  if (isTaxTyped && edited.untoldTax === "amount") delete edited.untoldTax;
   const row = rowBefore(stored, edited);
   return { ...edited, userEdited: true, ...(row && { asRead: row }) } as unknown as JournalEntry;
 }

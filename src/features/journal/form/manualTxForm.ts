@@ -32,11 +32,14 @@ export interface ManualTxForm {
   frenchTaxesEur: string;
   drippedQuantity: string;
   successorTicker: string;
+  successorQuantity: string;
+  /** What shares had cost that came for others. */
+  costEur: string;
   ratioFrom: string;
   ratioTo: string;
   /** The market's own day of the split that the ratio was taken over from. */
   splitDay: string;
-  reason: CorrectionEntry["reason"];
+  reason: CorrectionEntry["reason"] | "capital";
   fromAmount: string;
   fromDevise: string;
   toAmount: string;
@@ -66,6 +69,8 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     frenchTaxesEur: "",
     drippedQuantity: "",
     successorTicker: "",
+    successorQuantity: "",
+    costEur: "",
     ratioFrom: "",
     ratioTo: "",
     splitDay: "",
@@ -116,7 +121,7 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
       listedTicker: listedTicker(entry),
       quantity: amountToText(entry.quantity),
       amountEur: amountToText(entry.amountEur),
-      reason: entry.reason,
+      reason: entry.isCapitalPaidBack ? "capital" : entry.reason,
     };
   }
   const security = {
@@ -158,9 +163,11 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
     const sides = { ratioFrom: amountToText(ratio?.from), ratioTo: amountToText(ratio?.to) };
     return { ...security, ...sides, splitDay: text(splitDay) };
   }
-  const { successorTicker, amountEur } = entry;
+  const { quantity, successorTicker, amountEur, costEur } = entry;
   return {
     ...security,
+    quantity: amountToText(quantity),
+    costEur: amountToText(costEur),
     successorTicker: text(successorTicker),
     amountEur: amountToText(amountEur),
   };

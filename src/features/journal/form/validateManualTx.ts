@@ -16,11 +16,13 @@ const reads = (accepts: (value: number) => boolean): Check => {
 };
 
 const isFilled: Check = (text) => text.trim() !== "";
-export const isPositiveNumberText = reads((value) => value > 0);
-export const isNonNegativeNumberText = reads((value) => value >= 0);
-export const isNonZeroNumberText = reads((value) => value !== 0);
-export const isNumberOrEmptyText: Check = (text) =>
-  text.trim() === "" || parseAmount(text) !== null;
+const isPositiveNumberText = reads((value) => value > 0);
+const isNonNegativeNumberText = reads((value) => value >= 0);
+const isNonZeroNumberText = reads((value) => value !== 0);
+const isNumberOrEmptyText: Check = (text) => text.trim() === "" || parseAmount(text) !== null;
+
+const isNonNegativeOrEmptyText: Check = (text, form) =>
+  text.trim() === "" || isNonNegativeNumberText(text, form);
 
 type Rule = [field: keyof ManualTxForm, accepts: Check, messageKey: string];
 
@@ -82,13 +84,25 @@ const RULES: Record<TransactionType, Rule[]> = {
   INTEREST: [["amountEur", isNonZeroNumberText, "interestSignedNonZero"]],
   DIVIDEND,
   DIVIDEND_DRIP: [...DIVIDEND, ["drippedQuantity", isNumberOrEmptyText, "quantityNumberOrEmpty"]],
-  MERGER: [TICKER, ["amountEur", isNumberOrEmptyText, "residualCashNumberOrEmpty"]],
+  MERGER: [
+    TICKER,
+    ["amountEur", isNumberOrEmptyText, "residualCashNumberOrEmpty"],
+    ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],
+    ["costEur", isNonNegativeOrEmptyText, "amountEurNonNeg"],
+    ["successorQuantity", isNonNegativeOrEmptyText, "quantityPositive"],
+    [
+      "successorTicker",
+      (ticker, { successorQuantity }) => ticker.trim() !== "" || !parseAmount(successorQuantity),
+      "successorRequired",
+    ],
+  ],
   SPLIT,
   REVERSE_SPLIT,
   CORRECTION: [
     [
       "ticker",
-      (ticker, form) => isFilled(ticker, form) || !isOfSharesAlone(ticker, form),
+      (ticker, form) =>
+        isFilled(ticker, form) || !(form.reason === "capital" || isOfSharesAlone(ticker, form)),
       "tickerRequired",
     ],
     [

@@ -1,9 +1,8 @@
-import { hasKnownSize, isCorporateAction, isSplit } from "../families";
-import type { MergerEntry, SplitEntry } from "../records";
+import { hasKnownSize, isSplit } from "../families";
+import type { SplitEntry } from "../records";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry, isToldByBroker, tellerOf } from "./told";
 
-type Action = ToldSecurity & (MergerEntry | SplitEntry);
 type ToldSplit = ToldSecurity & SplitEntry;
 
 const FORTNIGHT_MS = 14 * 86_400_000;
@@ -11,7 +10,7 @@ const FORTNIGHT_MS = 14 * 86_400_000;
 const distance = (day: string, other: string) => Math.abs(Date.parse(day) - Date.parse(other));
 const isApart = (day: string, other: string) => distance(day, other) > FORTNIGHT_MS;
 
-const centsOf = ({ amountEur = 0 }: Action) => Math.round(amountEur * 100);
+const centsOf = ({ amountEur = 0 }: ToldSplit) => Math.round(amountEur * 100);
 
 /** The ratio, and the day that the market gives it. That of a split weeks away was a guess. */
 function ratioOf(entry: ToldSplit): Pick<SplitEntry, "ratio" | "splitDay"> {
@@ -23,7 +22,22 @@ function ratioOf(entry: ToldSplit): Pick<SplitEntry, "ratio" | "splitDay"> {
 /** How much an entry says of the size of a split. */
 function knowledgeOf(entry: ToldSplit): number {
   const { ratio, splitDay } = ratioOf(entry);
-  return (ratio ? 2 : 0) + (splitDay ? 2 : 0) + (entry.addedShares ? 1 : 0);
+  return (
+    (entry.isOfShares ? 5 : 0) + (ratio ? 2 : 0) + (splitDay ? 2 : 0) + (entry.addedShares ? 1 : 0)
+  );
+}
+
+/** 25 shares have become 2 where ten become one: the rest was paid out. */
+function isOneRatio(one: ToldSplit, other: ToldSplit): boolean {
+  const [a, b] = [ratioOf(one).ratio, ratioOf(other).ratio];
+  if (!a || !b) return true;
+  const isRounded = (shares: typeof a, { from, to }: typeof a) =>
+    Math.abs((shares.from * to) / from - shares.to) < 1;
+  return (
+    a.from * b.to === b.from * a.to ||
+    (one.isOfShares === true && isRounded(a, b)) ||
+    (other.isOfShares === true && isRounded(b, a))
+  );
 }
 
 /**
@@ -35,7 +49,7 @@ export function mayBeOneSplit(one: ToldSplit, other: ToldSplit): boolean {
   if (isApart(dayOfEntry(one), dayOfEntry(other))) return false;
   const [a, b] = [ratioOf(one), ratioOf(other)];
   if (a.splitDay && b.splitDay) return a.splitDay === b.splitDay;
-  if (a.ratio && b.ratio && a.ratio.from * b.ratio.to !== b.ratio.from * a.ratio.to) return false;
+  if (!isOneRatio(one, other)) return false;
   if (tellerOf(one) !== tellerOf(other)) return true;
   const isPaidLater = (centsOf(one) === 0) !== (centsOf(other) === 0);
   return isPaidLater || !hasKnownSize(one) || !hasKnownSize(other);
@@ -86,26 +100,16 @@ function readSplit(telling: readonly ToldSplit[], meanings: Meanings): void {
 /** A company gives away a part of itself: the shares of it stay as many as they were. */
 const isSpinoff = ({ ratio }: SplitEntry) => ratio !== undefined && ratio.from === ratio.to;
 
-/** A merger happens once, and its cash counts once. */
-const isSameMerger = (known: Action, entry: Action) =>
-  centsOf(known) === centsOf(entry) && !isApart(dayOfEntry(known), dayOfEntry(entry));
-
 /**
- * What is meant by the entries of a merger or a split that several of them tell: nothing where one
- * adds nothing. Each broker of an account books it for his own shares, and the user may enter it too.
+ * What is meant by the entries of a split that several of them tell: nothing where one adds nothing.
+ * Each broker of an account books it for his own shares, and the user may enter it too.
  */
-export function readRepeatedActions(
+export function readRepeatedSplits(
   entries: readonly ToldSecurity[],
 ): ReadonlyMap<ToldSecurity, ToldSecurity | undefined> {
   const meanings: Meanings = new Map();
-  const actions = entries.filter((entry): entry is Action => isCorporateAction(entry));
-  if (actions.length < 2) return meanings;
-  const mergers: Action[] = [];
-  for (const entry of actions.filter(({ type }) => type === "MERGER")) {
-    if (mergers.some((known) => isSameMerger(known, entry))) meanings.set(entry, undefined);
-    else mergers.push(entry);
-  }
-  const splits = actions.filter((entry): entry is ToldSplit => isSplit(entry) && !isSpinoff(entry));
+  const splits = entries.filter((entry): entry is ToldSplit => isSplit(entry) && !isSpinoff(entry));
+  if (splits.length < 2) return meanings;
   for (const telling of tellingsOf(splits)) readSplit(telling, meanings);
   return meanings;
 }

@@ -1,0 +1,292 @@
+import { groupBy } from "../../format/groupBy";
+import { AverageBook, bookEntry, FifoBook } from "../costBooks";
+import { isMerger, type SecurityEntry } from "../families";
+import { compareInstants, entriesToPlay, SHARE_TOLERANCE } from "../order";
+import type { CarriedCost, Doubt, MergerEntry, TradeEntry } from "../records";
+import type { Security, ToldSecurity } from "./securityNames";
+import { dayOfEntry, isToldByBroker } from "./told";
+
+/*
+ * Shares that became others, or money. What went, what came and the money may each be told by a file
+ * of its own, in any order: only here they meet.
+ */
+
+type ToldMerger = ToldSecurity & MergerEntry;
+
+interface Side {
+  /** The ticker that its security is shown under. */
+  ticker: string;
+  entry: ToldMerger;
+}
+
+export interface Exchange {
+  went: Side;
+  came: Side | undefined;
+  /** What was paid apart. */
+  money: ToldMerger[];
+}
+
+export interface Exchanges {
+  all: readonly Exchange[];
+  /** Told by another row too, for which this one only brings money or nothing. */
+  readings: ReadonlyMap<ToldSecurity, readonly ToldSecurity[]>;
+}
+
+const DAY_MS = 86_400_000;
+/** A company may pay months after it has taken the shares. */
+const LONGEST_WAIT_DAYS = 120;
+
+const daysApart = (one: ToldSecurity, other: ToldSecurity) =>
+  Math.abs(Date.parse(dayOfEntry(one)) - Date.parse(dayOfEntry(other))) / DAY_MS;
+
+const centsOf = ({ amountEur = 0 }: MergerEntry) => Math.round(amountEur * 100);
+
+const NONE: Exchanges = { all: [], readings: new Map() };
+
+/**
+ * Which rows belong together: what went and what came share the broker's name of the action, the oldest
+ * first. A merger that names no number of shares happens once: another telling of it adds its money, if any.
+ */
+export function findExchanges(securities: readonly Security[]): Exchanges {
+  const sides = securities.flatMap(({ ticker, told }) =>
+    told.filter(isMerger).map((entry): Side => ({ ticker, entry })),
+  );
+  if (sides.length === 0) return NONE;
+  sides.sort((a, b) => compareInstants(a.entry.date, b.entry.date));
+  const came = sides.filter(({ entry }) => (entry.quantity ?? 0) > 0);
+  const money = sides.filter(({ entry }) => entry.quantity === 0);
+  const readings = new Map<ToldSecurity, readonly ToldSecurity[]>();
+  const all: Exchange[] = [];
+
+  const comingBy = groupBy(came, ({ entry }) => entry.brokerCorporateActionId);
+  comingBy.delete(undefined);
+  const ofNumber = ({ entry }: Side) => entry.quantity !== undefined;
+  const went = sides.filter(({ entry }) => entry.quantity === undefined || entry.quantity < 0);
+  for (const side of [...went.filter(ofNumber), ...went.filter((one) => !ofNumber(one))]) {
+    const { entry, ticker } = side;
+    const known = all.find(
+      (one) => one.went.ticker === ticker && daysApart(one.went.entry, entry) <= 14,
+    );
+    if (known && !ofNumber(side)) {
+      const amounts = [known.went.entry, ...known.money].map(centsOf);
+      const isNews = centsOf(entry) !== 0 && !amounts.includes(centsOf(entry));
+      readings.set(entry, isNews ? [{ ...entry, quantity: 0 }] : []);
+      if (isNews) known.money.push(entry);
+      continue;
+    }
+    const came = comingBy.get(entry.brokerCorporateActionId)?.shift();
+    all.push({ went: side, came, money: [] });
+  }
+
+  for (const { entry, ticker } of money) {
+    const [nearest] = all
+      .filter((one) => one.went.ticker === ticker || one.came?.ticker === ticker)
+      .filter((one) => daysApart(one.went.entry, entry) <= LONGEST_WAIT_DAYS)
+      .sort((a, b) => daysApart(a.went.entry, entry) - daysApart(b.went.entry, entry));
+    if (nearest) nearest.money.push(entry);
+    else readings.set(entry, [{ ...entry, doubt: "money" }]);
+  }
+  return { all, readings };
+}
+
+/** What was held of the shares that went, right before they did. */
+export interface HeldBefore {
+  quantity: number;
+  /** Of those that went. */
+  carried: CarriedCost;
+  isCostUnknown: boolean;
+}
+
+const isSplitOfOne = ({ went, came }: Exchange) =>
+  came?.ticker === went.ticker && went.entry.quantity !== undefined;
+
+/** The entry that stands for the exchange where the shares went. */
+const entryOf = (exchange: Exchange) =>
+  (isSplitOfOne(exchange) && exchange.came ? exchange.came : exchange.went).entry;
+
+/** Plays what a security's entries mean until the exchange. */
+export function heldBefore(exchange: Exchange, entries: readonly SecurityEntry[]): HeldBefore {
+  const { id, quantity: change } = entryOf(exchange);
+  const average = new AverageBook();
+  const lots = new FifoBook();
+  for (const entry of entriesToPlay(entries)) {
+    if (entry.id === id) break;
+    bookEntry(average, entry);
+    bookEntry(lots, entry);
+  }
+  const quantity = average.quantity();
+  const went = Math.min(quantity, change === undefined ? quantity : Math.abs(change));
+  const local = average.local();
+  const part = quantity > 0 ? went / quantity : 0;
+  const { costEur, isCostUnknown = false } = average.remove(went);
+  return {
+    quantity,
+    isCostUnknown,
+    carried: {
+      costEur,
+      local: local && {
+        currency: local.currency,
+        costEur: part * local.costEur,
+        costLocal: part * local.costLocal,
+      },
+      lots: firstShares(lots, went),
+    },
+  };
+}
+
+/** The tranches that leave first. */
+function firstShares(book: FifoBook, quantity: number): CarriedCost["lots"] {
+  let left = quantity;
+  return book.openLots().flatMap(({ date, remainingQty, costPerShareEur }) => {
+    const taken = Math.min(left, remainingQty);
+    left -= taken;
+    return taken > 0 ? [{ date, quantity: taken, costEur: taken * costPerShareEur }] : [];
+  });
+}
+
+const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0);
+
+function namesOf({ ticker, isin, instrumentName, instrumentType, isListed }: ToldMerger) {
+  return {
+    ticker,
+    ...(isin && { isin }),
+    ...(instrumentName && { instrumentName }),
+    ...(instrumentType && { instrumentType }),
+    ...(isListed && { isListed }),
+  };
+}
+
+/** `paidEur` is what the row itself has paid: the rest is told by others. */
+function saleOf(
+  entry: ToldMerger,
+  { quantity, amountEur, paidEur }: { quantity: number; amountEur: number; paidEur: number },
+): ToldSecurity & TradeEntry {
+  const { id, date, executionDate, valueDate, accountId, source, notes, ...rest } = entry;
+  const { brokerReference, userEdited, isOfPartialFile, onTopOf } = rest;
+  return {
+    id,
+    date,
+    accountId,
+    source,
+    ...(executionDate && { executionDate }),
+    ...(valueDate && { valueDate }),
+    ...(notes && { notes }),
+    ...(brokerReference && { brokerReference }),
+    ...(userEdited && { userEdited }),
+    ...(isOfPartialFile && { isOfPartialFile }),
+    ...(onTopOf && { onTopOf }),
+    type: "SELL",
+    ...namesOf(entry),
+    quantity,
+    priceLocal: amountEur / quantity,
+    deviseInstrument: "EUR",
+    fxRate: 1,
+    amountEur,
+    ...(paidEur !== amountEur && { paidEur }),
+  };
+}
+
+const inDoubt = (entry: ToldMerger, doubt: Doubt): ToldSecurity => ({ ...entry, doubt });
+
+/**
+ * Shares that left for money are a sale. Where a broker tells neither their number nor what became of
+ * them, a small amount may be the cash for a fraction of others.
+ */
+function readDeparture({ went, money }: Exchange, held: HeldBefore | undefined): ToldSecurity[] {
+  const { entry } = went;
+  const paidEur = entry.amountEur ?? 0;
+  const amountEur = paidEur + sum(money.map((one) => one.amountEur ?? 0));
+  // The user has said what they became, and enters it himself.
+  if (entry.successorTicker) return [entry];
+  if (amountEur < 0.005) return [inDoubt(entry, "gone")];
+  const quantity = entry.quantity === undefined ? (held?.quantity ?? 0) : -entry.quantity;
+  const isVague = entry.quantity === undefined && isToldByBroker(entry);
+  const isSmall = !held || held.isCostUnknown || amountEur < held.carried.costEur / 2;
+  if (quantity < SHARE_TOLERANCE || (isVague && isSmall)) return [inDoubt(entry, "takeover")];
+  const sale = {
+    ...saleOf(entry, { quantity, amountEur, paidEur }),
+    ...(entry.quantity === undefined && { isOfAll: true }),
+  };
+  return [isVague ? { ...sale, doubt: "takeover" } : sale];
+}
+
+/** What came, and the sale of the fraction of a share that was paid out in its place. */
+function readArrival(
+  { went, money }: Exchange,
+  came: ToldMerger,
+  read: (quantity: number) => ToldSecurity,
+): { came: ToldSecurity[]; doubt: Doubt | undefined } {
+  const { quantity = 0, valueEur = 0 } = came;
+  const amountEur = sum([went.entry, came, ...money].map((one) => one.amountEur ?? 0));
+  if (amountEur < 0.005) return { came: [read(quantity)], doubt: undefined };
+  const fraction = amountEur / (valueEur / quantity);
+  if (!(fraction < 1)) return { came: [read(quantity)], doubt: "moneyBeside" };
+  const sale = saleOf(came, { quantity: fraction, amountEur, paidEur: 0 });
+  const sold = { ...sale, id: `${came.id}#fraction`, toldBy: came.id };
+  return { came: [read(quantity + fraction), sold], doubt: undefined };
+}
+
+/** One security before and after: its shares were counted anew. */
+function splitOf(exchange: Exchange, came: ToldMerger, held: HeldBefore | undefined) {
+  const { entry } = exchange.went;
+  const from = -(entry.quantity ?? 0);
+  const untoldShares = from - (held?.quantity ?? from);
+  return (to: number): ToldSecurity => {
+    const { quantity: _, valueEur: __, successorTicker: ___, ...row } = came;
+    const amountEur = (came.amountEur ?? 0) + (entry.amountEur ?? 0);
+    return {
+      ...row,
+      type: to < from ? "REVERSE_SPLIT" : "SPLIT",
+      ratio: { from, to },
+      isOfShares: true,
+      ...(untoldShares > SHARE_TOLERANCE && { untoldShares }),
+      ...(amountEur !== 0 && { amountEur }),
+    };
+  };
+}
+
+/** As many tranches as before, of the shares that came. Where some weren't told, the user may know. */
+function costOf(
+  { carried, quantity, isCostUnknown }: HeldBefore,
+  came: MergerEntry,
+  change: number | undefined,
+): Pick<MergerEntry, "carried" | "isCostUnknown"> {
+  const known = sum(carried.lots.map((lot) => lot.quantity));
+  const isShort = Math.abs(change ?? quantity) - known > SHARE_TOLERANCE;
+  if (known === 0 || ((isShort || isCostUnknown) && came.costEur !== undefined)) return {};
+  const factor = (came.quantity ?? 0) / known;
+  const lots = carried.lots.map((lot) => ({ ...lot, quantity: lot.quantity * factor }));
+  return {
+    carried: { ...carried, lots },
+    ...((isShort || isCostUnknown) && { isCostUnknown: true }),
+  };
+}
+
+/** What the rows of an exchange mean, by row. Nothing is known of the cost before the rest is read. */
+export function readExchange(
+  exchange: Exchange,
+  held: HeldBefore | undefined,
+): [row: ToldSecurity, meaning: ToldSecurity[]][] {
+  const { entry } = exchange.went;
+  const came = exchange.came?.entry;
+  if (!came) return [[entry, readDeparture(exchange, held)]];
+  if (isSplitOfOne(exchange)) {
+    const { came: read, doubt } = readArrival(exchange, came, splitOf(exchange, came, held));
+    const [split, ...sold] = read;
+    const meaning = split && doubt ? { ...split, doubt } : split;
+    return [
+      [entry, []],
+      [came, meaning ? [meaning, ...sold] : []],
+    ];
+  }
+  const withCost = (quantity: number): ToldSecurity => ({
+    ...came,
+    quantity,
+    ...(held && costOf(held, { ...came, quantity }, entry.quantity)),
+  });
+  const { came: read, doubt } = readArrival(exchange, came, withCost);
+  return [
+    [entry, [doubt ? inDoubt(entry, doubt) : entry]],
+    [came, read],
+  ];
+}

@@ -1,0 +1,99 @@
+import type { SecurityEntry } from "../families";
+import {
+  type Exchange,
+  type Exchanges,
+  findExchanges,
+  type HeldBefore,
+  heldBefore,
+  readExchange,
+} from "./exchanges";
+import type { ReadSecurity } from "./readSecurities";
+import type { Security, ToldSecurity } from "./securityNames";
+
+/** By the id of the row that tells what went. */
+export type HeldBeforeAll = ReadonlyMap<string, HeldBefore>;
+
+/** What a row means, where that isn't itself. */
+type Exchanged = ReadonlyMap<ToldSecurity, readonly ToldSecurity[]>;
+
+interface ReadWithExchanges {
+  securities: readonly ReadSecurity[];
+  exchanged: Exchanged;
+  heldBefore: HeldBeforeAll;
+}
+
+const meanings = new WeakMap<ToldSecurity, { text: string; meaning: readonly ToldSecurity[] }>();
+
+/** The very entries of the last time, so that what is reckoned from them stays known. */
+function asBefore(row: ToldSecurity, meaning: readonly ToldSecurity[]): readonly ToldSecurity[] {
+  const text = JSON.stringify(meaning);
+  const known = meanings.get(row);
+  if (known?.text === text) return known.meaning;
+  meanings.set(row, { text, meaning });
+  return meaning;
+}
+
+function meaningsOf(
+  { all, readings }: Exchanges,
+  held: HeldBeforeAll,
+  others: Exchanged,
+): Exchanged {
+  const read = all.flatMap((exchange) => readExchange(exchange, held.get(exchange.went.entry.id)));
+  return new Map(
+    [...others, ...readings, ...read].map(([row, meaning]) => [row, asBefore(row, meaning)]),
+  );
+}
+
+function withMeanings(security: Security, exchanged: Exchanged): Security {
+  if (!security.told.some((entry) => exchanged.has(entry))) return security;
+  return { ...security, told: security.told.flatMap((entry) => exchanged.get(entry) ?? entry) };
+}
+
+const entriesOf = ({ opening, security, meanings }: ReadSecurity): SecurityEntry[] => [
+  ...opening,
+  ...security.told.flatMap((entry): SecurityEntry[] => {
+    const meaning = meanings.has(entry) ? meanings.get(entry) : entry;
+    return meaning ? [meaning as SecurityEntry] : [];
+  }),
+];
+
+/**
+ * What came in an exchange has the cost of what went, and that may have come in another one before: each
+ * turn settles one more of them. The last reading knows most of it already.
+ */
+export function readWithExchanges(
+  found: readonly Security[],
+  last: Pick<ReadWithExchanges, "securities" | "heldBefore"> | undefined,
+  read: (
+    securities: readonly Security[],
+    known?: readonly ReadSecurity[],
+  ) => readonly ReadSecurity[],
+  /** What other rows mean. */
+  others: Exchanged,
+): ReadWithExchanges {
+  const exchanges = findExchanges(found);
+  const turn = (
+    held: HeldBeforeAll,
+    known: readonly ReadSecurity[] | undefined,
+  ): ReadWithExchanges => {
+    const exchanged = meaningsOf(exchanges, held, others);
+    const securities = read(
+      found.map((security) => withMeanings(security, exchanged)),
+      known,
+    );
+    const before = (exchange: Exchange): [string, HeldBefore][] => {
+      const security = securities.find((one) => one.security.ticker === exchange.went.ticker);
+      return security ? [[exchange.went.entry.id, heldBefore(exchange, entriesOf(security))]] : [];
+    };
+    return { securities, exchanged, heldBefore: new Map(exchanges.all.flatMap(before)) };
+  };
+
+  let outcome = turn(last?.heldBefore ?? new Map(), last?.securities);
+  let known = last?.heldBefore;
+  for (let turns = 0; turns <= exchanges.all.length; turns += 1) {
+    if (JSON.stringify([...outcome.heldBefore]) === JSON.stringify([...(known ?? [])])) break;
+    known = outcome.heldBefore;
+    outcome = turn(known, outcome.securities);
+  }
+  return outcome;
+}

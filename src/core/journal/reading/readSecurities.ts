@@ -1,0 +1,108 @@
+import { earliestDay, latestDay } from "../../format/calendar";
+import { isSameList } from "../../format/sameList";
+import { isIsin } from "../../reference/tickerKinds";
+import { changesShares, type SecurityEntry } from "../families";
+import type { ToldEntry, Transaction } from "../records";
+import { withoutCancelledTrades } from "./cancelledTrades";
+import { asKnown, readMoves } from "./movedShares";
+import { openingShares } from "./openingShares";
+import { withPurchaseTaxes } from "./purchaseTaxes";
+import { readRepeatedSplits } from "./repeatedSplits";
+import { withoutRepeats } from "./repeats";
+import type { Security } from "./securityNames";
+import { type DaysTold, dayOfEntry, isToldByBroker, reaches } from "./told";
+import { sharesWithoutTold, type TypedShares } from "./typedAccount";
+
+const renamed = new WeakMap<SecurityEntry, SecurityEntry>();
+
+/** The very entry where it is called so already, and the same answer for the same question. */
+function underTicker(entry: SecurityEntry, ticker: string): SecurityEntry {
+  if (entry.ticker === ticker) return entry;
+  const known = renamed.get(entry);
+  if (known?.ticker === ticker) return known;
+  const isin = entry.isin ?? (isIsin(entry.ticker) ? entry.ticker : undefined);
+  const read = { ...entry, ticker, toldAs: entry.ticker, ...(isin && { isin }) };
+  renamed.set(entry, read);
+  return read;
+}
+
+/** By what was told: what it means, or nothing for what another entry tells too. */
+type Meanings = ReadonlyMap<ToldEntry, Transaction | undefined>;
+
+/**
+ * Shares were typed months after the last file. Some may have been bought in between: then those that
+ * were sold before had another cost than is read off the typed ones.
+ */
+function withDoubtOfCost(
+  opening: readonly SecurityEntry[],
+  typed: readonly TypedShares[],
+  entries: readonly SecurityEntry[],
+): readonly SecurityEntry[] {
+  const typedOn = latestDay(typed.map(({ day }) => day)) ?? "";
+  const sales = entries.filter((entry) => entry.type === "SELL" && dayOfEntry(entry) <= typedOn);
+  const firstSale = earliestDay(sales.map(dayOfEntry));
+  // Who says when he bought them leaves no doubt.
+  const isKnown = ({ boughtOn = "" }: TypedShares) =>
+    boughtOn !== "" && boughtOn <= (firstSale ?? "");
+  if (firstSale === undefined || typed.every(isKnown)) return opening;
+  return opening.map((entry) =>
+    entry.type === "BUY" && !entry.isCostUnknown ? { ...entry, doubt: "boughtSince" } : entry,
+  );
+}
+
+export interface ReadSecurity {
+  security: Security;
+  isReached: boolean;
+  opening: readonly SecurityEntry[];
+  /** Of the entries that don't stay as they are. */
+  meanings: Meanings;
+  /** Whether the journal says how many are held. */
+  isCounted: boolean;
+}
+
+function readSecurity(security: Security, accountId: string, isReached: boolean): ReadSecurity {
+  const { ticker, told, typed } = security;
+  const counted = withoutCancelledTrades(withoutRepeats(told));
+  const splits = readRepeatedSplits(counted);
+  const meant = counted.flatMap((entry): [ToldEntry, SecurityEntry][] => {
+    const meaning = splits.has(entry) ? splits.get(entry) : entry;
+    return meaning ? [[entry, underTicker(meaning, ticker)]] : [];
+  });
+  const entries = withPurchaseTaxes(meant.map(([, entry]) => entry));
+  const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));
+  const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
+  const place = { accountId, ticker, isReached };
+  const opened = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];
+  const opening = isReached ? opened : withDoubtOfCost(opened, typed, entries);
+  const moves = readMoves([...opening, ...entries]);
+  const meanings = new Map<ToldEntry, Transaction | undefined>();
+  for (const entry of told) {
+    const meant = read.get(entry);
+    const meaning = meant && moves.has(meant) ? moves.get(meant) : meant;
+    if (meaning !== entry) meanings.set(entry, meaning);
+  }
+  return { security, isReached, opening, meanings, isCounted };
+}
+
+/** What neither a new entry nor a new figure concerns has the same outcome as the last time. */
+export function readSecurities(
+  accountId: string,
+  securities: readonly Security[],
+  days: DaysTold,
+  last: readonly ReadSecurity[] = [],
+): ReadSecurity[] {
+  const byTicker = new Map(last.map((one) => [one.security.ticker, one]));
+  return securities.map((found) => {
+    const isOfBroker = found.told.some(isToldByBroker);
+    const typed = found.typed.map((line) => (isOfBroker ? sharesWithoutTold(line, days) : line));
+    const security = { ...found, typed };
+    const day = latestDay(security.typed.map((line) => line.day));
+    const isReached = day !== undefined && reaches(days, day);
+    const known = byTicker.get(security.ticker);
+    const isKnown =
+      known?.isReached === isReached &&
+      isSameList(known.security.typed, security.typed) &&
+      isSameList(known.security.told, security.told);
+    return isKnown ? known : readSecurity(security, accountId, isReached);
+  });
+}

@@ -1,0 +1,47 @@
+import type { Tells } from "../trueActions";
+import { type Broker, isCorporateAction, isMove, type Operation } from "../trueOperations";
+import { degiro, degiroStatement } from "./degiro";
+import type { BrokerForm, FileOptions } from "./form";
+import { fortuneo } from "./fortuneo";
+import { saxo } from "./saxo";
+import { tradeRepublic } from "./tradeRepublic";
+import { tradeRepublicStatement } from "./tradeRepublicStatement";
+import { trading212 } from "./trading212";
+
+/*
+ * Files as the brokers' customers download them, made of what really happened. A broker is a file of this
+ * folder, a line in this list and one in `Broker`.
+ */
+
+const FORMS: Record<Broker | "degiroStatement" | "tradeRepublicStatement", BrokerForm> = {
+  degiro,
+  degiroStatement,
+  fortuneo,
+  saxo,
+  tradeRepublic,
+  tradeRepublicStatement,
+  trading212,
+};
+
+/** For histories in which more happens than orders and payments. */
+export const brokerTells: Tells = (broker, what) => FORMS[broker].tells?.includes(what) ?? false;
+
+/** Some tell half of what happened in another file. */
+export const formsOf = (broker: Broker): (keyof typeof FORMS)[] =>
+  broker === "degiro" ? ["degiro", "degiroStatement"] : [broker];
+
+/** The text of a file, or nothing where the broker has nothing to tell. */
+export function brokerFile(
+  form: keyof typeof FORMS,
+  operations: readonly Operation[],
+  options: FileOptions = {},
+): string | undefined {
+  const { header, rowsOf, movesOf, actionsOf, isNewestFirst } = FORMS[form];
+  const rows = operations.flatMap((operation) => {
+    if (isMove(operation)) return movesOf?.(operation) ?? [];
+    if (isCorporateAction(operation)) return actionsOf?.(operation) ?? [];
+    return rowsOf(operation, options);
+  });
+  if (rows.length === 0) return undefined;
+  return [header, ...(isNewestFirst ? rows.toReversed() : rows)].join("\n");
+}

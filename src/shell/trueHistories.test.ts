@@ -363,7 +363,10 @@ async function tellOfTwoAccounts(seed: number): Promise<void> {
   }
 }
 
-const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);
+const SEEDS = [
+  ...Array.from({ length: 20 }, (_, index) => index + 1),
+  50_255, // what was missing when files were read one by one confirmed itself
+];
 
 describe.each(Object.entries(TELLINGS))("a true history is told %s", (_name, telling) => {
   test.each(SEEDS)("seed %i", (seed) => tellHistory(seed, telling));

@@ -10,7 +10,7 @@ import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { Button } from "../../../ui/Button";
 import { Notice } from "../../../ui/Notice";
 import { AddTransactionDialog } from "../dialog/AddTransactionDialog";
-import { proposedFor, splitValues } from "./proposedFor";
+import { proposedFor, ratioText } from "./proposedFor";
 
 const TEXTS = "transactions.questions";
 const LISTED = 3;
@@ -44,7 +44,10 @@ export function QuestionsNotice({ questions }: { questions: readonly Question[] 
               <li key={question.id}>
                 <QuestionHeading question={question} />
                 <p className="text-sm">
-                  {question.reason ?? t(`${TEXTS}.text.${textOf(question)}`, splitValues(question))}
+                  {question.reason ??
+                    t(`${TEXTS}.text.${textOf(question)}`, {
+                      ratio: question.split && ratioText(question.split),
+                    })}
                 </p>
                 <div className="mt-2 flex flex-wrap gap-2">
                   <Button size="sm" onClick={() => setAnswered(question)}>

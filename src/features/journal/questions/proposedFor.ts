@@ -1,5 +1,6 @@
-import { formatQuantity } from "../../../core/format/numbers";
 import type { Question } from "../../../core/journal/questions";
+import type { MarketSplit } from "../../../core/journal/untoldSplits";
+import { i18n } from "../../../i18n/i18n";
 import type { ManualTxForm } from "../form/manualTxForm";
 
 /** What the question tells of the entry that will answer it. */
@@ -22,6 +23,11 @@ export function proposedFor({ accountId, day, security, split }: Question): Part
   };
 }
 
-/** For the texts that name a split. */
-export const splitValues = ({ split }: Question) =>
-  split ? { from: formatQuantity(split.from), to: formatQuantity(split.to) } : {};
+const SHARES = "txDialogs.addTransaction.split";
+
+/** "1 old share → 10 new shares" */
+export const ratioText = ({ from, to }: Pick<MarketSplit, "from" | "to">) =>
+  [
+    i18n.t(`${SHARES}.oldShares`, { count: from }),
+    i18n.t(`${SHARES}.newShares`, { count: to }),
+  ].join(" → ");

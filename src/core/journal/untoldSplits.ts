@@ -46,14 +46,24 @@ function isOfShares({ from, to }: MarketSplit): boolean {
 const NEAR_DAYS = 14;
 const LATEST_DAYS = 60;
 
+const distanceOf = (entry: SecurityEntry, { day }: MarketSplit) =>
+  Math.abs(daysBetween(dayOfEntry(entry), day));
+
 /** Whether an entry tells of the split, in whatever way; `held` were there before it. */
-function tellsOf(entry: SecurityEntry, split: MarketSplit, held: number): boolean {
-  const distance = Math.abs(daysBetween(dayOfEntry(entry), split.day));
+function tellsOf(
+  entry: SecurityEntry,
+  split: MarketSplit,
+  { splits }: MarketPast,
+  held: number,
+): boolean {
+  if (isSplit(entry) && entry.splitDay === split.day) return true;
+  const distance = distanceOf(entry, split);
+  if (splits.some((other) => distanceOf(entry, other) < distance)) return false;
   const isNear = distance <= NEAR_DAYS;
   if (isSplit(entry)) {
-    const { ratio, splitDay } = entry;
+    const { ratio } = entry;
     const isEqual = ratio !== undefined && ratio.from * split.to === ratio.to * split.from;
-    return splitDay === split.day || isNear || (isEqual && distance <= LATEST_DAYS);
+    return isNear || (isEqual && distance <= LATEST_DAYS);
   }
   if (entry.type === "MERGER") return isNear;
   // Shares that came for nothing, or went so: as many as the split has brought.
@@ -122,7 +132,8 @@ export function untoldSplits(entries: readonly SecurityEntry[], market: MarketPa
       next += 1;
     }
     const held = book.quantity();
-    if (held < SHARE_TOLERANCE || played.some((entry) => tellsOf(entry, split, held))) continue;
+    if (held < SHARE_TOLERANCE || played.some((entry) => tellsOf(entry, split, market, held)))
+      continue;
     if (!isInOldShares(told, split, market)) continue;
     untold.push(split);
     book.multiply(factorOf(split));

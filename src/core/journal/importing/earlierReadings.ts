@@ -25,6 +25,11 @@ function localAmountOf(entry: ToldEntry): number | undefined {
  * and a sale.
  */
 function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
+  // The money of a bond that was paid back was cash alone.
+  if (isMerger(entry) && entry.quantity === 0) {
+    const { quantity: _, ...money } = entry;
+    return [{ ...money, type: "CORRECTION" } as ToldEntry];
+  }
   const quantity = isSplit(entry) ? entry.addedShares : isMerger(entry) ? entry.quantity : 0;
   if (!quantity) return [];
   const shares = { type: "CORRECTION", quantity, amountEur: 0 };

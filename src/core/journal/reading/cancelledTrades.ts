@@ -11,13 +11,19 @@ const isCancellation = (entry: ToldSecurity): entry is Cancellation =>
   isCorrection(entry) &&
   entry.reason === "cancel" &&
   isToldByBroker(entry) &&
-  Boolean(entry.quantity) &&
-  entry.amountEur !== 0;
+  Boolean(entry.quantity);
 
-const centsOf = ({ amountEur }: Pick<TradeEntry, "amountEur">) => Math.round(amountEur * 100);
+const centsOf = ({ amountEur }: Pick<Undone, "amountEur">) => Math.round(amountEur * 100);
 
-function undoes(cancellation: Cancellation, trade: TradeEntry): boolean {
-  const signed = trade.type === "BUY" ? trade.quantity : -trade.quantity;
+/** Free shares are taken back like those that were bought. */
+type Undone = TradeEntry | CorrectionEntry;
+
+const canBeUndone = (entry: ToldSecurity): entry is ToldSecurity & Undone =>
+  isTrade(entry) || (isCorrection(entry) && entry.reason !== "cancel");
+
+function undoes(cancellation: Cancellation, trade: Undone): boolean {
+  const { quantity = 0 } = trade;
+  const signed = trade.type === "SELL" ? -quantity : quantity;
   const waited = Date.parse(dayOfEntry(cancellation)) - Date.parse(dayOfEntry(trade));
   return (
     signed === -(cancellation.quantity ?? 0) &&
@@ -46,7 +52,7 @@ export function withoutCancelledTrades(entries: readonly ToldSecurity[]): readon
         other.brokerReference === brokerReference,
     );
     const undone = entries.findLast(
-      (entry) => isTrade(entry) && !gone.has(entry) && undoes(cancellation, entry),
+      (entry) => canBeUndone(entry) && !gone.has(entry) && undoes(cancellation, entry),
     );
     if (undone && !isRebooked) gone.add(cancellation).add(undone);
   }

@@ -22,7 +22,7 @@ function row(text: string): string {
   const [day = "", hour = "09:00"] = moment.split("T");
   const [name = "", symbol = ""] = security.replace(/^-$/, "").split(":");
   const [shares, price, amount, fee, tax] = figures.map((figure) => figure.replace(/^-$/, ""));
-  const id = text.replaceAll(/\W+/g, "-");
+  const id = text.replaceAll(/\W+/g, "");
   const told = [category, type, "STOCK", name, symbol, shares, price, amount, fee, tax, "EUR"];
   const cells = [`${day}T${hour}:00.000Z`, day, "DEFAULT", ...told, "", "", "", "", id];
   return [...cells, "", "", "", ""].map((cell) => `"${cell ?? ""}"`).join(",");

@@ -1,17 +1,10 @@
 import type { NewsArticle, NewsContext } from "../../src/features/ai/news";
 import { countFresh } from "../../src/features/ai/newsAge";
 import { findProvider } from "../../src/features/ai/providers";
-import { answerJson } from "../answerText";
-import {
-  FROM_RELAY,
-  isRecord,
-  type RelayRequest,
-  type Routes,
-  textField,
-  textList,
-} from "../router";
-import { type Ask, askProvider, type ChatSettings, LOCAL_SERVER, ProviderError } from "./chat";
+import { isRecord, type RelayRequest, type Routes, textField, textList } from "../router";
+import { type Ask, askProvider, type ChatSettings } from "./chat";
 import { gatherNews, sectorQuery } from "./news";
+import { installedModels } from "./ollama";
 import {
   portfolioQuestion,
   type Question,
@@ -19,6 +12,7 @@ import {
   stockQuestion,
   themeQuestion,
 } from "./prompts";
+import { ProviderError } from "./refusals";
 
 interface AiSources {
   ask: Ask;
@@ -37,6 +31,11 @@ function chatSettings(body: unknown): ChatSettings {
     ollamaUrl: textField(body, "ollamaUrl"),
   };
 }
+
+const INCOMPLETE_ANSWER = "Le modèle d'IA a donné une réponse incomplète. Essayez un autre modèle.";
+/** Asked again it would be cut again. */
+const CUT_ANSWER =
+  "La réponse du modèle d'IA était trop longue et a été coupée. Envoyez moins de pages ou de lignes à la fois, ou choisissez un autre modèle.";
 
 /** A model may wrap its answer in a code block or a sentence. */
 export function readJsonAnswer(text: string): Record<string, unknown> | null {
@@ -95,10 +94,9 @@ export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIV
         usage.output_tokens += reply.outputTokens;
         const found = readJsonAnswer(reply.text);
         if (found && fits(found)) return { success: true, found, usage };
+        if (reply.isCut) return { success: false, error: CUT_ANSWER, usage };
       }
-      const error =
-        "Le modèle d'IA a donné deux fois une réponse incomplète. Essayez un autre modèle.";
-      return { success: false, error, usage };
+      return { success: false, error: INCOMPLETE_ANSWER, usage };
     } catch (error) {
       if (!(error instanceof ProviderError)) throw error;
       return { success: false, error: error.message, usage };
@@ -177,7 +175,7 @@ export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIV
     "POST /diagnostic/test-key": ({ body, signal }) => testKey(ask, chatSettings(body), signal),
     "POST /diagnostic/ollama-models": async ({ body }) => {
       try {
-        return { ok: true, modeles: await models(textField(body, "ollamaUrl") || LOCAL_SERVER) };
+        return { ok: true, modeles: await models(textField(body, "ollamaUrl")) };
       } catch {
         return { ok: false, modeles: [] };
       }
@@ -185,46 +183,27 @@ export function aiRoutes({ ask, news, installedModels: models }: AiSources = LIV
   };
 }
 
+const TEST_PROMPT = 'Answer with this JSON object and no other text: {"ok": true}';
+
+/** Asks as an analysis does, without a limit of its own: some accounts can pay for a short answer only. */
 async function testKey(ask: Ask, settings: ChatSettings, signal: AbortSignal) {
-  const tested = {
-    tested_provider: settings.provider,
-    tested_model: settings.model || findProvider(settings.provider)?.defaultModel || "",
-  };
+  const info = findProvider(settings.provider);
   const start = performance.now();
-  const latency = () => Math.round(performance.now() - start);
+  const outcome = (status: string, message: string, httpStatus: number) => ({
+    ok: status === "valid",
+    status,
+    message,
+    tested_provider: settings.provider,
+    tested_model: settings.model || info?.defaultModel || "",
+    latency_ms: httpStatus ? Math.round(performance.now() - start) : null,
+    http_status: httpStatus || null,
+  });
   try {
-    const { model } = await ask(settings, "ping", { maxTokens: 16, signal });
-    const message = `${findProvider(settings.provider)?.label} répond ✓ : ${model}`;
-    return {
-      ok: true,
-      status: "valid",
-      message,
-      ...tested,
-      latency_ms: latency(),
-      http_status: 200,
-    };
+    const { model, text } = await ask(settings, TEST_PROMPT, { signal });
+    if (!readJsonAnswer(text)) return outcome("unknown", INCOMPLETE_ANSWER, 200);
+    return outcome("valid", `${info?.label} répond ✓ : ${model}`, 200);
   } catch (error) {
     if (!(error instanceof ProviderError)) throw error;
-    const { message, kind, status } = error;
-    return {
-      ok: false,
-      status: kind,
-      message,
-      ...tested,
-      latency_ms: status ? latency() : null,
-      http_status: status || null,
-    };
+    return outcome(error.kind, error.message, error.status);
   }
-}
-
-async function installedModels(address: string): Promise<string[]> {
-  const typed = /^https?:\/\//i.test(address) ? address : `http://${address}`;
-  const response = await fetch(new URL("/api/tags", typed), {
-    redirect: "error",
-    headers: { [FROM_RELAY]: "1" },
-    signal: AbortSignal.timeout(5_000),
-  });
-  const answer = await answerJson(response);
-  const models = isRecord(answer) && Array.isArray(answer.models) ? answer.models : [];
-  return models.map((model) => textField(model, "name")).filter(Boolean);
 }

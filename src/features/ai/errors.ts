@@ -3,6 +3,8 @@ import { i18n } from "../../i18n/i18n";
 /** The relay and the providers speak French or English; the first family that fits gives the text. */
 const FAMILIES: [key: string, pattern: RegExp][] = [
   ["outOfMemory", /mémoire insuffisante/],
+  ["tooLong", /trop longue pour/],
+  ["cutAnswer", /a été coupée/],
   ["unknownModel", /ne connaît pas le modèle/],
   ["refused", /a refusé la requête/],
   [

@@ -1,4 +1,4 @@
-import { isMerger, isSplit } from "../families";
+import { isCorrection, isMerger, isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { type IsSameSecurity, RowIndex } from "./importedRows";
 
@@ -22,13 +22,17 @@ function localAmountOf(entry: ToldEntry): number | undefined {
 
 /**
  * What came and went without an order was once told as shares that came without money, or as a purchase
- * and a sale.
+ * and a sale. A tax on a purchase was a fee, and capital paid back a dividend.
  */
 function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
   // The money of a bond that was paid back was cash alone.
   if (isMerger(entry) && entry.quantity === 0) {
     const { quantity: _, ...money } = entry;
     return [{ ...money, type: "CORRECTION" } as ToldEntry];
+  }
+  if (isCorrection(entry)) {
+    const type = entry.isPurchaseTax ? "FEE" : entry.isCapitalPaidBack ? "DIVIDEND" : undefined;
+    return type ? [{ ...(entry as object), type } as ToldEntry] : [];
   }
   const quantity = isSplit(entry) ? entry.addedShares : isMerger(entry) ? entry.quantity : 0;
   if (!quantity) return [];
@@ -48,7 +52,7 @@ export function createEarlierReadings(
 ) {
   const index = new RowIndex(() => "", isSameSecurity);
   for (const stored of journal.values()) {
-    if (stored.source !== "broker_import" || stored.userEdited) continue;
+    if (stored.source !== "broker_import") continue;
     if ("amountEur" in stored) index.add(onItsDay(stored, stored.amountEur));
     const local = localAmountOf(stored);
     if (local !== undefined) index.add(onItsDay(stored, local));

@@ -4,6 +4,7 @@ import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules
 import { messageOf } from "../../../core/format/messageOf";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
+import { RelayError } from "../../../platform/relayClient";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import {
@@ -84,17 +85,23 @@ export function useImageImport() {
       }
       const answers = await Promise.all(requests);
       if (!isLatest()) return;
-      if (answers.every(({ success }) => !success)) {
-        const reason = translateAiError(answers[0]?.error);
-        setError(reason || i18n.t(`${TEXTS}.errAnalysisFailed`));
-        return;
-      }
+      const failed = answers.find(({ success }) => !success);
+      const reason = translateAiError(failed?.error) || i18n.t(`${TEXTS}.errAnalysisFailed`);
+      if (answers.every(({ success }) => !success)) return setError(reason);
       const rows = proposeRows(answers, active, standard);
       const notes = notesOf(answers);
-      if (rows.length > 0) setProposal({ rows, notes });
-      else setError([i18n.t(`${TEXTS}.errNothingFound`), notes].filter(Boolean).join(" "));
+      const missing = failed ? i18n.t(`${TEXTS}.errPartUnread`, { reason }) : "";
+      if (rows.length > 0) {
+        setProposal({ rows, notes });
+        setError(missing);
+      } else {
+        const nothing = i18n.t(`${TEXTS}.errNothingFound`);
+        setError([nothing, notes, missing].filter(Boolean).join(" "));
+      }
     } catch (failure) {
-      if (isLatest()) setError(messageOf(failure, "") || "Erreur d'analyse");
+      if (!isLatest()) return;
+      const reason = messageOf(failure, "") || "Erreur d'analyse";
+      setError(failure instanceof RelayError ? translateAiError(reason) : reason);
     }
   });
 
@@ -147,7 +154,10 @@ export function useImageImport() {
       setHint(null);
     },
     dropHint: () => setHint(null),
-    backToFiles: () => setProposal(null),
+    backToFiles: () => {
+      setProposal(null);
+      setError("");
+    },
     changeRow: (id: string, change: Partial<AiImportRow>) =>
       setProposal(
         (current) =>

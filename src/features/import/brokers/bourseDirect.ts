@@ -3,7 +3,13 @@ import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ImportSheet } from "../records";
 import { cellText, createRowReader, filledRows, hasWord, normalizeHeader } from "../toolbox/cells";
-import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import {
+  createCollector,
+  type DraftEntry,
+  passedOver,
+  type RowOutcome,
+  refused,
+} from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readLeadingNumber, toCents } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/rowImporter";
@@ -40,7 +46,7 @@ const LOYALTY_SHARES = new Map([
 
 const POSITION_COLUMNS = {
   name: ["Nom", "Libellé"],
-  ticker: ["Ticker", "Code", "Symbol"],
+  ticker: ["Ticker", "Code", "Symbol", "ISIN"],
   place: ["Place", "Marché"],
   quantity: ["Quantité", "Qté", "Qty"],
   cost: ["PRU (EUR)", "PRU EUR", "PRU", "Prix de revient"],
@@ -49,8 +55,12 @@ const POSITION_COLUMNS = {
 const hasAll = (keys: readonly string[], wanted: readonly string[]) =>
   wanted.every((name) => keys.includes(name));
 
-export const hasPositionsLayout = ({ columns }: ImportSheet) =>
-  hasAll(columns.map(positionsHeaderKey), ["nom", "ticker", "quantite", "pru"]);
+/** Some files name the ISIN in the place of the ticker. */
+export function hasPositionsLayout({ columns }: ImportSheet): boolean {
+  const keys = columns.map(positionsHeaderKey);
+  const isNamed = keys.includes("ticker") || hasAll(keys, ["isin", "devise", "valorisation"]);
+  return isNamed && hasAll(keys, ["nom", "quantite", "pru"]);
+}
 
 export function hasTransactionsLayout({ columns }: ImportSheet): boolean {
   const keys = columns.map(transactionsHeaderKey);
@@ -167,21 +177,20 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   const { date, designation, titre, isin, quantity, price, net } = movement;
   const kind = transactionsHeaderKey(designation);
   const starts = (...beginnings: string[]) => beginnings.some((text) => kind.startsWith(text));
-  const security = {
+  const named = {
     date,
     ticker: isin || titre,
     instrumentName: titre || isin,
-    deviseInstrument: "EUR",
-    fxRate: 1,
     ...(isin && { isin }),
   };
-  if (starts("achat", "vente", "rachat")) {
+  const security = { ...named, deviseInstrument: "EUR", fxRate: 1 };
+  if (starts("achat", "ach cpt", "vente", "vte cpt", "rachat")) {
     if (quantity <= 0 || price === undefined || price < 0) {
       return refused(
         i18n.t("brokerImport.row.quantityOrPriceInvalid", { what: designation, name: titre }),
       );
     }
-    const isBuy = starts("achat");
+    const isBuy = starts("achat", "ach cpt");
     const value = quantity * price;
     const paid = Math.abs(net) || value;
     const fee = Math.max(0, toCents(isBuy ? paid - value : value - paid));
@@ -192,16 +201,36 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   if (starts("coupon")) {
     if (net === 0) return refused(i18n.t("brokerImport.row.couponMissing", { name: titre }));
     // A coupon taken back stays negative.
-    return { key, entry: { type: "DIVIDEND", ...security, amountLocal: net, amountEur: net } };
+    const amounts = { amountLocal: net, amountEur: net, untoldTax: "amount" } as const;
+    return { key, entry: { type: "DIVIDEND", ...security, ...amounts } };
   }
   const cash = (type: "FEE" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL", amountEur: number) => {
     return { key, entry: { type, date, amountEur } };
   };
-  if (kind === "ttf" || starts("taxe")) return cash("FEE", net); // a tax given back is a credit
-  if (starts("virement", "versement", "reglement espece")) {
+  if (named.ticker && (kind === "ttf" || starts("taxe transac"))) {
+    const tax = { amountEur: net, reason: "other", isPurchaseTax: true } as const;
+    const entry: DraftEntry = { type: "CORRECTION", ...named, ...tax, formerAmounts: [net] };
+    return { key, idKind: "FEE", entry };
+  }
+  // What is given back is a credit.
+  if (kind === "ttf" || starts("taxe", "droits de garde", "frais", "regularisation")) {
+    return cash("FEE", net);
+  }
+  if (starts("virement", "versement", "reglement espece", "investissement espece")) {
     return cash(net >= 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL", net);
   }
-  return passedOver(i18n.t(`${TEXTS}.unknownDesignation`, { designation }));
+  // From another broker, with what they had cost there.
+  if (starts("virt titres", "transfert valeur") && quantity > 0 && price !== undefined) {
+    const cost = { priceLocal: price, amountEur: -toCents(quantity * price), isReceived: true };
+    return { key, entry: { type: "BUY", ...security, quantity, ...cost } };
+  }
+  if (starts("indemnisation") && quantity > 0 && net > 0) {
+    return { key, entry: { type: "MERGER", ...named, quantity: -quantity, amountEur: net } };
+  }
+  if (starts("especes sur ost", "rompu") && net !== 0) {
+    return { key, entry: { type: "MERGER", ...named, quantity: 0, amountEur: net } };
+  }
+  return passedOver(i18n.t(`${TEXTS}.unknownDesignation`, { designation }), { key, ...named });
 }
 
 /** The column tells the direction, whatever sign stands in it. */

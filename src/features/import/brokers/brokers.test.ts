@@ -251,7 +251,7 @@ describe("Bourse Direct", () => {
     expect(figures).toEqual([
       ["BUY", "2024-03-05", "FR0000121014", 10, -201.5, 1.5],
       ["DIVIDEND", "2024-03-06", "FR0000121014", 12],
-      ["FEE", "2024-03-06", -0.6],
+      ["CORRECTION", "2024-03-06", "FR0000121014", -0.6],
       ["CASH_WITHDRAWAL", "2024-03-07", -50],
     ]);
   });
@@ -284,6 +284,7 @@ test("Trading 212 keeps American symbols and names other shares by their ISIN", 
     ["BUY", "2024-03-05", "AAPL", 2, -320.5, 0.5],
     ["SELL", "2024-03-06", "GB0007980591", 10, 31.25, 0],
     ["DIVIDEND", "2024-03-07", "AAPL", 1.4],
+    ["CASH_WITHDRAWAL", "2024-03-08", -5],
   ]);
   expect(result.transactions[1]).toMatchObject({ priceLocal: 2.5, deviseInstrument: "GBP" });
 });
@@ -300,14 +301,15 @@ test("Trading 212 has taxes in a currency of their own, pence too, and rows with
   expect(figures).toEqual([
     ["DIVIDEND", "2026-04-02", "EXM", 15.3],
     ["DIVIDEND", "2026-04-02", "GB0000000001", 19.55],
+    ["CORRECTION", "2026-04-03", 0.02],
     ["BUY", "2026-04-04", "EXM", 2, expect.closeTo(0), 0],
     ["BUY", "2026-04-05", "EXM", 2, -90, 0],
   ]);
   const taxes = result.transactions.map((entry) => "withholdingTaxEur" in entry && entry);
   expect(taxes[0]).toMatchObject({ withholdingTaxEur: expect.closeTo(2.7, 9), amountLocal: 20 });
   expect(taxes[1]).toMatchObject({ withholdingTaxEur: expect.closeTo(2.3, 9), amountLocal: 19 });
-  expect(result.transactions[3]).toMatchObject({ fxRate: 0.9 });
-  expect(result.warnings.at(-1)?.reason).toContain("Plc - FX conversion");
+  expect(result.transactions[2]).toMatchObject({ notes: "Plc - FX conversion" });
+  expect(result.transactions[4]).toMatchObject({ fxRate: 0.9 });
 });
 
 test("Swissquote is read in three languages, and by its columns' places in any other", async () => {

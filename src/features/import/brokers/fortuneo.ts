@@ -1,9 +1,23 @@
 import { i18n } from "../../../i18n/i18n";
-import { type Cells, cellText, hasWord } from "../toolbox/cells";
-import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import type { BrokerImporter, ImportSheet } from "../records";
+import {
+  type Cells,
+  cellText,
+  createRowReader,
+  filledRows,
+  hasWord,
+  normalizeHeader,
+} from "../toolbox/cells";
+import {
+  createCollector,
+  type DraftEntry,
+  passedOver,
+  type RowOutcome,
+  refused,
+} from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readLeadingNumber } from "../toolbox/numbers";
-import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
+import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.fortuneo";
@@ -14,6 +28,7 @@ const COLUMNS = {
   date: ["Date", "Date opération"],
   quantity: ["Qté", "Qte", "Quantité"],
   price: ["Prix d'éxé", "Prix d'exé", "Prix d'exécution", "Cours"],
+  gross: ["Montant brut"],
   fee: ["Courtage/Prélèvement", "Courtage", "Frais"],
   net: ["Montant net", "Net"],
   currency: ["Devise"],
@@ -21,16 +36,38 @@ const COLUMNS = {
 
 type Row = Cells<keyof typeof COLUMNS>;
 
-const OPERATIONS = [
-  ["BUY", ["achat", "achats"]],
+type Kind =
+  | "BUY"
+  | "SELL"
+  | "DIVIDEND"
+  | "CASH_DEPOSIT"
+  | "CASH_WITHDRAWAL"
+  /** A dividend that will be paid some days later. */
+  | "announcement"
+  | "purchaseTax"
+  | "freeShares"
+  /** From another broker. */
+  | "arrival"
+  /** One of two rows: so many shares have become so many. */
+  | "exchange"
+  | "unsure";
+
+const OPERATIONS: readonly (readonly [Kind, readonly string[]])[] = [
+  ["unsure", ["detachement coupon amortissement", "souscription avec droit"]],
+  ["announcement", ["ost de creation de coupons"]],
+  ["purchaseTax", ["taxe transac finan"]],
+  ["freeShares", ["attribution automatique"]],
+  ["arrival", ["transfert de portefeuille entrant", "depot de titres vifs"]],
+  ["exchange", ["echange automatique"]],
+  ["BUY", ["achat", "achats", "script parts sicav externe"]],
   ["SELL", ["vente", "ventes", "rachat", "rachats"]],
   ["DIVIDEND", ["div", "dividende", "dividendes", "coupon", "coupons", "dist", "distribution"]],
   ["CASH_DEPOSIT", ["versement", "versements", "virement entrant"]],
   ["CASH_WITHDRAWAL", ["retrait", "retraits", "virement sortant"]],
-] as const;
+];
 
 /** By whole words: custody fees called "FRAIS DIVERS" are no dividend. */
-export function classifyFortuneoOperation(text: string) {
+export function classifyFortuneoOperation(text: string): Kind | undefined {
   return OPERATIONS.find(([, words]) => hasWord(text, words))?.[0];
 }
 
@@ -44,70 +81,221 @@ export function fortuneoPlaceholderTicker(label: string): string {
     .toUpperCase();
 }
 
+/** Loyalty shares, and those that came for rights, are the share itself. */
+const withoutLine = (label: string) => label.replace(/\s+(PF\d+|DS)$/i, "");
+
 const parseFortuneoDate = (text: string) =>
   /^\d{1,2}\/\d{1,2}\/\d{4}$/.test(text) ? readDay(text) : undefined;
 /** The unit may stand behind the figure. */
 const parseFortuneoNumber = readLeadingNumber;
 
-function parseRow(row: Row, rowIndex: number): RowOutcome {
-  const dateText = cellText(row.date) ?? "";
-  const date = parseFortuneoDate(dateText);
-  if (!date) return refused(i18n.t("brokerImport.row.dateInvalid", { date: dateText }));
-  const op = cellText(row.operation) ?? "";
-  const type = classifyFortuneoOperation(op);
-  if (!type) return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op }));
-
-  const devise = cellText(row.currency)?.toUpperCase() ?? "EUR";
-  const label = cellText(row.label) ?? "";
-  const ticker = fortuneoPlaceholderTicker(label);
-  const key = `${rowIndex + 2}-${date}-${ticker}`;
-  const security = {
-    ticker,
-    instrumentName: label || ticker,
-    deviseInstrument: devise,
-    fxRate: 1,
-    date,
-  };
-  const net = parseFortuneoNumber(row.net);
-  const netText = cellText(row.net) ?? "";
-
-  if (type === "BUY" || type === "SELL") {
-    const quantity = parseFortuneoNumber(row.quantity) ?? 0;
-    if (quantity <= 0) {
-      const qty = cellText(row.quantity) ?? "";
-      return refused(i18n.t(`${TEXTS}.invalidQty`, { op, qty }));
-    }
-    const priceLocal = parseFortuneoNumber(row.price) ?? -1;
-    if (priceLocal < 0) {
-      return refused(
-        i18n.t("brokerImport.row.priceInvalid", { what: op, price: cellText(row.price) ?? "" }),
-      );
-    }
-    const amounts = {
-      quantity,
-      priceLocal,
-      amount: net,
-      costs: [parseFortuneoNumber(row.fee) ?? 0],
-    };
-    const entry = tradeEntry({ type, ...security, ...amounts, amountsIn: devise });
-    return { key, entry };
-  }
-  if (type === "DIVIDEND") {
-    if (net === undefined) {
-      return refused(i18n.t("brokerImport.row.dividendNetInvalid", { amount: netText }));
-    }
-    // A coupon taken back stays negative.
-    const amounts = { amountLocal: net, amountEur: net, ...notedCurrency(devise) };
-    return { key, entry: { type, ...security, ...amounts } };
-  }
-  if (net === undefined) {
-    return refused(i18n.t("brokerImport.row.netInvalid", { what: op, amount: netText }));
-  }
-  const amountEur = type === "CASH_DEPOSIT" ? Math.abs(net) : -Math.abs(net);
-  return { key, entry: { type, date, amountEur, ...notedCurrency(devise) } };
+interface Operation {
+  row: number;
+  kind: Kind;
+  /** Takes an earlier row back. */
+  isUndone: boolean;
+  text: string;
+  date: string;
+  key: string;
+  security: { ticker: string; instrumentName: string };
+  quantity: number;
+  price: number | undefined;
+  gross: number | undefined;
+  /** What the broker or the state has kept. */
+  fee: number;
+  net: number | undefined;
+  /** Of the security: all amounts but its price are in euros. */
+  currency: string;
+  cells: Row;
 }
 
-export const fortuneoImporter = createRowImporter({
+function readOperation(cells: Row, row: number): Operation | RowOutcome {
+  const dateText = cellText(cells.date) ?? "";
+  const date = parseFortuneoDate(dateText);
+  if (!date) return refused(i18n.t("brokerImport.row.dateInvalid", { date: dateText }));
+  const text = cellText(cells.operation) ?? "";
+  const label = cellText(cells.label) ?? "";
+  const ticker = fortuneoPlaceholderTicker(withoutLine(label));
+  const key = `${row + 2}-${date}-${ticker}`;
+  const security = { ticker, instrumentName: withoutLine(label) || ticker };
+  const kind = classifyFortuneoOperation(text);
+  if (!kind) {
+    return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security });
+  }
+  return {
+    row,
+    kind,
+    isUndone: normalizeHeader(text).startsWith("annul"),
+    text,
+    date,
+    key,
+    security,
+    quantity: parseFortuneoNumber(cells.quantity) ?? 0,
+    price: parseFortuneoNumber(cells.price),
+    gross: parseFortuneoNumber(cells.gross),
+    fee: Math.abs(parseFortuneoNumber(cells.fee) ?? 0),
+    net: parseFortuneoNumber(cells.net),
+    currency: cellText(cells.currency)?.toUpperCase() ?? "EUR",
+    cells,
+  };
+}
+
+const isOperation = (read: Operation | RowOutcome): read is Operation => "kind" in read;
+
+/** The price is in the security's currency, and what it cost in euros: together they tell the rate. */
+function priceOf({ kind, price = 0, quantity, net, fee, currency }: Operation) {
+  const valueEur = Math.abs(net ?? 0) + (kind === "BUY" ? -fee : fee);
+  const fxRate = valueEur / (quantity * price);
+  const isForeign = currency !== "EUR" && price > 0 && valueEur > 0 && Math.abs(fxRate - 1) > 0.001;
+  if (isForeign) return { priceLocal: price, deviseInstrument: currency, fxRate };
+  const priceLocal = currency === "EUR" || !(valueEur > 0) ? price : valueEur / quantity;
+  return { priceLocal, deviseInstrument: "EUR" };
+}
+
+function tradeOutcome(operation: Operation, type: "BUY" | "SELL"): RowOutcome {
+  const { key, date, security, quantity, price = -1, fee, net, text, cells, isUndone } = operation;
+  if (quantity <= 0) {
+    const qty = cellText(cells.quantity) ?? "";
+    return refused(i18n.t(`${TEXTS}.invalidQty`, { op: text, qty }));
+  }
+  if (price < 0) {
+    const values = { what: text, price: cellText(cells.price) ?? "" };
+    return refused(i18n.t("brokerImport.row.priceInvalid", values));
+  }
+  if (isUndone) {
+    const taken = type === "BUY" ? -quantity : quantity;
+    return { key, entry: { ...alone(operation, taken), reason: "cancel", amountEur: net ?? 0 } };
+  }
+  const named = { type, date, ...security, quantity, ...priceOf(operation) };
+  const entry = tradeEntry({ ...named, amount: net, costs: [fee] });
+  // Euros were once taken for the security's currency.
+  const formerAmounts = net === undefined ? [] : [net];
+  return { key, entry: { ...entry, formerAmounts } };
+}
+
+function dividendOutcome(operation: Operation): RowOutcome {
+  const { key, date, security, gross = 0, net, cells } = operation;
+  if (net === undefined) {
+    const amount = cellText(cells.net) ?? "";
+    return refused(i18n.t("brokerImport.row.dividendNetInvalid", { amount }));
+  }
+  const taxEur = Math.abs(gross) > Math.abs(net) ? gross - net : 0;
+  return {
+    key,
+    entry: {
+      type: "DIVIDEND",
+      date,
+      ...security,
+      // A coupon taken back stays negative.
+      amountLocal: net + taxEur,
+      deviseInstrument: "EUR",
+      fxRate: 1,
+      amountEur: net,
+      ...(taxEur !== 0 && { withholdingTaxEur: taxEur, untoldTax: "kind" as const }),
+      formerAmounts: [net],
+    },
+  };
+}
+
+/** Announcements were once taken for dividends, and their amounts for the security's currency. */
+function announced({ key, date, security, net = 0, currency }: Operation): RowOutcome {
+  const amounts = { amountLocal: net, amountEur: net, deviseInstrument: currency, fxRate: 1 };
+  const formerAmounts = [net];
+  return { key, withdrawn: { type: "DIVIDEND", date, ...security, ...amounts, formerAmounts } };
+}
+
+function cashOutcome(operation: Operation, type: "CASH_DEPOSIT" | "CASH_WITHDRAWAL"): RowOutcome {
+  const { key, date, net, text, cells, currency } = operation;
+  if (net === undefined) {
+    const amount = cellText(cells.net) ?? "";
+    return refused(i18n.t("brokerImport.row.netInvalid", { what: text, amount }));
+  }
+  const amountEur = type === "CASH_DEPOSIT" ? Math.abs(net) : -Math.abs(net);
+  return { key, entry: { type, date, amountEur, ...notedCurrency(currency) } };
+}
+
+const alone = ({ date, security }: Operation, quantity: number) =>
+  ({ type: "CORRECTION", date, ...security, quantity, amountEur: 0, reason: "other" }) as const;
+
+function arrival({ date, security, quantity }: Operation): DraftEntry {
+  const none = { priceLocal: 0, fxRate: 1, deviseInstrument: "EUR", amountEur: 0 };
+  const unknown = { isReceived: true, isCostUnknown: true };
+  return { type: "BUY", date, ...security, quantity, ...none, ...unknown };
+}
+
+/** How many shares an operation has brought, or taken. */
+function sharesOf({ kind, quantity, isUndone }: Operation): number {
+  const sign = kind === "SELL" ? -1 : ["BUY", "freeShares", "arrival"].includes(kind) ? 1 : 0;
+  return isUndone ? -sign * quantity : sign * quantity;
+}
+
+/**
+ * Neither of the two rows says whether its shares went or came. Those that went are as many as the file
+ * has told before; where it begins later, nobody can know.
+ */
+function exchangeOutcome(operation: Operation, all: readonly Operation[]): RowOutcome {
+  const { key, date, security, quantity, text, isUndone } = operation;
+  const rows = all.filter((other) => other.kind === "exchange" && other.date === date);
+  const isHeld = (one: Operation) => {
+    const before = all.filter((other) => other.security.ticker === one.security.ticker);
+    const held = before
+      .filter((other) => other.date < date)
+      .reduce((sum, other) => sum + sharesOf(other), 0);
+    return Math.abs(held - one.quantity) < 1e-6;
+  };
+  const [went, ...others] = rows.filter(isHeld);
+  if (!went || others.length > 0 || rows.length !== 2 || isUndone) {
+    return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security });
+  }
+  return {
+    key,
+    entry: {
+      type: "MERGER",
+      date,
+      ...security,
+      quantity: operation === went ? -quantity : quantity,
+      brokerCorporateActionId: `${date} ${went.security.ticker}`,
+    },
+  };
+}
+
+function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome {
+  const { kind, key, date, security, quantity, net = 0, text, isUndone } = operation;
+  switch (kind) {
+    case "BUY":
+    case "SELL":
+      return tradeOutcome(operation, kind);
+    case "DIVIDEND":
+      return dividendOutcome(operation);
+    case "CASH_DEPOSIT":
+    case "CASH_WITHDRAWAL":
+      return cashOutcome(operation, kind);
+    case "announcement":
+      return announced(operation);
+    case "purchaseTax": {
+      const { quantity: _, ...tax } = alone(operation, 0);
+      return { key, entry: { ...tax, amountEur: net, isPurchaseTax: true } };
+    }
+    case "freeShares":
+      return { key, entry: alone(operation, isUndone ? -quantity : quantity) };
+    case "arrival":
+      return { key, entry: isUndone ? alone(operation, -quantity) : arrival(operation) };
+    case "exchange":
+      return exchangeOutcome(operation, all);
+    case "unsure":
+      return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security });
+  }
+}
+
+function readOperations(sheet: ImportSheet) {
+  const read = createRowReader(sheet, COLUMNS);
+  return Array.from(filledRows(sheet), ([row, cells]) => ({
+    row,
+    read: readOperation(read(cells), row),
+  }));
+}
+
+export const fortuneoImporter: BrokerImporter = {
   id: "fortuneo",
   displayName: "Fortuneo",
   hasOnlyNames: true,
@@ -120,6 +308,21 @@ export const fortuneoImporter = createRowImporter({
         prices.some((name) => names.includes(name))
       );
     }),
-  columns: COLUMNS,
-  readRow: parseRow,
-});
+  parse: ({ sheets: [sheet] }, accountId) => {
+    const collector = createCollector({
+      importerId: "fortuneo",
+      displayName: "Fortuneo",
+      accountId,
+    });
+    if (!sheet) {
+      collector.add(0, refused(EMPTY_CSV));
+      return collector.finish(0);
+    }
+    const rows = readOperations(sheet);
+    const operations = rows.flatMap(({ read }) => (isOperation(read) ? read : []));
+    for (const { row, read } of rows) {
+      collector.add(row, isOperation(read) ? outcomeOf(read, operations) : read);
+    }
+    return collector.finish(sheet.rows.length);
+  },
+};

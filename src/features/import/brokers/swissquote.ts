@@ -17,8 +17,9 @@ import {
   passedOver,
   type RowOutcome,
   refused,
+  withoutOperation,
 } from "../toolbox/collector";
-import { readDay } from "../toolbox/dates";
+import { readInstant } from "../toolbox/dates";
 import { readCurrency, readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_CSV } from "../toolbox/rowImporter";
 import { foreignCurrencies, isinNotice, tickerOfSecurity } from "../toolbox/securities";
@@ -41,7 +42,9 @@ const SWISSQUOTE_COLUMN_ALIASES = {
   accruedInterest: ["Aufgelaufene Zinsen", "Accrued Interest", "Intérêts courus"],
   net: ["Nettobetrag", "Net Amount", "Montant net"],
   balance: ["Saldo", "Balance", "Solde"],
+  /** The last currency of a longer file is the account's. */
   currency: [
+    "Net amount currency",
     "Währung Nettobetrag",
     "Waehrung Nettobetrag",
     "Währung",
@@ -55,16 +58,29 @@ type Role = keyof typeof SWISSQUOTE_COLUMN_ALIASES;
 type Row = Cells<Role>;
 const ROLES = Object.keys(SWISSQUOTE_COLUMN_ALIASES) as Role[];
 
-type Kind = "BUY" | "SELL" | "DIVIDEND" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "INTEREST" | "FEE";
+type Kind =
+  | "BUY"
+  | "SELL"
+  | "DIVIDEND"
+  | "CASH_DEPOSIT"
+  | "CASH_WITHDRAWAL"
+  | "INTEREST"
+  | "FEE"
+  | "capitalPaidBack"
+  /** One side of a trade that was taken back: the other one stands beside it. */
+  | "cancelled";
 
 /** The first that matches decides; a text instead of a type says why the line isn't imported. */
 const TYPES: [RegExp, Kind | `skipped${string}`][] = [
-  [/^(forex|fx)/, "skippedFx"],
-  [/^(kauf|buy|achat)/, "BUY"],
-  [/^(verkauf|sell|vente)/, "SELL"],
-  [/^dividende?|capital gain/, "DIVIDEND"],
+  [/^(forex|fx|devisen(gutschrift|belastung))/, "skippedFx"],
+  [/\((storniert|reversed)\)|^(storno|reversal)\b/, "cancelled"],
+  [/^(kauf|buy|purchase|achat)/, "BUY"],
+  [/^(verkauf|sell|sale|vente)/, "SELL"],
+  [/^kapitalrückzahlung|capital gain/, "capitalPaidBack"],
+  [/^dividende?/, "DIVIDEND"],
+  [/^berichtigung börsengeb/, "FEE"],
   [/^(auszahlung|withdrawal|retrait)|^(debit|débit|belastung)$/, "CASH_WITHDRAWAL"],
-  [/^(zahlung|payment|versement|vergütung|vergutung)/, "CASH_DEPOSIT"],
+  [/^(einzahlung|zahlung|payment|versement|vergütung|vergutung)/, "CASH_DEPOSIT"],
   [/depotgeb|custody|spesen|droits de garde|frais/, "FEE"],
   [/^(?=.*(zins|interest|intérêt)).*(belastung|sollzins|charge|débit)/, "FEE"],
   [/zins|interest|intérêt/, "INTEREST"],
@@ -112,16 +128,24 @@ function columnNames({ columns }: ImportSheet): ColumnNames<Role> {
 
 const currencyOf = (row: Row) => readCurrency(row.currency, SWISSQUOTE_CURRENCIES) ?? "CHF";
 
+interface CancelledTrade {
+  key: string;
+  date: string;
+  ticker: string;
+  deviseInstrument: string;
+  net: number | undefined;
+  costs: number;
+}
+
 function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
-  const date = readDay(row.date);
+  const date = readInstant(row.date);
   if (!date)
     return refused(i18n.t("brokerImport.row.dateInvalid", { date: cellText(row.date) ?? "" }));
   const typeText = cellText(row.type) ?? "";
   const type = classifySwissquoteType(typeText) ?? "unknownType";
-  if (type === "unknownType" || type.startsWith("skipped")) {
-    return passedOver(i18n.t(`${TEXTS}.${type}`, { type: typeText }));
-  }
+  // The euros of one currency become those of another.
+  if (type === "skippedFx") return withoutOperation(i18n.t(`${TEXTS}.${type}`, { type: typeText }));
   const order = cellText(row.order);
   const key = order ?? `${NUMBERED}${rowIndex + 2}`;
   // All that no order has made shares one number.
@@ -139,13 +163,18 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     fxRate: 1,
     ...(isin && { isin }),
   };
+  const about = { date, key, ticker, instrumentName: name ?? ticker, ...(isin && { isin }) };
+  if (type === "unknownType" || type.startsWith("skipped")) {
+    return passedOver(i18n.t(`${TEXTS}.${type}`, { type: typeText }), about);
+  }
   const net = readLocaleNumber(row.net);
   const costs = readLocaleNumber(row.costs) ?? 0;
+  if (type === "cancelled") return cancelledSale(row, { ...security, key, net, costs });
 
   if (type === "BUY" || type === "SELL") {
     const priceText = cellText(row.price) ?? "";
     if (priceText.includes("%")) {
-      return passedOver(i18n.t(`${TEXTS}.skippedBond`, { name: name ?? symbol }));
+      return passedOver(i18n.t(`${TEXTS}.skippedBond`, { name: name ?? symbol }), about);
     }
     const quantity = readLocaleNumber(row.quantity) ?? 0;
     if (quantity <= 0) {
@@ -177,6 +206,12 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     return { key, entry: { type, ...security, ...amounts } };
   }
   if (net === undefined) return refused(i18n.t("brokerImport.row.netMissing", { what: typeText }));
+  if (type === "capitalPaidBack") {
+    const paid = { amountEur: net, reason: "other", isCapitalPaidBack: true } as const;
+    const notes = { formerAmounts: [net], ...notedCurrency(deviseInstrument) };
+    const { key: _, ...named } = about;
+    return { key, entry: { type: "CORRECTION", ...named, ...referred, ...paid, ...notes } };
+  }
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
   const enters = type === "CASH_DEPOSIT";
   return {
@@ -190,6 +225,18 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
       ...referred,
     },
   };
+}
+
+/** Earlier versions took a sale that never was for a sale. */
+function cancelledSale(
+  row: Row,
+  { key, net, costs, ...security }: CancelledTrade,
+): RowOutcome | null {
+  const quantity = readLocaleNumber(row.quantity) ?? 0;
+  if (!/^verkauf/i.test(cellText(row.type) ?? "") || net === undefined) return null;
+  const amounts = { quantity, priceLocal: 0, amount: net, amountIs: "withCosts" } as const;
+  const sale = tradeEntry({ type: "SELL", ...security, ...amounts, costs: [costs] });
+  return { key, withdrawn: { ...sale, formerAmounts: [Math.abs(net)] } };
 }
 
 /** Answers with the currencies of what was booked. */

@@ -4,11 +4,13 @@ import { type Cells, cellText, columnKey, createRowReader, filledRows } from "..
 import {
   type Collector,
   createCollector,
+  type DraftEntry,
   passedOver,
   type RowOutcome,
   refused,
+  withoutOperation,
 } from "../toolbox/collector";
-import { readDay } from "../toolbox/dates";
+import { readInstant } from "../toolbox/dates";
 import { fittingRate, isPence, readPointNumber, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
 import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
@@ -78,10 +80,20 @@ const PRICE_CURRENCIES = [
 const number = (cell: Cell) =>
   /not available/i.test(cellText(cell) ?? "") ? undefined : readPointNumber(cell);
 
-type Action = "BUY" | "SELL" | "DIVIDEND" | "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "INTEREST";
+type Action =
+  | "BUY"
+  | "SELL"
+  | "DIVIDEND"
+  | "CASH_DEPOSIT"
+  | "CASH_WITHDRAWAL"
+  | "INTEREST"
+  /** Money that the broker gives, or puts right. */
+  | "CORRECTION"
+  | "sharesAlone";
 
 /** The first that matches decides; a text instead of a type says why the line isn't imported. */
 const ACTIONS: [RegExp, Action | `skipped${string}`][] = [
+  [/^(stock split (close|open)|spin.?off|transfer (in|out))$/, "sharesAlone"],
   [/\bbuy$|^equity rights$|^scrip stock dividends?$|^stock distribution$/, "BUY"],
   [/\bsell$/, "SELL"],
   [/^dividend/, "DIVIDEND"],
@@ -89,7 +101,9 @@ const ACTIONS: [RegExp, Action | `skipped${string}`][] = [
   [/^withdrawal$/, "CASH_WITHDRAWAL"],
   [/^(interest on cash|lending interest)$/, "INTEREST"],
   [/^currency conversion$/, "skippedFx"],
-  [/^card|^spending cashback$/, "skippedCard"],
+  [/^card debit$/, "CASH_WITHDRAWAL"],
+  [/^card/, "CASH_DEPOSIT"],
+  [/^spending cashback$/, "CORRECTION"],
   [/split|transfer/, "skippedCorporate"],
   [/^result adjustment$/, "skippedAdjustment"],
 ];
@@ -142,15 +156,77 @@ function dividendAmounts(row: Row, total: number, accountCurrency: string) {
   };
 }
 
-function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutcome {
-  const date = readDay(row.time);
+/**
+ * The old shares and the new ones, in any order and perhaps in two files. No money moves, whatever
+ * the total says.
+ */
+function sharesAlone(action: string, quantity: number, security: NamedSecurity): DraftEntry {
+  const [none, kind] = [{ amountEur: 0, reason: "other" } as const, action.toLowerCase()];
+  if (kind.startsWith("stock split")) {
+    const { ticker, isin = ticker, date } = security;
+    const pair = { brokerCorporateActionId: `split ${isin} ${date.slice(0, 10)}` };
+    const moved = kind.endsWith("close") ? -quantity : quantity;
+    return { type: "MERGER", ...security, quantity: moved, ...pair };
+  }
+  if (kind === "transfer in") {
+    const cost = { priceLocal: 0, deviseInstrument: "EUR", fxRate: 1, amountEur: 0 };
+    const unknown = { isReceived: true, isCostUnknown: true };
+    return { type: "BUY", ...security, quantity, ...cost, ...unknown };
+  }
+  if (kind === "transfer out")
+    return { type: "CORRECTION", ...security, quantity: -quantity, ...none };
+  return { type: "CORRECTION", ...security, quantity, ...none, isCostUnknown: true };
+}
+
+const MINUTES_MS = 5 * 60_000;
+
+/**
+ * A company that is taken over for shares of another: all of its shares are sold for nothing, and seconds
+ * later those of the other one come, or none.
+ */
+function findTakeovers(rows: readonly Row[]): ReadonlyMap<Row, string> {
+  const takeovers = new Map<Row, string>();
+  const timeOf = (row: Row) => Date.parse(readInstant(row.time) ?? "");
+  const isFree = (row: Row) => !number(row.total) && !number(row.price);
+  const named = (row: Row, pattern: RegExp) => pattern.test(cellText(row.action) ?? "");
+  const received = rows.filter((row) => named(row, /^stock distribution$/i) && isFree(row));
+  for (const sold of rows.filter((row) => named(row, /\bsell$/i) && isFree(row))) {
+    const id = `takeover ${cellText(sold.isin) ?? cellText(sold.ticker)} ${cellText(sold.time)}`;
+    takeovers.set(sold, id);
+    const waited = (row: Row) => timeOf(row) - timeOf(sold);
+    const [came] = received
+      .filter((row) => !takeovers.has(row) && waited(row) >= 0 && waited(row) < MINUTES_MS)
+      .sort((a, b) => waited(a) - waited(b));
+    if (came) takeovers.set(came, id);
+  }
+  return takeovers;
+}
+
+interface NamedSecurity {
+  date: string;
+  ticker: string;
+  instrumentName: string;
+  isin?: string;
+}
+
+interface WholeFile {
+  /** Of rows that name none. */
+  currency: string;
+  takeovers: ReadonlyMap<Row, string>;
+}
+
+function parseRow(
+  row: Row,
+  rowIndex: number,
+  { currency: known, takeovers }: WholeFile,
+): RowOutcome {
+  const accountCurrency = cellText(row.totalCurrency)?.toUpperCase() ?? known;
+  const date = readInstant(row.time);
   if (!date)
     return refused(i18n.t("brokerImport.row.dateInvalid", { date: cellText(row.time) ?? "" }));
   const action = cellText(row.action) ?? "";
   const type = classifyTrading212Action(action) ?? "unknownAction";
-  if (type === "unknownAction" || type.startsWith("skipped")) {
-    return passedOver(i18n.t(`${TEXTS}.${type}`, { action }));
-  }
+  if (type === "skippedFx") return withoutOperation(i18n.t(`${TEXTS}.${type}`, { action }));
   const total = number(row.total);
   const reference = cellText(row.id);
   const key = reference ?? `row${rowIndex + 2}-${date}`;
@@ -162,17 +238,37 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
   const ticker = tickerOfSecurity({ symbol, isin, currency }) ?? name ?? "";
   const instrumentName = name ?? ticker;
   const security = { date, ticker, instrumentName, ...referred, ...(isin && { isin }) };
-  const isOfSecurity = type === "BUY" || type === "SELL" || type === "DIVIDEND";
+  const about = { date, key, ticker, instrumentName, ...(isin && { isin }) };
+  if (type === "unknownAction" || type.startsWith("skipped")) {
+    return passedOver(i18n.t(`${TEXTS}.${type}`, { action }), about);
+  }
+  const money = { amountEur: total ?? 0, ...notedCurrency(accountCurrency), ...referred };
+  const isOfSecurity = ["BUY", "SELL", "DIVIDEND", "sharesAlone"].includes(type);
+  if (type === "CORRECTION" || (type === "DIVIDEND" && !ticker)) {
+    const notes = cellText(row.notes);
+    const entry = { type: "CORRECTION", date, ...money, reason: "other" } as const;
+    return { key, entry: { ...entry, ...(notes && { notes }) } };
+  }
   if (isOfSecurity && !ticker) {
     const notes = cellText(row.notes) ?? "";
-    return passedOver(i18n.t(`${TEXTS}.withoutSecurity`, { action, amount: total ?? 0, notes }));
+    const text = i18n.t(`${TEXTS}.withoutSecurity`, { action, amount: total ?? 0, notes });
+    return passedOver(text, { date, key });
   }
 
-  if (type === "BUY" || type === "SELL") {
+  if (type === "BUY" || type === "SELL" || type === "sharesAlone") {
     const quantity = number(row.shares) ?? 0;
     if (quantity <= 0) {
       const qty = cellText(row.shares) ?? "";
       return refused(i18n.t(`${TEXTS}.invalidQty`, { action, qty }));
+    }
+    const brokerCorporateActionId = takeovers.get(row);
+    if (type === "sharesAlone") {
+      return { key, entry: sharesAlone(action, quantity, security) };
+    }
+    if (brokerCorporateActionId) {
+      const moved = { quantity: type === "SELL" ? -quantity : quantity, brokerCorporateActionId };
+      const entry: DraftEntry = { type: "MERGER", ...security, ...moved, formerAmounts: [0] };
+      return { key, idKind: type, entry };
     }
     // Shares given instead of a dividend have neither price nor total.
     const isGiven = /^(scrip|stock distribution)/i.test(action) && !total;
@@ -200,6 +296,10 @@ function parseRow(row: Row, rowIndex: number, accountCurrency: string): RowOutco
       const text = cellText(row.total) ?? "";
       return refused(i18n.t("brokerImport.row.dividendTotalInvalid", { amount: text }));
     }
+    if (/return of capital/i.test(action)) {
+      const paid = { ...money, reason: "other", isCapitalPaidBack: true } as const;
+      return { key, entry: { type: "CORRECTION", ...security, ...paid, formerAmounts: [total] } };
+    }
     return { key, entry: { type, ...security, ...dividendAmounts(row, total, accountCurrency) } };
   }
 
@@ -226,9 +326,10 @@ function accountCurrencyOf({ columns, rows }: ImportSheet): string | undefined {
 function parseTrading212Rows(sheet: ImportSheet, collector: Collector): string | undefined {
   const read = createRowReader(sheet, COLUMNS, baseName);
   const accountCurrency = accountCurrencyOf(sheet);
-  for (const [index, row] of filledRows(sheet)) {
-    collector.add(index, parseRow(read(row), index, accountCurrency ?? "EUR"));
-  }
+  const rows = Array.from(filledRows(sheet), ([index, cells]) => ({ index, row: read(cells) }));
+  const takeovers = findTakeovers(rows.map(({ row }) => row));
+  const file = { currency: accountCurrency ?? "EUR", takeovers };
+  for (const { index, row } of rows) collector.add(index, parseRow(row, index, file));
   return accountCurrency;
 }
 

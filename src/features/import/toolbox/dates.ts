@@ -3,7 +3,7 @@ import { cellText } from "./cells";
 
 const ISO =
   /^(\d{4})-(\d{2})-(\d{2})(?:[T ](\d{1,2}):(\d{2})(?::(\d{2}(?:\.\d+)?))?(Z|[+-]\d{2}:?\d{2})?)?/;
-const DAY_FIRST = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4}|\d{2})(?!\d)/;
+const DAY_FIRST = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4}|\d{2})(?!\d)(?:[ T]+(\d{1,2}:\d{2}\S*))?/;
 
 /**
  * An instant in UTC, from "2024-03-15", "2024-03-15T10:30" or a day written first, "15/03/2024".
@@ -21,10 +21,11 @@ export function readInstant(date: Cell, time?: Cell): string | undefined {
     const millis = Date.parse(`${instant}${offset}`);
     return Number.isNaN(millis) ? undefined : new Date(millis).toISOString();
   }
-  const [, day = "", , month = "", shortYear = ""] = DAY_FIRST.exec(text) ?? [];
+  const [, day = "", , month = "", shortYear = "", clock = time] = DAY_FIRST.exec(text) ?? [];
   const year = shortYear.length === 2 ? `20${shortYear}` : shortYear;
   if (!isDay(year, month, day)) return undefined;
-  return `${year}-${month.padStart(2, "0")}-${day.padStart(2, "0")}T00:00:00.000Z`;
+  const told = `${year}-${month.padStart(2, "0")}-${day.padStart(2, "0")}`;
+  return readInstant(told, clock);
 }
 
 /** The day alone, "YYYY-MM-DD". */

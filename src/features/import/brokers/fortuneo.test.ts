@@ -1,0 +1,88 @@
+import { beforeEach, expect, test } from "vitest";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { account } from "../../../testing/accounts";
+import { installLocalStorage } from "../../../testing/browserStorage";
+import { dividend } from "../../../testing/entries";
+import { figuresOf, importFileText } from "../../../testing/importedFiles";
+
+const ACCOUNT = "cto-default";
+
+/* A year of a securities account, with every kind of row that the file holds. */
+
+const HEADER =
+  "libellé;Opération;Place;Date;Qté;Prix d'éxé;Montant brut;Courtage/Prélèvement;Montant net;Devise;";
+const ROWS = `EXEMPLE SA;Vente comptant ;Euronext Paris;01/10/2026;5.0;120.0;600.0;-2.0;598.0;EUR;
+FONDS EXEMPLE;RACHAT PART SICAV EXTERNE;;01/09/2026;1.0;60.0;60.0;0.0;60.0;EUR;
+RARE SA DS;OST de création avec ou sans droits - Souscription avec droit;Euronext Paris;02/07/2026;2.0;0.0;0.0;0.0;0.0;EUR;
+ARRIVEE SA;Transfert de portefeuille entrant;Euronext Paris;01/07/2026;4.0;0.0;0.0;0.0;0.0;EUR;
+PETIT SA;OST de mutation - Echange automatique;Euronext Paris;05/06/2026;10.0;0.0;0.0;0.0;0.0;EUR;
+PETIT SA;OST de mutation - Echange automatique;Euronext Paris;05/06/2026;100.0;0.0;0.0;0.0;0.0;EUR;
+FONDS EXEMPLE;SCRIPT-PARTS SICAV EXTERNE;;16/04/2026;3.0;50.0;-150.0;0.0;-150.0;EUR;
+FONDS EXEMPLE;ANNUL. SCRIPT-PARTS SICAV EXTERNE;;16/04/2026;2.0;500.0;1000.0;0.0;1000.0;EUR;
+FONDS EXEMPLE;SCRIPT-PARTS SICAV EXTERNE;;15/04/2026;2.0;500.0;-1000.0;0.0;-1000.0;EUR;
+EXEMPLE SA PF28;OST de création avec ou sans droits - Attribution automatique;Euronext Paris;10/04/2026;1.0;0.0;0.0;0.0;0.0;EUR;
+EXEMPLE SA;ANNUL. OST de création de coupons - Détachement coupon optionnel;Euronext Paris;21/03/2026;10.0;0.0;-20.0;0.0;-20.0;EUR;
+EXEMPLE SA;OST de création de coupons - Détachement coupon optionnel;Euronext Paris;20/03/2026;10.0;0.0;20.0;0.0;20.0;EUR;
+LOINTAIN CORP;Encaissement coupons intérêt/dividende;NASDAQ;18/03/2026;10.0;0.0;100.0;-30.0;70.0;USD;
+LOINTAIN CORP;OST de création de coupons - Détachement coupon optionnel;NASDAQ;12/03/2026;10.0;0.0;100.0;0.0;100.0;USD;
+PETIT SA;Achat Comptant;Euronext Paris;03/03/2026;100.0;1.0;-100.0;0.0;-100.0;EUR;
+LOINTAIN CORP;Achat Comptant;NASDAQ;06/01/2026;10.0;60.0;-500.0;-5.0;-505.0;USD;
+EXEMPLE SA;TAXE TRANSAC FINAN;Euronext Paris;05/01/2026;10.0;0.0;-4.0;0.0;-4.0;EUR;
+EXEMPLE SA;Achat Comptant;Euronext Paris;05/01/2026;10.0;100.0;-1000.0;-2.0;-1002.0;EUR;`;
+const FILE = `${HEADER}\n${ROWS}`;
+
+const SHOWN = {
+  shares: {
+    "EXEMPLE SA": [6, 548.73],
+    "LOINTAIN CORP": [10, 505],
+    "FONDS EXEMPLE": [2, 100],
+    "PETIT SA": [10, 100],
+    "ARRIVEE SA": [4, "unknown"],
+  },
+  cashEur: -1033,
+  // 60 - 50, and 598 - 5/11 of 1,006. The tax withheld may be French, too: none of it is claimed.
+  boxes: { "3VG": 150.73, "2DC": 100 },
+  doubts: [],
+};
+
+beforeEach(async () => {
+  installLocalStorage();
+  await transactionStore.getState().clearAll();
+  portfolioStore.setState({ hydrated: true, positions: [], accounts: [account(ACCOUNT)] });
+});
+
+test("a year of a securities account shows what the account held and earned", async () => {
+  const { warnings } = await importFileText(FILE, ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+  expect(warnings.flatMap(({ about }) => about?.instrumentName ?? [])).toEqual(["RARE SA"]);
+});
+
+test("in pieces, and read twice, it says the same", async () => {
+  const rows = ROWS.split("\n");
+  for (const part of [rows.slice(0, 9), rows.slice(7), rows]) {
+    await importFileText([HEADER, ...part].join("\n"), ACCOUNT);
+  }
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
+test("a dividend that was announced and taken for one goes when the file is read again", async () => {
+  const stored = (day: string, amountEur: number, fields = {}) =>
+    dividend(amountEur, {
+      id: `fortuneo:dividend:${ACCOUNT}:9-${day}-LOINTAIN CORP`,
+      date: day,
+      accountId: ACCOUNT,
+      ticker: "LOINTAIN CORP",
+      instrumentName: "LOINTAIN CORP",
+      source: "broker_import",
+      ...fields,
+    });
+  const { bulkAdd } = transactionStore.getState();
+  await bulkAdd([stored("2026-03-12", 100), stored("2026-03-18", 70)]);
+  await importFileText(FILE, ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+  await transactionStore.getState().clearAll();
+  await bulkAdd([stored("2026-03-12", 90, { userEdited: true, asRead: { amountEur: 100 } })]);
+  await importFileText(FILE, ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026).boxes["2DC"]).toBe(190);
+});

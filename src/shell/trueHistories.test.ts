@@ -99,6 +99,12 @@ const TELLINGS: Record<string, Telling> = {
 
 const ACTIONS: Record<string, Telling> = {
   "by files of Trade Republic": { brokers: 1, at: ["tradeRepublic"] },
+  "by entries, figures and files of Trade Republic": {
+    brokers: 1,
+    at: ["tradeRepublic"],
+    typedOperations: 4,
+    hasTypedFigures: true,
+  },
   "by files of Trade Republic, with second thoughts": {
     brokers: 1,
     at: ["tradeRepublic"],

@@ -62,6 +62,7 @@ function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operati
     );
   const number = (name: "shares" | "amount" | "fee" | "tax") => readPointNumber(row[name]) ?? 0;
   const [amount, tax] = [number("amount"), number("tax")];
+  const hasAmount = readPointNumber(row.amount) !== undefined;
   const costs = number("fee") + tax;
   const type = cellText(row.type)?.toUpperCase() ?? "";
   const reference = cellText(row.transactionId);
@@ -79,6 +80,7 @@ function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operati
     shares: number("shares"),
     price: readPointNumber(row.price),
     amount,
+    hasAmount,
     costs,
     tax,
     cash: amount + costs,
@@ -168,7 +170,7 @@ const isNothing = (operation: Operation) =>
 const isFundWithoutShares = (operation: Operation, all: readonly Operation[]) =>
   operation.type === "PRIVATE_MARKET_BUY" &&
   operation.shares === 0 &&
-  !all.some((one) => one.type === "BUY" && one.amount === 0 && one.symbol === operation.symbol);
+  !all.some((one) => one.type === "BUY" && !one.hasAmount && one.symbol === operation.symbol);
 
 /** What a redemption was read as before, and its money: their ids stay. */
 const FORMER_KINDS: Record<string, string> = {
@@ -188,14 +190,15 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
   const operations = joinRedemptions(all);
   const exchanges = findExchanges(operations);
   for (const operation of operations) {
-    const { row, key, reference, type, symbol, date } = operation;
+    const { row, key, reference, type, symbol, name, date } = operation;
     if (isNothing(operation)) continue;
     const told = isOfMoney(operation)
       ? entryOfMoney(operation)
       : entryOfShares(operation, exchanges);
     if (!told) {
       const about = { date, key, ...(symbol && securityOf(operation)) };
-      collector.add(row, passedOver(i18n.t(`${TEXTS}.unknownType`, { type }), about));
+      const reason = type === "SELL" ? "saleWithoutAmount" : "unknownType";
+      collector.add(row, passedOver(i18n.t(`${TEXTS}.${reason}`, { type, name }), about));
       continue;
     }
     const warnings = isFundWithoutShares(operation, operations)

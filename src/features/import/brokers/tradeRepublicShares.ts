@@ -21,6 +21,7 @@ export interface Operation {
   price: number | undefined;
   /** 0 where the file gives none. */
   amount: number;
+  hasAmount: boolean;
   /** Negative when they were charged, positive when given back. */
   costs: number;
   tax: number;
@@ -113,9 +114,9 @@ export function entryOfShares(
   operation: Operation,
   exchanges: ReadonlyMap<Operation, string>,
 ): DraftEntry | undefined {
-  const { type, date, shares, cash, amount, price } = operation;
-  if (type === "BUY" && amount === 0 && price) return prepaidPurchase(operation, price);
-  if (type === "SELL" && amount === 0) return undefined;
+  const { type, date, shares, cash, hasAmount, price } = operation;
+  if (type === "BUY" && !hasAmount && price) return prepaidPurchase(operation, price);
+  if (type === "SELL" && !hasAmount) return undefined;
   if (type === "BUY" || type === "PRIVATE_MARKET_BUY") return trade(operation, "BUY");
   if (type === "SELL") return trade(operation, "SELL");
   if (type === "FREE_RECEIPT") return cash === 0 ? arrival(operation) : trade(operation, "BUY");

@@ -303,7 +303,7 @@ const QUOTES: [ticker: string, price: number, currency: string, changePct: numbe
   ["MRNA", 74, "USD", 1.5],
 ];
 
-export const DEMO_QUOTES: Record<string, Quote> = Object.fromEntries(
+const DEMO_QUOTES: Record<string, Quote> = Object.fromEntries(
   QUOTES.map(([ticker, prix, devise, variationPct]) => [
     ticker,
     {
@@ -318,8 +318,9 @@ export const DEMO_QUOTES: Record<string, Quote> = Object.fromEntries(
   ]),
 );
 
+/** Its rates are as made up as its prices, and don't pass for a lack of any. */
 export function demoQuotes() {
-  return { quotes: { ...DEMO_QUOTES }, fxRates: { ...FX_SNAPSHOT } };
+  return { quotes: { ...DEMO_QUOTES }, fxRates: { ...FX_SNAPSHOT, builtIn: "" } };
 }
 
 /** Labels are keys of `demoMode.items`. */

@@ -73,6 +73,8 @@ const sharesOfNewAtos = exchange("2025-04-24", [atosBefore, atos], {
   priceEur: 500,
 });
 
+const laterAtos = buy("2025-08-04", atos, [10, 50]);
+
 const firstPart = buy("2025-01-31", total, [4, 50]);
 const secondPart = { ...buy("2025-02-03", total, [6, 50]), order: firstPart.order };
 const sharesOfBnp = buy("2025-01-10", bnp, [10, 60]);
@@ -218,7 +220,17 @@ const CASES: Case[] = [
     files: [
       brokerFile("tradeRepublic", [sharesOfAtos]),
       brokerFile("tradeRepublic", [sharesOfNewAtos]),
-      brokerFile("tradeRepublic", [buy("2025-08-04", atos, [10, 50])]),
+      brokerFile("tradeRepublic", [laterAtos]),
+    ],
+    shares: [[12, 1500]],
+    cashEur: -1500,
+  },
+  {
+    name: "the same, of which only one of the broker's two exports tells the exchange",
+    typed: [sharesOfAtos],
+    files: [
+      brokerFile("tradeRepublicStatement", [sharesOfAtos, laterAtos]),
+      brokerFile("tradeRepublic", [sharesOfAtos, sharesOfNewAtos, laterAtos]),
     ],
     shares: [[12, 1500]],
     cashEur: -1500,

@@ -129,3 +129,53 @@ test("shares that were taken for those of another company are put right, by a lo
   await importRows(BEFORE_JUNE, FROM_JUNE);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
+
+const HISTORY = `Statement,Header,Field Name,Field Value
+Statement,Data,Title,Transaction History
+Transaction History,Header,Date,Account,Description,Transaction Type,Symbol,Quantity,Price,Price Currency,Gross Amount ,Commission,Net Amount
+Transaction History,Data,2026-01-02,U***1,Electronic Fund Transfer,Deposit,-,-,-,-,2000,-,2000
+Transaction History,Data,2026-02-03,U***1,AAA INC,Buy,AAA,10,100,USD,-500,-1,-501
+Transaction History,Data,2026-03-03,U***1,AAA INC,Sell,AAA,-4,120,USD,240,-1,239
+Transaction History,Data,2026-03-04,U***1,Net Amount in Base from Forex Trade,Forex Trade Component,EUR.USD,-100,2,USD,0.2,-,0.2
+Transaction History,Data,2026-04-03,U***1,AAA(US0000000001) Cash Dividend USD 1.00 per Share (Ordinary Dividend),Dividend,AAA,-,-,-,3,-,3
+Transaction History,Data,2026-04-03,U***1,AAA(US0000000001) Cash Dividend USD 1.00 per Share - US Tax,Foreign Tax Withholding,AAA,-,-,-,-0.45,-,-0.45
+Transaction History,Data,2026-05-03,U***1,FX Translations P&L,Adjustment,-,-,-,-,0.1,-,0.1`;
+const FLEX = `Buy/Sell,TradeDate,ISIN,Quantity,TradePrice,TradeMoney,CurrencyPrimary,IBCommission,IBCommissionCurrency
+BUY,20260203,US0000000001,10,100,1000,USD,-2,USD
+SELL,20260303,US0000000001,-4,120,-480,USD,-2,USD
+SELL,20260304,,-100,2,-200,USD,-2,USD
+Type,SettleDate,ISIN,Description,Amount,CurrencyPrimary
+Deposits/Withdrawals,20260102,,Electronic Fund Transfer,2000,EUR
+Dividends,20260403,US0000000001,AAA(US0000000001) CASH DIVIDEND USD 1.00 PER SHARE (Ordinary Dividend),6,USD
+Withholding Tax,20260403,US0000000001,AAA(US0000000001) CASH DIVIDEND USD 1.00 PER SHARE - US TAX,-0.9,USD`;
+
+test.each([
+  ["a transaction history", [HISTORY], 1],
+  ["a Flex Query", [FLEX], 0],
+  ["both, which tell the same", [FLEX, HISTORY], 1],
+])("%s shows the same", async (_, files, missedCount) => {
+  let missed = 0;
+  for (const file of files) {
+    const { warnings, errors } = await importFileText(file, ACCOUNT);
+    missed += warnings.filter(({ isMissed }) => isMissed).length + errors.length;
+  }
+  const { shares, ...figures } = figuresOf(ACCOUNT, 2026);
+  expect(Object.values(shares)).toEqual([[6, 300.6]]);
+  // 2000 - 501 + 239 + 3 - 0.45, and 239 for what had cost 200.40
+  expect(figures).toEqual({
+    cashEur: 1740.55,
+    boxes: { "3VG": 38.6, "2DC": 3, "2AB": 0.45 },
+    doubts: [],
+  });
+  expect(missed).toBe(missedCount);
+});
+
+test.each(["Nom du champ,Valeur du champ", "Feldname,Feldwert"])(
+  "a statement of the columns %s is refused, and the customer told how to get another",
+  async (columns) => {
+    const text = `Statement,Header,${columns}\nStatement,Data,Title,Relevé`;
+    const { errors, transactions } = await importFileText(text, ACCOUNT);
+    expect(transactions).toEqual([]);
+    expect(errors).toMatchObject([{ reason: expect.stringContaining("« English »") }]);
+  },
+);

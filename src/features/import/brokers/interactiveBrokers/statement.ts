@@ -1,6 +1,7 @@
 import { i18n } from "../../../../i18n/i18n";
 import { type Collector, passedOver, refused, withoutOperation } from "../../toolbox/collector";
 import { notedCurrency } from "../../toolbox/trades";
+import { cashEntry } from "./cashEntry";
 import { newIsinsOf, readActions, readCorporateAction } from "./corporateActions";
 import { addDividends, type DividendRow } from "./dividends";
 import {
@@ -14,7 +15,6 @@ import {
   dayOf,
   instantOf,
   numberIn,
-  readRecords,
   rowOf,
   type StatementRecord,
 } from "./statementRecords";
@@ -25,35 +25,28 @@ const TEXTS = "brokerImport.ibkr";
 /** They move shares or money, and are the user's to enter. */
 const MOVING_SECTIONS = ["Transfers", "Sales Tax Details"];
 
+const CASH_SECTIONS = ["Deposits & Withdrawals", "Interest", "Fees"];
+
 /** Without the total lines, which have a word in the place of the currency. */
 type Booked = (section: string) => StatementRecord[];
 
 function addCash(booked: Booked, collector: Collector): void {
-  const add = (
-    record: StatementRecord,
-    dateText: string,
-    typeOf: (amount: number) => "CASH_DEPOSIT" | "CASH_WITHDRAWAL" | "INTEREST" | "FEE",
-  ) => {
-    const { field, line } = record;
-    const date = dayOf(dateText);
-    const amountEur = numberIn(record, "Amount");
-    if (!date || amountEur === undefined) {
-      const values = { amount: field("Amount"), description: field("Description") };
-      collector.add(rowOf(record), refused(i18n.t(`${TEXTS}.unreadableCash`, values)));
-      return;
-    }
-    const type = typeOf(amountEur);
-    const entry = { type, date, amountEur, ...notedCurrency(field("Currency")) };
-    collector.add(rowOf(record), { key: `${date}-${line}`, entry });
-  };
-  for (const record of booked("Deposits & Withdrawals")) {
-    const column = record.columns.includes("Settle Date") ? "Settle Date" : "Date";
-    add(record, record.field(column), (amount) =>
-      amount >= 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL",
+  for (const record of CASH_SECTIONS.flatMap(booked)) {
+    const { field, line, section, columns } = record;
+    const date = dayOf(field(columns.includes("Settle Date") ? "Settle Date" : "Date"));
+    const amount = numberIn(record, "Amount");
+    const entry =
+      date &&
+      amount !== undefined &&
+      cashEntry(section, { date, amount, currency: field("Currency") });
+    const values = { amount: field("Amount"), description: field("Description") };
+    collector.add(
+      rowOf(record),
+      entry
+        ? { key: `${date}-${line}`, entry }
+        : refused(i18n.t(`${TEXTS}.unreadableCash`, values)),
     );
   }
-  for (const record of booked("Interest")) add(record, record.field("Date"), () => "INTEREST");
-  for (const record of booked("Fees")) add(record, record.field("Date"), () => "FEE");
 }
 
 /** Taxes on purchases, which aren't in the commission of the trade. */
@@ -107,9 +100,10 @@ function readDividendRows(
   });
 }
 
-/** Answers with what the result says of the whole file. */
-export function parseIbkrStatement(matrix: readonly string[][], collector: Collector) {
-  const records = readRecords(matrix);
+export function parseIbkrStatement(
+  records: readonly StatementRecord[],
+  collector: Collector,
+): void {
   const inSection = (name: string) => records.filter(({ section }) => section === name);
   const booked = (name: string) =>
     inSection(name).filter(({ field }) => /^[A-Z]{3}$/.test(field("Currency")));
@@ -142,8 +136,4 @@ export function parseIbkrStatement(matrix: readonly string[][], collector: Colle
   if (forexCount > 0) {
     collector.add(0, withoutOperation(i18n.t(`${TEXTS}.skippedForex`, { count: forexCount })));
   }
-  const accounts = inSection("Account Information")
-    .filter(({ field }) => field("Field Name") === "Account" && field("Field Value"))
-    .map(({ field }) => field("Field Value"));
-  return { totalRows: records.length, accountIdCandidates: [...new Set(accounts)] };
 }

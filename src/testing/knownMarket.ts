@@ -1,5 +1,5 @@
 import type { SearchAnswer, SplitsAnswer } from "../core/market/records";
-import { EUR_PER_USD, SECURITIES, type Security, type Split } from "./trueHistory";
+import { dayAt, EUR_PER_USD, SECURITIES, type Security, type Split } from "./trueHistory";
 
 /**
  * What the market data know of the securities of true histories:
@@ -10,6 +10,11 @@ import { EUR_PER_USD, SECURITIES, type Security, type Split } from "./trueHistor
  *     });
  */
 export const RATES = { EUR: 1, USD: EUR_PER_USD, timestamp: "" };
+
+/** Of each week in which something can happen. */
+const HISTORY = Array.from({ length: 120 }, (_, week) => {
+  return { date: dayAt(7 * (week - 10)), prix: EUR_PER_USD };
+});
 
 let knownSplits: readonly Split[] = [];
 
@@ -34,7 +39,7 @@ const isListedAs = ({ symbol, elsewhere }: Security, ticker: string) =>
 export const knownMarket = {
   fetchFxRates: async () => RATES,
   fetchHistory: async (ticker: string) => {
-    return { ticker, history: [{ date: "2020-01-01", prix: EUR_PER_USD }], lastUpdate: "" };
+    return { ticker, history: HISTORY, lastUpdate: "" };
   },
   fetchQuotes: async () => ({ quotes: {}, fxRates: RATES, timestamp: "" }),
   fetchSplits: async (ticker: string): Promise<SplitsAnswer> => {

@@ -2,6 +2,7 @@ import type { Tells } from "../trueActions";
 import { type Broker, isCorporateAction, isMove, type Operation } from "../trueOperations";
 import type { BrokerForm, FileOptions } from "./form";
 import { fortuneo } from "./fortuneo";
+import { interactiveBrokers } from "./interactiveBrokers";
 import { saxo } from "./saxo";
 import { tradeRepublic } from "./tradeRepublic";
 import { tradeRepublicStatement } from "./tradeRepublicStatement";
@@ -14,6 +15,7 @@ import { trading212 } from "./trading212";
 
 const FORMS: Record<Broker | "tradeRepublicStatement", BrokerForm> = {
   fortuneo,
+  interactiveBrokers,
   saxo,
   tradeRepublic,
   tradeRepublicStatement,

@@ -15,7 +15,7 @@ import {
  * about: "AAA(old ISIN) Split 1 for 10 (AAA, AAA INC, new ISIN)".
  */
 
-const SHARES_OF_ROW = /\(([^,()]+), (.+), ([A-Z0-9]*)\)$/;
+const SHARES_OF_ROW = /\(([^,()]{1,40}), (.{1,200}), ([A-Z0-9]*)\)$/;
 
 interface Action {
   record: StatementRecord;

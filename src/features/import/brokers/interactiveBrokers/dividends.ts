@@ -1,5 +1,6 @@
 import { i18n } from "../../../../i18n/i18n";
 import type { AboutRow } from "../../records";
+import { singleSpaced } from "../../toolbox/cells";
 import { type Collector, passedOver } from "../../toolbox/collector";
 import { notedCurrency } from "../../toolbox/trades";
 import { type NamedSecurity, securityFields } from "./securities";
@@ -19,12 +20,10 @@ export interface DividendRow {
 
 /** "Cash Dividend USD 0.25 per Share", which the dividend and its tax have in common. */
 const paymentOf = ({ description }: DividendRow) =>
-  description
-    .slice(description.indexOf(")") + 1)
-    .replace(/\s*-\s*[A-Z]{2} tax\b.*$/i, "")
-    .replace(/\s*\([^()]*\)\s*$/, "")
-    .trim()
-    .toLowerCase();
+  singleSpaced(description.slice(description.indexOf(")") + 1))
+    .toLowerCase()
+    .replace(/ - [a-z]{2} tax\b.*$/, "")
+    .replace(/ \([^()]*\)$/, "");
 
 interface Taxed {
   dividend: DividendRow;

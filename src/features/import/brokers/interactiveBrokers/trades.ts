@@ -15,7 +15,7 @@ const TEXTS = "brokerImport.ibkr";
 
 const ASSET_CATEGORIES = ["stocks", "etfs", "funds", "investment funds"];
 
-export const isForex = (category: string) => /forex|^cash$/i.test(category);
+export const isForex = (category: string) => /forex/i.test(category);
 
 /** The same execution may be listed as an order and as its parts. */
 export function tradesOf(records: readonly StatementRecord[]): StatementRecord[] {

@@ -10,9 +10,9 @@ const trade = {
   fxRate: 1,
 };
 
+const cto = { ...peaPortfolio.accounts[0], id: "cto-default", type: "cto", label: "Compte-titres" };
+
 test("somebody reads the boxes of his return and keeps the detail", async ({ page }) => {
-  const [pea] = peaPortfolio.accounts;
-  const cto = { ...pea, id: "cto-default", type: "cto", label: "Compte-titres" };
   await store(page, {
     settings: { wizardSeen: true },
     portfolio: { ...peaPortfolio, positions: [], accounts: [cto] },
@@ -42,4 +42,30 @@ test("somebody reads the boxes of his return and keeps the detail", async ({ pag
   // The font of every reader of PDF files lacks the letters of the broker's reference.
   const pdf = await save("Générer le PDF");
   expect(await readFile(await pdf.path(), "latin1")).toContain("/BaseFont /LiberationSans");
+});
+
+test("somebody enters what his broker's file left open", async ({ page }) => {
+  const row = { type: "UNREAD", id: "degiro:unread:cto-default:1", accountId: "cto-default" };
+  await store(page, {
+    settings: { wizardSeen: true, fiscalDisclaimerAck: true },
+    portfolio: { ...peaPortfolio, positions: [], accounts: [cto] },
+    transactions: [
+      { ...trade, id: "b", type: "BUY", date: "2020-01-02", quantity: 10, amountEur: -400 },
+      { ...row, date: `${year}-05-04`, ticker: "TTE.PA", reason: "« OST 99 » est inconnu." },
+    ],
+  });
+  await open(page, "/comptes/cto-default");
+  await page.getByRole("button", { name: "IFU" }).click();
+  const summary = page.getByTestId("ifu-export");
+  await expect(summary.getByText("« OST 99 » est inconnu.")).toBeVisible();
+  await summary.getByRole("button", { name: "Saisir l'opération" }).click();
+  const entry = page.getByTestId("transaction-dialog");
+  await entry.getByLabel("Type de transaction").selectOption("DIVIDEND");
+  await expect(entry.getByLabel("Date de l'opération")).toHaveValue(`${year}-05-04`);
+  await expect(entry.getByText("TTE.PA")).toBeVisible();
+  await entry.getByLabel("Montant local (brut)").fill("12");
+  await entry.getByRole("button", { name: "Ajouter" }).click();
+  await page.getByRole("button", { name: "Fermer" }).last().click();
+  await expect(summary.getByText("« OST 99 » est inconnu.")).toBeHidden();
+  await expect(summary.getByRole("row", { name: "2DC" })).toContainText("12,00 €");
 });

@@ -56,6 +56,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   addedShares: "amount",
   isBonusIssue: "yes or no",
   onTopOf: "text",
+  answers: "text",
   ticker: "text",
   isin: "text",
   instrumentName: "text",

@@ -75,6 +75,8 @@ interface EntryBase {
   toldBy?: string;
   /** Of what the user typed. It is made when the journal is read, and never stored. */
   opening?: Opening;
+  /** What the user has entered for a row that nobody could read: the id of that one. */
+  answers?: string;
   /**
    * "YYYY-MM-DD": no part of the figures that were typed up to this day. 10 shares typed on 1 June
    * and 2 bought later on that day are 12, also once a broker's file tells of the 2.
@@ -264,6 +266,7 @@ export type JournalEntry =
  * the user is asked.
  */
 export interface UnreadRow {
+  type: "UNREAD";
   /** As an entry's: the next file finds it again. */
   id: string;
   accountId: string;
@@ -273,6 +276,14 @@ export interface UnreadRow {
   ticker?: string;
   isin?: string;
   instrumentName?: string;
+}
+
+/** The user has said of a question that there is nothing to enter. */
+export interface Dismissal {
+  type: "DISMISSED";
+  /** Of the question. */
+  id: string;
+  accountId: string;
 }
 
 /*

@@ -1,8 +1,8 @@
-import { readRecords } from "../storage/storedRecords";
+import { hasFields, readRecords } from "../storage/storedRecords";
 import { isRecord } from "../storage/storedValues";
 import { dedupeImportedTransactions } from "./importing/dedupeImports";
 import { isEntry, usableEntry } from "./readEntries";
-import type { JournalEntry, ToldEntry } from "./records";
+import type { Dismissal, JournalEntry, ToldEntry, UnreadRow } from "./records";
 
 export interface ToldJournal {
   /** As they were said, by id, in the order in which they came. */
@@ -11,7 +11,15 @@ export interface ToldJournal {
   deleted: ReadonlyMap<string, ToldEntry>;
 }
 
-export interface JournalData extends ToldJournal {
+/** What the user is asked about, beside what the entries themselves leave open. */
+export interface Unsettled {
+  /** Rows of brokers' files that nobody could read, by id. */
+  unread: ReadonlyMap<string, UnreadRow>;
+  /** What he has said to be nothing, by the id of the question. */
+  dismissed: ReadonlyMap<string, Dismissal>;
+}
+
+export interface JournalData extends ToldJournal, Unsettled {
   /** Stored entries that this version can't read. */
   unreadable: readonly unknown[];
   olderForm: OlderForm;
@@ -26,14 +34,18 @@ export type OlderForm = "none" | "openings" | "all";
 export const emptyJournal = (): JournalData => ({
   transactions: new Map(),
   deleted: new Map(),
+  unread: new Map(),
+  dismissed: new Map(),
   unreadable: [],
   olderForm: "none",
 });
 
-export function byId(entries: Iterable<ToldEntry>): Map<string, ToldEntry> {
-  const transactions = new Map<string, ToldEntry>();
-  for (const entry of entries) transactions.set(entry.id, entry);
-  return transactions;
+export function byId<Item extends { id: string } = ToldEntry>(
+  items: Iterable<Item>,
+): Map<string, Item> {
+  const found = new Map<string, Item>();
+  for (const item of items) found.set(item.id, item);
+  return found;
 }
 
 /*
@@ -43,6 +55,15 @@ export function byId(entries: Iterable<ToldEntry>): Map<string, ToldEntry> {
 
 const FORM = { id: "form", type: "FORM", version: 2 };
 const DELETED = "DELETED";
+
+const isUnreadRow = hasFields<UnreadRow>({
+  type: ["UNREAD"],
+  id: "text",
+  accountId: "text",
+  date: "text",
+  reason: "text",
+});
+const isDismissal = hasFields<Dismissal>({ type: ["DISMISSED"], id: "text", accountId: "text" });
 
 /** An entry that an earlier version made of what was typed by hand. */
 export const isOlderOpening = ({ id }: JournalEntry) => id.includes(":hand-kept-");
@@ -57,11 +78,15 @@ const deletedRecord = (entry: ToldEntry) => ({ id: `deleted:${entry.id}`, type: 
 export function readStoredJournal(stored: unknown) {
   let isFormTold = false;
   const deleted: ToldEntry[] = [];
+  const unread: UnreadRow[] = [];
+  const dismissed: Dismissal[] = [];
   const others: unknown[] = [];
   for (const record of Array.isArray(stored) ? stored : []) {
     const { type, entry } = isRecord(record) ? record : {};
     if (type === FORM.type) isFormTold = true;
     else if (type === DELETED && isEntry(entry)) deleted.push(usableEntry(entry));
+    else if (isUnreadRow(record)) unread.push(record);
+    else if (isDismissal(record)) dismissed.push(record);
     else others.push(record);
   }
   const { records, unreadable } = readRecords(others, isEntry, "transactionStore");
@@ -72,6 +97,8 @@ export function readStoredJournal(stored: unknown) {
   const data: JournalData = {
     transactions: byId(kept),
     deleted: byId(deleted),
+    unread: byId(unread),
+    dismissed: byId(dismissed),
     unreadable,
     olderForm: olderFormOf(kept, isFormTold),
   };
@@ -88,11 +115,13 @@ function recordOfDeleted(entry: ToldEntry): object {
 }
 
 export function storedJournal(data: JournalData): unknown[] {
-  const { transactions, deleted, unreadable, olderForm } = data;
+  const { transactions, deleted, unread, dismissed, unreadable, olderForm } = data;
   const isFormTold = transactions.size > 0 && olderForm !== "all";
   return [
     ...transactions.values(),
     ...Array.from(deleted.values(), recordOfDeleted),
+    ...unread.values(),
+    ...dismissed.values(),
     ...unreadable,
     ...(isFormTold ? [FORM] : []),
   ];

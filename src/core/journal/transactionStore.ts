@@ -5,7 +5,7 @@ import { isRecord } from "../storage/storedValues";
 import { mergeImportedTransactions } from "./importing/importMerge";
 import { paymentOf } from "./manualEntries";
 import { compareInstants } from "./order";
-import type { JournalEntry, MergerEntry, ToldEntry } from "./records";
+import type { Dismissal, JournalEntry, MergerEntry, ToldEntry } from "./records";
 import {
   byId,
   emptyJournal,
@@ -27,6 +27,9 @@ interface JournalActions {
   bulkAddFromImport: (entries: readonly ToldEntry[]) => Promise<number>;
   editTransaction: (entry: ToldEntry) => Promise<void>;
   removeTransaction: (id: string) => Promise<void>;
+  /** The user has nothing to enter for a question. */
+  dismissQuestion: (question: Pick<Dismissal, "id" | "accountId">) => Promise<void>;
+  askAgain: (questionId: string) => Promise<void>;
   /** Answers with the number of entries removed. */
   clearAllForAccount: (accountId: string) => Promise<number>;
   /** Newest first. */
@@ -136,13 +139,19 @@ export function withoutAccountEntries(
   data: JournalData,
   accountId: string,
 ): Partial<JournalData> | null {
-  const { transactions, deleted, unreadable } = data;
+  const { transactions, deleted, unread, dismissed, unreadable } = data;
   const isOfAnother = (entry: unknown) => !isRecord(entry) || entry.accountId !== accountId;
-  const left = [...transactions.values()].filter(isOfAnother);
-  if (left.length === transactions.size) return null;
+  const isKnown = [transactions, deleted, unread, dismissed].some(
+    (records) => ![...records.values()].every(isOfAnother),
+  );
+  if (!isKnown) return null;
+  const left = <Item extends { id: string }>(records: ReadonlyMap<string, Item>) =>
+    byId([...records.values()].filter(isOfAnother));
   return {
-    transactions: byId(left),
-    deleted: byId([...deleted.values()].filter(isOfAnother)),
+    transactions: left(transactions),
+    deleted: left(deleted),
+    unread: left(unread),
+    dismissed: left(dismissed),
     unreadable: unreadable.filter(isOfAnother),
   };
 }
@@ -190,6 +199,14 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
         return withEntries(data, [entry]);
       }),
     removeTransaction: (id) => change((data) => withoutEntry(data, id)),
+    dismissQuestion: ({ id, accountId }) =>
+      change(({ dismissed }) => ({
+        dismissed: new Map(dismissed).set(id, { type: "DISMISSED", id, accountId }),
+      })),
+    askAgain: (questionId) =>
+      change(({ dismissed }) => ({
+        dismissed: byId([...dismissed.values()].filter(({ id }) => id !== questionId)),
+      })),
     clearAllForAccount: async (accountId) => {
       let removed = 0;
       await change((data) => {

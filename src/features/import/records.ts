@@ -28,7 +28,10 @@ export interface AboutRow {
   ticker?: string;
   isin?: string;
   instrumentName?: string;
-  /** The broker's own reference, or the row's content: as the key of an entry's id. */
+  /**
+   * The broker's own reference, or the row's content: what the entry's `key` or `hashedContent` will be
+   * once somebody can read the row. It then is no question any more.
+   */
   key: string;
 }
 
@@ -148,6 +151,8 @@ export interface BrokerImporter {
   hasOnlyNames?: true;
   /** Of several accounts in one file, the columns that tell whose a row is: the first that is filled. */
   accountColumns?: readonly string[];
+  /** What the broker calls such an account: "Linxea PER", for instance. */
+  accountNameColumns?: readonly string[];
   /** What these columns call the customer's securities account, where that is no name to show. */
   mainAccountId?: string;
   /** Reads only the file, and never raises. */

@@ -20,10 +20,11 @@ import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { Select } from "../../ui/Select";
-import { CostWarning, EntryWarning, OversoldWarning, SplitsWarning } from "./GainWarnings";
+import { useAsked } from "../journal/questions/useAsked";
 import { ScopeOptions } from "./ScopeOptions";
 import { BoxesCard, SummaryPreview } from "./SummaryPreview";
 import { ExportOutcome, useTaxExports } from "./TaxExports";
+import { ThingsToCheck } from "./ThingsToCheck";
 import { namesOfDividends, type TaxSummaryOptions, taxSummary } from "./taxSummary";
 
 /** The last complete year: the one to declare. */
@@ -85,18 +86,19 @@ function OpenDialog(props: OpenDialogProps) {
   const securities = useStore(portfolioStore, (state) => state.positions);
   const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
   const journal = useJournal();
+  const asked = useAsked();
   useAcknowledgement(onClose);
 
   const entries = useMemo(() => [...journal.values()], [journal]);
   const options = useMemo<TaxSummaryOptions>(() => {
-    const chosen = { year, method, titulaires, securities, marketSymbols };
+    const chosen = { year, method, titulaires, securities, marketSymbols, asked };
     if (scope === "all") return chosen;
     if (!scope.startsWith(OWNER_SCOPE)) return { ...chosen, accountId: scope };
     const ownerId = scope.slice(OWNER_SCOPE.length);
     const owner = titulaires.find(({ id }) => id === ownerId);
     const ownerLabel = owner && titulaireDisplayName(owner);
     return { ...chosen, ownerId, ownerLabel };
-  }, [year, method, titulaires, securities, marketSymbols, scope]);
+  }, [year, method, titulaires, securities, marketSymbols, asked, scope]);
   const summary = useMemo(
     () => taxSummary(entries, accounts, options),
     [entries, accounts, options],
@@ -107,13 +109,13 @@ function OpenDialog(props: OpenDialogProps) {
   const { cryptoLeftOut } = summary;
   const mixedTax = namesOfDividends(summary, summary.dividendsOfMixedTax);
   const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
+  const hasOpenQuestion = summary.questions.some(({ isDismissed }) => !isDismissed);
   const isHousehold = titulaires.length >= 2;
   const account = accounts.find(({ id }) => id === scope);
   const openJournal = ({ accountId, ticker }: { accountId: string; ticker: string }) => {
     onClose();
     navigate(`/transactions?${new URLSearchParams({ accountId, ticker })}`);
   };
-  const shared = { nameOf: summary.nameOf, onOpenJournal: openJournal };
 
   return (
     <DialogFrame
@@ -162,16 +164,7 @@ function OpenDialog(props: OpenDialogProps) {
             <RichText i18nKey="ifuExport.disclaimerGaps" />
           </p>
         </Notice>
-        <SplitsWarning {...shared} splits={summary.problematicSplits} />
-        <OversoldWarning {...shared} sales={summary.oversoldSales} />
-        <CostWarning {...shared} sales={summary.salesWithoutCost} />
-        <EntryWarning {...shared} kind="rate" entries={summary.entriesWithoutRate} />
-        <EntryWarning {...shared} kind="typedRate" entries={summary.entriesAtTypedRate} />
-        <EntryWarning
-          {...shared}
-          kind="netDividend"
-          entries={summary.dividendsAfterTax.map(({ entry }) => entry)}
-        />
+        <ThingsToCheck summary={summary} onOpenJournal={openJournal} />
 
         <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
           <Field label={t("ifuExport.yearLabel")}>
@@ -244,7 +237,7 @@ function OpenDialog(props: OpenDialogProps) {
             <SummaryPreview summary={summary} />
           </>
         ) : (
-          !((account && hasTaxedWithdrawal) || cryptoLeftOut.length > 0) && (
+          !((account && hasTaxedWithdrawal) || cryptoLeftOut.length > 0 || hasOpenQuestion) && (
             <NothingToDeclare account={account} />
           )
         )}

@@ -1,3 +1,4 @@
+import type { Question } from "../../core/journal/questions";
 import { formatFrDate, formatFrQuantity } from "./frenchForms";
 import { namesOfDividends, type TaxSummary } from "./taxSummary";
 
@@ -15,12 +16,34 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
   return rest > 0 ? `${names}, + ${rest} autre(s)` : names;
 }
 
+const DOUBTS: Record<Question["kind"], string> = {
+  unread: "opération inconnue",
+  gone: "titres partis sans rien en échange",
+  takeover: "titres partis contre de l'argent",
+  moneyBeside: "échange de titres avec de l'argent en plus",
+  money: "argent reçu sans explication",
+};
+
 /** Why figures of the summary can't be trusted, or where others stand; the lines of each warning. */
 export function warningLines(summary: TaxSummary, named: number): string[][] {
   const { problematicSplits: splits, oversoldSales: oversold, year, nameOf } = summary;
   const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
   const { salesWithoutCost: withoutCost, entriesAtTypedRate: typed, cryptoLeftOut } = summary;
+  const questions = summary.questions.filter(({ isDismissed }) => !isDismissed);
   const warnings: string[][] = [];
+  if (questions.length > 0) {
+    const names = someOf(questions, named, ({ security, day, kind, reason }) => {
+      const name = security?.name || (security && nameOf(security.ticker)) || "titre non indiqué";
+      return `${name} (${formatFrDate(day)} : ${reason ?? DOUBTS[kind]})`;
+    });
+    warnings.push([
+      `[!] À VÉRIFIER — ${questions.length} opération(s) à préciser.`,
+      "KVN ne sait pas les compter à coup sûr : les cases peuvent être FAUSSES.",
+      `Opérations concernées : ${names}`,
+      "Action : complétez-les dans KVN, ou indiquez qu'il n'y a rien à faire,",
+      "puis refaites ce document avant déclaration.",
+    ]);
+  }
   if (splits.length > 0) {
     const names = someOf(splits, named, ({ ticker, splitType, splitDate, sellsAfterCount }) => {
       const kind = splitType === "REVERSE_SPLIT" ? "reverse" : "split";

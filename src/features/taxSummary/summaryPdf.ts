@@ -52,6 +52,7 @@ export async function taxSummaryPdf(
     ]),
     ...summary.dividends.map(({ ticker }) => summary.nameOf(ticker)),
     ...summary.cryptoLeftOut,
+    ...summary.questions.flatMap(({ security, reason = "" }) => [security?.name ?? "", reason]),
   ];
   const pdf = await startPdf({ orientation: "portrait" }, names);
   const { document } = pdf;

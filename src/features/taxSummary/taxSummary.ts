@@ -6,6 +6,12 @@ import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/jou
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import { sortTransactions } from "../../core/journal/order";
 import {
+  type Asked,
+  type Question,
+  questionsOf,
+  questionsOfYear,
+} from "../../core/journal/questions";
+import {
   computeRealizedGains,
   findSplitsWithoutRatio,
   type GainMethod,
@@ -14,6 +20,7 @@ import {
 } from "../../core/journal/realizedGains";
 import type { DividendEntry, TradeEntry, Transaction } from "../../core/journal/records";
 import { securityKey } from "../../core/journal/securityKey";
+import { emptyJournal } from "../../core/journal/storedJournal";
 import type { InstrumentType } from "../../core/portfolio/records";
 import { isCryptoAsset } from "../../core/reference/cryptos";
 import {
@@ -40,6 +47,8 @@ export interface TaxSummaryOptions {
   /** The lines of the portfolio: they may know an ISIN, a name or a kind that the journal lacks. */
   securities?: readonly (SecurityName & { nom?: string; type?: InstrumentType })[];
   marketSymbols?: MarketSymbols;
+  /** Rows that nobody could read, and what the user has answered. */
+  asked?: Asked;
 }
 
 export interface TaxDividendLine {
@@ -81,6 +90,8 @@ export interface TaxSummary {
   entriesWithoutRate: (TradeEntry | DividendEntry)[];
   /** Purchases in another currency whose day, and so whose rate, nobody has told. */
   entriesAtTypedRate: TradeEntry[];
+  /** What only the user can say of the year's securities, and what he has set aside of it. */
+  questions: Question[];
   /** Their tax may be foreign or French, which no file tells: they have no part in the credit. */
   dividendsOfMixedTax: TaxDividendLine[];
   /** Only what was received is known of them: what they were before tax may be more. */
@@ -151,9 +162,10 @@ export function taxSummary(
   options: TaxSummaryOptions,
 ): TaxSummary {
   const { year, accountId, ownerId, ownerLabel, method = "cmp" } = options;
-  const { securities = [], marketSymbols = {} } = options;
+  const { securities = [], marketSymbols = {}, asked = emptyJournal() } = options;
   const exempt = exemptAccountIds(accounts);
-  const owned = filterByAccountIds(entries, ownerAccountIds(accounts, options));
+  const ownIds = ownerAccountIds(accounts, options);
+  const owned = filterByAccountIds(entries, ownIds);
   const isCrypto = cryptoFinder(accounts, exempt, securities);
   // Entries of an account that is gone are declared all the same.
   const declared = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
@@ -179,6 +191,10 @@ export function taxSummary(
       entry.untoldTax === "kind" && holdsFrenchLevies(withholdingTaxEur, grossEur, withIsin(entry)),
   );
   const tradesOfSold = tradesOf(sales, declared);
+  const isAsked = (question: Question) =>
+    !exempt.has(question.accountId) &&
+    (ownIds?.has(question.accountId) ?? true) &&
+    (!accountId || question.accountId === accountId);
 
   return {
     year,
@@ -195,6 +211,7 @@ export function taxSummary(
       ...tradesOfSold.filter(lacksExchangeRate),
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
     ]),
+    questions: questionsOfYear(questionsOf(declared, asked), declared, year).filter(isAsked),
     entriesAtTypedRate: tradesOfSold.filter(({ opening }) => opening?.isRateOfDay),
     dividendsOfMixedTax,
     dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),

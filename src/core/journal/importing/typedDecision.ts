@@ -103,7 +103,9 @@ export function createTakeover(
       // What the shares have cost that came without a price he alone knows.
       const isPriceless = isTrade(row) && row.isCostUnknown;
       if (choice === "typed" || isPriceless) return withTypedFigures(counted, typed);
-      return typed.notes ? { ...counted, notes: typed.notes, userEdited: true } : counted;
+      const { notes, answers } = typed;
+      if (!notes && !answers) return counted;
+      return { ...counted, ...(notes && { notes }), ...(answers && { answers }), userEdited: true };
     },
   };
 }

@@ -8,6 +8,7 @@ import {
   type TypedOverlap,
   withTypedOnce,
 } from "../../journal/importing/typedOverlap";
+import { type UnreadOfFile, withUnreadRows } from "../../journal/importing/unreadRows";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { ToldJournal } from "../../journal/storedJournal";
 import { transactionStore } from "../../journal/transactionStore";
@@ -122,11 +123,14 @@ export function cashAfterImport(
   return computeAccountCash(journal, accountId);
 }
 
+const ALL_READ: UnreadOfFile = { rows: [], read: new Set() };
+
 /** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */
 export async function importIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
   choices: CountingChoices,
+  unread: UnreadOfFile = ALL_READ,
 ): Promise<ImportOutcome> {
   const rates = await findLineRates(portfolioStore.getState().positions, new Set([accountId]));
   return changeWithAnswer(
@@ -141,7 +145,10 @@ export async function importIntoJournal(
       const figures = { positions: typed.positions, accounts, liquidites, apportsNets };
       return {
         answer: outcome,
-        changes: [{ transactions: outcome.transactions }, typed === portfolio ? null : figures],
+        changes: [
+          { transactions: outcome.transactions, ...withUnreadRows(journal, unread) },
+          typed === portfolio ? null : figures,
+        ],
       };
     },
   );

@@ -83,13 +83,16 @@ function heldValue({ units, lastValue, amount, gain, cost }: Figures) {
 /** Answers with the numbers of the contracts. */
 function parseLinxeaRows(sheet: ImportSheet, collector: Collector): Set<string> {
   const read = createRowReader(sheet, COLUMNS, normalizeLinxeaHeader);
-  const contracts = new Set<string>();
-  for (const [index, cells] of filledRows(sheet)) {
-    const row = read(cells);
-    const contract = cellText(row.contract);
-    if (contract) contracts.add(contract);
+  const rows = Array.from(filledRows(sheet), ([index, cells]) => ({ index, row: read(cells) }));
+  const contracts = new Set(rows.flatMap(({ row }) => cellText(row.contract) ?? []));
+  for (const { index, row } of rows) {
     const nom = cellText(row.name);
     if (!nom) continue;
+    // Of several contracts it would be in each.
+    if (contracts.size > 0 && !cellText(row.contract)) {
+      collector.add(index, { error: i18n.t("brokerImport.lineWithoutAccount"), reference: nom });
+      continue;
+    }
     const value = heldValue({
       units: parseLinxeaNumber(row.units) ?? 0,
       lastValue: parseLinxeaNumber(row.lastValue) ?? 0,
@@ -123,6 +126,8 @@ function parseLinxeaRows(sheet: ImportSheet, collector: Collector): Set<string> 
 /** The supports of a life insurance or a PER, each with its last value. */
 export const linxeaImporter: BrokerImporter = {
   id: "linxea",
+  accountColumns: ["N° Contrat", "Contrat"],
+  accountNameColumns: ["Placement", "Produit"],
   displayName: "Linxea (snapshot supports AV/PER)",
   sheetsRead: ({ sheets }) => [sheets.find(isLinxeaSheet)],
   detect: ({ sheets }) => sheets.some(isLinxeaSheet),

@@ -1,5 +1,6 @@
 import { CircleCheck, FileSpreadsheet, Info } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { formatDate } from "../../../core/format/dates";
 import { formatQuantity } from "../../../core/format/numbers";
 import { Badge } from "../../../ui/Badge";
 import { Notice } from "../../../ui/Notice";
@@ -14,8 +15,8 @@ const MAX_ERRORS = 20;
 
 function splitImportMessages(messages: readonly ImportMessage[]) {
   return {
-    global: messages.filter(({ row }) => row === 0),
-    line: messages.filter(({ row }) => row !== 0),
+    global: messages.filter(({ row, about }) => row === 0 && !about),
+    line: messages.filter(({ row, about }) => row !== 0 || about),
   };
 }
 
@@ -117,6 +118,9 @@ export function ImportPreview({ result, fileName, importer }: ImportPreviewProps
             {t(`${TEXTS}.warnings.leftOut`, { count: leftOut.length })}
           </summary>
           <MessageList messages={leftOut} max={MAX_WARNINGS} moreKey="andMore" />
+          {leftOut.some(({ about }) => about) && (
+            <p className="pb-3 text-sm">{t(`${TEXTS}.warnings.askedLater`)}</p>
+          )}
         </details>
       )}
       {caveats.length > 0 && (
@@ -162,14 +166,22 @@ interface MessageListProps {
 
 const NAMED_LINES = 5;
 
+/** The security of a row that nobody could read, and its day. */
+function subjectOf({ about }: ImportMessage): string {
+  if (!about) return "";
+  const name = about.instrumentName ?? about.ticker ?? about.isin;
+  return [...(name ? [name] : []), formatDate(about.date.slice(0, 10)), ""].join(" · ");
+}
+
 /** Each reason once, with the lines that it holds for. The header is the file's first line. */
 function MessageList({ messages, max, moreKey }: MessageListProps) {
   const { t } = useTranslation();
   const linesOf = new Map<string, number[]>();
-  for (const { row, reason } of messages) {
-    const lines = linesOf.get(reason);
-    if (lines) lines.push(row + 2);
-    else linesOf.set(reason, [row + 2]);
+  for (const message of messages) {
+    const text = subjectOf(message) + message.reason;
+    const lines = linesOf.get(text);
+    if (lines) lines.push(message.row + 2);
+    else linesOf.set(text, [message.row + 2]);
   }
   const hidden = linesOf.size - max;
   const labelOf = (lines: readonly number[]) => {
@@ -179,9 +191,9 @@ function MessageList({ messages, max, moreKey }: MessageListProps) {
   };
   return (
     <ul className="max-h-60 space-y-1 overflow-y-auto pb-3 text-sm text-muted">
-      {[...linesOf].slice(0, max).map(([reason, lines]) => (
-        <li key={reason}>
-          {labelOf(lines)} · {reason}
+      {[...linesOf].slice(0, max).map(([text, lines]) => (
+        <li key={text}>
+          {labelOf(lines)} · {text}
         </li>
       ))}
       {hidden > 0 && <li>{t(`${TEXTS}.warnings.${moreKey}`, { count: hidden })}</li>}

@@ -29,7 +29,10 @@ function NewAccountButton({ onCreated }: { onCreated: (accountId: string) => voi
 }
 
 /** Whether the file tells what kind of account its operations come from. */
-const DESCRIPTIONS = { pea: "ofPea", cto: "ofCto", none: "description" };
+const DESCRIPTIONS = new Map([
+  ["pea", "ofPea"],
+  ["cto", "ofCto"],
+]);
 
 /** Where a file of one account goes. */
 export function TargetAccountCard({ run }: { run: BrokerImport }) {
@@ -47,7 +50,9 @@ export function TargetAccountCard({ run }: { run: BrokerImport }) {
       <Card className="p-4 space-y-3">
         <Field
           label={t(`${TEXTS}.targetAccount.label`)}
-          hint={t(`${TEXTS}.targetAccount.${DESCRIPTIONS[onlySource?.enveloppeDevinee ?? "none"]}`)}
+          hint={t(
+            `${TEXTS}.targetAccount.${DESCRIPTIONS.get(onlySource?.enveloppeDevinee ?? "") ?? "description"}`,
+          )}
         >
           <Select value={targetId} onChange={({ target }) => setTargetId(target.value)}>
             <option value="">{t(`${TEXTS}.targetAccount.placeholder`)}</option>
@@ -170,13 +175,14 @@ export function DistributionCard({ run }: { run: BrokerImport }) {
 
 function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerImport }) {
   const { t } = useTranslation();
-  const { id, lignes, enveloppeDevinee } = source;
+  const { id, name, lignes, enveloppeDevinee } = source;
   const refusal = run.refusalOf(source);
   const isTaken = (accountId: string) =>
     [...run.distribution].some(([other, taken]) => other !== id && taken === accountId);
   return (
     <li className="space-y-2" data-testid={`repartition-${id}`}>
       <p className="flex flex-wrap items-center gap-2 text-sm">
+        {name && <span className="font-medium">{name}</span>}
         <span className="font-mono break-all">
           {id === run.opened?.importer.mainAccountId ? t(`${TEXTS}.repartition.mainAccount`) : id}
         </span>

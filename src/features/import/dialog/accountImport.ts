@@ -2,6 +2,7 @@ import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
 import type { ImportedRow } from "../../../core/journal/importing/earlierReadings";
+import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { TradeEntry } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
@@ -24,6 +25,7 @@ import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
+import { unreadOfFile } from "./unreadOfFile";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -31,6 +33,7 @@ export interface AccountImport {
   kind: ParseResult["kind"];
   broker: Pick<ParseResult, "brokerId" | "brokerDisplayName">;
   entries: readonly ImportedTransaction[];
+  unread: UnreadOfFile;
   /** What an earlier import has brought by mistake. */
   withdrawn: readonly ImportedRow[];
   snapshot: readonly SnapshotLine[];
@@ -75,6 +78,7 @@ export function importForAccount(
     kind,
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
+    unread: unreadOfFile(result, account.id),
     withdrawn: (result.withdrawn ?? []).map((entry) => ({
       ...forAccount(entry, account.id),
       isWithdrawn: true,
@@ -87,7 +91,10 @@ export function importForAccount(
 export interface ImportForecast
   extends Pick<ImportOutcome, "overlap" | "besideFigures" | "knownCount" | "deletedCount"> {
   accountId: string;
-  /** How many rows or positions the account takes, and how many of them it doesn't have yet. */
+  /**
+   * How many rows or positions the account takes, those among them that it will ask about, and how many
+   * it doesn't have yet.
+   */
   takenCount: number;
   newCount: number;
   /** What the cash would fall to, where nothing in the file pays for its purchases. */
@@ -127,7 +134,7 @@ function replacedLines(
 }
 
 export function forecastImport(
-  { accountId, entries, withdrawn, snapshot }: AccountImport,
+  { accountId, entries, withdrawn, unread, snapshot }: AccountImport,
   choices: CountingChoices,
   journal: ToldJournal,
   portfolio: Typed,
@@ -151,7 +158,7 @@ export function forecastImport(
   const positionCount = lines.length - toldByJournal.length;
   return {
     accountId,
-    takenCount: entries.length - deletedCount + positionCount,
+    takenCount: entries.length - deletedCount + unread.rows.length + positionCount,
     newCount: addedCount + positionCount,
     overlap,
     besideFigures,

@@ -23,7 +23,7 @@ export interface Committed {
 
 /** Raises when something couldn't be written: then the account is as it was. */
 export async function commitImportForAccount(
-  { accountId, kind, entries, withdrawn, snapshot, broker }: AccountImport,
+  { accountId, kind, entries, withdrawn, unread, snapshot, broker }: AccountImport,
   choices: CountingChoices,
 ): Promise<Committed> {
   const account = requireAccount(portfolioStore.getState().accounts, accountId);
@@ -32,7 +32,7 @@ export async function commitImportForAccount(
     committed.count = await portfolioStore.getState().addSnapshot(snapshot);
   } else {
     const rows = [...entries, ...withdrawn];
-    const outcome = await importIntoJournal(rows, accountId, choices);
+    const outcome = await importIntoJournal(rows, accountId, choices, unread);
     committed.count = outcome.addedCount;
     committed.preservedCount = outcome.preservedCount;
     committed.knownByIsin = securitiesByIsin(entries);

@@ -18,16 +18,24 @@ export function isOfEnvelope(
   return envelope === "pea" ? isPeaTypeAccount({ type }) : type === envelope;
 }
 
+/** The account that goes by its name or number, else the only one of its kind: of two nobody can know. */
+function accountFor({ id, name, enveloppeDevinee }: SourceAccount, free: readonly Account[]) {
+  const called = (text: string | undefined) =>
+    text ? free.filter(({ label }) => label.toLowerCase().includes(text.toLowerCase())) : [];
+  const ofKind = free.filter((candidate) => isOfEnvelope(candidate, enveloppeDevinee));
+  return [called(id), called(name), ofKind].find((found) => found.length === 1)?.[0];
+}
+
 export function initialDistribution(
   sources: readonly SourceAccount[],
   accounts: readonly Account[],
 ): Distribution {
   const free = new Set(accounts.filter(({ archivedAt }) => !archivedAt));
   return new Map(
-    sources.map(({ id, enveloppeDevinee }) => {
-      const account = [...free].find((candidate) => isOfEnvelope(candidate, enveloppeDevinee));
+    sources.map((source) => {
+      const account = accountFor(source, [...free]);
       if (account) free.delete(account);
-      return [id, account?.id ?? ""];
+      return [source.id, account?.id ?? ""];
     }),
   );
 }

@@ -162,3 +162,16 @@ it("finds again what earlier importers had read in another way", async () => {
     ["BUY", -182.18],
   ]);
 });
+
+it.each([
+  ["the column's header", "Montant EUR", ""],
+  ["the file's trades", "Montant", "2026-03-01,Achat,US0000000001,10,50,-401,USD,"],
+])("%s tells that a dividend's amount is in euros", async (_name, amount, trade) => {
+  vi.mocked(fetchRateOfDay).mockResolvedValue(0.8);
+  await importFile(
+    `Date,Opération,ISIN,Quantité,Prix,${amount},Devise,Taxe`,
+    ...(trade ? [trade] : []),
+    "2026-03-02,Dividende,US0000000001,10,50,90,USD,",
+  );
+  expect(journal().find(({ type }) => type === "DIVIDEND")).toMatchObject({ amountEur: 90 });
+});

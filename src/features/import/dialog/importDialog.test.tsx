@@ -12,7 +12,9 @@ import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
 import { buy } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
 import { createImportTasks } from "../reader/importTasks";
+import { createCollector, passedOver } from "../toolbox/collector";
 import { ImportBrokerDialog } from "./ImportBrokerDialog";
+import { ImportPreview } from "./ImportPreview";
 
 vi.mock("../reader/startImportReader", () => ({
   startImportReader: () => ({ ...createImportTasks(), close: () => {} }),
@@ -210,6 +212,18 @@ test("an insurer's older statement says what the lines show with the payments si
     await screen.findByText(/« Fonds Euro ».* 1 180,00 € deviennent 1 190,00 €/),
   ).toBeVisible();
   expect(screen.getByText(/« Zone Euro ».* 10,4 titres deviennent 11,4/)).toBeVisible();
+});
+
+test("rows that nobody can read are named with their security, the first one too", () => {
+  const broker = { importerId: "degiro", displayName: "DEGIRO", accountId: "cto" };
+  const collector = createCollector(broker);
+  for (const [row, instrumentName] of ["Danone", "Safran"].entries()) {
+    const about = { date: "2025-03-04", instrumentName, key: instrumentName };
+    collector.add(row, passedOver("Inconnu.", about));
+  }
+  render(<ImportPreview result={collector.finish(2)} fileName="a.csv" importer={undefined} />);
+  expect(screen.getByText("ligne 2 · Danone · 4 mars 2025 · Inconnu.")).toBeVisible();
+  expect(screen.getByText("ligne 3 · Safran · 4 mars 2025 · Inconnu.")).toBeVisible();
 });
 
 describe("a table without securities", () => {

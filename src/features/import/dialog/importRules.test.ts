@@ -215,6 +215,7 @@ test("the preview foretells what the import does to an account", () => {
         kind: "transactions",
         broker: { brokerId: "tr", brokerDisplayName: "Trade Republic" },
         entries: rows as ImportedTransaction[],
+        unread: { rows: [], read: new Set() },
         snapshot: positions.map((line) => ({ given: line, line })),
         withdrawn: [],
       },

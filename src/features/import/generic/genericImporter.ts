@@ -133,15 +133,39 @@ function rateOfTrade(trade: ForeignTrade): RateOfRow {
   return { fxRate: bothWays(given).find(agrees) ?? paid / value };
 }
 
-/** Beside a dividend the price may be the share's: only the file's own rate tells of euros. */
-function rateOfDividend(dividend: ForeignTrade): RateOfRow {
+/**
+ * Beside a dividend the price may be the share's. The file's own rate tells of euros, else the column's
+ * header or what the file's trades have cost.
+ */
+function rateOfDividend(dividend: ForeignTrade, isInEuros: boolean): RateOfRow {
   const { currency, given } = dividend;
   const rate = rateOfTrade(dividend);
   const isTold = currency === "EUR" || bothWays(given).includes(rate.fxRate);
-  return isTold ? rate : { fxRate: 1, amountsIn: currency, givenRate: given };
+  if (isTold) return rate;
+  return isInEuros ? { fxRate: 1 } : { fxRate: 1, amountsIn: currency, givenRate: given };
 }
 
-function parseRow(row: Row): RowOutcome {
+const inCurrency = (header: string) => /\b(EUR|USD|GBP|CHF)\b|[€$£]/.exec(header)?.[0];
+
+/** Whether amounts are in euros where the row's currency is that of the share. */
+function areAmountsInEuros(header: string, rows: readonly Row[]): boolean {
+  const named = inCurrency(header);
+  if (named) return named === "EUR" || named === "€";
+  const rates = rows.flatMap((row) => {
+    const number = (role: ColumnRole) => parseLooseNumber(row(role));
+    const currency = cellText(row("currency"))?.toUpperCase() ?? "EUR";
+    const [quantity, priceLocal, amount] = [number("quantity"), number("price"), number("amount")];
+    const type = classifyGenericType(cellText(row("type")) ?? "", amount);
+    const isTrade = (type === "BUY" || type === "SELL") && currency !== "EUR";
+    if (!isTrade || !quantity || !priceLocal || !amount) return [];
+    const costs = [number("fee"), number("tax")];
+    const units = Math.abs(quantity);
+    return rateOfTrade({ currency, quantity: units, priceLocal, amount, costs, given: undefined });
+  });
+  return rates.length > 0 && rates.every(({ amountsIn }) => amountsIn === undefined);
+}
+
+function parseRow(row: Row, areInEuros: () => boolean): RowOutcome {
   const text = (role: ColumnRole) => cellText(row(role));
   const number = (role: ColumnRole) => parseLooseNumber(row(role));
   const date = parseFlexibleDate(row("date"), row("time"));
@@ -189,15 +213,19 @@ function parseRow(row: Row): RowOutcome {
     if (amount === undefined) return refused(i18n.t("brokerImport.row.dividendMissing"));
     const tax = number("tax");
     const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amount, tax) };
-    const { fxRate, amountsIn, givenRate } = rateOfDividend({
+    const dividend = {
       currency,
       quantity: Math.abs(quantity ?? 0),
       priceLocal: number("price"),
       amount,
       costs: [tax],
       given,
-    });
+    };
+    const isForeign = currency !== "EUR";
+    const isInEuros = isForeign && areInEuros();
+    const { fxRate, amountsIn, givenRate } = rateOfDividend(dividend, isInEuros);
     const amounts = {
+      ...(isForeign && fxRate === 1 && !amountsIn && { deviseInstrument: "EUR" }),
       fxRate,
       amountLocal: amount / fxRate,
       amountEur: amount,
@@ -279,10 +307,20 @@ export const genericImporter: BrokerImporter = {
       collector.add(0, refused(i18n.t("brokerImport.noSecurities")));
       return collector.finish(sheet.rows.length, { meta });
     }
-    const parse = isSnapshot ? parsePosition : parseRow;
-    for (const [index, row] of filledRows(sheet)) {
-      const outcome = parse((role) => row.get(byRole.get(role) ?? ""));
-      collector.add(index, outcome);
+    const rows = Array.from(filledRows(sheet), ([index, cells]) => {
+      const row: Row = (role) => cells.get(byRole.get(role) ?? "");
+      return { index, row };
+    });
+    let isTold: boolean | undefined;
+    const areInEuros = () => {
+      isTold ??= areAmountsInEuros(
+        byRole.get("amount") ?? "",
+        rows.map(({ row }) => row),
+      );
+      return isTold;
+    };
+    for (const { index, row } of rows) {
+      collector.add(index, isSnapshot ? parsePosition(row) : parseRow(row, areInEuros));
     }
     const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`);
     return collector.finish(sheet.rows.length, {

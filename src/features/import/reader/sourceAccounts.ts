@@ -1,41 +1,55 @@
 import { i18n } from "../../../i18n/i18n";
 import type { Cell, ImportedFile, ImportMessage, ParseResult } from "../records";
 import { brokerImporters } from "../registry";
-import { cellText } from "../toolbox/cells";
+import { cellText, hasWord } from "../toolbox/cells";
 import { typesAndDates } from "../toolbox/collector";
 
 /** In whatever file they stand: another importer may read an export that was cut down. */
 const SOURCE_ACCOUNT_COLUMNS = brokerImporters.flatMap(({ accountColumns = [] }) => accountColumns);
 const MAIN_ACCOUNTS = brokerImporters.flatMap(({ mainAccountId = [] }) => mainAccountId);
 
+const NAME_COLUMNS = brokerImporters.flatMap(({ accountNameColumns = [] }) => accountNameColumns);
+
 /** An account at the broker, as a file that covers several of them names it. */
 export interface SourceAccount {
   id: string;
+  name?: string;
   lignes: number;
-  enveloppeDevinee: "pea" | "cto" | null;
+  enveloppeDevinee: "pea" | "cto" | "av" | "per" | null;
 }
 
-function envelopeOf(id: string): SourceAccount["enveloppeDevinee"] {
+function envelopeOf(id: string, name: string): SourceAccount["enveloppeDevinee"] {
   if (/pea$/i.test(id)) return "pea";
-  return MAIN_ACCOUNTS.includes(id) ? "cto" : null;
+  if (MAIN_ACCOUNTS.includes(id)) return "cto";
+  // Contracts have names, and are a pension plan or a life insurance.
+  return name === "" ? null : hasWord(name, ["per", "perin"]) ? "per" : "av";
 }
 
-export function sourceAccountIdOf(row: ReadonlyMap<string, Cell>): string {
-  for (const column of SOURCE_ACCOUNT_COLUMNS) {
-    const id = cellText(row.get(column));
-    if (id) return id;
+function firstText(row: ReadonlyMap<string, Cell>, columns: readonly string[]): string {
+  for (const column of columns) {
+    const text = cellText(row.get(column));
+    if (text) return text;
   }
   return "";
 }
 
+export const sourceAccountIdOf = (row: ReadonlyMap<string, Cell>) =>
+  firstText(row, SOURCE_ACCOUNT_COLUMNS);
+
 export function listSourceAccounts({ sheets }: ImportedFile): SourceAccount[] {
   const counts = new Map<string, number>();
+  const names = new Map<string, string>();
   for (const row of sheets.flatMap((sheet) => sheet.rows)) {
     const id = sourceAccountIdOf(row);
-    if (id) counts.set(id, (counts.get(id) ?? 0) + 1);
+    if (!id) continue;
+    counts.set(id, (counts.get(id) ?? 0) + 1);
+    if (!names.has(id)) names.set(id, firstText(row, NAME_COLUMNS));
   }
   return [...counts]
-    .map(([id, lignes]) => ({ id, lignes, enveloppeDevinee: envelopeOf(id) }))
+    .map(([id, lignes]) => {
+      const name = names.get(id) ?? "";
+      return { id, lignes, enveloppeDevinee: envelopeOf(id, name), ...(name && { name }) };
+    })
     .sort((a, b) => b.lignes - a.lignes || a.id.localeCompare(b.id));
 }
 

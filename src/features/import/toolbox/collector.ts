@@ -100,7 +100,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       { entry, withdrawn: former, position, key = "", idKind, ...messages }: RowOutcome,
     ): ImportedTransaction | undefined {
       const { warnings: told = [], error, isMissed, about, reference } = messages;
-      const isLeftOut = row > 0 && !entry && !position;
+      const isLeftOut = (row > 0 || about !== undefined) && !entry && !position;
       const message = (reason: string) => ({
         row,
         reason,

@@ -28,14 +28,23 @@ function hashOf(text: string): string {
 export const hashedKey = (kind: string, accountId: string, content: string) =>
   `${HASHED}${hashOf([kind, accountId, content].join("|"))}`;
 
+function partsOf({ id, accountId }: ImportedTransaction) {
+  const [importerId = "", kind = ""] = id.split(":");
+  const key = id.slice(`${importerId}:${kind}:${accountId}:`.length);
+  return { importerId, kind, key, rank: /#dup\d+$/.exec(key)?.[0] ?? "" };
+}
+
+/** What its row gives as the key of its id, whatever kind of operation and account that is read for. */
+export function keyOfRow(entry: ImportedTransaction): string {
+  const { key, rank } = partsOf(entry);
+  return entry.hashedContent === undefined ? key : entry.hashedContent + rank;
+}
+
 /** The entry as the same row gives it for another account. */
 export function forAccount(entry: ImportedTransaction, accountId: string): ImportedTransaction {
   const { hashedContent, ...told } = entry;
-  const [importerId = "", kind = ""] = entry.id.split(":");
-  const start = `${importerId}:${kind}:`;
-  const oldKey = entry.id.slice(`${start}${entry.accountId}:`.length);
-  const rank = /#dup\d+$/.exec(oldKey)?.[0] ?? "";
+  const { importerId, kind, key: oldKey, rank } = partsOf(entry);
   const key =
     hashedContent === undefined ? oldKey : hashedKey(kind, accountId, hashedContent) + rank;
-  return { ...told, id: `${start}${accountId}:${key}`, accountId };
+  return { ...told, id: `${importerId}:${kind}:${accountId}:${key}`, accountId };
 }

@@ -15,6 +15,7 @@ import type {
   TransactionType,
 } from "../../../core/journal/records";
 import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
+import type { FxRates } from "../../../core/market/records";
 import {
   enteringInJournal,
   leavingJournal,
@@ -77,29 +78,32 @@ export interface AddTransactionDialogProps {
   onRemoved?: ((id: string) => void) | undefined;
   /** The entry to change; without it the dialog adds one. */
   editingTransaction?: Transaction | undefined;
-  /** Proposed for a new entry. */
-  initialAccountId?: string | undefined;
+  /** What is known of a new entry. */
+  proposed?: Partial<ManualTxForm> | undefined;
+  /** The id of the row that nobody could read, and that the new entry stands for. */
+  answers?: string | undefined;
 }
 
 /** Adds an entry to the journal, or changes or deletes one. */
 export function AddTransactionDialog(props: AddTransactionDialogProps) {
-  const { open, editingTransaction, initialAccountId } = props;
+  const { open, editingTransaction, proposed, answers } = props;
   const { transactions } = useFacts();
   if (!open) return null;
   const editing = editingTransaction && correctable(editingTransaction, transactions);
   // Each opening starts afresh: nothing of the last entry may slip into the next one.
-  const key = editing?.id ?? `add-${initialAccountId}`;
+  const key = editing?.id ?? `add-${answers ?? proposed?.accountId}`;
   return <TransactionForm key={key} {...props} editingTransaction={editing} />;
 }
 
 function startForm(
   editing: Transaction | undefined,
   accounts: Account[],
-  initialAccountId: string | undefined,
+  proposed: Partial<ManualTxForm>,
+  fxRates: FxRates | null,
 ): ManualTxForm {
   if (editing) return transactionToFormState(editing);
-  const proposed = accounts.find((account) => account.id === initialAccountId) ?? accounts[0];
-  return { ...emptyManualTxForm(), accountId: proposed?.id ?? "" };
+  const account = accounts.find(({ id }) => id === proposed.accountId) ?? accounts[0];
+  return changeForm(emptyManualTxForm(), { ...proposed, accountId: account?.id ?? "" }, fxRates);
 }
 
 /** Noted on the entry: whether it comes on top of what was typed after its day. */
@@ -114,14 +118,14 @@ function counted(
 }
 
 function TransactionForm(props: AddTransactionDialogProps) {
-  const { onClose, editingTransaction: editing, initialAccountId } = props;
+  const { onClose, editingTransaction: editing, proposed = {}, answers } = props;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const facts = useFacts();
   const { accounts: allAccounts, fxRates, transactions: told } = facts;
   const accounts = allAccounts.filter((account) => !account.archivedAt);
 
-  const [typedForm, setForm] = useState(() => startForm(editing, accounts, initialAccountId));
+  const [typedForm, setForm] = useState(() => startForm(editing, accounts, proposed, fxRates));
   const [touched, setTouched] = useState<ReadonlySet<string>>(new Set());
   const [picked, setPicked] = useState<PickedSecurity>({});
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
@@ -191,7 +195,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
         props.onEdited?.(editing.id);
       } else {
         const entry = buildManualTransaction(form);
-        await enter(entry);
+        await enter(answers ? { ...entry, answers } : entry);
         props.onAdded?.(entry.id);
       }
       setIsSaved(true);
@@ -242,7 +246,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
 
   if (isSaved) {
     const addAnother = () => {
-      setForm(startForm(undefined, accounts, form.accountId));
+      setForm(startForm(undefined, accounts, { accountId: form.accountId }, fxRates));
       setTouched(new Set());
       setPicked({});
       setIsSaved(false);

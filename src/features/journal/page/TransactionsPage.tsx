@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link, useSearchParams } from "react-router";
 import { useStore } from "zustand";
+import { questionsOf } from "../../../core/journal/questions";
 import type { Transaction } from "../../../core/journal/records";
 import { compareNewestFirst, transactionStore } from "../../../core/journal/transactionStore";
 import { useJournal } from "../../../core/portfolio/journal";
@@ -16,6 +17,8 @@ import { KpiCard } from "../../../ui/KpiCard";
 import { PageHeader } from "../../../ui/PageHeader";
 import { openBrokerImport } from "../../requests/openers";
 import { AddTransactionDialog } from "../dialog/AddTransactionDialog";
+import { QuestionsNotice } from "../questions/QuestionsNotice";
+import { useAsked } from "../questions/useAsked";
 import { type JournalSort, sortEntries } from "../sortEntries";
 import {
   ALL_ACCOUNTS,
@@ -52,6 +55,8 @@ export function TransactionsPage() {
   );
   const sorted = useMemo(() => sortEntries(shown, sort, accounts), [shown, sort, accounts]);
 
+  const asked = useAsked();
+  const questions = useMemo(() => questionsOf(entries, asked), [entries, asked]);
   const isScoped = filters.accountId !== ALL_ACCOUNTS;
   const scopeId = isScoped ? filters.accountId : undefined;
   const scopedAccount = accounts.find((account) => account.id === scopeId);
@@ -115,6 +120,9 @@ export function TransactionsPage() {
           </>
         }
       />
+      <QuestionsNotice
+        questions={questions.filter(({ accountId }) => !scopeId || accountId === scopeId)}
+      />
       {entries.length === 0 ? (
         <TransactionsEmptyState onImport={importFile} onAdd={addEntry} />
       ) : (
@@ -149,7 +157,7 @@ export function TransactionsPage() {
         open={opened !== null}
         onClose={() => setOpened(null)}
         editingTransaction={opened === "new" || opened === null ? undefined : opened}
-        initialAccountId={scopeId}
+        proposed={{ accountId: scopeId ?? "" }}
       />
     </div>
   );

@@ -7,6 +7,7 @@ import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
+import { QuestionsNotice } from "../journal/questions/QuestionsNotice";
 import type { TaxSummary } from "./taxSummary";
 
 const LISTED = 5;
@@ -72,7 +73,7 @@ interface SplitsWarningProps extends ForAllWarnings {
   splits: readonly SplitWithoutRatio[];
 }
 
-export function SplitsWarning({ splits, ...shared }: SplitsWarningProps) {
+function SplitsWarning({ splits, ...shared }: SplitsWarningProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   return (
@@ -108,7 +109,7 @@ interface EntryWarningProps extends ForAllWarnings {
   kind: "rate" | "typedRate" | "netDividend";
 }
 
-export function EntryWarning({ entries, kind, ...shared }: EntryWarningProps) {
+function EntryWarning({ entries, kind, ...shared }: EntryWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
@@ -129,7 +130,7 @@ interface SalesWarningProps extends ForAllWarnings {
   sales: readonly RealizedGain[];
 }
 
-export function OversoldWarning({ sales, ...shared }: SalesWarningProps) {
+function OversoldWarning({ sales, ...shared }: SalesWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
@@ -145,7 +146,7 @@ export function OversoldWarning({ sales, ...shared }: SalesWarningProps) {
   );
 }
 
-export function CostWarning({ sales, ...shared }: SalesWarningProps) {
+function CostWarning({ sales, ...shared }: SalesWarningProps) {
   const { t } = useTranslation();
   return (
     <GainWarning
@@ -158,5 +159,34 @@ export function CostWarning({ sales, ...shared }: SalesWarningProps) {
       }
       more={(count) => t("ifuExport.oversellMore", { count })}
     />
+  );
+}
+
+interface ThingsToCheckProps {
+  summary: TaxSummary;
+  onOpenJournal: (security: Security) => void;
+}
+
+/** All for which the boxes may be wrong. */
+export function ThingsToCheck({ summary, onOpenJournal }: ThingsToCheckProps) {
+  const { t } = useTranslation();
+  const { questions, problematicSplits, oversoldSales, salesWithoutCost } = summary;
+  const { entriesWithoutRate, entriesAtTypedRate } = summary;
+  const netDividends = summary.dividendsAfterTax.map(({ entry }) => entry);
+  const shared = { nameOf: summary.nameOf, onOpenJournal };
+  const ofEntries = [...entriesWithoutRate, ...entriesAtTypedRate, ...netDividends];
+  const ofSales = [...problematicSplits, ...oversoldSales, ...salesWithoutCost];
+  const isEmpty = questions.length + ofSales.length + ofEntries.length === 0;
+  return (
+    <section className="space-y-3" hidden={isEmpty}>
+      <h3 className="font-semibold">{t("ifuExport.toCheck")}</h3>
+      <QuestionsNotice questions={questions} />
+      <SplitsWarning {...shared} splits={problematicSplits} />
+      <OversoldWarning {...shared} sales={oversoldSales} />
+      <CostWarning {...shared} sales={salesWithoutCost} />
+      <EntryWarning {...shared} kind="rate" entries={entriesWithoutRate} />
+      <EntryWarning {...shared} kind="typedRate" entries={entriesAtTypedRate} />
+      <EntryWarning {...shared} kind="netDividend" entries={netDividends} />
+    </section>
   );
 }

@@ -1,0 +1,119 @@
+import { groupBy } from "../format/groupBy";
+import { findSecurity, type SecurityName } from "../reference/securities";
+import { isMerger, isSecurityEntry, isTrade, type SecurityEntry, securityOf } from "./families";
+import { sortTransactions } from "./order";
+import type { Doubt, MergerEntry, Transaction, UnreadRow } from "./records";
+import type { JournalData } from "./storedJournal";
+
+/** What only the user can say: no figure counts it before. */
+export interface Question {
+  /** The same at each reading: what he has answered isn't asked again. */
+  id: string;
+  accountId: string;
+  /** "YYYY-MM-DD" */
+  day: string;
+  kind: "unread" | Doubt;
+  /** As the journal calls it, where it knows the security. */
+  security: SecurityName | undefined;
+  /** What the broker's file says, where nobody could read it. */
+  reason?: string;
+  /** The entry that leaves it open, and that can be corrected. */
+  entry?: SecurityEntry;
+  /** He has said that there is nothing to enter. */
+  isDismissed: boolean;
+}
+
+/** The one that decides on the tax year. */
+const dayOf = ({ date }: { date: string }) => date.slice(0, 10);
+
+/** What was told, as it is stored. */
+export type Asked = Pick<JournalData, "transactions" | "unread" | "dismissed">;
+
+/** The securities of an account, under every name that the journal has for them. */
+function namesIn(entries: readonly SecurityEntry[]): SecurityName[] {
+  const names = new Map<string, SecurityName>();
+  for (const entry of entries) {
+    const { ticker, isin, instrumentName, toldAs } = entry;
+    const key = [ticker, isin, instrumentName, toldAs].join("\n");
+    if (names.has(key)) continue;
+    names.set(key, { ...securityOf(entry), ...(toldAs && { otherTickers: [toldAs] }) });
+  }
+  return [...names.values()];
+}
+
+function securityFinder(entries: readonly SecurityEntry[]) {
+  const byAccount = groupBy(entries, ({ accountId }) => accountId);
+  const namesBy = new Map<string, SecurityName[]>();
+  return ({ accountId, ticker, isin, instrumentName: name }: UnreadRow) => {
+    const wanted = { ticker: ticker ?? isin ?? name ?? "", isin, name };
+    if (!wanted.ticker) return undefined;
+    const names = namesBy.get(accountId) ?? namesIn(byAccount.get(accountId) ?? []);
+    namesBy.set(accountId, names);
+    return findSecurity(names, wanted) ?? wanted;
+  };
+}
+
+/** All that is asked of these entries and of rows that nobody could read, oldest first. */
+export function questionsOf(
+  entries: readonly Transaction[],
+  { transactions, unread, dismissed }: Asked,
+): Question[] {
+  const ofSecurities = entries.filter(isSecurityEntry);
+  const securityOfRow = securityFinder(ofSecurities);
+  const answered = new Set(Array.from(transactions.values(), ({ answers }) => answers));
+  const ofRows = [...unread.values()].map((row): Question => {
+    const { id, accountId, reason } = row;
+    const day = dayOf(row);
+    const isDismissed = dismissed.has(id);
+    const security = securityOfRow(row);
+    return { id, accountId, day, kind: "unread", security, reason, isDismissed };
+  });
+  const ofEntries = ofSecurities.flatMap((entry): Question[] => {
+    const { accountId, doubt: kind, toldBy = entry.id } = entry;
+    if (!kind) return [];
+    // Another file may leave another doubt: that is a question of its own.
+    const id = `${kind}:${toldBy}`;
+    const isDismissed = dismissed.has(id);
+    const [day, security] = [dayOf(entry), securityOf(entry)];
+    return [{ id, accountId, day, kind, security, entry, isDismissed }];
+  });
+  return [...ofRows, ...ofEntries]
+    .filter(({ id }) => !answered.has(id))
+    .sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)));
+}
+
+/** The security, and those that its shares became afterwards: their cost hangs on it. */
+function tickersSince({ accountId, day, security }: Question, mergers: readonly MergerEntry[]) {
+  const tickers = new Set([security?.ticker]);
+  const later = mergers.filter((entry) => entry.accountId === accountId && dayOf(entry) >= day);
+  const actions = groupBy(later, ({ id, brokerCorporateActionId = id }) => brokerCorporateActionId);
+  for (const sides of actions.values()) {
+    if (!sides.some(({ ticker, quantity = -1 }) => quantity < 0 && tickers.has(ticker))) continue;
+    for (const { ticker, successorTicker = ticker } of sides) {
+      tickers.add(ticker).add(successorTicker);
+    }
+  }
+  return tickers;
+}
+
+/** Those that the year's figures hang on: of its own days, and of securities that were sold in it. */
+export function questionsOfYear(
+  questions: readonly Question[],
+  entries: readonly Transaction[],
+  year: number,
+): Question[] {
+  if (questions.length === 0) return [];
+  const isOfYear = (day: string) => day.startsWith(`${year}-`);
+  const sales = entries.filter(isTrade).filter((entry) => {
+    return entry.type === "SELL" && isOfYear(entry.date);
+  });
+  const mergers = sortTransactions(entries.filter(isMerger));
+  return questions.filter((question) => {
+    const { accountId, day } = question;
+    if (isOfYear(day)) return true;
+    const later = sales.filter((sale) => sale.accountId === accountId && dayOf(sale) >= day);
+    if (later.length === 0) return false;
+    const tickers = tickersSince(question, mergers);
+    return later.some(({ ticker }) => tickers.has(ticker));
+  });
+}

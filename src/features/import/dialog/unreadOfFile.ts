@@ -1,0 +1,27 @@
+import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
+import type { UnreadRow } from "../../../core/journal/records";
+import type { ParseResult } from "../records";
+import { importTransactionId, keyOfRow } from "../toolbox/ids";
+
+/** The rows of which an account will ask the user what they were. */
+export function unreadOfFile(
+  { brokerId, kind, transactions, withdrawn = [], warnings, errors }: ParseResult,
+  accountId: string,
+): UnreadOfFile {
+  const idOf = (key: string) => importTransactionId(brokerId, "unread", accountId, key);
+  const rows = new Map<string, UnreadRow & { row: number }>();
+  for (const { row, reason, isMissed, about } of [...warnings, ...errors]) {
+    if (!about || !isMissed || kind === "positions_snapshot") continue;
+    const { key, ...security } = about;
+    // Two equal rows are two operations, and so two questions.
+    let id = idOf(key);
+    for (let rank = 2; rows.has(id) && rows.get(id)?.row !== row; rank += 1) {
+      id = idOf(`${key}#dup${rank}`);
+    }
+    rows.set(id, { type: "UNREAD", id, accountId, reason, ...security, row });
+  }
+  return {
+    rows: Array.from(rows.values(), ({ row: _, ...unread }) => unread),
+    read: new Set([...transactions, ...withdrawn].map((entry) => idOf(keyOfRow(entry)))),
+  };
+}

@@ -1,0 +1,123 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { findAccount } from "../../../core/accounts/rules";
+import { formatDate } from "../../../core/format/dates";
+import type { Question } from "../../../core/journal/questions";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { alertSaveFailure } from "../../../core/requests/saveFailure";
+import { Button } from "../../../ui/Button";
+import { Notice } from "../../../ui/Notice";
+import { AddTransactionDialog } from "../dialog/AddTransactionDialog";
+import type { ManualTxForm } from "../form/manualTxForm";
+
+const TEXTS = "transactions.questions";
+const LISTED = 3;
+
+/** What the question tells of the entry that will answer it. */
+function proposedFor({ accountId, day, security }: Question): Partial<ManualTxForm> {
+  const { ticker = "", isin, name, devise, isListed } = security ?? {};
+  return {
+    accountId,
+    date: day,
+    ticker,
+    ...(isin && { isin }),
+    ...(name && { instrumentName: name }),
+    ...(devise && { deviseInstrument: devise }),
+    ...(isListed && { listedTicker: ticker }),
+  };
+}
+
+/** Operations that only the user can complete: he enters what they were, or says that they are nothing. */
+export function QuestionsNotice({ questions }: { questions: readonly Question[] }) {
+  const { t } = useTranslation();
+  const [answered, setAnswered] = useState<Question>();
+  const [isAll, setIsAll] = useState(false);
+  const open = questions.filter(({ isDismissed }) => !isDismissed);
+  const dismissed = questions.filter(({ isDismissed }) => isDismissed);
+  const { dismissQuestion, askAgain } = transactionStore.getState();
+  const shown = isAll ? open : open.slice(0, LISTED);
+  return (
+    <>
+      {open.length > 0 && (
+        <Notice
+          tone="warning"
+          title={t(`${TEXTS}.title`, { count: open.length })}
+          action={
+            shown.length < open.length && (
+              <Button size="sm" onClick={() => setIsAll(true)}>
+                {t(`${TEXTS}.showAll`, { count: open.length })}
+              </Button>
+            )
+          }
+        >
+          <p className="text-sm">{t(`${TEXTS}.intro`)}</p>
+          <ul className="mt-3 space-y-4">
+            {shown.map((question) => (
+              <li key={question.id}>
+                <QuestionHeading question={question} />
+                <p className="text-sm">
+                  {question.reason ?? t(`${TEXTS}.text.${textOf(question)}`)}
+                </p>
+                <div className="mt-2 flex flex-wrap gap-2">
+                  <Button size="sm" onClick={() => setAnswered(question)}>
+                    {t(`${TEXTS}.${question.entry ? "correct" : "enter"}`)}
+                  </Button>
+                  <Button
+                    size="sm"
+                    variant="ghost"
+                    onClick={() => dismissQuestion(question).catch(alertSaveFailure)}
+                  >
+                    {t(`${TEXTS}.${question.entry ? "fine" : "nothing"}`)}
+                  </Button>
+                </div>
+              </li>
+            ))}
+          </ul>
+        </Notice>
+      )}
+      {dismissed.length > 0 && (
+        <details className="rounded-lg border border-border px-4">
+          <summary className="py-3 text-sm text-muted">
+            {t(`${TEXTS}.dismissed`, { count: dismissed.length })}
+          </summary>
+          <ul className="space-y-2 pb-3">
+            {dismissed.map((question) => (
+              <li key={question.id} className="flex items-center justify-between gap-4">
+                <QuestionHeading question={question} />
+                <Button size="sm" onClick={() => askAgain(question.id).catch(alertSaveFailure)}>
+                  {t(`${TEXTS}.askAgain`)}
+                </Button>
+              </li>
+            ))}
+          </ul>
+        </details>
+      )}
+      <AddTransactionDialog
+        open={answered !== undefined}
+        onClose={() => setAnswered(undefined)}
+        editingTransaction={answered?.entry}
+        proposed={answered && proposedFor(answered)}
+        answers={answered?.id}
+      />
+    </>
+  );
+}
+
+const textOf = ({ kind, entry }: Question) =>
+  kind === "takeover" && entry?.type === "SELL" ? "sold" : kind;
+
+function QuestionHeading({ question }: { question: Question }) {
+  const { accountId, day, security } = question;
+  const { t } = useTranslation();
+  const accounts = useStore(portfolioStore, (state) => state.accounts);
+  const account = findAccount(accounts, accountId);
+  return (
+    <p className="min-w-0 text-sm">
+      <b>{security?.name || security?.ticker || t(`${TEXTS}.noSecurity`)}</b>
+      {` · ${formatDate(day)}`}
+      {account && ` · ${account.label}`}
+    </p>
+  );
+}

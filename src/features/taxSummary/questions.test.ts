@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { MergerEntry, ToldEntry } from "../../core/journal/records";
+import { storedJournal } from "../../core/journal/storedJournal";
+import { transactionStore } from "../../core/journal/transactionStore";
+import { account } from "../../testing/accounts";
+import { buy, merge, sell } from "../../testing/entries";
+import { currentHoldings } from "../../testing/holdings";
+import { importResult } from "../../testing/importResult";
+import { readTold } from "../../testing/journals";
+import { enter, remove, startWithEmptyAccount } from "../../testing/tellApplication";
+import { createCollector, type DraftEntry, passedOver } from "../import/toolbox/collector";
+import { taxSummaryDetailCsv } from "./detailCsv";
+import { taxSummary } from "./taxSummary";
+
+vi.mock(import("../../core/market/marketData"), async (importOriginal) => {
+  const { knownMarket } = await import("../../testing/knownMarket");
+  return { ...(await importOriginal()), ...knownMarket };
+});
+
+const AIR = { ticker: "AI.PA", isin: "FR0000120073", instrumentName: "Air Liquide" };
+
+describe("rows that nobody could read", () => {
+  beforeEach(() => startWithEmptyAccount("pea"));
+  afterEach(() => vi.useRealTimers());
+
+  const about = { date: "2023-05-04", isin: AIR.isin, instrumentName: AIR.instrumentName };
+  const unknown = passedOver("« OST 99 » est inconnu.", { ...about, key: "ref-9" });
+  const readable: DraftEntry = {
+    type: "CORRECTION",
+    date: about.date,
+    amountEur: 3,
+    reason: "other",
+  };
+
+  /** The same file each time; a later version of the importer may understand the row. */
+  function importFile({ accountId = "cto", isUnderstood = false } = {}) {
+    const broker = { importerId: "degiro", displayName: "DEGIRO", accountId: "any" };
+    const collector = createCollector(broker);
+    const trade = { priceLocal: 10, deviseInstrument: "EUR", fxRate: 1 };
+    collector.add(0, isUnderstood ? { entry: readable, key: "ref-9" } : unknown);
+    collector.add(1, {
+      entry: { type: "BUY", date: "2023-01-04", ...AIR, ...trade, quantity: 10, amountEur: -100 },
+      key: "ref-1",
+    });
+    collector.add(2, {
+      entry: { type: "SELL", date: "2025-02-03", ...AIR, ...trade, quantity: 4, amountEur: 40 },
+      key: "ref-2",
+    });
+    return importResult(collector.finish(3), accountId);
+  }
+
+  const yearsAsked = () =>
+    [2022, 2023, 2024, 2025].filter((year) => {
+      const { journal, accounts } = currentHoldings();
+      const asked = transactionStore.getState();
+      return taxSummary(journal, accounts, { year, asked }).questions.some(
+        (one) => !one.isDismissed,
+      );
+    });
+  const askedRow = () =>
+    [...transactionStore.getState().unread.values()][0] ?? { id: "", accountId: "" };
+
+  test("are asked about in each year that they touch, until something is entered for them", async () => {
+    await importFile();
+    expect(yearsAsked()).toEqual([2023, 2025]);
+    const { journal, accounts } = currentHoldings();
+    const asked = transactionStore.getState();
+    const { csv } = taxSummaryDetailCsv(journal, accounts, { year: 2025, asked });
+    expect(csv).toContain("Air Liquide (04/05/2023 : « OST 99 » est inconnu.)");
+
+    const answer = buy(1, 0, { accountId: "cto", ...AIR, answers: askedRow().id });
+    await enter(answer);
+    await importFile();
+    expect(yearsAsked()).toEqual([]);
+    await remove(answer);
+    expect(yearsAsked()).toEqual([2023, 2025]);
+  });
+
+  test("stay set aside when the file is read again and the page anew", async () => {
+    await importFile();
+    await transactionStore.getState().dismissQuestion(askedRow());
+    await importFile();
+    const stored = JSON.parse(JSON.stringify(storedJournal(transactionStore.getState())));
+    await transactionStore.getState().replaceAll(stored);
+    expect(yearsAsked()).toEqual([]);
+    await transactionStore.getState().askAgain(askedRow().id);
+    expect(yearsAsked()).toEqual([2023, 2025]);
+  });
+
+  test("are no question once a later version reads them", async () => {
+    await importFile();
+    await importFile({ isUnderstood: true });
+    expect(yearsAsked()).toEqual([]);
+  });
+
+  test("of a PEA are nothing for the return, and go with its journal", async () => {
+    await importFile({ accountId: "pea" });
+    expect(askedRow().accountId).toBe("pea");
+    await transactionStore.getState().clearAllForAccount("pea");
+    expect(storedJournal(transactionStore.getState())).toEqual([]);
+  });
+});
+
+test("what a merger leaves open is asked of the shares that came, too", () => {
+  const on = (date: string) => ({ accountId: "cto", source: "broker_import" as const, date });
+  const side = (ticker: string, quantity: number, fields: Partial<MergerEntry> = {}) =>
+    merge({
+      ...on("2023-06-01"),
+      ticker,
+      quantity,
+      brokerCorporateActionId: "x",
+      ...fields,
+    } as never);
+  const told: ToldEntry[] = [
+    buy(10, 100, { ...on("2022-01-03"), ticker: "OLD" }),
+    side("OLD", -10, { amountEur: 80 }),
+    side("NEW", 5, { valueEur: 50 }),
+    sell(5, 60, { ...on("2025-03-03"), ticker: "NEW" }),
+  ];
+  const journal = readTold(told);
+  const asked = (year: number) =>
+    taxSummary(journal, [account("cto")], { year }).questions.map(({ kind }) => kind);
+  expect([2022, 2023, 2024, 2025].map(asked)).toEqual([[], ["moneyBeside"], [], ["moneyBeside"]]);
+});

@@ -3,7 +3,7 @@ import { type DraftEntry, passedOver, type RowOutcome, refused } from "../../too
 import { notedCurrency } from "../../toolbox/trades";
 import { type NewIsin, parseIbkrDescription, securityFields } from "./securities";
 import {
-  aboutRecord,
+  contentKeyOf,
   instantOf,
   isTakenBack,
   numberIn,
@@ -91,26 +91,27 @@ export function readCorporateAction(action: Action, all: readonly Action[]): Row
   const security = securityFields({ ...moved, currency });
   const description = record.field("Description");
   const kind = kindOf(action);
-  if (!date || quantity === 0) {
+  const paid = numberIn(record, "Proceeds") ?? 0;
+  if (!date || (quantity === 0 && paid === 0)) {
     return refused(i18n.t("brokerImport.ibkr.unreadableAction", { description }));
   }
-  if (!kind) {
+  // Without an amount only its id tells the row when it comes in another file.
+  const key = contentKeyOf(moved.isin || moved.symbol, date, quantity);
+  const isOfSharesAlone = kind === "free" || kind === "withoutCost";
+  if (!kind || (isOfSharesAlone && paid !== 0)) {
     const values = { section: record.section, description };
-    const about = aboutRecord(record, date, security);
+    const about = { date, key, ...security };
     return passedOver(i18n.t("brokerImport.ibkr.skippedSection", values), about);
   }
-  // Without an amount only its id tells the row when it comes in another file.
-  const key = `${moved.isin || moved.symbol}-${date.slice(0, 10)}-${quantity}`;
-  const paid = numberIn(record, "Proceeds") ?? 0;
   const shares = { date, ...security, quantity };
   const correction = { type: "CORRECTION", ...shares, ...notedCurrency(currency) } as const;
   const outcome = (entry: DraftEntry) => ({ key, entry });
   if (isCancellation) return outcome({ ...correction, amountEur: paid, reason: "cancel" });
-  if (kind === "split" && !isExchanged(action, all)) {
+  if (kind === "split" && quantity !== 0 && !isExchanged(action, all)) {
     const type = quantity > 0 ? "SPLIT" : "REVERSE_SPLIT";
     return outcome({ type, date, ...security, addedShares: quantity });
   }
-  if (kind === "split" || kind === "exchange") {
+  if (!isOfSharesAlone) {
     const valueEur = Math.abs(numberIn(record, "Value") ?? 0);
     return outcome({
       type: "MERGER",

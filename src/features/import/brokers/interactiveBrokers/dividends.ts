@@ -4,6 +4,7 @@ import { singleSpaced } from "../../toolbox/cells";
 import { type Collector, passedOver } from "../../toolbox/collector";
 import { notedCurrency } from "../../toolbox/trades";
 import { type NamedSecurity, securityFields } from "./securities";
+import { contentKeyOf } from "./statementRecords";
 
 /** A dividend, or the tax on one: they stand in rows of their own. */
 export interface DividendRow {
@@ -49,8 +50,9 @@ function findTaxed(tax: DividendRow, dividends: readonly Taxed[]): Taxed | undef
 
 const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0);
 
-function aboutTax({ key, date, security }: DividendRow): AboutRow {
-  return { key, date, ...securityFields(security) };
+function aboutTax({ date, amount, security }: DividendRow): AboutRow {
+  const { isin, symbol } = security;
+  return { date, key: contentKeyOf(isin || symbol, date, amount), ...securityFields(security) };
 }
 
 function addDividend(

@@ -109,8 +109,8 @@ export function createSecurityFinder(described: Described): FindSecurity {
     const seatOf = ({ isin }: Instrument) => currencyOfSeat(isin);
     const others = tradedIn(symbol).filter((other) => other !== currency);
     const signs: ((one: Instrument) => boolean)[] = [
-      ({ isin }) => isNamedIn.has(`${currency} ${isin}`),
       (one) => seatOf(one) === currency,
+      ({ isin }) => isNamedIn.has(`${currency} ${isin}`),
       // A fund of Luxembourg is quoted anywhere.
       (one) => seatOf(one) === undefined,
       // A company of Canada may be traded in dollars, when the French one is in euros.

@@ -47,12 +47,18 @@ export function instantOf(text: string): string | undefined {
 
 export const dayOf = (text: string) => instantOf(text)?.slice(0, 10);
 
+/** The same in each file that has the row, whatever its line there. */
+export const contentKeyOf = (name: string, date: string, figure: string | number) =>
+  `${name}-${date.slice(0, 10)}-${figure}`;
+
 /** What the user is asked about where a row can't be read for sure. */
 export function aboutRecord(
-  record: StatementRecord,
+  { field }: StatementRecord,
   date: string | undefined,
   security: Omit<AboutRow, "date" | "key"> = {},
 ): AboutRow | undefined {
-  const key = `${security.isin ?? security.ticker ?? "row"}-${date?.slice(0, 10)}-${record.line}`;
-  return date ? { date, key, ...security } : undefined;
+  if (!date) return undefined;
+  const figure = field("Quantity") || field("Amount") || field("Net Amount");
+  const key = contentKeyOf(security.isin ?? security.ticker ?? "row", date, figure);
+  return { date, key, ...security };
 }

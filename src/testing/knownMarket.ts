@@ -1,5 +1,6 @@
+import { addDays } from "../core/format/calendar";
 import type { SearchAnswer, SplitsAnswer } from "../core/market/records";
-import { dayAt, EUR_PER_USD, SECURITIES, type Security, type Split } from "./trueHistory";
+import { EUR_PER_USD, SECURITIES, type Security, type Split } from "./trueHistory";
 
 /**
  * What the market data know of the securities of true histories:
@@ -11,9 +12,8 @@ import { dayAt, EUR_PER_USD, SECURITIES, type Security, type Split } from "./tru
  */
 export const RATES = { EUR: 1, USD: EUR_PER_USD, timestamp: "" };
 
-/** Of each week in which something can happen. */
-const HISTORY = Array.from({ length: 120 }, (_, week) => {
-  return { date: dayAt(7 * (week - 10)), prix: EUR_PER_USD };
+const RATE_OF_EACH_DAY = Array.from({ length: 20 * 366 }, (_, index) => {
+  return { date: addDays("2015-01-01", index), prix: EUR_PER_USD };
 });
 
 let knownSplits: readonly Split[] = [];
@@ -39,7 +39,7 @@ const isListedAs = ({ symbol, elsewhere }: Security, ticker: string) =>
 export const knownMarket = {
   fetchFxRates: async () => RATES,
   fetchHistory: async (ticker: string) => {
-    return { ticker, history: HISTORY, lastUpdate: "" };
+    return { ticker, history: RATE_OF_EACH_DAY, lastUpdate: "" };
   },
   fetchQuotes: async () => ({ quotes: {}, fxRates: RATES, timestamp: "" }),
   fetchSplits: async (ticker: string): Promise<SplitsAnswer> => {

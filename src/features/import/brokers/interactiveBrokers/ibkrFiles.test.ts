@@ -52,7 +52,9 @@ Dividends,Data,USD,2026-05-04,SUN(CA0000000001) Cash Dividend USD 0.20 per Share
 Dividends,Data,USD,2026-05-04,SUN(CA0000000001) Cash Dividend USD 0.10 per Share (Return of Capital),5
 Withholding Tax,Data,USD,2026-05-04,SUN(CA0000000001) Cash Dividend USD 0.20 per Share - CA Tax,-1.5,
 Withholding Tax,Data,USD,2026-05-04,SUN(CA0000000001) Cash Dividend USD 0.40 per Share - CA Tax,-3,`;
-const FROM_JUNE = `Corporate Actions,Data,Stocks,USD,2026-06-02,"2026-06-01, 20:25:00","AAA(US0000000001) Merged(Acquisition) for USD 130.00 per Share (AAA, AAA INC, US0000000001)",-10,1300,-1290,299,
+const FROM_JUNE = `Corporate Actions,Data,Stocks,USD,2026-06-02,"2026-06-01, 20:25:00","AAA(US0000000001) Merged(Acquisition) for USD 120.00 per Share (AAA, AAA INC, US0000000001)",-10,1200,-1190,199,
+Corporate Actions,Data,Stocks,USD,2026-06-02,"2026-06-01, 20:25:00","AAA(US0000000001) Merged(Acquisition) for USD 120.00 per Share (AAA, AAA INC, US0000000001)",10,-1200,1190,-199,Ca
+Corporate Actions,Data,Stocks,USD,2026-06-02,"2026-06-01, 20:25:00","AAA(US0000000001) Merged(Acquisition) for USD 130.00 per Share (AAA, AAA INC, US0000000001)",-10,1300,-1290,299,
 Corporate Actions,Data,Closed Lot:,USD,2026-02-03,,,10,,1002,,ST
 Corporate Actions,Data,Stocks,USD,2026-06-03,"2026-06-02, 20:25:00","BBB(US0000000002) Split 3 for 1 (BBB, BBB INC, US0000000002)",60,0,0,0,
 Corporate Actions,Data,Stocks,USD,2026-06-04,"2026-06-02, 20:25:00","BBB(US0000000002) Split 3 for 1 (BBB, BBB INC, US0000000002)",-60,0,0,0,Ca

@@ -7,7 +7,7 @@ import type { SharesBesideFiles } from "../holdings/linesInJournal";
 import { typedFigures } from "../holdings/typedFigures";
 
 /** A figure that the user typed of an account, and the day on which it was true. */
-export interface DatedFigure {
+interface DatedFigure {
   day: string;
   /** Of shares; without it the figure is the cash or what was paid in. */
   security?: SecurityName;

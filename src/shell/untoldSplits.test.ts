@@ -41,7 +41,7 @@ describe.each(BROKERS)("splits of which %s says nothing", (broker) => {
     const history = makeHistory(randomOf(seed), [broker], { sellsOut: true });
     setKnownSplits(history.filter((operation) => operation.type === "SPLIT"));
     await startWithEmptyAccount();
-    await readFile(brokerFile(broker, history));
+    await readFile(brokerFile(broker, history) ?? "");
 
     const asked = await questions();
     for (const question of asked) {

@@ -10,11 +10,13 @@ import { enteringInJournal, leavingJournal } from "../core/portfolio/entering/en
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { withRatesOfDay } from "../features/import/dialog/ratesOfDay";
 import { readImportFile } from "../features/import/files/readImportFile";
 import type { ParseResult } from "../features/import/records";
 import { runImport } from "../features/import/registry";
 import { account } from "./accounts";
 import { installLocalStorage } from "./browserStorage";
+import { setDay } from "./clock";
 import { currentHoldings } from "./holdings";
 import { importResult } from "./importResult";
 import { RATES } from "./knownMarket";
@@ -63,8 +65,6 @@ export async function startWithEmptyAccount(...others: string[]): Promise<void> 
   });
 }
 
-const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
-
 /** Fortuneo's files know names alone: the preview proposes symbols, and the user confirms them. */
 function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<string, string> {
   const symbols = transactions.flatMap((entry) => {
@@ -80,7 +80,8 @@ function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<strin
 /** What was typed too counts once: with the user's figures, unless he takes the broker's. */
 export async function readFile(text: string, typed: TypedChoice = "typed"): Promise<void> {
   setDay(LAST_DAY);
-  const result = runImport(await readImportFile(new File([text], "export.csv")), accountId);
+  const file = await readImportFile(new File([text], "export.csv"));
+  const result = await withRatesOfDay(runImport(file, accountId));
   await importResult(result, accountId, { symbols: confirmedSymbols(result), typed });
 }
 
@@ -176,7 +177,7 @@ export interface Figures {
   gains: readonly number[];
 }
 
-export function shown(): Figures {
+function shown(): Figures {
   const holdings = currentHoldings();
   const account = findAccount(deriveAccountsFromJournal(holdings), accountId);
   const lines = positionsOfAccount(deriveEffectivePositions(holdings), accountId);

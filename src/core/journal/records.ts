@@ -73,6 +73,11 @@ interface EntryBase {
    * the journal is read, and never stored.
    */
   toldBy?: string;
+  /**
+   * Of what the user has entered in the place of a broker's row, the importer of that one. It is made when
+   * the journal is read, and never stored.
+   */
+  heldAt?: string;
   /** Of what the user typed. It is made when the journal is read, and never stored. */
   opening?: Opening;
   /** What the user has entered for a row that nobody could read: the id of that one. */
@@ -87,9 +92,10 @@ interface EntryBase {
 /**
  * "gone": the shares have left, and nobody tells for what. "takeover": money came for them, but perhaps
  * other shares too. "moneyBeside": more money came with other shares than a fraction of one is worth.
- * "money": nobody tells what it was for.
+ * "money": nobody tells what it was for. "boughtSince": what was sold had another cost, if some of the
+ * shares that were typed later had been bought in between.
  */
-export type Doubt = "gone" | "takeover" | "moneyBeside" | "money";
+export type Doubt = "gone" | "takeover" | "moneyBeside" | "money" | "boughtSince";
 
 interface InstrumentDetails {
   isin?: string;
@@ -133,8 +139,8 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   /** The user has added a position to his account: it stays without the journal, too. */
   isPosition?: boolean;
   /**
-   * Of what shares brought that were taken over, the part that this entry paid: other rows tell the
-   * rest. It is made when the journal is read, and never stored.
+   * Of what shares cost or brought, the part that moved with this very entry: other rows tell the rest,
+   * as with shares that were paid for before they came.
    */
   paidEur?: number;
   /** All that were held were sold, whatever is told of them later. It is made when the journal is read. */
@@ -235,6 +241,8 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   quantity?: number;
   /** The company has paid back a part of what its shares had cost: no income, they cost less since. */
   isCapitalPaidBack?: boolean;
+  /** Of money paid for shares that come later, what isn't their price. It is part of their cost. */
+  feeEur?: number;
   /** A tax on a purchase, of which the security's own row says nothing. */
   isPurchaseTax?: boolean;
 }

@@ -42,7 +42,10 @@ export function byId(entries: Iterable<ToldEntry>): Map<string, ToldEntry> {
  */
 
 const FORM = { id: "form", type: "FORM", version: 2 };
-const DELETED = "DELETED";
+/** Before the type of a row that was deleted. */
+const DELETED = "deleted:";
+/** Earlier versions kept the whole row within a record of this type. */
+const DELETED_WHOLE = "DELETED";
 
 /** An entry that an earlier version made of what was typed by hand. */
 export const isOlderOpening = ({ id }: JournalEntry) => id.includes(":hand-kept-");
@@ -52,16 +55,29 @@ function olderFormOf(entries: readonly ToldEntry[], isFormTold: boolean): OlderF
   return entries.some(isOlderOpening) ? "openings" : "none";
 }
 
-const deletedRecord = (entry: ToldEntry) => ({ id: `deleted:${entry.id}`, type: DELETED, entry });
+/** Shorter than the row was, or a browser without any room left would refuse to delete it. */
+const deletedRecord = ({ source: _, type, ...row }: ToldEntry) => ({
+  ...row,
+  type: DELETED + type,
+});
+
+function rowOfDeleted(record: unknown): unknown {
+  if (!isRecord(record)) return undefined;
+  const { type, entry } = record;
+  if (type === DELETED_WHOLE) return entry;
+  return typeof type === "string" && type.startsWith(DELETED)
+    ? { ...record, type: type.slice(DELETED.length), source: "broker_import" }
+    : undefined;
+}
 
 export function readStoredJournal(stored: unknown) {
   let isFormTold = false;
   const deleted: ToldEntry[] = [];
   const others: unknown[] = [];
   for (const record of Array.isArray(stored) ? stored : []) {
-    const { type, entry } = isRecord(record) ? record : {};
-    if (type === FORM.type) isFormTold = true;
-    else if (type === DELETED && isEntry(entry)) deleted.push(usableEntry(entry));
+    const row = rowOfDeleted(record);
+    if (isRecord(record) && record.type === FORM.type) isFormTold = true;
+    else if (isEntry(row)) deleted.push(usableEntry(row));
     else others.push(record);
   }
   const { records, unreadable } = readRecords(others, isEntry, "transactionStore");

@@ -250,10 +250,15 @@ test("a split that only the market knows is added with the file when the user wa
 });
 
 describe("a table without securities", () => {
-  test("of a bank is refused in one sentence", async () => {
+  test("of a bank is refused, with what to export instead", async () => {
     open(["dateOp;dateVal;label;amount;accountbalance", "2026-03-02;2026-03-02;CB;-5;10"]);
-    expect(await screen.findByText(/relevé de compte bancaire .* ne contient pas de titres\.$/));
+    expect(await screen.findByText(/relevé de compte bancaire .* exportez l'historique/));
     expect(screen.queryByTestId("import-preview")).toBeNull();
+  });
+
+  test("and without columns either is refused, with what to export instead", async () => {
+    open(["Bonjour", "Voici mon relevé"]);
+    expect(await screen.findByText(/ne trouve pas de tableau .* en CSV ou en Excel/)).toBeVisible();
   });
 
   test("isn't taken for a broker's because of the names of its columns", async () => {

@@ -30,7 +30,7 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-const BROKERS: readonly Broker[] = ["degiro", "fortuneo", "trading212"];
+const BROKERS: readonly Broker[] = ["degiro", "fortuneo", "interactiveBrokers", "trading212"];
 const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
 
 async function tellByFiles(broker: Broker, seed: number): Promise<void> {

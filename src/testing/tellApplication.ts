@@ -10,6 +10,7 @@ import { enteringInJournal, leavingJournal } from "../core/portfolio/entering/en
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { withRatesOfDay } from "../features/import/dialog/ratesOfDay";
 import { readImportFile } from "../features/import/files/readImportFile";
 import type { ParseResult } from "../features/import/records";
 import { runImport } from "../features/import/registry";
@@ -79,7 +80,8 @@ function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<strin
 /** What was typed too counts once: with the user's figures, unless he takes the broker's. */
 export async function readFile(text: string, typed: TypedChoice = "typed"): Promise<void> {
   setDay(LAST_DAY);
-  const result = runImport(await readImportFile(new File([text], "export.csv")), accountId);
+  const file = await readImportFile(new File([text], "export.csv"));
+  const result = await withRatesOfDay(runImport(file, accountId));
   await importResult(result, accountId, { symbols: confirmedSymbols(result), typed });
 }
 

@@ -59,7 +59,15 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
 
   const { submit, busy } = useSubmitOnce(async () => {
     setRefusal(undefined);
-    const typed = { label, type, ownerId, broker, taxRatePct: ratePct, openedAt: openedOn };
+    const name = label === shown.label ? label : label.trim() || typeName(type);
+    const typed = {
+      label: name,
+      type,
+      ownerId,
+      broker,
+      taxRatePct: ratePct,
+      openedAt: openedOn,
+    };
     const changes = changedFields<AccountChanges>(shown, typed);
     try {
       const edited = changes && (await portfolioStore.getState().editAccount(account.id, changes));

@@ -1,7 +1,7 @@
 import { afterEach, describe, test, vi } from "vitest";
 import { addDays } from "../core/format/calendar";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
-import { brokerFile, brokerTells } from "../testing/brokerFiles";
+import { brokerFile, brokerTells, formsOf } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
 import { saveFormsUntouched } from "../testing/openedForms";
 import { enterCosts, withSecondThoughts, withTypedSplits } from "../testing/secondThoughts";
@@ -98,19 +98,20 @@ const TELLINGS: Record<string, Telling> = {
   },
 };
 
-const ACTIONS: Record<string, Telling> = {
-  "by files of Trade Republic": { brokers: 1, at: ["tradeRepublic"] },
-  "by entries, figures and files of Trade Republic": {
-    brokers: 1,
-    at: ["tradeRepublic"],
-    typedOperations: 4,
-    hasTypedFigures: true,
-  },
-  "by files of Trade Republic, with second thoughts": {
-    brokers: 1,
-    at: ["tradeRepublic"],
-    hasSecondThoughts: true,
-  },
+/** At each of them, and at two. */
+const TELLING_ACTIONS: readonly (readonly Broker[])[] = [
+  ["tradeRepublic"],
+  ["trading212"],
+  ["fortuneo"],
+  ["degiro"],
+  ["interactiveBrokers"],
+  ["trading212", "interactiveBrokers"],
+];
+
+const ACTIONS: Record<string, Omit<Telling, "brokers">> = {
+  "by files": {},
+  "by entries, figures and files": { typedOperations: 4, hasTypedFigures: true },
+  "by files, with second thoughts": { hasSecondThoughts: true },
 };
 
 interface Step {
@@ -156,7 +157,9 @@ function filesOf(
     const own = knownTo(broker, history);
     const isToldTwice = broker === "tradeRepublic" && random(3) === 0;
     const files = [
-      ...periodsFrom(random, from).map((days) => ({ form: broker, days })),
+      ...formsOf(broker).flatMap((form) =>
+        periodsFrom(random, from).map((days) => ({ form, days })),
+      ),
       ...(isToldTwice
         ? [{ form: "tradeRepublicStatement" as const, days: [from, LAST_DAY] as const }]
         : []),
@@ -396,7 +399,10 @@ describe.each(Object.entries(TELLINGS))("a true history is told %s", (_name, tel
 });
 
 describe.each(Object.entries(ACTIONS))("shares become others, told %s", (_name, telling) => {
-  test.each(SEEDS)("seed %i", (seed) => tellHistory(seed, telling));
+  test.each(SEEDS)("seed %i", (seed) => {
+    const at = TELLING_ACTIONS[seed % TELLING_ACTIONS.length] ?? [];
+    return tellHistory(seed, { ...telling, at, brokers: at.length > 1 ? 2 : 1 });
+  });
 });
 
 describe("shares go from one account to another", () => {

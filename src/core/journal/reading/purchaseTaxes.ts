@@ -29,10 +29,18 @@ function taxedPurchases(tax: Tax, purchases: readonly TradeEntry[]): readonly Tr
   return ofBroker.filter((one) => dayOfEntry(one) === nearest);
 }
 
-/** What the user has typed in the place of the broker's amount may be all that he paid. */
-function isIncluded({ amountEur, asRead, userEdited }: TradeEntry, taxEur: number): boolean {
-  const beyondEur = (asRead?.amountEur ?? amountEur) - amountEur;
-  return userEdited === true && beyondEur > taxEur / 2;
+const isTyped = ({ userEdited, asRead }: TradeEntry) =>
+  userEdited === true && asRead?.amountEur !== undefined;
+
+/**
+ * What the user has typed in the place of the broker's amounts may be all that he paid. Of the parts of
+ * one order his amounts may stand for one another's.
+ */
+function isIncluded(purchases: readonly TradeEntry[], taxEur: number): boolean {
+  const beyondEur = purchases
+    .filter(isTyped)
+    .reduce((sum, { amountEur, asRead }) => sum + (asRead?.amountEur ?? 0) - amountEur, 0);
+  return beyondEur > taxEur / 2;
 }
 
 /**
@@ -54,7 +62,8 @@ export function withPurchaseTaxes(entries: readonly SecurityEntry[]): readonly S
     for (const one of taxed) {
       const part = paidEur === 0 ? 1 / taxed.length : one.amountEur / paidEur;
       const taxEur = chargedEur * part;
-      const [sums, entry] = isIncluded(one, taxEur) ? [included, tax] : [taxOf, one];
+      const isPaid = isTyped(one) && isIncluded(taxed, taxEur);
+      const [sums, entry] = isPaid ? [included, tax] : [taxOf, one];
       sums.set(entry, (sums.get(entry) ?? 0) + taxEur);
     }
   }

@@ -52,7 +52,9 @@ export function mayBeOneSplit(one: ToldSplit, other: ToldSplit): boolean {
   if (!isOneRatio(one, other)) return false;
   if (tellerOf(one) !== tellerOf(other)) return true;
   const isPaidLater = (centsOf(one) === 0) !== (centsOf(other) === 0);
-  return isPaidLater || !hasKnownSize(one) || !hasKnownSize(other);
+  // He has a short file that tells no size, which then is the market's, and a long one with the shares.
+  const isInBothFiles = Boolean(one.isOfShares ? b.splitDay : other.isOfShares && a.splitDay);
+  return isPaidLater || isInBothFiles || !hasKnownSize(one) || !hasKnownSize(other);
 }
 
 /** Shares that brokers have added add up, as long as nobody knows the ratio. */

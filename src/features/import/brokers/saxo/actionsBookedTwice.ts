@@ -4,8 +4,11 @@ import { saxoText } from "./bookedRow";
 
 type CorporateAction = ImportedTransaction & (MergerEntry | SplitEntry);
 
+/** Whose shares aren't numbered: each of the others is told once. */
 const isCorporateAction = (entry: ImportedTransaction): entry is CorporateAction =>
-  entry.type === "MERGER" || entry.type === "SPLIT" || entry.type === "REVERSE_SPLIT";
+  (entry.type === "MERGER" && entry.quantity === undefined) ||
+  entry.type === "SPLIT" ||
+  entry.type === "REVERSE_SPLIT";
 
 const FORTNIGHT_MS = 14 * 24 * 3_600_000;
 

@@ -1,6 +1,8 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { QuotesAnswer } from "../../src/core/market/records";
+import { isBuiltInRate } from "../../src/core/reference/currencies";
 import { HttpError, type Routes } from "../router";
 import { liveRoutes } from "./routes";
 
@@ -11,6 +13,9 @@ const service = {
   calls: [] as string[],
   running: 0,
   mostAtOnce: 0,
+  /** How it takes the consent form: sends on, shows a page, or gives no session for it. */
+  consent: "redirect" as "redirect" | "page" | "nothing",
+  isLimited: false,
   /** Answers by path, beside signing in. */
   answers: {} as Record<string, (url: URL, body?: unknown) => unknown>,
 };
@@ -19,6 +24,7 @@ let servers: Server[] = [];
 let site = "";
 let consent = "";
 
+const AGREED = "A1=agreed; Max-Age=3600";
 const CONSENT_PAGE =
   '<form method="post"><input type="hidden" name="csrfToken" value="a&#x2F;b"></form>';
 
@@ -45,12 +51,19 @@ async function handle(request: IncomingMessage, response: ServerResponse): Promi
       let form = "";
       for await (const chunk of request) form += chunk;
       const isComplete = form.startsWith("csrfToken=a%2Fb&agree=agree");
-      return isComplete && cookies.includes("session=7") ? goTo("/copyConsent") : send(400, "");
+      if (!isComplete || !cookies.includes("session=7")) return send(400, "");
+      if (service.consent === "redirect") return goTo("/copyConsent");
+      const isGiven = service.consent === "page";
+      return send(200, "<html></html>", isGiven ? { "set-cookie": AGREED } : {});
     }
     case "/copyConsent":
-      return goTo(`${site}/quote/AAPL`, "A1=agreed; Max-Age=3600");
+      return goTo(`${site}/quote/AAPL`, AGREED);
+    case "/cookie":
+      return send(404, "", { "set-cookie": AGREED });
     case "/v1/test/getcrumb":
-      return cookies.includes("A1=agreed") ? send(200, "c1") : send(429, "Too Many Requests");
+      return cookies.includes("A1=agreed") && !service.isLimited
+        ? send(200, "c1")
+        : send(429, "Too Many Requests");
   }
 
   const answer = Object.entries(service.answers).find(([path]) => url.pathname.startsWith(path));
@@ -86,7 +99,13 @@ function stopServers(): void {
 let routes: Routes;
 
 beforeEach(async () => {
-  Object.assign(service, { calls: [], mostAtOnce: 0, answers: {} });
+  Object.assign(service, {
+    calls: [],
+    mostAtOnce: 0,
+    answers: {},
+    consent: "redirect",
+    isLimited: false,
+  });
   warned.mockClear();
   site = await listen();
   consent = await listen();
@@ -95,7 +114,13 @@ beforeEach(async () => {
 
 function openRelay(timeoutMs: number): void {
   routes = liveRoutes({
-    hosts: { api: site, site, consentHost: new URL(consent).host, domain: "127.0.0.1" },
+    hosts: {
+      api: site,
+      site,
+      consentHost: new URL(consent).host,
+      cookie: `${site}/cookie`,
+      domain: "127.0.0.1",
+    },
     identifierRegister: `${site}/register`,
     filingRegister: { lists: site, texts: site },
     rateRegisters: { fred: `${site}/fred`, bis: `${site}/bis` },
@@ -147,6 +172,80 @@ test("quotes come through the consent page, which is passed once", async () => {
   await ask("GET /quotes", { query });
   expect(service.calls.filter((call) => call === "POST /v2/collectConsent")).toHaveLength(1);
   expect(await ask("GET /quotes", { query: { tickers: "UNKNOWN" } })).toMatchObject({ quotes: {} });
+});
+
+test.each([
+  { consent: "page" as const, isCookieAsked: false },
+  { consent: "nothing" as const, isCookieAsked: true },
+])("a consent form that is answered with a $consent: there is a session", async (given) => {
+  service.consent = given.consent;
+  service.answers["/v7/"] = quoteRows({ "USDEUR=X": { regularMarketPrice: 0.91 } });
+  expect(await ask("GET /quotes/fx")).toMatchObject({ USD: 0.91 });
+  expect(service.calls.includes("GET /cookie")).toBe(given.isCookieAsked);
+});
+
+test("a service that limits requests is left alone for a while, then asked again", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  service.isLimited = true;
+  service.answers["/v7/"] = quoteRows({ "USDEUR=X": { regularMarketPrice: 0.91 } });
+  await expect(ask("GET /quotes/fx")).rejects.toThrow("refuse l'accès");
+  service.answers["/v8/"] = () => new HttpError(429, "", { "retry-after": "20" });
+  const history = (symbol: string) => ask("GET /quotes/history/:symbol", { symbol });
+  await expect(history("A")).rejects.toMatchObject({ status: 429 });
+
+  service.calls = [];
+  vi.setSystemTime(Date.now() + 5_000);
+  await expect(ask("GET /quotes/fx")).rejects.toThrow("refuse l'accès");
+  await expect(history("B")).rejects.toMatchObject({ headers: { "retry-after": "15" } });
+  expect(service.calls).toEqual([]);
+
+  service.isLimited = false;
+  vi.setSystemTime(Date.now() + 30_000);
+  expect(await ask("GET /quotes/fx")).toMatchObject({ USD: 0.91 });
+});
+
+test("an answer counts under the name that was asked for, and symbols of no type are none", async () => {
+  service.answers["/v7/"] = (url) => {
+    const { quoteResponse } = quoteRows({
+      "USDEUR=X": { regularMarketPrice: 0.91 },
+      "JPY=X": { regularMarketPrice: 150 },
+      "GONE.PA": { quoteType: "NONE" },
+      "IE0000000099.LU": { quoteType: "NONE" },
+      "IE0000000099.F": { quoteType: "MUTUALFUND", regularMarketPrice: 12 },
+    })(url);
+    const otherNames: Record<string, string> = { "USDEUR=X": "EUR=X", "JPY=X": "USDJPY=X" };
+    const result = quoteResponse.result.map((row) => {
+      return { ...row, symbol: otherNames[row.symbol] ?? row.symbol };
+    });
+    return { quoteResponse: { result } };
+  };
+  service.answers["/v1/finance/search"] = () => ({ quotes: [] });
+  service.answers["/register"] = () => [{ warning: "No identifier found." }];
+
+  const answer = await ask("GET /quotes", { query: { tickers: "JPY=X,GONE.PA" } });
+  const { quotes, fxRates } = answer as QuotesAnswer;
+  expect(quotes).toEqual({ "JPY=X": expect.objectContaining({ prix: 150 }) });
+  expect(fxRates.USD).toBe(0.91);
+  expect(isBuiltInRate("USD", fxRates)).toBe(false);
+  expect(isBuiltInRate("GBP", fxRates)).toBe(true);
+  const search = await ask("GET /quotes/search", { query: { q: "IE0000000099" } });
+  expect(search).toMatchObject({ query: "IE0000000099.F", results: [{ type: "MUTUALFUND" }] });
+});
+
+test("the whole history comes day by day", async () => {
+  const bars = (...days: string[]) => ({
+    timestamp: days.map((day) => Date.parse(`${day}T00:00Z`) / 1000),
+    indicators: { quote: [{ close: days.map((_, index) => 0.9 + index / 100) }] },
+  });
+  // Of a range that it finds too long the service gives a bar for each quarter.
+  service.answers["/v8/"] = ({ searchParams }) => {
+    const isByDay = searchParams.has("period1") && searchParams.has("period2");
+    const days = isByDay ? ["2020-03-12", "2020-03-13"] : ["2020-01-01", "2020-04-01"];
+    return { chart: { result: [bars(...days)] } };
+  };
+  const query = { period: "max" };
+  const answer = await ask("GET /quotes/history/:symbol", { symbol: "USDEUR=X", query });
+  expect(answer).toMatchObject({ history: [{ date: "2020-03-12" }, { date: "2020-03-13" }] });
 });
 
 test("an unreachable source is told in the answer, and once on the console", async () => {

@@ -1,7 +1,13 @@
 import { runPool } from "../../src/core/format/async";
 import type { FinanceReader } from "../../src/core/market/financeReader";
 import type { SearchAnswer, SearchResult } from "../../src/core/market/records";
-import { type Fields, fieldsOf, listOf, textOf } from "../../src/core/market/serviceValues";
+import {
+  type Fields,
+  fieldsOf,
+  isUnknownSymbol,
+  listOf,
+  textOf,
+} from "../../src/core/market/serviceValues";
 import { tickerOnMarket } from "../../src/core/reference/exchanges";
 import { isIsin } from "../../src/core/reference/tickerKinds";
 import { HttpError } from "../router";
@@ -88,7 +94,8 @@ async function searchText(query: string, { reader, api }: SearchSources): Promis
     newsCount: "0",
   });
   if (answer === null) throw withoutAnswer();
-  return listOf(fieldsOf(answer).quotes).map(fieldsOf).flatMap(toRow);
+  const rows = listOf(fieldsOf(answer).quotes).map(fieldsOf);
+  return rows.filter((row) => !isUnknownSymbol(row)).flatMap(toRow);
 }
 
 /** Those of the symbols that exist, in their order. */

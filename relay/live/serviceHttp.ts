@@ -3,6 +3,7 @@ import { request as httpsRequest } from "node:https";
 import { promisify } from "node:util";
 import { gunzip } from "node:zlib";
 import type { HttpAnswer, HttpClient, HttpOptions } from "../../src/core/market/httpClient";
+import { pauseAfter, pausingWhenLimited } from "../../src/core/market/limitPause";
 import { answerBytes, MAX_ANSWER_BYTES } from "../answerText";
 import { HttpError } from "../router";
 import { createCookieJar } from "./cookies";
@@ -56,18 +57,23 @@ export function createServiceHttp(timeoutMs = TIMEOUT_MS): HttpClient {
     if (failuresInARow >= AT_ONCE) pausedUntil = Date.now() + PAUSE_MS;
   }
 
+  const request = pausingWhenLimited(async (address, options = {}) => {
+    if (Date.now() < pausedUntil) throw new HttpError(502, UNREACHABLE);
+    const url = new URL(address);
+    for (const [name, value] of Object.entries(options.query ?? {})) {
+      url.searchParams.set(name, value);
+    }
+    const answer = await send(url, options).catch((error: unknown) => {
+      noteFailure(url, error);
+      throw new HttpError(502, UNREACHABLE);
+    });
+    failuresInARow = 0;
+    return answer;
+  });
+
   return (address, options = {}) =>
     takeTurn(async () => {
-      if (Date.now() < pausedUntil) throw new HttpError(502, UNREACHABLE);
-      const url = new URL(address);
-      for (const [name, value] of Object.entries(options.query ?? {})) {
-        url.searchParams.set(name, value);
-      }
-      const answer = await send(url, options).catch((error: unknown) => {
-        noteFailure(url, error);
-        throw new HttpError(502, UNREACHABLE);
-      });
-      failuresInARow = 0;
+      const answer = await request(address, options);
       // Pages are part of signing in, where a refusal leads to the next step.
       if (options.responseType === "json") refuseFailures(answer);
       return answer;
@@ -112,9 +118,10 @@ function singleHeaders(headers: IncomingHttpHeaders): Record<string, string> {
   );
 }
 
-function refuseFailures({ status, headers }: HttpAnswer): void {
+function refuseFailures(answer: HttpAnswer): void {
+  const { status } = answer;
   if (status === 429) {
-    throw new HttpError(429, LIMITED, { "retry-after": headers["retry-after"] ?? "10" });
+    throw new HttpError(429, LIMITED, { "retry-after": String(pauseAfter(answer)) });
   }
   if (status >= 500) {
     throw new HttpError(502, `La source des données de marché est en panne (erreur ${status}).`);

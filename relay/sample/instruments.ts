@@ -70,7 +70,7 @@ export const INSTRUMENTS: readonly SampleInstrument[] = Papa.parse<Row>(table, {
   skipEmptyLines: true,
 }).data.map(readInstrument);
 
-const { timestamp: _, EUR: __, ...rates } = FX_SNAPSHOT;
+const { timestamp: _, EUR: __, builtIn: ___, ...rates } = FX_SNAPSHOT;
 /** EUR value of one unit, with a small yearly movement around it. */
 export const CURRENCIES = { ...rates, RUB: 0.0108, TWD: 0.0272 } as Record<string, number>;
 

@@ -137,7 +137,7 @@ export function sampleRates(now: Date): Record<string, number | string> {
   const rates = Object.entries(CURRENCIES).map(([currency, value]) => {
     return [currency, rounded(ratePath(currency, value, now).values.at(-1) ?? value)];
   });
-  return { EUR: 1, ...Object.fromEntries(rates), timestamp: now.toISOString() };
+  return { EUR: 1, ...Object.fromEntries(rates), builtIn: "", timestamp: now.toISOString() };
 }
 
 /** What one unit of a currency was worth in EUR, for a symbol such as "USDEUR=X". */

@@ -1,3 +1,4 @@
+import { addDays } from "../core/format/calendar";
 import type { SearchAnswer, SplitsAnswer } from "../core/market/records";
 import { EUR_PER_USD, SECURITIES, type Security, type Split } from "./trueHistory";
 
@@ -10,6 +11,10 @@ import { EUR_PER_USD, SECURITIES, type Security, type Split } from "./trueHistor
  *     });
  */
 export const RATES = { EUR: 1, USD: EUR_PER_USD, timestamp: "" };
+
+const RATE_OF_EACH_DAY = Array.from({ length: 20 * 366 }, (_, index) => {
+  return { date: addDays("2015-01-01", index), prix: EUR_PER_USD };
+});
 
 let knownSplits: readonly Split[] = [];
 
@@ -34,7 +39,7 @@ const isListedAs = ({ symbol, elsewhere }: Security, ticker: string) =>
 export const knownMarket = {
   fetchFxRates: async () => RATES,
   fetchHistory: async (ticker: string) => {
-    return { ticker, history: [{ date: "2020-01-01", prix: EUR_PER_USD }], lastUpdate: "" };
+    return { ticker, history: RATE_OF_EACH_DAY, lastUpdate: "" };
   },
   fetchQuotes: async () => ({ quotes: {}, fxRates: RATES, timestamp: "" }),
   fetchSplits: async (ticker: string): Promise<SplitsAnswer> => {

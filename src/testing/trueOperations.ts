@@ -4,7 +4,7 @@ import type { Security } from "./trueSecurities";
  * What can happen in an account.
  */
 
-export type Broker = "tradeRepublic" | "trading212" | "fortuneo" | "saxo";
+export type Broker = "tradeRepublic" | "trading212" | "fortuneo" | "saxo" | "degiro";
 /** Those of the histories without corporate actions. Who adds one changes them all. */
 export const BROKERS: readonly Broker[] = ["tradeRepublic", "trading212", "fortuneo", "saxo"];
 

@@ -10,7 +10,7 @@ import {
   isTrade,
   type SecurityEntry,
 } from "./families";
-import { entriesToPlay, groupBySecurity, type SecurityGroup } from "./order";
+import { entriesToPlay, groupBySecurity, type SecurityGroup, SHARE_TOLERANCE } from "./order";
 import type { CorrectionEntry, JournalEntry, TradeEntry, Transaction } from "./records";
 import { securityKey } from "./securityKey";
 
@@ -127,7 +127,8 @@ export function computeFifoState(
 
 function closedReasonOf({ state, isLeftBySplit, lastSale }: Replay) {
   const { totalQuantity } = state;
-  if (isLeftBySplit && totalQuantity > 0 && totalQuantity < 1) return "corporate_action";
+  const isFraction = totalQuantity > 0 && totalQuantity < 1 - SHARE_TOLERANCE;
+  if (isLeftBySplit && isFraction) return "corporate_action";
   if (totalQuantity > 0) return undefined;
   return lastSale ? "sold" : "corporate_action";
 }

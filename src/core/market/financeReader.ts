@@ -1,4 +1,4 @@
-import { FX_SNAPSHOT } from "../reference/currencies";
+import { withAnsweredRates } from "../reference/currencies";
 import { EXCHANGES } from "../reference/exchangeTable";
 import { getMetal, isMetalTicker, TROY_OUNCE_GRAMS } from "../reference/metals";
 import { chunksOf } from "./chunks";
@@ -15,6 +15,7 @@ import {
   dayOf,
   type Fields,
   fieldsOf,
+  isUnknownSymbol,
   listOf,
   majorCurrency,
   numberOf,
@@ -22,7 +23,7 @@ import {
   unitsPerMajor,
 } from "./serviceValues";
 import { mapTimeseries, type PublishedRow } from "./statementSeries";
-import { mapSymbols, toDataServiceTicker } from "./symbols";
+import { isSameSymbol, mapSymbols, toDataServiceTicker } from "./symbols";
 
 const SYMBOLS_PER_REQUEST = 50;
 const FUND_TYPES = ["ETF", "MUTUALFUND"];
@@ -34,9 +35,6 @@ export const FX_PAIRS: readonly string[] = [
   ...new Set(["RUB", "CNH", ...EXCHANGES.map(({ currency }) => currency)]),
 ].flatMap((currency) => (currency === "EUR" ? [] : `${currency}EUR=X`));
 
-/** For a currency that the service leaves out. */
-const { timestamp: _, ...FX_FALLBACK_RATES } = FX_SNAPSHOT;
-
 export type FinanceReader = ReturnType<typeof createFinanceReader>;
 
 /**
@@ -47,7 +45,7 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
   const session = createServiceSession(http, hosts);
   const { fetchPublicJson, fetchWithCrumb } = session;
 
-  /** The rows by symbol; nothing when the service refused to answer. */
+  /** The rows by the symbols that were asked; nothing when the service refused to answer. */
   async function fetchQuoteRows(
     symbols: readonly string[],
   ): Promise<Record<string, Fields> | null> {
@@ -55,9 +53,14 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
       symbols: symbols.join(","),
     });
     if (answer === null) return null;
-    const rows = listOf(fieldsOf(fieldsOf(answer).quoteResponse).result).map(fieldsOf);
+    const rows = listOf(fieldsOf(fieldsOf(answer).quoteResponse).result)
+      .map(fieldsOf)
+      .filter((row) => !isUnknownSymbol(row));
     return Object.fromEntries(
-      rows.flatMap((row) => (textOf(row.symbol) ? [[textOf(row.symbol), row]] : [])),
+      symbols.flatMap((symbol) => {
+        const row = rows.find((other) => isSameSymbol(textOf(other.symbol) ?? "", symbol));
+        return row ? [[symbol, row]] : [];
+      }),
     );
   }
 
@@ -168,7 +171,7 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
 
   async function fetchHistoryNative(symbol: string, period = "1mo"): Promise<PriceHistoryPoint[]> {
     const metal = getMetal(symbol);
-    const chart = await fetchChart(metal?.underlying ?? symbol, { range: period });
+    const chart = await fetchChart(metal?.underlying ?? symbol, daysOfPeriod(period));
     const currency = fieldsOf(chart.meta).currency;
     const divisor = unitsPerMajor(currency) * (metal ? TROY_OUNCE_GRAMS : 1);
     const indicators = fieldsOf(chart.indicators);
@@ -263,7 +266,14 @@ export function createFinanceReader(http: HttpClient, hosts: ServiceHosts = SERV
 }
 
 function withBuiltInRates(rates: Record<string, number>): FxRates {
-  return { ...FX_FALLBACK_RATES, ...rates, EUR: 1, timestamp: new Date().toISOString() };
+  const timestamp = new Date().toISOString();
+  return { ...withAnsweredRates(null, { ...rates, builtIn: "" }), timestamp };
+}
+
+/** Of its "max" the service gives months or quarters: only from day to day it gives every day. */
+function daysOfPeriod(period: string): Record<string, string> {
+  if (period !== "max") return { range: period };
+  return { period1: "0", period2: epochSeconds(new Date()) };
 }
 
 function refusal(): Error {

@@ -4,6 +4,7 @@ import { searchCryptos } from "../reference/cryptos";
 import { searchMetals } from "../reference/metals";
 import { createFinanceReader } from "./financeReader";
 import type { Fundamentals } from "./fundamentalsRecord";
+import { pausingWhenLimited } from "./limitPause";
 import { nativeRequest } from "./nativeRequest";
 import type {
   FailureListener,
@@ -38,7 +39,7 @@ import { toDataServiceTicker } from "./symbols";
 
 const DIRECT_READS_AT_ONCE = 5;
 
-const directReader = createFinanceReader(nativeRequest);
+const directReader = createFinanceReader(pausingWhenLimited(nativeRequest));
 
 async function readDirectly<Answer>(
   operation: string,

@@ -1,7 +1,7 @@
-import { dayKey, daysBetween } from "../format/calendar";
-import { eurRateOf } from "../reference/currencies";
+import { addDays, dayKey, dayOf, daysBetween } from "../format/calendar";
+import { eurRateOf, marketRates } from "../reference/currencies";
 import { fetchFxRates, fetchHistory } from "./marketData";
-import type { PriceHistoryPoint } from "./records";
+import type { FxRates, PriceHistoryPoint } from "./records";
 
 /** The shortest history that reaches back to a day. */
 const PERIODS: readonly (readonly [days: number, period: string])[] = [
@@ -9,8 +9,19 @@ const PERIODS: readonly (readonly [days: number, period: string])[] = [
   [360, "1y"],
   [1820, "5y"],
 ];
-/** A long weekend has no rate of its own and takes the last one before. */
-const LONGEST_PAUSE_DAYS = 7;
+/** Beside weekends, when nobody trades currencies. */
+const HOLIDAYS = ["12-25", "01-01"];
+
+function tradingDayBefore(day: string): string {
+  const before = addDays(day, -1);
+  const isWeekend = [0, 6].includes(new Date(before).getUTCDay());
+  return isWeekend || HOLIDAYS.includes(before.slice(5)) ? tradingDayBefore(before) : before;
+}
+
+/** Of the rates at hand, those that an entry of today may take; the others are asked for. */
+export function ratesOfToday(fxRates: FxRates | null, now: Date = new Date()): FxRates | null {
+  return dayOf(fxRates?.timestamp) === dayKey(now) ? marketRates(fxRates) : null;
+}
 
 const histories = new Map<string, Promise<PriceHistoryPoint[]>>();
 
@@ -25,11 +36,18 @@ function historyOfPair(
   if (known) return known;
   const asked = fetchHistory(`${currency}EUR=X`, period).then(({ history }) => history);
   histories.set(key, asked);
-  asked.catch(() => histories.delete(key));
+  // An empty one is a refusal: it is asked again.
+  asked.then(
+    ({ length }) => length > 0 || histories.delete(key),
+    () => histories.delete(key),
+  );
   return asked;
 }
 
-/** What one unit of a currency was worth in EUR on a day ("YYYY-MM-DD"); null when nobody knows. */
+/**
+ * What one unit of a currency was worth in EUR on a day ("YYYY-MM-DD"), or on the trading day before
+ * it; null when the market doesn't tell.
+ */
 export async function fetchRateOfDay(
   currency: string,
   day: string,
@@ -38,13 +56,13 @@ export async function fetchRateOfDay(
   if (currency === "EUR") return 1;
   const today = dayKey(now);
   try {
-    if (day >= today) return eurRateOf(currency, await fetchFxRates());
+    if (day >= today) return eurRateOf(currency, marketRates(await fetchFxRates()));
     const age = daysBetween(day, today);
     const [, period = "max"] = PERIODS.find(([days]) => age <= days) ?? [];
     const history = await historyOfPair(currency, period, today);
     const last = history.findLast(({ date }) => date <= day);
-    const isNear = last && daysBetween(last.date, day) <= LONGEST_PAUSE_DAYS;
-    return isNear && last.prix > 0 ? last.prix : null;
+    const isOfDay = last && last.date >= tradingDayBefore(day);
+    return isOfDay && last.prix > 0 ? last.prix : null;
   } catch (error) {
     console.warn(`[fetchRateOfDay] ${currency} ${day}:`, error);
     return null;

@@ -6,6 +6,7 @@ const HOSTS = {
   api: "https://api.service.test",
   site: "https://www.service.test",
   consentHost: "consent.service.test",
+  cookie: "https://cookie.service.test/",
   domain: "service.test",
 };
 const QUOTES = `${HOSTS.api}/quotes`;

@@ -1,4 +1,5 @@
 import type { HttpClient, HttpOptions } from "./httpClient";
+import { pauseAfter } from "./limitPause";
 import type { ServiceHosts } from "./serviceHosts";
 
 const USER_AGENT =
@@ -24,6 +25,7 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
   const siteOrigin = new URL(hosts.site).origin;
   let heldCrumb: string | null = null;
   let runningCrumbRequest: Promise<string | null> | null = null;
+  let pausedUntil = 0;
 
   async function fetchPublicJson(url: string, query: Query): Promise<unknown> {
     const headers = {
@@ -62,6 +64,7 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
   async function fetchCrumb(forceRefresh = false): Promise<string | null> {
     if (forceRefresh) heldCrumb = null;
     if (heldCrumb) return heldCrumb;
+    if (Date.now() < pausedUntil) return null;
     runningCrumbRequest ??= requestCrumb()
       .then((crumb) => {
         heldCrumb = crumb;
@@ -73,9 +76,11 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
     return runningCrumbRequest;
   }
 
+  /** Visitors without a cookie may pass for too many: only who is refused to the end waits. */
   async function requestCrumb(): Promise<string | null> {
+    let pauseS = 0;
     const ask = async () => {
-      const { status, data } = await http(`${hosts.api}/v1/test/getcrumb`, {
+      const answer = await http(`${hosts.api}/v1/test/getcrumb`, {
         headers: {
           "User-Agent": USER_AGENT,
           Accept: "*/*",
@@ -84,12 +89,22 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
         },
         responseType: "text",
       });
-      return status === 200 && isCrumb(data) ? data.trim() : null;
+      pauseS = pauseAfter(answer);
+      return answer.status === 200 && isCrumb(answer.data) ? answer.data.trim() : null;
     };
-    const crumb = await ask();
-    if (crumb) return crumb;
-    await acceptDataConsent();
-    return ask();
+    let crumb = await ask();
+    for (const getCookie of [acceptDataConsent, takeCookie]) {
+      if (crumb) return crumb;
+      await getCookie();
+      crumb = await ask();
+    }
+    if (!crumb) pausedUntil = Date.now() + pauseS * 1000;
+    return crumb;
+  }
+
+  /** Filters against advertisements often block that host: it is only another chance. */
+  async function takeCookie(): Promise<void> {
+    await requestPage(hosts.cookie).catch(() => null);
   }
 
   async function acceptDataConsent(): Promise<void> {
@@ -109,8 +124,8 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
       },
       body: consentForm(page.html),
     });
-    if (!answered) return;
-    const back = await redirectOf(answered.href);
+    // Some are sent on and some get a page: either way the form counts.
+    const back = answered && (await redirectOf(answered.href));
     await readPage(back?.href ?? quotePage); // sets the last cookies
   }
 

@@ -23,6 +23,11 @@ export function numberOf(value: unknown): number | null {
   return raw === undefined ? null : numberOf(raw);
 }
 
+/** The service has a row for unknown and delisted symbols too, of no type and without a price. */
+export function isUnknownSymbol(row: Fields): boolean {
+  return row.quoteType === "NONE" && numberOf(row.regularMarketPrice) === null;
+}
+
 export function instantOf(epochMs: number | null): string | null {
   if (epochMs === null) return null;
   const date = new Date(epochMs);

@@ -20,6 +20,12 @@ export function toDataServiceTicker(ticker: string): string {
   return symbolIn(TICKER_ALIASES, symbol) ?? symbol;
 }
 
+/** Pairs with the dollar have two names, and the service answers under either: EUR=X is USDEUR=X. */
+export function isSameSymbol(a: string, b: string): boolean {
+  const fullName = (symbol: string) => symbol.replace(/^([A-Z]{3}=X)$/, "USD$1");
+  return fullName(a) === fullName(b);
+}
+
 export interface SymbolMap {
   /** What to ask for, each symbol once. */
   symbols: string[];

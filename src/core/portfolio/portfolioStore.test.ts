@@ -223,6 +223,18 @@ describe("a portfolio that can't be read", () => {
   });
 });
 
+test("a purchase in dollars isn't paid in at a built-in rate", async () => {
+  const store = await openStore();
+  market.fetchFxRates.mockRejectedValue(new Error("offline"));
+  const bought = line("NVDA", { devise: "USD" });
+  const add = () => store.getState().addPosition(bought, { isPaidIn: true });
+  await expect(add()).rejects.toThrow("taux de change USD");
+  expect(store.getState().positions).toEqual([]);
+  market.fetchFxRates.mockResolvedValue({ EUR: 1, USD: 0.8 });
+  await add();
+  expect(store.getState().positions).toMatchObject([{ ticker: "NVDA", eurRate: 0.8 }]);
+});
+
 test("what another window wrote is taken over before this one writes", async () => {
   const store = await openStore([line("AAPL")]);
   local.putDocument("portfolio", {

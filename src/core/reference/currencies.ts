@@ -1,5 +1,9 @@
 /** Currency code to the value of one unit in EUR, with the instant of the rates. */
-export type FxRates = { timestamp?: string } & { [currency: string]: number | string | undefined };
+export type FxRates = {
+  timestamp?: string;
+  /** Codes of the currencies for which a built-in rate stands in, with a blank between them. */
+  builtIn?: string;
+} & { [currency: string]: number | string | undefined };
 
 export const CURRENCY_SYMBOLS: Readonly<Record<string, string>> = {
   EUR: "€",
@@ -59,7 +63,7 @@ export function convertToEur(
   return amount * (eurRateOf(currency, fxRates) ?? 1);
 }
 
-/** Built-in rates, in use until the first fetch: the value in EUR of one unit. */
+/** Built-in rates, in use until the market gives its own: the value in EUR of one unit. */
 export const FX_SNAPSHOT: Readonly<FxRates> = {
   timestamp: "2026-05-09T21:30:00.000Z",
   EUR: 1,
@@ -83,3 +87,30 @@ export const FX_SNAPSHOT: Readonly<FxRates> = {
   HUF: 0.0026,
   RON: 0.197,
 };
+
+export function isBuiltInRate(currency: string, fxRates: FxRates | null | undefined): boolean {
+  if (currency === "EUR" || !fxRates || fxRates[currency] === undefined) return false;
+  // Earlier versions kept them among the market's without a word.
+  if (fxRates.builtIn === undefined) return fxRates[currency] === FX_SNAPSHOT[currency];
+  return fxRates.builtIn.split(" ").includes(currency);
+}
+
+/** What the market has given: nothing else may say what a purchase has cost. */
+export function marketRates(fxRates: FxRates | null | undefined): FxRates {
+  const given = Object.entries(fxRates ?? {}).filter(
+    ([name]) => name !== "builtIn" && !isBuiltInRate(name, fxRates),
+  );
+  return Object.fromEntries(given);
+}
+
+/** The rates in use with those of an answer. The last that the market gave is better than a built-in one. */
+export function withAnsweredRates(inUse: FxRates | null, answer: FxRates): FxRates {
+  const given = marketRates(answer);
+  const before = inUse ?? FX_SNAPSHOT;
+  const isGiven = Object.keys(given).some((name) => name !== "EUR" && name !== "timestamp");
+  if (!isGiven) return before;
+  const builtIn = Object.keys(before).filter(
+    (currency) => !(currency in given) && isBuiltInRate(currency, before),
+  );
+  return { ...before, ...given, timestamp: answer.timestamp ?? "", builtIn: builtIn.join(" ") };
+}

@@ -15,7 +15,6 @@ import { findLine, positionKey } from "../../core/portfolio/lines/lines";
 import { withSaid } from "../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { LinePayment, Position } from "../../core/portfolio/records";
-import { eurRateOf } from "../../core/reference/currencies";
 import { changeTogether } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
 import {
@@ -72,11 +71,11 @@ interface Paid extends LineVersement {
 
 /** What was paid in another currency buys as much of the line's as it was worth on its day. */
 export async function inCurrencyOfLine({ line, form }: LineVersement): Promise<Paid | Refusal> {
-  const { fxRates } = portfolioStore.getState();
   const { devise = line.devise, date } = form;
-  const rateOf = async (currency: string) =>
-    (await fetchRateOfDay(currency, date)) ?? eurRateOf(currency, fxRates);
-  const [paidRate, eurRate] = await Promise.all([rateOf(devise), rateOf(line.devise)]);
+  const [paidRate, eurRate] = await Promise.all([
+    fetchRateOfDay(devise, date),
+    fetchRateOfDay(line.devise, date),
+  ]);
   const missing = paidRate === null ? devise : line.devise;
   if (paidRate === null || eurRate === null) return refuse(NO_RATE, { devise: missing });
   const amount = positiveAmount(form.montant) ?? 0;

@@ -11,9 +11,7 @@ import { enteringInJournal } from "../../core/portfolio/entering/enteringInJourn
 import { hasEntries } from "../../core/portfolio/holdings/linesInJournal";
 import { belongsInJournal } from "../../core/portfolio/lines/lines";
 import type { PositionActions } from "../../core/portfolio/lines/positionActions";
-import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
-import { eurRateOf } from "../../core/reference/currencies";
 import { openAlert } from "../../core/requests/dialogs";
 import type { DocumentChange } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
@@ -37,9 +35,8 @@ interface Purchase {
 async function enteringPurchase(line: Position): Promise<Purchase> {
   if (!isForJournal(line)) return { line, changes: [] };
   const { devise, compteId: accountId = "" } = line;
-  const { fxRates } = portfolioStore.getState();
   const date = dayKey(new Date());
-  const fxRate = (await fetchRateOfDay(devise, date)) ?? eurRateOf(devise, fxRates);
+  const fxRate = await fetchRateOfDay(devise, date);
   if (fxRate === null) throw new Error(i18n.t("addPosition.journalNoRate", { devise }));
   const { deposit, buy } = buildBuyWithDeposit({
     accountId,

@@ -1,5 +1,6 @@
 import type { Account, Titulaire } from "../../core/accounts/records";
 import { accountOwnerId } from "../../core/accounts/rules";
+import { groupBy } from "../../core/format/groupBy";
 import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
@@ -190,6 +191,7 @@ export function taxSummary(
     ({ entry, withholdingTaxEur, grossEur }) =>
       entry.untoldTax === "kind" && holdsFrenchLevies(withholdingTaxEur, grossEur, withIsin(entry)),
   );
+  const creditable = dividends.filter((line) => !dividendsOfMixedTax.includes(line));
   const tradesOfSold = tradesOf(sales, declared);
   const isAsked = (question: Question) =>
     !exempt.has(question.accountId) &&
@@ -225,11 +227,12 @@ export function taxSummary(
     totalDividendsNetEur: sum(dividends, (line) => line.amountEur),
     totalDividendsGrossEur: sum(dividends, (line) => line.grossEur),
     totalWithholdingTaxEur: sum(dividends, (line) => line.withholdingTaxEur),
-    totalWithholdingTaxImputableEur: sum(dividends, (line) =>
-      dividendsOfMixedTax.includes(line)
-        ? 0
-        : roundCents(foreignTaxCredit(line.withholdingTaxEur, line.grossEur, withIsin(line.entry))),
-    ),
+    totalWithholdingTaxImputableEur: sum(byDividend(creditable), (lines) => {
+      const withheldEur = sum(lines, (line) => line.withholdingTaxEur);
+      const grossEur = sum(lines, (line) => line.grossEur);
+      const [security] = lines.map(({ entry }) => withIsin(entry));
+      return security ? roundCents(foreignTaxCredit(withheldEur, grossEur, security)) : 0;
+    }),
     totalSocialTaxEur: sum(dividends, (line) => line.socialTaxEur),
     totalDividendsGrossSubjectToFrenchPsEur: sum(dividends, (line) =>
       line.socialTaxEur === 0 ? 0 : line.grossEur,
@@ -262,6 +265,15 @@ function namesOfPaying(entries: readonly Transaction[]): string[] {
     .filter(isSecurityEntry)
     .filter((entry) => entry.type === "SELL" || isDividend(entry));
   return [...new Set(paying.map(({ instrumentName, ticker }) => instrumentName || ticker))];
+}
+
+/** Its tax may be corrected weeks later, in a line of its own: the credit is one for all of them. */
+function byDividend(lines: readonly TaxDividendLine[]): TaxDividendLine[][] {
+  const groups = groupBy(lines, ({ entry }) => {
+    const { accountId, ticker, date, valueDate = date } = entry;
+    return [accountId, ticker, valueDate.slice(0, 10)].join("|");
+  });
+  return [...groups.values()];
 }
 
 /** Not every entry of a security repeats its ISIN. */

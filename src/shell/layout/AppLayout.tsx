@@ -5,6 +5,7 @@ import { Spinner } from "../../ui/Spinner";
 import { UpdateBanner } from "../updates/UpdateBanner";
 import { useUpdateCheck } from "../updates/useUpdateCheck";
 import { BottomNav } from "./BottomNav";
+import { BuiltInRatesNotice } from "./BuiltInRatesNotice";
 import { DamageNotice } from "./DamageNotice";
 import { FeatureDialogs } from "./FeatureDialogs";
 import { MobileHeader } from "./MobileHeader";
@@ -28,6 +29,7 @@ export function AppLayout() {
         <main ref={main} className="relative min-h-0 flex-1 overflow-y-auto print:overflow-visible">
           <div className="mx-auto max-w-[1280px] p-4 md:p-6">
             <DamageNotice />
+            <BuiltInRatesNotice />
             <Suspense fallback={<PageLoading />}>
               <Outlet />
             </Suspense>

@@ -1,5 +1,6 @@
 import type { Tells } from "../trueActions";
 import { type Broker, isCorporateAction, isMove, type Operation } from "../trueOperations";
+import { degiro, degiroStatement } from "./degiro";
 import type { BrokerForm, FileOptions } from "./form";
 import { fortuneo } from "./fortuneo";
 import { saxo } from "./saxo";
@@ -12,7 +13,9 @@ import { trading212 } from "./trading212";
  * folder, a line in this list and one in `Broker`.
  */
 
-const FORMS: Record<Broker | "tradeRepublicStatement", BrokerForm> = {
+const FORMS: Record<Broker | "degiroStatement" | "tradeRepublicStatement", BrokerForm> = {
+  degiro,
+  degiroStatement,
   fortuneo,
   saxo,
   tradeRepublic,
@@ -22,6 +25,10 @@ const FORMS: Record<Broker | "tradeRepublicStatement", BrokerForm> = {
 
 /** For histories in which more happens than orders and payments. */
 export const brokerTells: Tells = (broker, what) => FORMS[broker].tells?.includes(what) ?? false;
+
+/** Some tell half of what happened in another file. */
+export const formsOf = (broker: Broker): (keyof typeof FORMS)[] =>
+  broker === "degiro" ? ["degiro", "degiroStatement"] : [broker];
 
 /** The text of a file, or nothing where the broker has nothing to tell. */
 export function brokerFile(

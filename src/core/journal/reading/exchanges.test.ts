@@ -155,6 +155,11 @@ describe("shares that were counted anew stay one security", () => {
       { shares: [["OLD", 2, 2969.6]], gains: [7.6] },
     ],
     [
+      "a whole share is left, though reckoning makes a little less of it",
+      [moved(-10, OLD), moved(1, OLD, { valueEur: 400, amountEur: 10 })],
+      { shares: [["OLD", 1, 3621.46]], gains: [-80.54] },
+    ],
+    [
       "some of them nobody has told of",
       [moved(-20, OLD), moved(200, OLD)],
       { shares: [["OLD", 200, "unknown"]] },

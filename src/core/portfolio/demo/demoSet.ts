@@ -318,8 +318,9 @@ export const DEMO_QUOTES: Record<string, Quote> = Object.fromEntries(
   ]),
 );
 
+/** Its rates are as made up as its prices, and don't pass for a lack of any. */
 export function demoQuotes() {
-  return { quotes: { ...DEMO_QUOTES }, fxRates: { ...FX_SNAPSHOT } };
+  return { quotes: { ...DEMO_QUOTES }, fxRates: { ...FX_SNAPSHOT, builtIn: "" } };
 }
 
 /** Labels are keys of `demoMode.items`. */

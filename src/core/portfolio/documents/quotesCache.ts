@@ -1,5 +1,5 @@
 import type { FxRates, Quote, QuotesAnswer } from "../../market/records";
-import { FX_SNAPSHOT } from "../../reference/currencies";
+import { FX_SNAPSHOT, withAnsweredRates } from "../../reference/currencies";
 import { hasFields } from "../../storage/storedRecords";
 import { isRecord } from "../../storage/storedValues";
 import type { QuotesCache } from "../state";
@@ -40,7 +40,10 @@ function knownQuotes(stored: unknown): QuotesCache {
   );
   if (known.length === 0) {
     // Who holds no securities may have accounts and loans in other currencies all the same.
-    return { ...withoutQuotes(), fxRates: { ...FX_SNAPSHOT, ...(isRates(fxRates) && fxRates) } };
+    return {
+      ...withoutQuotes(),
+      ...(isRates(fxRates) && { fxRates: withAnsweredRates(null, fxRates) }),
+    };
   }
   return {
     quotes: Object.fromEntries(known),
@@ -54,7 +57,7 @@ export function withAnswer(inUse: QuotesCache, answer: QuotesAnswer): QuotesCach
   const priced = Object.entries(answer.quotes).filter(([, quote]) => quote.prix > 0);
   return {
     quotes: { ...inUse.quotes, ...Object.fromEntries(priced) },
-    fxRates: { ...inUse.fxRates, ...answer.fxRates },
+    fxRates: withAnsweredRates(inUse.fxRates, answer.fxRates),
     lastUpdate: answer.timestamp,
     isRefreshDue: false,
   };

@@ -1,3 +1,4 @@
+import { i18n } from "../../../i18n/i18n";
 import type { AddedContribution, Envelope } from "../../accounts/records";
 import {
   findAccount,
@@ -13,6 +14,7 @@ import type { ToldEntry } from "../../journal/records";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
 import type { FxRates } from "../../market/records";
 import { toDataServiceTicker } from "../../market/symbols";
+import { isBuiltInRate, marketRates } from "../../reference/currencies";
 import {
   changeTogether,
   changeWithAnswer,
@@ -33,7 +35,7 @@ import { canNameSymbol } from "../securities/marketSymbols";
 import { createFetchQuotesOf } from "../securities/quoteActions";
 import type { SectorActions } from "../securities/sectorActions";
 import type { PortfolioState } from "../state";
-import { costOfLines } from "./lineCosts";
+import { costOfLines, rateOfLine } from "./lineCosts";
 import { findLineRates, withLineRates } from "./lineRates";
 import {
   findLine,
@@ -128,9 +130,12 @@ function withoutLinesOf(
   return left.length < positions.length ? { positions: left } : null;
 }
 
-/** What was paid for shares that were added to a line, or are all of it. */
+/** What was paid for shares that were added to a line, or are all of it. Raises when no market tells it. */
 function paymentFor(line: Position, added: Position, fxRates: FxRates | null): AddedContribution {
-  const { asOf: date = "" } = added;
+  const { asOf: date = "", devise } = added;
+  if (rateOfLine(added) === undefined && isBuiltInRate(devise, fxRates)) {
+    throw new Error(i18n.t("versement.validation.noRate", { devise }));
+  }
   const montantEur = roundCents(costOfLines([added], fxRates));
   return { date, montantEur, ligne: positionKey(line) };
 }
@@ -328,7 +333,7 @@ export function createPositionActions(
         const others = lines.filter((other) => other !== line);
         return [
           ...others,
-          withIdAmong(others, correctedLine(line, corrected, info, get().fxRates)),
+          withIdAmong(others, correctedLine(line, corrected, info, marketRates(get().fxRates))),
         ];
       });
       await fetchQuotesOf([corrected], "remapPositionTicker");

@@ -3,6 +3,7 @@ import { derivePositionsFromJournal } from "../../journal/engine";
 import { transactionStore } from "../../journal/transactionStore";
 import { getFundamentalsCached } from "../../market/fundamentals";
 import { fetchFxRates, fetchQuotes } from "../../market/marketData";
+import { withAnsweredRates } from "../../reference/currencies";
 import { storage } from "../../storage/storage";
 import type { PortfolioActionContext } from "../actionContext";
 import { withAnswer } from "../documents/quotesCache";
@@ -59,7 +60,7 @@ export function createQuoteActions(
     try {
       const fxRates = await fetchFxRates();
       if (get().isDemoMode) return;
-      set({ fxRates });
+      set({ fxRates: withAnsweredRates(get().fxRates, fxRates) });
       await saveQuotes();
     } catch (error) {
       console.warn("[refreshQuotes] taux de change seuls, aucun ticker :", error);

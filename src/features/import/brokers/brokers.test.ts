@@ -182,6 +182,21 @@ describe("DEGIRO", () => {
     expect(result.transactions[0]).toMatchObject({ id: "degiro:buy:a:1a2b", fxRate: 1 / 1.11 });
   });
 
+  it("reads the form of before 2021, whose currencies stand before their amounts", async () => {
+    const { figures, result } = await importLines(
+      "Date,Heure,Produit,Code ISIN,Place boursière,Quantité,,Cours,,Montant devise locale,,Montant,Taux de change,,Frais de courtage,,Montant négocié,ID Ordre",
+      '11-05-2020,09:30,SHELL,GB00BP6MXD84,LSE,10,GBX,"1 250,00",GBX,"-12 500,00",EUR,"-140,00","89,2857",EUR,"-4,00",EUR,"-144,00",id1',
+      '12-05-2020,00:00,SHELL,GB00BP6MXD84,LSE,-10,GBX,"1 250,00",GBX,"12 500,00",EUR,"140,00","89,2857",,,EUR,"140,00",',
+      '12-05-2020,00:00,SHELL,GB00BP6MXD84,LSE,1,GBX,"12 500,00",GBX,"-12 500,00",EUR,"-140,00","89,2857",,,EUR,"-140,00",',
+    );
+    expect(figures).toEqual([
+      ["BUY", "2020-05-11", "GB00BP6MXD84", 10, -144, 4],
+      ["MERGER", "2020-05-12", "GB00BP6MXD84", -10],
+      ["MERGER", "2020-05-12", "GB00BP6MXD84", 1],
+    ]);
+    expect(result.transactions[0]).toMatchObject({ priceLocal: 12.5, deviseInstrument: "GBP" });
+  });
+
   it("joins a dividend with its tax and with the exchange that made euros of it", async () => {
     const { figures, result } = await importLines(
       "Date,Heure,Date de,Produit,Code ISIN,Description,FX,Mouvements,,Solde,,ID Ordre",

@@ -1,6 +1,9 @@
 import type { TradeEntry } from "../../../core/journal/records";
-import type { DraftEntry } from "./collector";
+import type { ReadingNotes } from "../records";
 import { sumOfCosts } from "./numbers";
+
+/** A purchase or a sale as a row tells it. */
+export type TradeDraft = Omit<TradeEntry, "id" | "accountId" | "source"> & ReadingNotes;
 
 type Named = Pick<
   TradeEntry,
@@ -51,7 +54,7 @@ export function tradeEntry({
   fxRate = 1,
   priceLocal: givenPrice,
   ...trade
-}: TradeOfFile): DraftEntry {
+}: TradeOfFile): TradeDraft {
   const feeEur = sumOfCosts(costs);
   const isPurchase = trade.type === "BUY";
   const fee = isPurchase ? (feeEur ?? 0) : -(feeEur ?? 0);

@@ -15,6 +15,7 @@ import type {
   TransactionType,
 } from "../../../core/journal/records";
 import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
+import { ratesOfToday } from "../../../core/market/rateOfDay";
 import type { FxRates } from "../../../core/market/records";
 import {
   enteringInJournal,
@@ -122,7 +123,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const facts = useFacts();
-  const { accounts: allAccounts, fxRates, transactions: told } = facts;
+  const { accounts: allAccounts, transactions: told } = facts;
+  const fxRates = ratesOfToday(facts.fxRates);
   const accounts = allAccounts.filter((account) => !account.archivedAt);
 
   const [typedForm, setForm] = useState(() => startForm(editing, accounts, proposed, fxRates));

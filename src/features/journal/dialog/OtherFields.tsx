@@ -1,8 +1,9 @@
 import { useTranslation } from "react-i18next";
 import { parseAmount } from "../../../core/format/parseAmount";
-import type { CorrectionEntry, Transaction } from "../../../core/journal/records";
+import type { Transaction } from "../../../core/journal/records";
 import { Field } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
+import type { ManualTxForm } from "../form/manualTxForm";
 import {
   CodeField,
   CurrencyField,
@@ -111,17 +112,18 @@ export function MergerFields({ security, hasSuccessor, ...fields }: MergerFields
   );
 }
 
-const REASONS: [reason: CorrectionEntry["reason"], labelKey: string][] = [
+const REASONS: [reason: ManualTxForm["reason"], labelKey: string][] = [
   ["cancel", "reasonCancel"],
   ["rebook", "reasonRebook"],
   ["cancel_interest", "reasonCancelInterest"],
+  ["capital", "reasonCapital"],
   ["other", "reasonOther"],
 ];
 
 export function CorrectionFields({ security, ...fields }: SecurityFieldsProps) {
   const { t } = useTranslation();
   const chooseReason = (reason: string) =>
-    fields.change({ reason: reason as CorrectionEntry["reason"] });
+    fields.change({ reason: reason as ManualTxForm["reason"] });
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="correction.security" />

@@ -124,9 +124,10 @@ export function entryOfForm(form: ManualTxForm, makeId: MakeId): JournalEntry {
         type,
         ...optionalText("ticker", form.ticker),
         ...(form.listedTicker && { isListed: true }),
-        ...optionalNumber("quantity", form.quantity),
-        amountEur,
-        reason: form.reason,
+        // Paid back for each share, of which as many are left.
+        ...(form.reason === "capital"
+          ? { amountEur, reason: "other", isCapitalPaidBack: true }
+          : { ...optionalNumber("quantity", form.quantity), amountEur, reason: form.reason }),
       };
     case "FX_CONVERSION": {
       const [fromAmount, toAmount] = [readNumber(form.fromAmount), readNumber(form.toAmount)];

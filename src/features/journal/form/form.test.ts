@@ -63,6 +63,11 @@ test.each([
     { type: "CORRECTION", ticker: "MC.PA", amountEur: "0" },
     ["amountEur"],
   ],
+  [
+    "capital paid back by nobody knows whom",
+    { type: "CORRECTION", reason: "capital", amountEur: "10" },
+    ["ticker"],
+  ],
   ["a reverse split", { type: "REVERSE_SPLIT", ticker: "MC.PA", ratioFrom: "5", ratioTo: "1" }, []],
 ] as const)("%s", (_name, fields, faulty) => {
   expect(Object.keys(validateManualTx(form(fields)))).toEqual(faulty);
@@ -77,6 +82,15 @@ test.each([
   const entry = buildManualTransaction(form(fields));
   expect(entry).toMatchObject({ amountEur, date: "2024-03-15T23:59:39.000Z", source: "manual" });
   expect(entry.id).toMatch(new RegExp(`^manual:${entry.type.toLowerCase()}:`));
+});
+
+test("capital that was paid back changes no number of shares", () => {
+  const fields = { type: "CORRECTION", ticker: "MC.PA", quantity: "3", amountEur: "10" } as const;
+  const entry = buildManualTransaction(form({ ...fields, reason: "capital" }));
+  expect(entry).toMatchObject({ reason: "other", isCapitalPaidBack: true, amountEur: 10 });
+  expect(entry).not.toHaveProperty("quantity");
+  const income = { ...transactionToFormState(entry), reason: "other" } as const;
+  expect(editedEntry(entry, income)).not.toHaveProperty("isCapitalPaidBack");
 });
 
 test("a purchase with its deposit leaves the cash as it was", () => {

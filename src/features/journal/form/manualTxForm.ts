@@ -40,7 +40,7 @@ export interface ManualTxForm {
   ratioTo: string;
   /** The market's own day of the split that the ratio was taken over from. */
   splitDay: string;
-  reason: CorrectionEntry["reason"];
+  reason: CorrectionEntry["reason"] | "capital";
   fromAmount: string;
   fromDevise: string;
   toAmount: string;
@@ -122,7 +122,7 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
       listedTicker: listedTicker(entry),
       quantity: amountToText(entry.quantity),
       amountEur: amountToText(entry.amountEur),
-      reason: entry.reason,
+      reason: entry.isCapitalPaidBack ? "capital" : entry.reason,
     };
   }
   const security = {

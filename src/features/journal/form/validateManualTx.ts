@@ -102,7 +102,8 @@ const RULES: Record<TransactionType, Rule[]> = {
   CORRECTION: [
     [
       "ticker",
-      (ticker, form) => isFilled(ticker, form) || !isOfSharesAlone(ticker, form),
+      (ticker, form) =>
+        isFilled(ticker, form) || !(form.reason === "capital" || isOfSharesAlone(ticker, form)),
       "tickerRequired",
     ],
     [

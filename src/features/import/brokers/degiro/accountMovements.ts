@@ -1,6 +1,5 @@
-import type { DividendEntry } from "../../../../core/journal/records";
 import { i18n } from "../../../../i18n/i18n";
-import type { ImportSheet } from "../../records";
+import type { AboutRow, ImportSheet } from "../../records";
 import {
   type Cells,
   type ColumnNames,
@@ -8,7 +7,6 @@ import {
   columnKey,
   createRowReader,
   hasColumns,
-  singleSpaced,
 } from "../../toolbox/cells";
 import {
   type Collector,
@@ -17,9 +15,12 @@ import {
   refused,
   withoutOperation,
 } from "../../toolbox/collector";
+import { readInstant } from "../../toolbox/dates";
 import { contentKey } from "../../toolbox/ids";
 import { readCurrency, readLocaleNumber } from "../../toolbox/numbers";
 import { notedCurrency } from "../../toolbox/trades";
+import { kindOf, type MovementKind } from "./movementKinds";
+import { type Movement, movementOutcome } from "./movementOutcomes";
 import { readDegiroDate } from "./trades";
 
 const TEXTS = "brokerImport.degiro";
@@ -29,6 +30,7 @@ const CHANGE = ["Change", "Mouvements"];
 const COLUMNS = {
   date: ["Date"],
   time: ["Time", "Heure"],
+  valueDate: ["Value date", "Date de"],
   description: ["Description"],
   product: ["Product", "Produit"],
   isin: ["ISIN", "Code ISIN"],
@@ -57,63 +59,28 @@ function changeOf(row: Row) {
     : { change: readLocaleNumber(row.change), currency: cellText(row.currency) ?? "EUR" };
 }
 
-type MovementKind =
-  | "DIVIDEND"
-  | "INTEREST"
-  | "FEE"
-  /** Money paid in or out. */
-  | "transfer"
-  /** Tax withheld on a dividend: a row of its own, before or after it. */
-  | "withheldTax"
-  /** One side of an exchange between currencies. */
-  | "exchange"
-  /** Told elsewhere, or between two pockets of the account. */
-  | "nothing"
-  | "corporateAction";
+/** What the user is asked about, where nobody can read a row for sure. */
+function aboutOf(row: Row, date: string): AboutRow {
+  const [isin, instrumentName] = [cellText(row.isin), cellText(row.product)];
+  const content = contentKey(date, isin, cellText(row.description), changeOf(row).change);
+  return {
+    date,
+    key: cellText(row.reference) ?? content,
+    ...(isin && { ticker: isin, isin }),
+    ...(instrumentName && { instrumentName }),
+  };
+}
 
-/** The first that matches decides. */
-const DESCRIPTIONS: [RegExp, MovementKind][] = [
-  [/transactiekosten|transaction (fee|cost)|third party fees|frais degiro de courtage/i, "nothing"],
-  [/^(fx (credit|debit)|op[ée]ration de change|valuta (credit|debit)|wisselkoers)/i, "exchange"],
-  [/currency conversion|conversion de devise/i, "exchange"],
-  [/cash sweep|geldmarktfond|compte esp[èe]ces|cash account|processed flatex/i, "nothing"],
-  [
-    /^(ajustement fractionnement|changement isin|stock split|isin change|split)/i,
-    "corporateAction",
-  ],
-  [/withholding|dividendbelasting|dividend tax|retenue|imp[ôo]ts? sur dividende/i, "withheldTax"],
-  [/dividend|fund distribution/i, "DIVIDEND"],
-  [/interest|rente|int[ée]r[êe]t/i, "INTEREST"],
-  [/frais de connexion|connection fee|custody|operating cost|degiro (annual|jaarlijkse)/i, "FEE"],
-  [/deposit|d[ée]p[ôo]t|storting|versement|funding|withdrawal|opname|retrait/i, "transfer"],
+/** They say something of a security, and it must be known which. */
+const OF_SECURITY: readonly MovementKind[] = [
+  "DIVIDEND",
+  "purchaseTax",
+  "capitalPaidBack",
+  "moneyForShares",
 ];
 
-/** Also of a fund whose name speaks of dividends: "Buy 3 High Dividend Yield@50 EUR". */
-function isCashSideOfTrade(description: string): boolean {
-  if (/^(buy|sell|koop|verkoop|aankoop|achat|vente) [\d.,]*\d/i.test(description)) return true;
-  const trade = /\b(buy|sell|aankoop|verkoop|achat|vente)\b/i.exec(description);
-  return trade !== null && /\bshares?\b/i.test(description.slice(trade.index));
-}
-
-function kindOf(description: string): MovementKind | undefined {
-  const text = singleSpaced(description);
-  if (isCashSideOfTrade(text)) return "nothing";
-  return DESCRIPTIONS.find(([pattern]) => pattern.test(text))?.[1];
-}
-
-interface Movement {
-  kind: MovementKind;
-  date: string;
-  description: string;
-  change: number;
-  currency: string;
-  isin: string | undefined;
-  product: string | undefined;
-  reference: string | undefined;
-}
-
 /** What a row tells, or why it tells nothing that can be booked. */
-export function parseDegiroAccountRow(row: Row): Movement | RowOutcome | null {
+function parseDegiroAccountRow(row: Row): Movement | RowOutcome | null {
   const date = readDegiroDate(row);
   if (!date)
     return refused(i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.date) ?? "" }));
@@ -125,17 +92,18 @@ export function parseDegiroAccountRow(row: Row): Movement | RowOutcome | null {
   if (change === undefined)
     return withoutOperation(i18n.t(`${TEXTS}.lineNoAmount`, { description }));
   if (change === 0) return null;
-  if (!kind) return passedOver(i18n.t(`${TEXTS}.unknownAccountLine`, { description }));
-  if (kind === "corporateAction") {
-    return passedOver(i18n.t(`${TEXTS}.corporateAction`, { description }));
+  const isin = cellText(row.isin);
+  if (!kind || (OF_SECURITY.includes(kind) && !isin)) {
+    const text = kind === "DIVIDEND" ? "dividendNoIsin" : "unknownAccountLine";
+    return passedOver(i18n.t(`${TEXTS}.${text}`, { description }), aboutOf(row, date));
   }
   return {
     kind,
     date,
-    description,
+    valueDate: readInstant(row.valueDate),
     change,
     currency,
-    isin: cellText(row.isin),
+    isin,
     product: cellText(row.product),
     reference: cellText(row.reference),
   };
@@ -194,12 +162,31 @@ function joinTaxes(movements: readonly PlacedMovement[]) {
   return { taxes, alone };
 }
 
+/** A long description goes on in the next line, which has nothing else. */
+function withWholeDescriptions(rows: readonly Row[]): (Row | undefined)[] {
+  const whole: (Row | undefined)[] = [];
+  let last = -1;
+  for (const [index, row] of rows.entries()) {
+    const { description, ...others } = row;
+    const before = whole[last];
+    const goesOn =
+      before &&
+      cellText(description) &&
+      Object.values(others).every((cell) => cellText(cell) === undefined);
+    whole.push(goesOn ? undefined : row);
+    if (goesOn) {
+      whole[last] = { ...before, description: `${before.description ?? ""} ${description}` };
+    } else last = index;
+  }
+  return whole;
+}
+
 /** Books the statement's own movements: those of trades are in the other file. */
 export function collectDegiroMovements(sheet: ImportSheet, collector: Collector): void {
   const read = createRowReader(sheet, accountColumns(sheet));
   const movements: PlacedMovement[] = [];
-  for (const [row, cells] of sheet.rows.entries()) {
-    const outcome = parseDegiroAccountRow(read(cells));
+  for (const [row, cells] of withWholeDescriptions(sheet.rows.map(read)).entries()) {
+    const outcome = cells && parseDegiroAccountRow(cells);
     if (outcome && isMovement(outcome)) movements.push({ ...outcome, row });
     else if (outcome) collector.add(row, outcome);
   }
@@ -212,52 +199,6 @@ export function collectDegiroMovements(sheet: ImportSheet, collector: Collector)
     if (kind === "exchange" || (kind === "withheldTax" && !alone.has(movement))) continue;
     const rate = rates.get(movement);
     const inEur = { rate: rate ?? 1, ...(!rate && notedCurrency(currency)) };
-    const outcome =
-      kind === "DIVIDEND"
-        ? dividendOutcome(movement, taxes.get(movement) ?? 0, inEur)
-        : cashOutcome(movement, inEur);
-    collector.add(row, outcome);
+    collector.add(row, movementOutcome(movement, taxes.get(movement) ?? 0, inEur));
   }
-}
-
-interface InEur {
-  rate: number;
-  amountsIn?: string;
-}
-
-function dividendOutcome(
-  movement: PlacedMovement,
-  tax: number,
-  { rate, ...note }: InEur,
-): RowOutcome {
-  const { date, change, currency, isin, product, description, reference } = movement;
-  if (!isin) return passedOver(i18n.t(`${TEXTS}.dividendNoIsin`, { description }));
-  const entry: Omit<DividendEntry, "id" | "accountId" | "source"> = {
-    type: "DIVIDEND",
-    date,
-    ticker: isin,
-    isin,
-    ...(product && { instrumentName: product }),
-    // A dividend taken back stays negative.
-    amountLocal: change,
-    deviseInstrument: currency,
-    fxRate: rate,
-    amountEur: (change - tax) * rate,
-    ...(tax !== 0 && { withholdingTaxEur: tax * rate }),
-  };
-  return {
-    key: reference ?? contentKey(date, isin),
-    entry: { ...entry, ...note },
-  };
-}
-
-function cashOutcome(movement: PlacedMovement, { rate, ...note }: InEur): RowOutcome {
-  const { kind, date, change, currency, reference } = movement;
-  const transfer = change > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
-  const type = kind === "transfer" ? transfer : kind === "INTEREST" ? "INTEREST" : "FEE";
-  const foreign = currency !== "EUR" && { deviseInstrument: currency, fxRate: rate };
-  return {
-    key: reference ?? contentKey(date, type === "FEE" ? change : Math.abs(change)),
-    entry: { type, date, amountEur: change * rate, ...foreign, ...note },
-  };
 }

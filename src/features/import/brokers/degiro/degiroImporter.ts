@@ -1,24 +1,10 @@
 import { i18n } from "../../../../i18n/i18n";
-import type { BrokerImporter, ImportedFile, ImportSheet } from "../../records";
-import { createRowReader } from "../../toolbox/cells";
-import { type Collector, createCollector, refused } from "../../toolbox/collector";
+import type { BrokerImporter, ImportedFile } from "../../records";
+import { createCollector, refused } from "../../toolbox/collector";
 import { EMPTY_CSV } from "../../toolbox/rowImporter";
 import { isinNotice } from "../../toolbox/securities";
 import { collectDegiroMovements, isDegiroAccountHeader } from "./accountMovements";
-import {
-  isDegiroTransactionsHeader,
-  parseDegiroTransactionRow,
-  remapDegiroPositional,
-  TRADE_COLUMNS,
-} from "./trades";
-
-function collectDegiroTrades(sheet: ImportSheet, collector: Collector): void {
-  const read = createRowReader(sheet, TRADE_COLUMNS);
-  for (const [index, row] of sheet.rows.entries()) {
-    const outcome = parseDegiroTransactionRow(read(row));
-    if (outcome) collector.add(index, outcome);
-  }
-}
+import { collectDegiroTrades, isDegiroTransactionsHeader, remapDegiroPositional } from "./trades";
 
 export const degiroImporter: BrokerImporter = {
   id: "degiro",

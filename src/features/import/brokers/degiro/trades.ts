@@ -1,8 +1,8 @@
 import { isIsin } from "../../../../core/reference/tickerKinds";
 import { i18n } from "../../../../i18n/i18n";
 import type { Cell, ImportSheet } from "../../records";
-import { type Cells, cellText, hasColumns } from "../../toolbox/cells";
-import { type RowOutcome, refused } from "../../toolbox/collector";
+import { type Cells, cellText, createRowReader, hasColumns } from "../../toolbox/cells";
+import { type Collector, type RowOutcome, refused } from "../../toolbox/collector";
 import { readDay, readInstant } from "../../toolbox/dates";
 import { contentKey } from "../../toolbox/ids";
 import {
@@ -13,6 +13,7 @@ import {
   sumOfCosts,
 } from "../../toolbox/numbers";
 import { tradeEntry } from "../../toolbox/trades";
+import { readCorporateActions, type TradeOutcome } from "./corporateActions";
 
 /** In other languages than English the columns are known by their places. */
 const POSITIONS_14 = [
@@ -52,6 +53,27 @@ const POSITIONS_17 = [
   "Transaction ID",
   "Order ID",
 ];
+/** Until early 2021 each currency stood before its amount. */
+const POSITIONS_18 = [
+  "Date",
+  "Time",
+  "Product",
+  "ISIN",
+  "Reference exchange",
+  "Quantity",
+  "Currency",
+  "Price",
+  "Local currency",
+  "Local value",
+  "Value currency",
+  "Value EUR",
+  "Exchange rate",
+  "Fees currency",
+  "Fees EUR",
+  "Total currency",
+  "Total EUR",
+  "Order ID",
+];
 /** The older form has a currency beside every amount. */
 const POSITIONS_19 = [
   "Date",
@@ -75,11 +97,12 @@ const POSITIONS_19 = [
   "Order ID",
 ];
 
-export const TRADE_COLUMNS = {
+const TRADE_COLUMNS = {
   date: ["Date"],
   time: ["Time"],
   isin: ["ISIN"],
   product: ["Product"],
+  venue: ["Venue"],
   quantity: ["Quantity"],
   price: ["Price"],
   currency: ["Currency"],
@@ -100,8 +123,10 @@ export const isDegiroTransactionsHeader = (columns: readonly string[]) =>
 function layoutFor({ columns, rows }: ImportSheet): string[] {
   if (columns.length === 14) return POSITIONS_14;
   if (columns.length < 17 || columns.length > 19) return [];
-  const besideValue = rows.slice(0, 20).map((row) => row.get(columns[12] ?? ""));
-  return besideValue.some((cell) => readCurrency(cell)) ? POSITIONS_19 : POSITIONS_17;
+  const isOfCurrencies = (place: number) =>
+    rows.slice(0, 20).some((row) => readCurrency(row.get(columns[place] ?? "")));
+  if (columns.length === 18 && isOfCurrencies(15)) return POSITIONS_18;
+  return isOfCurrencies(12) ? POSITIONS_19 : POSITIONS_17;
 }
 
 /** The sheet with the English names of its columns, when their places tell what they are. */
@@ -120,16 +145,28 @@ export function remapDegiroPositional(sheet: ImportSheet): ImportSheet | null {
 /** Both files have the time in a column of its own. */
 export const readDegiroDate = ({ date, time }: Cells<"date" | "time">) => readInstant(date, time);
 
-export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
-  if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
+const isEmpty = (cells: object) =>
+  Object.values(cells).every((cell) => cellText(cell) === undefined);
+
+/** Nobody ordered it: it has neither a number nor a place, and cost nothing. */
+function isWithoutOrder({ reference, venue, fees, autoFx }: TradeRow): boolean {
+  return isEmpty({ reference, venue }) && !readLocaleNumber(fees) && !readLocaleNumber(autoFx);
+}
+
+function parseDegiroTransactionRow(row: TradeRow): RowOutcome | TradeOutcome | null {
+  // A long identifier of an order goes on in the next line.
+  const { reference: _, ...others } = row;
+  if (isEmpty(others)) return null;
   const date = readDegiroDate(row);
   if (!date)
     return refused(i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.date) ?? "" }));
   const isin = cellText(row.isin);
   if (!isin) return refused(i18n.t("brokerImport.row.isinMissing"));
   const signedQuantity = readLocaleNumber(row.quantity);
-  if (!signedQuantity) return refused(i18n.t("brokerImport.degiro.qtyMissing"));
   const price = readLocaleNumber(row.price);
+  // Of a spin-off that was too small for a whole share.
+  if (signedQuantity === 0 && price === 0) return null;
+  if (!signedQuantity) return refused(i18n.t("brokerImport.degiro.qtyMissing"));
   if (price === undefined) return refused(i18n.t("brokerImport.row.priceMissing"));
 
   const quantity = Math.abs(signedQuantity);
@@ -162,4 +199,24 @@ export function parseDegiroTransactionRow(row: TradeRow): RowOutcome | null {
       ...(reference && { brokerReference: reference }),
     }),
   };
+}
+
+const isTradeOutcome = (outcome: RowOutcome | null): outcome is TradeOutcome =>
+  outcome?.entry?.type === "BUY" || outcome?.entry?.type === "SELL";
+
+export function collectDegiroTrades(sheet: ImportSheet, collector: Collector): void {
+  const rows = sheet.rows.map(createRowReader(sheet, TRADE_COLUMNS));
+  // Where a file names neither orders nor places, every row is a trade.
+  const namesOrders =
+    hasColumns(sheet.columns, TRADE_COLUMNS.venue) ||
+    rows.some(({ reference }) => cellText(reference));
+  const outcomes = rows.map(parseDegiroTransactionRow);
+  const withoutOrder = outcomes.filter((outcome, index): outcome is TradeOutcome => {
+    const row = rows[index];
+    return namesOrders && row !== undefined && isTradeOutcome(outcome) && isWithoutOrder(row);
+  });
+  const actions: ReadonlyMap<RowOutcome, RowOutcome> = readCorporateActions(withoutOrder);
+  for (const [row, outcome] of outcomes.entries()) {
+    if (outcome) collector.add(row, actions.get(outcome) ?? outcome);
+  }
 }

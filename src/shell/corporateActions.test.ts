@@ -1,0 +1,68 @@
+import { afterEach, describe, test, vi } from "vitest";
+import { expectAnnualBoxes } from "../testing/annualBoxes";
+import { brokerFile, brokerTells, formsOf } from "../testing/brokerFiles";
+import { setKnownSplits } from "../testing/knownMarket";
+import { expectShown, readFile, startWithEmptyAccount } from "../testing/tellApplication";
+import {
+  type Broker,
+  dayAt,
+  LAST_DAY,
+  makeHistory,
+  pick,
+  randomOf,
+  shuffled,
+  truthOf,
+} from "../testing/trueHistory";
+
+/*
+ * Shares are split, become others or are taken over, and there are taxes: all as the files of a broker
+ * tell it. These come whole or in overlapping pieces, in any order, and some of them twice.
+ */
+
+vi.mock(import("../core/market/marketData"), async (importOriginal) => {
+  const { knownMarket } = await import("../testing/knownMarket");
+  return { ...(await importOriginal()), ...knownMarket };
+});
+afterEach(() => vi.useRealTimers());
+
+const BROKERS: readonly Broker[] = ["degiro"];
+const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
+
+async function tellByFiles(broker: Broker, seed: number): Promise<void> {
+  const random = randomOf(seed);
+  const history = makeHistory(random, [broker], { sellsOut: true, tells: brokerTells });
+  setKnownSplits(history.filter((operation) => operation.type === "SPLIT"));
+  const files = formsOf(broker).flatMap((form) => {
+    const [early, late] = [dayAt(50 + random(40)), dayAt(90 + random(60))];
+    const pieces = [
+      ["", late],
+      [early, LAST_DAY],
+    ] as const;
+    return pick(random, [[["", LAST_DAY] as const], pieces]).flatMap(([first, last]) => {
+      const rows = history.filter(({ day }) => day >= first && day <= last);
+      const text = brokerFile(form, rows);
+      return text ? [{ name: `${form} ${first}…${last}`, text }] : [];
+    });
+  });
+  const told = shuffled(random, files);
+  if (random(3) === 0) told.push(pick(random, files));
+
+  await startWithEmptyAccount();
+  for (const { text } of told) await readFile(text);
+  const { shares, gains, ...money } = truthOf(history);
+  const held = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
+  const story = [...told.map(({ name }) => name), `true: ${held.join(", ")}`, ""].join("\n");
+  expectShown(
+    {
+      ...money,
+      shares: [...shares.values()].map(({ quantity, costEur }) => [quantity, costEur]),
+      gains: [...gains.values()],
+    },
+    story,
+  );
+  expectAnnualBoxes(history, () => true, story);
+}
+
+describe.each(BROKERS)("what happens to shares, as %s tells it", (broker) => {
+  test.each(SEEDS)("seed %i", (seed) => tellByFiles(broker, seed));
+});

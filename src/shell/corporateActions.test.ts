@@ -1,6 +1,6 @@
 import { afterEach, describe, test, vi } from "vitest";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
-import { brokerFile, brokerTells, formsOf } from "../testing/brokerFiles";
+import { brokerTells, download, downloadsOf } from "../testing/brokerFiles";
 import { setKnownSplits } from "../testing/knownMarket";
 import { expectShown, readFile, startWithEmptyAccount } from "../testing/tellApplication";
 import {
@@ -25,14 +25,14 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-const BROKERS: readonly Broker[] = ["degiro"];
+const BROKERS: readonly Broker[] = ["degiro", "saxo"];
 const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
 
 async function tellByFiles(broker: Broker, seed: number): Promise<void> {
   const random = randomOf(seed);
   const history = makeHistory(random, [broker], { sellsOut: true, tells: brokerTells });
   setKnownSplits(history.filter((operation) => operation.type === "SPLIT"));
-  const files = formsOf(broker).flatMap((form) => {
+  const files = downloadsOf(broker).flatMap((form) => {
     const [early, late] = [dayAt(50 + random(40)), dayAt(90 + random(60))];
     const pieces = [
       ["", late],
@@ -40,15 +40,15 @@ async function tellByFiles(broker: Broker, seed: number): Promise<void> {
     ] as const;
     return pick(random, [[["", LAST_DAY] as const], pieces]).flatMap(([first, last]) => {
       const rows = history.filter(({ day }) => day >= first && day <= last);
-      const text = brokerFile(form, rows);
-      return text ? [{ name: `${form} ${first}…${last}`, text }] : [];
+      const file = download(form, rows);
+      return file ? [{ name: `${form} ${first}…${last}`, file }] : [];
     });
   });
   const told = shuffled(random, files);
   if (random(3) === 0) told.push(pick(random, files));
 
   await startWithEmptyAccount();
-  for (const { text } of told) await readFile(text);
+  for (const { file } of told) await readFile(file);
   const { shares, gains, ...money } = truthOf(history);
   const held = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
   const story = [...told.map(({ name }) => name), `true: ${held.join(", ")}`, ""].join("\n");

@@ -1,4 +1,4 @@
-import { hasKnownSize, isSplit } from "../families";
+import { isSplit } from "../families";
 import type { SplitEntry } from "../records";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry, isToldByBroker, tellerOf } from "./told";
@@ -54,7 +54,8 @@ export function mayBeOneSplit(one: ToldSplit, other: ToldSplit): boolean {
   const isPaidLater = (centsOf(one) === 0) !== (centsOf(other) === 0);
   // He has a short file that tells no size, which then is the market's, and a long one with the shares.
   const isInBothFiles = Boolean(one.isOfShares ? b.splitDay : other.isOfShares && a.splitDay);
-  return isPaidLater || isInBothFiles || !hasKnownSize(one) || !hasKnownSize(other);
+  const isOfUnknownSize = [one, other].some((entry) => !ratioOf(entry).ratio && !entry.addedShares);
+  return isPaidLater || isInBothFiles || isOfUnknownSize;
 }
 
 /** Shares that brokers have added add up, as long as nobody knows the ratio. */

@@ -23,7 +23,10 @@ export function createDetailedClassifier(index: SaxoJoinIndex, file: SaxoFile) {
     const orderId = operation?.orderId ?? row.orderId;
     const { entry, ...outcome } = classifySaxoRow({ ...row, orderId }, file);
     if (!entry) return [outcome];
-    return [{ ...outcome, entry: enrichDetailedSaxoTransaction(entry, row, operation, index) }];
+    const detailed = enrichDetailedSaxoTransaction(entry, row, operation, index);
+    // The warning says that nobody knows how many shares there were.
+    const isCounted = "addedShares" in detailed;
+    return [{ ...outcome, entry: detailed, ...(isCounted && { warnings: [] }) }];
   };
 }
 

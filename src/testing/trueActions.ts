@@ -71,7 +71,7 @@ export function stillTraded(
   history: readonly Operation[],
 ): Security[] {
   return securities.flatMap((security) => {
-    const end = history.find(
+    const end = history.findLast(
       (operation) =>
         (operation.type === "TAKEOVER" || operation.type === "EXCHANGE") &&
         operation.security === security,

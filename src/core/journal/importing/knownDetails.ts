@@ -1,4 +1,4 @@
-import { hasKnownSize, isDividend, isSplit, isTrade } from "../families";
+import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
 import type { ToldEntry } from "../records";
 import { withNamesOf } from "./namesOfBoth";
 
@@ -29,6 +29,10 @@ export function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEnt
   const entry = ofWholeFile(imported, known);
   const { onTopOf } = known;
   const row = withDetailsOf(known, withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known));
+  if (isMerger(known) && isMerger(row))
+    return known.quantity === undefined
+      ? row
+      : { ...row, quantity: row.quantity ?? known.quantity };
   if (!isSplit(known) || !isSplit(row)) return row;
   const { ratio, splitDay, addedShares } = known;
   if (addedShares && !hasKnownSize(row)) {

@@ -4,9 +4,9 @@ import { saxoText } from "./bookedRow";
 
 type CorporateAction = ImportedTransaction & (MergerEntry | SplitEntry);
 
-/** Whose shares aren't numbered: each of the others is told once. */
+/** Shares that are numbered are told once. */
 const isCorporateAction = (entry: ImportedTransaction): entry is CorporateAction =>
-  (entry.type === "MERGER" && entry.quantity === undefined) ||
+  (entry.type === "MERGER" && !entry.quantity) ||
   entry.type === "SPLIT" ||
   entry.type === "REVERSE_SPLIT";
 

@@ -2,7 +2,7 @@ import type { DraftEntry, RowOutcome } from "../../toolbox/collector";
 import { booked, inDoubt, orderReference, saxoText, securityOf, valuedOn } from "./bookedRow";
 import type { DatedRow, SaxoRow } from "./saxoRow";
 
-type ActionKind =
+export type ActionKind =
   | "dividend"
   | "dividend-drip"
   | "capital-paid-back"

@@ -1,13 +1,13 @@
 import type { RowOutcome } from "../../toolbox/collector";
-import { booked, securityOf, valuedOn } from "./bookedRow";
-import { corporateActionOf } from "./corporateActions";
+import { booked, orderReference, securityOf, valuedOn } from "./bookedRow";
+import { type ActionKind, corporateActionOf } from "./corporateActions";
 import type { SaxoJoinIndex } from "./joinIndex";
 import type { DatedRow } from "./saxoRow";
 
 /** They leave the shares as they are, or add some of another company. */
-const OTHERS = ["dividend", "dividend-drip", "corp-distribution"];
+const OTHERS: readonly ActionKind[] = ["dividend", "dividend-drip", "corp-distribution"];
 /** Before and after it the shares are those of one company. */
-const SPLITS = ["split", "reverse-split"];
+const SPLITS: readonly ActionKind[] = ["split", "reverse-split"];
 
 /**
  * Shares that became others, or money. The sheet of operations tells which went and which came, the
@@ -18,31 +18,44 @@ export function exchangedShares(
   index: SaxoJoinIndex,
   consumedActions: Set<string>,
 ): RowOutcome[] | undefined {
-  const { corporateActionId } = row;
-  const kind = corporateActionOf(row) ?? "";
+  const { date, symbol, amount = 0, corporateActionId } = row;
+  const kind = corporateActionOf(row);
   const moved = index.movedShares.get(corporateActionId);
-  if (!corporateActionId || !moved || OTHERS.includes(kind)) return undefined;
-  const isOfOne = SPLITS.includes(kind) || moved.every(({ quantity }) => quantity < 0);
+  if (!corporateActionId || !moved || (kind && OTHERS.includes(kind))) return undefined;
+  const isOfOne = (kind && SPLITS.includes(kind)) || moved.every(({ quantity }) => quantity < 0);
   const isNamed = moved.every(({ ticker }) => ticker !== "");
-  const gone = moved.find(({ quantity }) => quantity < 0);
-  if (!gone || !(isNamed || isOfOne)) return undefined;
-  if (consumedActions.has(corporateActionId)) return [];
+  if (!moved.some(({ quantity }) => quantity < 0) || !(isNamed || isOfOne)) return undefined;
+
+  const isFirst = !consumedActions.has(corporateActionId);
   consumedActions.add(corporateActionId);
-  const total = index.actionTotals.get(corporateActionId) ?? 0;
-  return moved.map((shares) => {
-    const { quantity } = shares;
-    return booked({
-      kind: quantity < 0 ? "shares-gone" : "shares-received",
-      reference: corporateActionId,
-      content: [],
+  const shares = (isFirst ? moved : []).map((one) =>
+    booked({
+      kind: one.quantity < 0 ? "shares-gone" : "shares-received",
+      reference: undefined,
+      content: [date, symbol, amount],
       entry: {
         type: "MERGER",
         ...valuedOn(row),
-        ...securityOf(shares.ticker ? shares : row),
-        quantity,
+        ...securityOf(one.ticker ? one : row),
+        quantity: one.quantity,
         brokerCorporateActionId: corporateActionId,
-        ...(shares === gone && total !== 0 && { amountEur: total, ...row.money }),
       },
-    });
+    }),
+  );
+  if (amount === 0) return shares;
+  // The plain file has this row too: both are to give one entry.
+  const payment = booked({
+    kind: kind ?? "merger",
+    reference: orderReference(row),
+    content: [date, symbol],
+    entry: {
+      type: "MERGER",
+      ...valuedOn(row),
+      ...securityOf(row),
+      quantity: 0,
+      amountEur: amount,
+      ...row.money,
+    },
   });
+  return [...shares, payment];
 }

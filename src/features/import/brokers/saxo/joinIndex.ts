@@ -48,8 +48,6 @@ export interface SaxoJoinIndex {
   operations: ReadonlyMap<string, SaxoOperation>;
   /** By the number of the corporate action. */
   movedShares: ReadonlyMap<string | undefined, readonly MovedShares[]>;
-  /** What its rows have paid together, by the same number. */
-  actionTotals: ReadonlyMap<string, number>;
   dividends: ReadonlyMap<string, DividendDetails>;
   /** Several transactions may share one booking. */
   bookedTotals: ReadonlyMap<string, number>;
@@ -118,23 +116,16 @@ export function buildSaxoJoinIndex(
     const quantity = readLocaleNumber(row.quantity) ?? 0;
     if (actionId && quantity !== 0) moved.push({ actionId, quantity, ...readSecurity(row) });
   }
+
+  const bookedTotals = new Map<string, number>();
+  for (const { bookingId, amount } of transactions) {
+    if (!bookingId || amount === undefined) continue;
+    bookedTotals.set(bookingId, (bookedTotals.get(bookingId) ?? 0) + amount);
+  }
   return {
     operations,
     movedShares: groupBy(moved, ({ actionId }) => actionId),
-    actionTotals: totalsBy(transactions, ({ corporateActionId }) => corporateActionId),
     dividends: indexDividends(bookingsSheet),
-    bookedTotals: totalsBy(transactions, ({ bookingId }) => bookingId),
+    bookedTotals,
   };
-}
-
-function totalsBy(
-  rows: readonly SaxoRow[],
-  keyOf: (row: SaxoRow) => string | undefined,
-): Map<string, number> {
-  const totals = new Map<string, number>();
-  for (const row of rows) {
-    const key = keyOf(row);
-    if (key) totals.set(key, (totals.get(key) ?? 0) + (row.amount ?? 0));
-  }
-  return totals;
 }

@@ -121,7 +121,7 @@ ${EUR};2026-03-02;2026-03-02;Opération sur titres;${EXM};Dividende en espèces;
 ${EUR};2026-03-10;2026-03-10;Opération sur titres;${EXM};Division d'actions;0;0;0.9;;;;900
 ${EUR};2026-04-01;2026-04-01;Opération sur titres;${OLD};Fusion;0;0;1;;;;901
 ${EUR};2026-04-02;2026-04-02;Opération sur titres;${PRI};Fusion;100;100;1;;B6;;902
-${EUR};2026-04-03;2026-04-03;Opération sur titres;${PRI};Fusion;20;20;1;;B7;;902
+${EUR};2026-05-20;2026-05-20;Opération sur titres;${PRI};Fusion;20;20;1;;B7;;902
 ${EUR};2026-04-04;2026-04-04;Opération sur titres;${GRA};Émission d'actions gratuites;0;0;1;;;;903`;
   const OPERATIONS = `ID d'opération;Ordre ID;Instrument;Code ISIN de l'instrument;Devise de l'instrument;Symbole;Traded Quantity;Numéro d'identification de l'OST
 801;71;Exemple Corp;US0000000001;USD;EXM:xnas;2;

@@ -20,7 +20,7 @@ const TYPES: Record<string, string> = {
 };
 
 /** The build writes this where the start page's own script and styles need their nonce. */
-export const NONCE_PLACEHOLDER = "__CSP_NONCE__";
+const NONCE_PLACEHOLDER = "__CSP_NONCE__";
 
 /**
  * Each start page gets its own nonce, and the offline cache keeps the page together

@@ -17,7 +17,7 @@ export interface RelayRequest {
 export const FROM_RELAY = "x-kvn-relay";
 
 /** What it returns is sent as JSON. */
-export type Handler = (request: RelayRequest) => unknown | Promise<unknown>;
+type Handler = (request: RelayRequest) => unknown | Promise<unknown>;
 
 /** "GET /quotes/history/:symbol" to the function that answers it. */
 export type Routes = Record<string, Handler>;

@@ -1,9 +1,9 @@
 import sax from "sax";
 
 /** The texts within an element by the names of what holds them, in lower case and without prefix. */
-export type XmlTexts = ReadonlyMap<string, string>;
+type XmlTexts = ReadonlyMap<string, string>;
 
-export interface XmlRows {
+interface XmlRows {
   rows: XmlTexts[];
   /** What stands outside of the rows, such as the cover of a form. */
   cover: XmlTexts;

@@ -24,6 +24,18 @@ export function quarterEnd(period: string, quartersLater: number): string {
   return dateInMonth(addMonths(period.slice(0, 7), 3 * quartersLater), 31);
 }
 
+/**
+ * Some firms go on filing thousands of dollars where the form wants dollars. Their average share would
+ * then cost cents, which no portfolio's does. All lines of a quarter are judged together, as a few
+ * warrants that were sent in later do cost cents.
+ */
+export function inDollars(lines: readonly FiledLine[]): readonly FiledLine[] {
+  const shares = lines.filter(({ quantityType }) => quantityType === "SH");
+  const quantity = shares.reduce((sum, line) => sum + line.quantity, 0);
+  if (sumUsd(shares) >= quantity) return lines;
+  return lines.map((line) => ({ ...line, valueUsd: line.valueUsd * 1000 }));
+}
+
 /** The form repeats a security for each manager who looks after a part of it. */
 export function groupLines(lines: readonly FiledLine[]): FiledHolding[] {
   const holdings = new Map<string, FiledHolding>();

@@ -9,13 +9,13 @@ const MIN_QUARTERS = 4;
 const CLOSE_DAYS = 7;
 const DAY_MS = 86_400_000;
 
-export interface FiledQuarter {
+interface FiledQuarter {
   /** Last day of the quarter. */
   period: string;
   holdings: readonly FiledHolding[];
 }
 
-export interface PerformanceSources {
+interface PerformanceSources {
   /** Newest first. */
   quarters: readonly FiledQuarter[];
   tickers: ReadonlyMap<string, string | null>;

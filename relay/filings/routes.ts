@@ -46,7 +46,7 @@ export interface KnownTickers {
   isComplete: boolean;
 }
 
-export interface KnownPrices {
+interface KnownPrices {
   /** By ticker, oldest first; none for what has no history. */
   prices: Map<string, PriceHistoryPoint[]>;
   /** False when some history couldn't be read just now. */

@@ -16,13 +16,17 @@ const DAY_MS = 86_400_000;
 const ANSWER_MS = 15_000;
 /** More bars than these can't be told apart. */
 const QUARTERS_SHOWN = 20;
-/** A report by quarter may also give the twelve months before it. */
+/** These tell which years are a company's own: other reports also give the twelve months before them. */
 const YEARLY_FORMS = /^(10-K|20-F|40-F)/;
 
 /** Names of one figure in the order in which they are believed; those at the end are international. */
 const ITEMS = {
-  revenue: [
-    "Revenues",
+  revenue: ["Revenues", "RevenuesNetOfInterestExpense"],
+  /** A bank may file its revenue in two parts alone. */
+  netInterest: ["InterestIncomeExpenseNet"],
+  otherThanInterest: ["NoninterestIncome"],
+  /** Of a bank, these are its fees alone. */
+  sales: [
     "RevenueFromContractWithCustomerExcludingAssessedTax",
     "RevenueFromContractWithCustomerIncludingAssessedTax",
     "SalesRevenueNet",
@@ -61,7 +65,8 @@ interface FiledFact {
   start: string | null;
   end: string;
   value: number;
-  form: string;
+  /** A yearly report gives it too, then or later. */
+  isInYearlyReport: boolean;
 }
 
 interface FiledStatementsSettings {
@@ -117,7 +122,8 @@ export function readFiledStatements(facts: unknown): Record<"annual" | "quarterl
   };
 
   const statementsBy = (flowsOf: typeof yearlyFlows, periodsShown: number): Filed => {
-    const revenue = read("revenue", flowsOf);
+    const ofBank = sum(read("netInterest", flowsOf), read("otherThanInterest", flowsOf));
+    const revenue = new Map([...read("sales", flowsOf), ...ofBank, ...read("revenue", flowsOf)]);
     const operatingIncome = read("operatingIncome", flowsOf);
     const netIncome = read("netIncome", flowsOf);
     const cashFlow = read("operatingCashFlow", flowsOf);
@@ -159,6 +165,11 @@ export function readFiledStatements(facts: unknown): Record<"annual" | "quarterl
   };
 }
 
+function sum(one: Figures, other: Figures): Figures {
+  const both = [...one].filter(([date]) => other.has(date));
+  return new Map(both.map(([date, value]) => [date, value + (other.get(date) ?? 0)]));
+}
+
 function difference(from: Figures, less: Figures, date: string): number | null {
   const [whole, part] = [from.get(date), less.get(date)];
   return whole === undefined || part === undefined ? null : whole - part;
@@ -181,8 +192,10 @@ function filedFacts(item: unknown, currency: string): FiledFact[] {
   for (const row of rows.toSorted((a, b) => filedOn(a).localeCompare(filedOn(b)))) {
     const [start, end, value] = [textOf(row.start), textOf(row.end), numberOf(row.val)];
     const span = `${start} ${end}`;
-    if (!end || value === null || first.has(span)) continue;
-    first.set(span, { start, end, value, form: textOf(row.form) ?? "" });
+    if (!end || value === null) continue;
+    const fact = first.get(span) ?? { start, end, value, isInYearlyReport: false };
+    fact.isInYearlyReport ||= YEARLY_FORMS.test(textOf(row.form) ?? "");
+    first.set(span, fact);
   }
   return [...first.values()];
 }
@@ -197,8 +210,8 @@ function balances(facts: readonly FiledFact[]): Figures {
 
 function yearlyFlows(facts: readonly FiledFact[]): Figures {
   const yearly = facts.filter(
-    ({ start, end, form }) =>
-      start && lastsAYear(daysBetween(start, end)) && YEARLY_FORMS.test(form),
+    ({ start, end, isInYearlyReport }) =>
+      start && lastsAYear(daysBetween(start, end)) && isInYearlyReport,
   );
   return new Map(yearly.map(({ end, value }) => [end, value]));
 }

@@ -73,12 +73,12 @@ function startRelay(readPrices: (ticker: string) => Promise<PriceHistoryPoint[]>
     remember: createMemoryCache(),
     readPrices,
   });
-  const ask = async <Answer>(route: string, query = {}) => {
-    const request = { params: { id: "berkshire" }, query: new URLSearchParams(query) };
+  const ask = async <Answer>(route: string, query = {}, id = "berkshire") => {
+    const request = { params: { id }, query: new URLSearchParams(query) };
     return (await routes[`GET /investors/:id${route}`]?.(request as never)) as Answer;
   };
   return {
-    filing: (query = {}) => ask<InvestorFiling>("", query),
+    filing: (query = {}, id?: string) => ask<InvestorFiling>("", query, id),
     performance: () => ask<InvestorPerformance>("/performance", { benchmark: "sp500" }),
   };
 }
@@ -92,18 +92,18 @@ interface Sent {
 }
 
 /** Newest first, as the register lists them. */
-function register(sent: Sent[], name = "BERKSHIRE HATHAWAY INC"): void {
-  const accession = (index: number) => `0000950123-26-${String(100 - index).padStart(6, "0")}`;
+function register(sent: Sent[], name = "BERKSHIRE HATHAWAY INC", cik = 1067983): void {
+  const accession = (index: number) => `000${cik}-26-${String(100 - index).padStart(6, "0")}`;
   const recent = {
     accessionNumber: sent.map((_, index) => accession(index)),
     filingDate: sent.map(({ filedOn }) => filedOn),
     reportDate: sent.map(({ reportDate }) => reportDate),
     form: sent.map(({ form = "13F-HR" }) => form),
   };
-  outside.texts["/submissions/CIK0001067983.json"] = JSON.stringify({ name, filings: { recent } });
+  outside.texts[`/submissions/CIK000${cik}.json`] = JSON.stringify({ name, filings: { recent } });
   sent.forEach(({ lines, cover = "" }, index) => {
     const number = accession(index);
-    const folder = `/Archives/edgar/data/1067983/${number.replaceAll("-", "")}`;
+    const folder = `/Archives/edgar/data/${cik}/${number.replaceAll("-", "")}`;
     outside.texts[`${folder}/${number}.txt`] = submission(lines, cover);
   });
 }
@@ -173,6 +173,60 @@ test("reads the latest filing beside the one before, with what was added later",
   expect(filing.positions[0]?.nom).toBe("AT&T & CO");
   expect(filing.codesIncomplets).toBeUndefined();
   expect([...outside.agents]).toEqual(["Kestrovane me@home.example"]);
+});
+
+test("a firm that still files thousands of dollars is read in dollars, as the quarter before", async () => {
+  register([
+    {
+      form: "13F-HR/A",
+      filedOn: "2026-11-20",
+      reportDate: "2026-09-30",
+      cover: amendment("NEW HOLDINGS"),
+      lines: row("G1151C101", 2, 10),
+    },
+    {
+      filedOn: "2026-11-14",
+      reportDate: "2026-09-30",
+      lines: row("037833100", 250, 1000) + row("000000AA0", 90, 100_000, "", "PRN"),
+    },
+    {
+      form: "13F-HR/A",
+      filedOn: "2026-08-20",
+      reportDate: "2026-06-30",
+      cover: amendment("NEW HOLDINGS"),
+      lines: row("G1151C101", 3, 10), // a warrant may cost 30 cents
+    },
+    { filedOn: "2026-08-14", reportDate: "2026-06-30", lines: row("037833100", 240_000, 1000) },
+  ]);
+  const { positions, totalActions } = await startRelay().filing();
+  expect(positions.map(({ valeur, valeurPrecedente }) => [valeur, valeurPrecedente])).toEqual([
+    [250_000, 240_000],
+    [90_000, null],
+    [2_000, 3],
+  ]);
+  expect(totalActions).toBe(342_000);
+});
+
+test("a firm that goes on under another number has one history, and each quarter once", async () => {
+  const quarter = (reportDate: string, shares: number) => ({
+    filedOn: reportDate,
+    reportDate,
+    lines: row("037833100", shares * 100, shares),
+  });
+  const before = [quarter("2026-06-30", 7), quarter("2026-03-31", 6), quarter("2025-12-31", 5)];
+  const since = [quarter("2026-09-30", 9), quarter("2026-06-30", 8), quarter("2026-03-31", 1)];
+  register(before, "Pershing Square Capital Management, L.P.", 1336528);
+  register(since, "Pershing Square Inc.", 2026053);
+  const relay = startRelay();
+  const sharesOn = async (periode: string) => {
+    const { positions } = await relay.filing({ periode }, "pershing");
+    return positions.map(({ quantite, quantitePrecedente }) => [quantite, quantitePrecedente]);
+  };
+  const { periodes, sourceUrl } = await relay.filing({}, "pershing");
+  expect(periodes).toEqual(["2026-09-30", "2026-06-30", "2026-03-31", "2025-12-31"]);
+  expect(sourceUrl).toContain("/data/2026053/");
+  expect(await sharesOn("2026-06-30")).toEqual([[8, 6]]);
+  expect(await sharesOn("2026-03-31")).toEqual([[6, 5]]);
 });
 
 test("what was filed is asked once, and shown with its age when the register is down", async () => {

@@ -1,11 +1,11 @@
 import { runPool } from "../../src/core/format/async";
 import type { PriceHistoryPoint } from "../../src/core/market/records";
-import { type FiledLine, groupLines } from "../filings/holdings";
+import { type FiledLine, groupLines, inDollars } from "../filings/holdings";
 import { type FilingSources, filingRoutes, type KnownQuarters } from "../filings/routes";
 import { HttpError, type Routes } from "../router";
 import { createArchive } from "./filingsArchive";
 import { type FiledPeriod, type FilerIndex, readFiledForm, readFilerIndex } from "./filingsForm";
-import { FILERS, type Filer } from "./filingsInvestors";
+import { FILERS, type Filer, numberFor } from "./filingsInvestors";
 import type { ReadRegister } from "./filingsRegister";
 import { createTickerLookup } from "./filingsTickers";
 import type { Remember } from "./memoryCache";
@@ -28,7 +28,7 @@ export const REGISTER_HOSTS: RegisterHosts = {
   texts: "https://www.sec.gov",
 };
 
-export interface LiveFilingSettings {
+interface LiveFilingSettings {
   register: RegisterHosts;
   readRegister: ReadRegister;
   askIdentifiers: AskIdentifiers;
@@ -48,16 +48,24 @@ export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
   const { register, readRegister, remember, readPrices } = settings;
   const archive = createArchive(settings.archiveFolder);
 
-  async function readIndex({ cik, registeredAs }: Filer) {
+  async function readPeriods(cik: number, registeredAs: string): Promise<FiledPeriod[]> {
     const number = String(cik).padStart(10, "0");
     const index = parseIndex(await readRegister(`${register.lists}/submissions/CIK${number}.json`));
     // Better no filing than that of another firm.
     if (!index?.name.toUpperCase().includes(registeredAs)) {
       throw new HttpError(502, "Le registre ne connaît pas cet investisseur sous son numéro.");
     }
-    const { periods } = index;
+    return index.periods;
+  }
+
+  async function readIndex(filer: Filer) {
+    const periods: FiledPeriod[] = [];
+    for (const { cik } of filer.registrations) {
+      const filed = await readPeriods(cik, filer.registeredAs);
+      periods.unshift(...filed.filter(({ period }) => numberFor(filer, period) === cik));
+    }
     const kept: KeptIndex = { seenAt: new Date().toISOString(), periods };
-    await archive.write(`filer-${cik}`, kept);
+    await archive.write(indexName(filer), kept);
     return { periods, oldSince: undefined };
   }
 
@@ -69,7 +77,7 @@ export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
       if (kept) return kept;
       let lines: FiledLine[] = [];
       for (const { accession, filedOn } of submissions) {
-        const address = `${folderOf(filer, accession)}/${accession}.txt`;
+        const address = `${folderOf(filer, period, accession)}/${accession}.txt`;
         const form = readFiledForm(await readRegister(address), filedOn);
         if (!form) throw new HttpError(502, `La déclaration du ${period} est illisible.`);
         lines = form.isAddition ? [...lines, ...form.lines] : form.lines;
@@ -79,15 +87,15 @@ export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
     });
   }
 
-  const folderOf = ({ cik }: Filer, accession: string) =>
-    `${register.texts}/Archives/edgar/data/${cik}/${accession.replaceAll("-", "")}`;
+  const folderOf = (filer: Filer, period: string, accession: string) =>
+    `${register.texts}/Archives/edgar/data/${numberFor(filer, period)}/${accession.replaceAll("-", "")}`;
 
   async function quartersOf(id: string): Promise<KnownQuarters> {
     const filer = FILERS.find((known) => known.id === id);
     if (!filer) return { quarters: [] };
     const index = remember(`filer ${id}`, 6 * HOUR_MS, () => readIndex(filer));
     const { periods, oldSince } = await index.catch(async (failure) => {
-      const kept = await archive.read<KeptIndex>(`filer-${filer.cik}`);
+      const kept = await archive.read<KeptIndex>(indexName(filer));
       if (!kept) throw failure;
       return { periods: kept.periods, oldSince: kept.seenAt };
     });
@@ -96,8 +104,8 @@ export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
       return {
         period: filed.period,
         filedOn,
-        sourceUrl: `${folderOf(filer, accession)}/${accession}-index.htm`,
-        read: async () => groupLines(await readLines(filer, filed)),
+        sourceUrl: `${folderOf(filer, filed.period, accession)}/${accession}-index.htm`,
+        read: async () => groupLines(inDollars(await readLines(filer, filed))),
       };
     });
     return { quarters, seenAt: oldSince };
@@ -137,6 +145,8 @@ export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
     [measure]: (request) => withinTime(Promise.resolve(routes[measure]?.(request))),
   };
 }
+
+const indexName = ({ registrations }: Filer) => `filer-${registrations.at(-1)?.cik}`;
 
 function parseIndex(text: string): FilerIndex | null {
   try {

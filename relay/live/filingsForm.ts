@@ -5,7 +5,7 @@ import { readXmlRows } from "../xml";
 /** Until then the form gave values in thousands of dollars. */
 const WHOLE_DOLLARS_SINCE = "2023-01-03";
 
-export interface Submission {
+interface Submission {
   /** The register's own number: digits and dashes. */
   accession: string;
   filedOn: string;
@@ -55,7 +55,7 @@ export function readFilerIndex(answer: unknown): FilerIndex | null {
 
 const isDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text);
 
-export interface FiledForm {
+interface FiledForm {
   lines: FiledLine[];
   /** An amendment that only adds lines to the form before it. */
   isAddition: boolean;

@@ -1,10 +1,26 @@
 import type { Investor } from "../../src/core/market/investorRecords";
 
 export interface Filer extends Investor {
-  /** The firm's number in the register of the United States. */
-  cik: number;
-  /** Stands in the name that the register gives for that number. */
+  /** The firm's numbers in the register of the United States, one after the other. */
+  registrations: readonly Registration[];
+  /** Stands in the name that the register gives for each of them. */
   registeredAs: string;
+}
+
+interface Registration {
+  cik: number;
+  /** The first quarter that was filed under this number. */
+  since: string;
+}
+
+/** Who files under a new number may file the same shares under both for a while. */
+const LATER_REGISTRATIONS: Record<string, Registration> = {
+  pershing: { cik: 2026053, since: "2026-06-30" },
+};
+
+/** The number under which a quarter counts. */
+export function numberFor({ registrations }: Filer, period: string): number | undefined {
+  return registrations.findLast(({ since }) => since <= period)?.cik;
 }
 
 type Row = [
@@ -45,7 +61,7 @@ export const FILERS: readonly Filer[] = ROWS.map(
     id,
     gerant,
     structure,
-    cik,
+    registrations: [{ cik, since: "" }, LATER_REGISTRATIONS[id] ?? []].flat(),
     registeredAs,
     site: `https://www.${host}`,
   }),

@@ -377,6 +377,63 @@ test("a company listed in the United States also has what it has filed itself", 
   });
 });
 
+test("of a bank and of a foreign company every year is read, with the whole revenue", async () => {
+  const year = (from: number, val: number, form = "10-K", filed = `${from + 1}-02-20`) => {
+    return { start: `${from}-01-01`, end: `${from}-12-31`, val, form, filed };
+  };
+  const trailing = { ...year(2024, 999, "6-K"), start: "2024-07-01", end: "2025-06-30" };
+  const inUsd = (...rows: object[]) => ({ units: { USD: rows } });
+  const Assets = inUsd({ end: "2025-12-31", val: 1, filed: "2026-02-20" });
+  const facts = {
+    1: {
+      "us-gaap": {
+        Assets,
+        RevenueFromContractWithCustomerExcludingAssessedTax: inUsd(
+          ...[2022, 2023, 2024, 2025].map((from) => year(from, 30)),
+        ),
+        Revenues: inUsd(year(2023, 110)),
+        RevenuesNetOfInterestExpense: inUsd(year(2024, 120)),
+        InterestIncomeExpenseNet: inUsd(year(2024, 1), year(2025, 90)),
+        NoninterestIncome: inUsd(year(2024, 1), year(2025, 40)),
+      },
+    },
+    2: {
+      "ifrs-full": {
+        Assets,
+        Revenue: inUsd(
+          year(2024, 70, "6-K"),
+          year(2024, 71, "20-F", "2025-04-01"),
+          trailing,
+          year(2025, 80, "20-F"),
+        ),
+      },
+    },
+  };
+  Object.assign(service.answers, {
+    "/files/company_tickers.json": () => ({
+      0: { cik_str: 1, ticker: "BANK" },
+      1: { cik_str: 2, ticker: "ABROAD" },
+    }),
+    "/api/xbrl/companyfacts/CIK0000000001.json": () => ({ facts: facts[1] }),
+    "/api/xbrl/companyfacts/CIK0000000002.json": () => ({ facts: facts[2] }),
+  });
+  const revenueOf = async (symbol: string) => {
+    const answer = await ask("GET /quotes/financials/:symbol", { symbol });
+    const { resultat } = answer as { resultat: { date: string; revenue: number }[] };
+    return resultat.map(({ date, revenue }) => [date.slice(0, 7), revenue]);
+  };
+  expect(await revenueOf("BANK")).toEqual([
+    ["2022-12", 30],
+    ["2023-12", 110],
+    ["2024-12", 120],
+    ["2025-12", 130],
+  ]);
+  expect(await revenueOf("ABROAD")).toEqual([
+    ["2024-12", 70],
+    ["2025-12", 80],
+  ]);
+});
+
 test.each([
   {
     name: "an ISIN that the service knows",

@@ -49,7 +49,7 @@ export async function readRateSeries(
  * A table with one observation a line. Its day and value stand first and last where there are
  * but two columns, else under the names that statistical offices share.
  */
-export function readObservations(csv: string): Closes {
+function readObservations(csv: string): Closes {
   const [header = [], ...rows] = csv.split(/\r?\n/).map(cellsOf);
   const dayColumn = Math.max(header.indexOf("TIME_PERIOD"), 0);
   const valueColumn = header.includes("OBS_VALUE") ? header.indexOf("OBS_VALUE") : 1;

@@ -8,7 +8,7 @@ import { type RateRegisters, readRateSeries } from "./marketRates";
 
 const MINUTE_MS = 60_000;
 
-export interface LiveMarketSettings {
+interface LiveMarketSettings {
   reader: FinanceReader;
   /** Raises with the words for the page when the finance data service lets nobody in. */
   requireAccess: () => Promise<void>;

@@ -19,7 +19,7 @@ import { readStatements } from "./statements";
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 
-export interface LiveSettings {
+interface LiveSettings {
   hosts?: ServiceHosts;
   /** The open register of financial identifiers. */
   identifierRegister?: string;

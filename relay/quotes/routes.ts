@@ -20,7 +20,7 @@ const SYMBOLS_AT_ONCE = 5;
 type Answer<Value> = Value | Promise<Value>;
 
 /** Where quotes and what is known of a security come from: the outside services, or the samples. */
-export interface QuoteSource {
+interface QuoteSource {
   /** Raises with the words for the page when the source lets nobody in. */
   requireAccess: () => Answer<void>;
   readQuotes: (symbols: string[]) => Answer<Pick<QuotesAnswer, "quotes" | "fxRates">>;

@@ -86,7 +86,7 @@ function fold(text: string): string {
 }
 
 /** By ticker, ISIN or any part of the name; the closest ticker first. */
-export function search(query: string): SearchAnswer {
+function search(query: string): SearchAnswer {
   const asked = fold(query);
   const isin = query.trim().toUpperCase();
   const byIsin = INSTRUMENTS.find((instrument) => instrument.isin === isin);

@@ -3,7 +3,7 @@ import type { AddressInfo } from "node:net";
 import { TRANSFER_PATH, TRANSFER_TOKEN_HEADER } from "../../src/platform/localNetwork";
 import { isSecret } from "../secret";
 
-export interface TransferOffer {
+interface TransferOffer {
   /** Of this computer, on the local network: nobody reaches the listener elsewhere. */
   address: string;
   /** Known from the pairing code alone. */

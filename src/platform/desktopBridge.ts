@@ -10,7 +10,7 @@ export interface DesktopBridge {
 }
 
 /** Keeps the biometric secret in the system's own secure storage. */
-export interface BioSecretStore {
+interface BioSecretStore {
   isAvailable: () => Promise<boolean>;
   enroll: (credentialId: string, secret: string) => Promise<void>;
   getCredentialId: () => Promise<string | null>;

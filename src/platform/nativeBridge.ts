@@ -9,7 +9,7 @@ export interface NativeBridge {
   textRecognition: NativeTextRecognition;
 }
 
-export interface NativeHttp {
+interface NativeHttp {
   /** Raises only when no answer came. */
   request: (request: {
     url: string;
@@ -24,7 +24,7 @@ export interface NativeHttp {
   }) => Promise<{ status: number; data: unknown; headers: Record<string, string> }>;
 }
 
-export interface NativeFiles {
+interface NativeFiles {
   writeFile: (file: {
     path: string;
     /** Base64 */
@@ -36,7 +36,7 @@ export interface NativeFiles {
   readFile: (file: { path: string }) => Promise<{ data: string }>;
 }
 
-export interface NativeShare {
+interface NativeShare {
   /** Raises when the user closes the sheet. */
   share: (content: {
     title: string;
@@ -52,13 +52,13 @@ export interface ReceivedIntent {
   type?: string;
 }
 
-export interface NativeIntents {
+interface NativeIntents {
   /** The file that another application shared or opened with this one, if one waits. */
   checkReceived: () => Promise<ReceivedIntent | null>;
   onReceived: (listener: () => void) => void;
 }
 
-export interface NativeBiometrics {
+interface NativeBiometrics {
   isAvailable: () => Promise<{ isAvailable: boolean; biometryType?: string | number }>;
   /** Raises when the user refuses or fails. */
   verify: (prompt: { reason: string; title: string; subtitle?: string }) => Promise<void>;
@@ -71,7 +71,7 @@ export interface NativeBiometrics {
   deleteCredentials: (store: { server: string }) => Promise<void>;
 }
 
-export interface NativeTextRecognition {
+interface NativeTextRecognition {
   recognize: (image: { base64: string }) => Promise<{ text: string }>;
 }
 

@@ -3,7 +3,7 @@ import { RELAY_BASE_PATH } from "./product";
 
 const DEFAULT_TIMEOUT_MS = 30_000;
 
-export type RelayFailure = "timeout" | "network" | "status";
+type RelayFailure = "timeout" | "network" | "status";
 
 /**
  * Tells what went wrong and never what was sent: a request can carry the whole

@@ -14,6 +14,7 @@ import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import type { ParseResult } from "../features/import/records";
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
+import { setDay } from "../testing/clock";
 import { currentHoldings } from "../testing/holdings";
 import { importResult } from "../testing/importResult";
 import { position } from "../testing/positions";
@@ -217,7 +218,6 @@ function entryOf(
 
 const dayAfter = (day: string) => DAYS[DAYS.indexOf(day) + 1] ?? "";
 
-const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
 const { getState } = portfolioStore;
 
 const BROKER = { brokerId: "tr", brokerDisplayName: "Trade Republic" };

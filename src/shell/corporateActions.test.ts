@@ -1,8 +1,13 @@
 import { afterEach, describe, test, vi } from "vitest";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
-import { brokerTells, download, downloadsOf } from "../testing/brokerFiles";
+import { brokerTells, download, formsOf } from "../testing/brokerFiles";
 import { setKnownSplits } from "../testing/knownMarket";
-import { expectShown, readFile, startWithEmptyAccount } from "../testing/tellApplication";
+import {
+  enterRatio,
+  expectShown,
+  readFile,
+  startWithEmptyAccount,
+} from "../testing/tellApplication";
 import {
   type Broker,
   dayAt,
@@ -25,14 +30,15 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-const BROKERS: readonly Broker[] = ["degiro", "saxo"];
+const BROKERS: readonly Broker[] = ["degiro", "fortuneo", "saxo", "trading212"];
 const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
 
 async function tellByFiles(broker: Broker, seed: number): Promise<void> {
   const random = randomOf(seed);
   const history = makeHistory(random, [broker], { sellsOut: true, tells: brokerTells });
-  setKnownSplits(history.filter((operation) => operation.type === "SPLIT"));
-  const files = downloadsOf(broker).flatMap((form) => {
+  const splits = history.filter((operation) => operation.type === "SPLIT");
+  setKnownSplits(splits);
+  const files = formsOf(broker).flatMap((form) => {
     const [early, late] = [dayAt(50 + random(40)), dayAt(90 + random(60))];
     const pieces = [
       ["", late],
@@ -49,6 +55,9 @@ async function tellByFiles(broker: Broker, seed: number): Promise<void> {
 
   await startWithEmptyAccount();
   for (const { file } of told) await readFile(file);
+  // Who isn't told of them enters them.
+  const untold = brokerTells(broker, "SPLIT") ? [] : splits;
+  for (const split of untold) await enterRatio(split);
   const { shares, gains, ...money } = truthOf(history);
   const held = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
   const story = [...told.map(({ name }) => name), `true: ${held.join(", ")}`, ""].join("\n");

@@ -21,6 +21,7 @@ import {
 } from "../features/journal/form/manualTxForm";
 import { taxBoxes, taxSummary } from "../features/taxSummary/taxSummary";
 import { installLocalStorage } from "../testing/browserStorage";
+import { setDay } from "../testing/clock";
 import { currentHoldings } from "../testing/holdings";
 import { importResult } from "../testing/importResult";
 import { position } from "../testing/positions";
@@ -139,8 +140,6 @@ function shown(amount: (value?: number) => unknown = (value = 0) => value) {
   };
 }
 
-const setDay = (index: number) => vi.setSystemTime(`${dayAt(index)}T12:00:00.000Z`);
-
 /** Two accounts with typed figures, or none, and the first entries of their journal. */
 async function begin(random: Random, hasTypedFigures: boolean): Promise<void> {
   await transactionStore.getState().clearAll();
@@ -155,7 +154,7 @@ async function begin(random: Random, hasTypedFigures: boolean): Promise<void> {
     };
   });
   portfolioStore.setState({ positions: [], accounts, marketSymbols: {} });
-  setDay(DAY_OF_TYPING);
+  setDay(dayAt(DAY_OF_TYPING));
   for (const compteId of hasTypedFigures ? ["cto", "pea"] : []) {
     for (const { ticker, isin, deviseInstrument: devise } of SECURITIES.slice(0, 2)) {
       const line = { ticker, isin, nom: ticker, devise, quantite: 20, dateAchat: "2022-05-04" };
@@ -166,11 +165,11 @@ async function begin(random: Random, hasTypedFigures: boolean): Promise<void> {
     await getState().setAccountApportsNets(compteId, 3000);
   }
   for (let day = DAY_OF_TYPING + 1; day < LAST_DAY; day += 1 + random(60)) {
-    setDay(day);
+    setDay(dayAt(day));
     const form = { ...makeForm(random), date: dayAt(day) };
     if (!leavesSaleUnheld(form)) await enter(buildManualTransaction(form));
   }
-  setDay(LAST_DAY);
+  setDay(dayAt(LAST_DAY));
 }
 
 beforeEach(() => {

@@ -7,6 +7,7 @@ import { portfolioStore } from "../core/portfolio/portfolioStore";
 import type { ConfirmFields } from "../core/requests/dialogs";
 import { deleteTypedShares } from "../features/journal/deletingShares";
 import { addBoughtLine } from "../features/positions/enterPurchase";
+import { setDay } from "../testing/clock";
 import { cash } from "../testing/entries";
 import { RATES } from "../testing/knownMarket";
 import { position } from "../testing/positions";
@@ -66,7 +67,7 @@ const rowOf = (operation: Operation, isOfPartialFile = false): ToldEntry => ({
 });
 
 async function addGold(random: Random, day: string, id: string) {
-  vi.setSystemTime(`${day}T12:00:00.000Z`);
+  setDay(day);
   const prixRevient = 50 + random(50);
   const gold = { ticker: "XAU", nom: "Or", id: `metal-${id}`, type: "METAL" as const };
   const place = { compte: "CTO" as const, compteId: "cto" };

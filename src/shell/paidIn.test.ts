@@ -19,6 +19,7 @@ import { deletePosition } from "../features/positions/deletePosition";
 import { addBoughtLine } from "../features/positions/enterPurchase";
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
+import { setDay } from "../testing/clock";
 import { buy, cash } from "../testing/entries";
 import { position } from "../testing/positions";
 import { pick, type Random, randomOf } from "../testing/trueHistory";
@@ -62,9 +63,9 @@ vi.mock(import("../core/requests/dialogs"), async (importOriginal) => ({
 const { getState } = portfolioStore;
 const format = (amountEur: number) => amountEur.toFixed(2);
 
-function setDay(day: string): void {
+function startDay(day: string): void {
   today = day;
-  vi.setSystemTime(`${day}T12:00:00.000Z`);
+  setDay(day);
   portfolioStore.setState({ fxRates: ratesOf(day) });
 }
 
@@ -83,7 +84,7 @@ async function begin(): Promise<void> {
     accounts: [account(ACCOUNT)],
     marketSymbols: {},
   });
-  setDay(dayAt(0));
+  startDay(dayAt(0));
 }
 
 const hasJournal = () => transactionStore.getState().transactions.size > 0;
@@ -317,7 +318,7 @@ async function tell(seed: number): Promise<void> {
   let ledger = ledgerOf([]);
   const story: string[] = [];
   for (let day = 1; story.length < 14; day += 1 + random(5)) {
-    setDay(dayAt(day));
+    startDay(dayAt(day));
     const act = pick(random, Object.keys(ACTS));
     const change = await ACTS[act]?.(ledger, random);
     if (!change) continue;
@@ -401,9 +402,9 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
     async () => {
       await add({ ...FUND, devise: "USD", prixRevient: 50_000 });
       await typePaidIn(42_000);
-      setDay(dayAt(3));
+      startDay(dayAt(3));
       await enter(50);
-      setDay(dayAt(5));
+      startDay(dayAt(5));
     },
     50,
     42_050,

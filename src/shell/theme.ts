@@ -18,7 +18,7 @@ function systemLightPreference(): MediaQueryList | undefined {
     : window.matchMedia?.("(prefers-color-scheme: light)");
 }
 
-export function resolveThemeMode(theme: ThemeMode): ConcreteTheme {
+function resolveThemeMode(theme: ThemeMode): ConcreteTheme {
   if (theme !== "auto") return theme;
   return systemLightPreference()?.matches ? "white" : "medium";
 }

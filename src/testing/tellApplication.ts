@@ -15,6 +15,7 @@ import type { ParseResult } from "../features/import/records";
 import { runImport } from "../features/import/registry";
 import { account } from "./accounts";
 import { installLocalStorage } from "./browserStorage";
+import { setDay } from "./clock";
 import { currentHoldings } from "./holdings";
 import { importResult } from "./importResult";
 import { RATES } from "./knownMarket";
@@ -62,8 +63,6 @@ export async function startWithEmptyAccount(...others: string[]): Promise<void> 
     fxRates: RATES,
   });
 }
-
-const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
 
 /** Fortuneo's files know names alone: the preview proposes symbols, and the user confirms them. */
 function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<string, string> {
@@ -177,7 +176,7 @@ export interface Figures {
   gains: readonly number[];
 }
 
-export function shown(): Figures {
+function shown(): Figures {
   const holdings = currentHoldings();
   const account = findAccount(deriveAccountsFromJournal(holdings), accountId);
   const lines = positionsOfAccount(deriveEffectivePositions(holdings), accountId);

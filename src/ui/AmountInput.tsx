@@ -5,8 +5,7 @@ import { parseAmount, withOwnDecimalMark } from "../core/format/parseAmount";
 import { useFieldControl } from "./Field";
 import { formInputClass } from "./formClasses";
 
-export interface AmountInputProps
-  extends Omit<ComponentProps<"input">, "value" | "onChange" | "type"> {
+interface AmountInputProps extends Omit<ComponentProps<"input">, "value" | "onChange" | "type"> {
   /** The text as typed: `parseAmount` reads it when the form is submitted. */
   value: string;
   onChange: (text: string) => void;

@@ -34,7 +34,7 @@ export function FitTogether({ children }: { children: ReactNode }) {
   return <FitGroupContext value={group}>{children}</FitGroupContext>;
 }
 
-export interface AutoFitTextProps {
+interface AutoFitTextProps {
   children: ReactNode;
   className?: string | undefined;
   id?: string | undefined;

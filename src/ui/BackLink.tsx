@@ -4,7 +4,7 @@ import { useNavigate } from "react-router";
 import { mergeClassNames } from "../core/format/classNames";
 import { Button } from "./Button";
 
-export interface BackLinkProps {
+interface BackLinkProps {
   /** Where to go when the page was opened by its address. */
   fallback?: string | undefined;
   label?: string | undefined;

@@ -3,7 +3,7 @@ import { mergeClassNames } from "../core/format/classNames";
 import { withOwnDecimalMark } from "../core/format/parseAmount";
 import { CollapsibleSection } from "./CollapsibleSection";
 
-export interface BreakdownRow {
+interface BreakdownRow {
   /** Unique within one breakdown. */
   label: string;
   detail: string;
@@ -12,7 +12,7 @@ export interface BreakdownRow {
   rawValue?: unknown | undefined;
 }
 
-export interface BreakdownSectionProps {
+interface BreakdownSectionProps {
   emoji?: ReactNode;
   title: ReactNode;
   rationale: string;

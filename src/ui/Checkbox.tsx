@@ -2,7 +2,7 @@ import { Check, Minus } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
-export interface CheckboxProps extends Omit<ComponentProps<"input">, "type" | "onChange"> {
+interface CheckboxProps extends Omit<ComponentProps<"input">, "type" | "onChange"> {
   label: ReactNode;
   hint?: ReactNode;
   checked: boolean;

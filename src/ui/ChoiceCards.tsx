@@ -1,6 +1,6 @@
 import { useId } from "react";
 
-export interface ChoiceCard<Value extends string> {
+interface ChoiceCard<Value extends string> {
   value: Value;
   title: string;
   description?: string | undefined;
@@ -9,7 +9,7 @@ export interface ChoiceCard<Value extends string> {
   isDisabled?: boolean | undefined;
 }
 
-export interface ChoiceCardsProps<Value extends string> {
+interface ChoiceCardsProps<Value extends string> {
   legend: string;
   options: readonly ChoiceCard<Value>[];
   value: Value;

@@ -5,7 +5,7 @@ import { mergeClassNames } from "../core/format/classNames";
 import { Heading, UnderHeading } from "./Heading";
 import { IconButton } from "./IconButton";
 
-export interface CollapsibleSectionProps {
+interface CollapsibleSectionProps {
   /** For callers that scroll to the section. */
   sectionRef?: Ref<HTMLElement> | undefined;
   emoji?: ReactNode;

@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { Card, CardContent } from "./Card";
 import { Heading, UnderHeading } from "./Heading";
 
-export interface CollapsibleSectionCardProps {
+interface CollapsibleSectionCardProps {
   title: ReactNode;
   collapsed: boolean;
   onToggle: () => void;

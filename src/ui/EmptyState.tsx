@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
-export interface EmptyStateProps {
+interface EmptyStateProps {
   icon?: ReactNode;
   title: ReactNode;
   /** What will be here. */

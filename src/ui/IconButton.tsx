@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
-export interface IconButtonProps extends Omit<ComponentProps<"button">, "aria-label"> {
+interface IconButtonProps extends Omit<ComponentProps<"button">, "aria-label"> {
   /** Accessible name, and tooltip unless there is a shorter `title`. */
   label: string;
 }

@@ -4,7 +4,7 @@ import type { ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 import { LAYERS, useAppContainer } from "./container";
 
-export interface InfoPopoverProps {
+interface InfoPopoverProps {
   children: ReactNode;
   /** Accessible name and tooltip of the button. */
   label: string;

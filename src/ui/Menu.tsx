@@ -15,7 +15,7 @@ import { useClosedByLeaving } from "./dialogs/dialogHistory";
 /** Runs an action with the focus back on the menu's button. */
 const RunContext = createContext<(action: () => void) => void>((action) => action());
 
-export interface MenuProps {
+interface MenuProps {
   /** One `Button` or `IconButton`. */
   trigger: ReactElement;
   align?: "start" | "end" | undefined;
@@ -74,7 +74,7 @@ export function Menu({ trigger, align = "end", children, className }: MenuProps)
 const entryClass =
   "flex min-h-10 cursor-pointer items-center gap-3 rounded-lg px-3 py-1.5 outline-none select-none data-disabled:cursor-not-allowed data-disabled:opacity-50 data-highlighted:bg-raised max-sm:min-h-11";
 
-export interface MenuItemProps {
+interface MenuItemProps {
   onSelect: () => void;
   icon?: ReactNode;
   tone?: "danger" | undefined;
@@ -112,7 +112,7 @@ export function MenuItem({
   );
 }
 
-export interface MenuCheckItemProps {
+interface MenuCheckItemProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   children: ReactNode;

@@ -9,7 +9,7 @@ const TONES = {
   error: { Icon: CircleAlert, box: "border-loss/40 bg-loss-tint", icon: "text-loss" },
 } as const;
 
-export interface NoticeProps {
+interface NoticeProps {
   tone?: keyof typeof TONES | undefined;
   title?: ReactNode;
   children?: ReactNode;

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
-export interface PageHeaderProps {
+interface PageHeaderProps {
   title: ReactNode;
   subtitle?: ReactNode;
   /** A link back, above the title. */

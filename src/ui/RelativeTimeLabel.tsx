@@ -4,7 +4,7 @@ import { formatRelativeTime } from "../core/format/dates";
 const FIRST_MINUTE_MS = 60_000;
 const FIRST_MINUTE_TICK_MS = 5000;
 
-export interface RelativeTimeLabelProps {
+interface RelativeTimeLabelProps {
   date?: Date | string | number | null | undefined;
   intervalMs?: number | undefined;
   className?: string | undefined;

@@ -2,7 +2,7 @@ import { Search } from "lucide-react";
 import { mergeClassNames } from "../core/format/classNames";
 import { TextInput } from "./Field";
 
-export interface SearchInputProps {
+interface SearchInputProps {
   value: string;
   onChange: (text: string) => void;
   /** Also its name, outside of a `Field`. */

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
-export interface SegmentedOption<Value extends string> {
+interface SegmentedOption<Value extends string> {
   value: Value;
   label: ReactNode;
   /** Tooltip, and the name when the label is an icon. */
@@ -10,7 +10,7 @@ export interface SegmentedOption<Value extends string> {
   "data-testid"?: string | undefined;
 }
 
-export interface SegmentedSwitchProps<Value extends string> {
+interface SegmentedSwitchProps<Value extends string> {
   /** What is being chosen, for assistive technology. */
   label: string;
   options: readonly SegmentedOption<Value>[];

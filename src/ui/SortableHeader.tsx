@@ -2,7 +2,7 @@ import { ArrowDown, ArrowUp, ChevronsUpDown } from "lucide-react";
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 
-export interface SortButtonProps {
+interface SortButtonProps {
   active: boolean;
   dir: "asc" | "desc";
   onClick: () => void;
@@ -11,7 +11,7 @@ export interface SortButtonProps {
   children: ReactNode;
 }
 
-export interface SortableHeaderProps extends SortButtonProps {
+interface SortableHeaderProps extends SortButtonProps {
   className?: string | undefined;
 }
 

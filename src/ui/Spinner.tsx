@@ -6,7 +6,7 @@ const SIZES = {
   lg: "size-10 border-3",
 } as const;
 
-export interface SpinnerProps {
+interface SpinnerProps {
   size?: keyof typeof SIZES | undefined;
   className?: string | undefined;
 }

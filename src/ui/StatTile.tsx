@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 
-export interface StatTileProps {
+interface StatTileProps {
   label: ReactNode;
   value: ReactNode;
   /** Of the value, where it belongs to a curve. */

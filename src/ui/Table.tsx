@@ -69,7 +69,7 @@ export function Cell({ numeric = false, className, ...native }: ComponentProps<"
   );
 }
 
-export interface TableRowProps extends Omit<ComponentProps<"tr">, "onClick"> {
+interface TableRowProps extends Omit<ComponentProps<"tr">, "onClick"> {
   /** Makes the row one target for the mouse. Put a `RowOpener` in its first cell for the keyboard. */
   onOpen?: (() => void) | undefined;
 }
@@ -116,7 +116,7 @@ export function RowList({ className, ...native }: ComponentProps<"ul">) {
   );
 }
 
-export interface ListRowProps {
+interface ListRowProps {
   /** First line: the name at the left, the value at the right. */
   title: ReactNode;
   value?: ReactNode;

@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { mergeClassNames } from "../core/format/classNames";
 import { useChosenInSight } from "./useChosenInSight";
 
-export interface TabItem<Value extends string> {
+interface TabItem<Value extends string> {
   value: Value;
   label: ReactNode;
   icon?: ReactNode;
@@ -11,7 +11,7 @@ export interface TabItem<Value extends string> {
   hint?: string | undefined;
 }
 
-export interface TabsProps<Value extends string> {
+interface TabsProps<Value extends string> {
   /** What the tabs divide, for assistive technology. */
   label: string;
   tabs: readonly TabItem<Value>[];

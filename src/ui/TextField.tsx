@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { Field, type FieldProps, TextInput } from "./Field";
 
-export interface TextFieldProps
+interface TextFieldProps
   extends Omit<ComponentProps<"input">, "children">,
     Omit<FieldProps, "children" | "className" | "required"> {}
 

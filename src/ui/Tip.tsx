@@ -7,7 +7,7 @@ const VARIANTS = {
   garde: { Icon: TriangleAlert, iconClass: "text-warning" },
 } as const;
 
-export interface TipProps {
+interface TipProps {
   variante?: keyof typeof VARIANTS | undefined;
   className?: string | undefined;
   tailleIcone?: number | undefined;

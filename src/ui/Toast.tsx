@@ -8,7 +8,7 @@ import { Button } from "./Button";
 import { LAYERS } from "./container";
 import { IconButton } from "./IconButton";
 
-export interface ToastFields {
+interface ToastFields {
   title: ReactNode;
   body?: ReactNode;
   action?: { label: string; onPress: () => void } | undefined;

@@ -4,7 +4,7 @@ import { AmountInput } from "./AmountInput";
 import { clampValue } from "./ClampedNumberInput";
 import { SliderField, type SliderFieldProps } from "./SliderField";
 
-export interface TypedSliderFieldProps extends Omit<SliderFieldProps, "typedField"> {
+interface TypedSliderFieldProps extends Omit<SliderFieldProps, "typedField"> {
   unit?: string | undefined;
   /** How the value is written and read where its field shows another unit. */
   toText?: ((value: number) => string) | undefined;

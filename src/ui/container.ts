@@ -4,7 +4,7 @@ import { useLayoutEffect, useState } from "react";
  * The element that holds the application and all that floats above it. The lock
  * screen stands beside it and makes it inert, so nothing may portal elsewhere.
  */
-export function appContainer(): HTMLElement {
+function appContainer(): HTMLElement {
   return document.getElementById("kvn-app") ?? document.body; // a test renders a part alone
 }
 

@@ -9,5 +9,3 @@ export const dialogPanelClass =
   "fixed inset-x-0 bottom-[var(--keyboard-inset,0px)] max-h-[calc(100dvh-var(--keyboard-inset,0px)-2rem)] rounded-t-2xl border border-border bg-card shadow-2xl max-sm:data-[state=closed]:animate-sheet-out max-sm:data-[state=open]:animate-sheet-in sm:inset-0 sm:m-auto sm:h-fit sm:max-h-[calc(100dvh-4rem)] sm:w-[calc(100%-3rem)] sm:rounded-2xl sm:data-[state=closed]:animate-fade-out sm:data-[state=open]:animate-pop-in";
 
 export const formLabelClass = "mb-1 block text-sm font-medium text-muted";
-
-export const dialogInputClass = `${field} px-2.5 py-1.5`;

@@ -2,7 +2,7 @@ import { useCallback, useSyncExternalStore } from "react";
 import { useIsPrinting } from "./useIsPrinting";
 
 /** A phone. */
-export const NARROW_SCREEN_QUERY = "(max-width: 639px)";
+const NARROW_SCREEN_QUERY = "(max-width: 639px)";
 /** Phones, and tablets held upright: beside the navigation a table of many columns cuts its names short. */
 const LIST_SCREEN_QUERY = "(max-width: 1023px)";
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { messageOf } from "../core/format/messageOf";
 
-export interface KeptAnswers<Answer> {
+interface KeptAnswers<Answer> {
   fresh: (key: string) => Answer | undefined;
   ask: (key: string, load: () => Promise<Answer>) => Promise<Answer>;
 }

@@ -106,7 +106,7 @@ export function requireAccount(accounts: readonly Account[], id: string): Accoun
   throw new Error(i18n.t("accountErrors.accountNotFound"));
 }
 
-export function makeDefaultTitulaire(createdAt: string): Titulaire {
+function makeDefaultTitulaire(createdAt: string): Titulaire {
   return { id: DEFAULT_TITULAIRE_ID, nom: DEFAULT_TITULAIRE_NAME, createdAt };
 }
 

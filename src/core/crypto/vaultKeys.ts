@@ -11,7 +11,7 @@ import {
 import { generateRecoveryCode, normalizeRecoveryCode } from "./recoveryCode";
 
 /** The data key, sealed under one secret; all fields but the count in base64. */
-export interface VaultKeyWrap {
+interface VaultKeyWrap {
   salt: string;
   iterations: number;
   iv: string;
@@ -81,19 +81,16 @@ export async function wrapDataKey(
   };
 }
 
-export async function unwrapDataKey(
-  wrap: VaultKeyWrap,
-  secret: string,
-): Promise<Uint8Array<ArrayBuffer>> {
+async function unwrapDataKey(wrap: VaultKeyWrap, secret: string): Promise<Uint8Array<ArrayBuffer>> {
   const key = await deriveWrapKey(secret, wrap);
   return decrypt(key, base64ToBytes(wrap.iv), base64ToBytes(wrap.wrapped));
 }
 
-export function importDataKey(dekRaw: Uint8Array<ArrayBuffer>): Promise<CryptoKey> {
+function importDataKey(dekRaw: Uint8Array<ArrayBuffer>): Promise<CryptoKey> {
   return crypto.subtle.importKey("raw", dekRaw, "AES-GCM", false, ["encrypt", "decrypt"]);
 }
 
-export function newDataKey(): Uint8Array<ArrayBuffer> {
+function newDataKey(): Uint8Array<ArrayBuffer> {
   return randomBytes(DATA_KEY_BYTES);
 }
 

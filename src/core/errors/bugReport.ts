@@ -20,7 +20,7 @@ export function buildInfoString(): string {
   return [`#${BUILD_NUMBER}`, BUILD_COMMIT, BUILD_DATE].join(" · ");
 }
 
-export function truncateWithNote(text: string, max: number): string {
+function truncateWithNote(text: string, max: number): string {
   if (text.length <= max) return text;
   return text.slice(0, max) + i18n.t("bugReport.truncated", { n: text.length - max });
 }

@@ -3,7 +3,7 @@ import { redact } from "./redact";
 
 export { redact, registerSecretsReader } from "./redact";
 
-export type ErrorSource = "application" | "global" | "rendu";
+type ErrorSource = "application" | "global" | "rendu";
 
 export interface ErrorJournalEntry {
   at: string;
@@ -23,7 +23,7 @@ interface RecordOptions {
 }
 
 const JOURNAL_KEY = "kvn:journal_erreurs_v1";
-export const ERROR_JOURNAL_MAX = 12;
+const ERROR_JOURNAL_MAX = 12;
 const STACK_MAX = 3000;
 
 export function toError(value: unknown): Error {
@@ -77,13 +77,13 @@ export function clearErrorJournal(): void {
   }
 }
 
-export function truncateErrorStack(stack: string | null | undefined): string | null {
+function truncateErrorStack(stack: string | null | undefined): string | null {
   if (!stack) return null;
   const redacted = redact(stack);
   return redacted.length > STACK_MAX ? `${redacted.slice(0, STACK_MAX)}…` : redacted;
 }
 
-export function currentRoute(): string {
+function currentRoute(): string {
   if (typeof window === "undefined") return "";
   const { pathname, search, hash } = window.location;
   return pathname + search + hash;

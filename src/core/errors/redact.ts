@@ -33,7 +33,7 @@ function currentSecrets(): readonly string[] {
 }
 
 /** Takes out the user's own keys, and everything else that is shaped like one. */
-export function redactApiKeys(text: string | null | undefined): string {
+function redactApiKeys(text: string | null | undefined): string {
   if (!text) return "";
   const withoutOwnKeys = currentSecrets().reduce(
     (redacted, secret) => redacted.replaceAll(secret, MARK),

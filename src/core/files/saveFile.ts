@@ -17,12 +17,12 @@ interface SaveFileOptions {
 }
 
 /** The folder under the phone's documents that receives every saved file. */
-export const APP_DOCUMENTS_FOLDER = "Kestrovane";
+const APP_DOCUMENTS_FOLDER = "Kestrovane";
 
 const RELEASE_ADDRESS_AFTER_MS = 100;
 
 /** Account labels and other typed names end up in file names. */
-export function safeFileName(name: string): string {
+function safeFileName(name: string): string {
   const safe = name
     .replace(/[\p{Cc}/\\:*?"<>|]+/gu, "-")
     .replace(/^[.\s]+/, "")

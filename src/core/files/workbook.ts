@@ -12,7 +12,7 @@ export interface Sheet {
 
 const XLSX_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
 
-export async function buildWorkbook(sheets: readonly Sheet[]): Promise<ArrayBuffer> {
+async function buildWorkbook(sheets: readonly Sheet[]): Promise<ArrayBuffer> {
   const { utils, write } = await import("@e965/xlsx");
   const book = utils.book_new();
   for (const { name, rows, widths } of sheets) {

@@ -13,7 +13,7 @@ export function spreadsheetText(text: string): string {
 const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
 
 /** A quoted cell. */
-export function csvCell(value: string | number): string {
+function csvCell(value: string | number): string {
   return quoted(spreadsheetText(String(value)));
 }
 

@@ -109,9 +109,14 @@ export function questionsOfYear(
   });
   const mergers = sortTransactions(entries.filter(isMerger));
   return questions.filter((question) => {
-    const { accountId, day } = question;
-    if (isOfYear(day)) return true;
-    const later = sales.filter((sale) => sale.accountId === accountId && dayOf(sale) >= day);
+    const { accountId, day, kind, entry } = question;
+    const isOfSales = kind === "boughtSince";
+    if (isOfYear(day) && !isOfSales) return true;
+    // After the day on which the shares were typed their cost is known.
+    const lastDay = (isOfSales && entry?.opening?.day) || "9";
+    const later = sales.filter(
+      (sale) => sale.accountId === accountId && dayOf(sale) >= day && dayOf(sale) <= lastDay,
+    );
     if (later.length === 0) return false;
     const tickers = tickersSince(question, mergers);
     return later.some(({ ticker }) => tickers.has(ticker));

@@ -73,6 +73,11 @@ interface EntryBase {
    * the journal is read, and never stored.
    */
   toldBy?: string;
+  /**
+   * Of what the user has entered in the place of a broker's row, the importer of that one. It is made when
+   * the journal is read, and never stored.
+   */
+  heldAt?: string;
   /** Of what the user typed. It is made when the journal is read, and never stored. */
   opening?: Opening;
   /** What the user has entered for a row that nobody could read: the id of that one. */
@@ -87,9 +92,10 @@ interface EntryBase {
 /**
  * "gone": the shares have left, and nobody tells for what. "takeover": money came for them, but perhaps
  * other shares too. "moneyBeside": more money came with other shares than a fraction of one is worth.
- * "money": nobody tells what it was for.
+ * "money": nobody tells what it was for. "boughtSince": what was sold had another cost, if some of the
+ * shares that were typed later had been bought in between.
  */
-export type Doubt = "gone" | "takeover" | "moneyBeside" | "money";
+export type Doubt = "gone" | "takeover" | "moneyBeside" | "money" | "boughtSince";
 
 interface InstrumentDetails {
   isin?: string;

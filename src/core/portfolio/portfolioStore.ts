@@ -32,7 +32,7 @@ interface StartAction {
   init: () => Promise<void>;
 }
 
-export type PortfolioStore = PortfolioState &
+type PortfolioStore = PortfolioState &
   StartAction &
   QuoteActions &
   SectorActions &

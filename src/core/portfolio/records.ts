@@ -103,6 +103,6 @@ export interface PortfolioDocument {
   unreadable: UnreadableRecords;
 }
 
-export type UnreadableRecords = Partial<
+type UnreadableRecords = Partial<
   Record<"positions" | "accounts" | "titulaires" | "customSectors", readonly unknown[]>
 >;

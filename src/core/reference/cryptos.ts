@@ -5,7 +5,7 @@ import type { SecurityName } from "./securities";
 
 export const CRYPTO_SECTOR_ID = "crypto";
 
-export interface CryptoAsset {
+interface CryptoAsset {
   ticker: string;
   key: string;
   name: string;
@@ -14,7 +14,7 @@ export interface CryptoAsset {
 }
 
 /** The assets that the search finds without asking anybody. */
-export const CRYPTO_MAJORS: readonly CryptoAsset[] = [
+const CRYPTO_MAJORS: readonly CryptoAsset[] = [
   asset("btc", "Bitcoin", "₿", ["btc", "bitcoin", "xbt"]),
   asset("eth", "Ethereum", "Ξ", ["eth", "ethereum", "ether"]),
   asset("sol", "Solana", "◎", ["sol", "solana"]),
@@ -45,7 +45,7 @@ export function isCryptoAsset({ ticker, isin = "", name = "" }: SecurityName): b
   return isin === "" && CRYPTO_MAJORS.some((known) => known.name.toLowerCase() === text);
 }
 
-export function cryptoLabel(crypto: CryptoAsset): string {
+function cryptoLabel(crypto: CryptoAsset): string {
   return i18n.t(`crypto.name.${crypto.key}`, { defaultValue: crypto.name });
 }
 

@@ -8,17 +8,17 @@ import {
 } from "./exchangeTable";
 import { isIsin, isManualTicker } from "./tickerKinds";
 
-export interface ResolvedExchange extends ExchangeRow {
+interface ResolvedExchange extends ExchangeRow {
   resolvedFrom: "exchange" | "tickerSuffix";
 }
 
 /** Keyed by the exchange code that the finance data service gives with a quote. */
-export const EXCHANGES_BY_CODE: Readonly<Record<string, ExchangeRow>> = Object.fromEntries(
+const EXCHANGES_BY_CODE: Readonly<Record<string, ExchangeRow>> = Object.fromEntries(
   EXCHANGES.filter(({ serviceCode }) => serviceCode).map((row) => [row.serviceCode, row.shown]),
 );
 
 /** The first exchange of a suffix stands for it. */
-export const EXCHANGES_BY_SUFFIX = new Map(
+const EXCHANGES_BY_SUFFIX = new Map(
   EXCHANGES.filter(({ suffix }) => suffix)
     .reverse()
     .map((exchange) => [exchange.suffix, exchange]),
@@ -28,7 +28,7 @@ const EXCHANGES_BY_MARKET_CODE = new Map(
   EXCHANGES.flatMap((exchange) => exchange.marketCodes.map((code) => [code, exchange] as const)),
 );
 
-export const US_DEFAULT_EXCHANGE = US_DEFAULT.shown;
+const US_DEFAULT_EXCHANGE = US_DEFAULT.shown;
 
 /** "MC.PA" is listed in Paris. A bare ticker tells none, and neither does one that begins with its dot. */
 function exchangeOfSuffix(ticker: string): Exchange | undefined {

@@ -7,7 +7,7 @@ export const METAL_SECTOR_ID = "metaux_precieux";
 /** Grams in one troy ounce, the unit in which the futures are quoted. */
 export const TROY_OUNCE_GRAMS = 31.1035;
 
-export interface PreciousMetal {
+interface PreciousMetal {
   ticker: string;
   /** The future whose price values the metal, in USD per troy ounce. */
   underlying: string;
@@ -60,11 +60,11 @@ export function isMetalTicker(ticker: string | null | undefined): boolean {
   return getMetal(ticker) !== undefined;
 }
 
-export function metalName(metal: PreciousMetal): string {
+function metalName(metal: PreciousMetal): string {
   return i18n.t(`preciousMetals.name.${metal.key}`);
 }
 
-export function metalLabel(metal: PreciousMetal): string {
+function metalLabel(metal: PreciousMetal): string {
   return `${metalName(metal)} — ${i18n.t("preciousMetals.perGram")}`;
 }
 

@@ -33,7 +33,3 @@ export function peaEligibility({
   if (type === "ETF" || (bourse && PEA_ELIGIBLE_EXCHANGES.includes(bourse))) return true;
   return "unsure";
 }
-
-export function isPossiblyPeaEligible(candidate: PeaCandidate): boolean {
-  return peaEligibility(candidate) !== false;
-}

@@ -58,8 +58,6 @@ export const EXTRA_SECTORS = toSectors(false, [
   ["fonds_diversifies", "🧩", "#f59e0b", "Fonds diversifiés"],
 ]);
 
-export const BUILTIN_SECTOR_IDS: readonly string[] = BUILTIN_SECTORS.map((sector) => sector.id);
-
 export const KNOWN_SECTOR_IDS: ReadonlySet<string> = new Set(
   [...BUILTIN_SECTORS, ...EXTRA_SECTORS].map((sector) => sector.id),
 );
@@ -112,7 +110,7 @@ const TICKERS_BY_SECTOR = {
   juniors_tech: "BB PLTR SOFI HOOD",
 };
 
-export const BUILTIN_TICKER_SECTORS: ReadonlyMap<string, string> = new Map(
+const BUILTIN_TICKER_SECTORS: ReadonlyMap<string, string> = new Map(
   Object.entries(TICKERS_BY_SECTOR).flatMap(([sectorId, tickers]) =>
     tickers.split(" ").map((ticker) => [ticker, sectorId] as const),
   ),

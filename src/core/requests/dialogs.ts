@@ -18,7 +18,7 @@ export interface ConfirmFields extends AnswerFields {
   onCheckbox?: (checked: boolean) => void;
 }
 
-export type AlertFields = AnswerFields;
+type AlertFields = AnswerFields;
 
 export interface PromptFields {
   title: string;

@@ -1,7 +1,7 @@
 import { clamp, isRecord, readStoredNumber } from "../storage/storedValues";
 import type { ExpertSettings, GlobalWeights, StoredExpertSettings } from "./records";
 
-export const DEFAULT_FACTUAL_COEFFICIENTS: ExpertSettings["factualCoefficients"] = {
+const DEFAULT_FACTUAL_COEFFICIENTS: ExpertSettings["factualCoefficients"] = {
   ma: 4,
   debt: 3,
   growth: 3,
@@ -28,7 +28,7 @@ export const DEFAULT_WEIGHTS_MATURE: GlobalWeights = {
   ai_stock: 30,
 };
 
-export const DEFAULT_WEIGHTS_JUNIOR: GlobalWeights = {
+const DEFAULT_WEIGHTS_JUNIOR: GlobalWeights = {
   factual: 20,
   valuation: 10,
   consensusMax: 20,
@@ -64,7 +64,7 @@ export const SEVERITY_MULTIPLIERS: Record<
   number
 > = { permissive: 0.5, standard: 1, strict: 1.5 };
 
-export const DEFAULT_STOP_LOSS_SETTINGS: ExpertSettings["stopLossSettings"] = {
+const DEFAULT_STOP_LOSS_SETTINGS: ExpertSettings["stopLossSettings"] = {
   bufferMatureBase: 0.1,
   bufferJuniorBase: 0.2,
   volMultiplierMin: 0.7,
@@ -89,11 +89,11 @@ export const DEFAULT_HISTORY_SETTINGS: ExpertSettings["historySettings"] = {
   comparisonsDepth: 20,
 };
 
-export const DEFAULT_STRESS_TEST_SETTINGS: ExpertSettings["stressTestSettings"] = {
+const DEFAULT_STRESS_TEST_SETTINGS: ExpertSettings["stressTestSettings"] = {
   drawdownPct: 50,
 };
 
-export const DEFAULT_FISCAL_SETTINGS: ExpertSettings["fiscalSettings"] = {
+const DEFAULT_FISCAL_SETTINGS: ExpertSettings["fiscalSettings"] = {
   prelevementsSociauxPct: 17.2,
   irPfuPct: 12.8,
 };
@@ -113,9 +113,7 @@ function globalWeights(defaults: GlobalWeights, ...storedGroups: unknown[]): Glo
   return { ...weights, consensusMax: clamp(weights.consensusMax, 0, 60) };
 }
 
-export function normalizeEtfWeights(
-  weights: ExpertSettings["etfWeights"],
-): ExpertSettings["etfWeights"] {
+function normalizeEtfWeights(weights: ExpertSettings["etfWeights"]): ExpertSettings["etfWeights"] {
   const { factual, cost, exposure, ai_etf } = weights;
   const sum = factual + cost + exposure + ai_etf;
   if (!(sum > 0)) return DEFAULT_ETF_WEIGHTS;

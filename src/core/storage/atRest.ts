@@ -12,7 +12,7 @@ import type { UnlockedVault } from "../crypto/vaultKeys";
 const AT_REST_PREFIX = "kvnv1:";
 
 /** A sealed document: prefix, IV and ciphertext, joined by ":". */
-export type AtRestBlock = `${typeof AT_REST_PREFIX}${string}:${string}`;
+type AtRestBlock = `${typeof AT_REST_PREFIX}${string}:${string}`;
 
 export function isAtRestEncrypted(value: unknown): value is AtRestBlock {
   if (typeof value !== "string" || !value.startsWith(AT_REST_PREFIX)) return false;

@@ -30,7 +30,7 @@ interface Backend {
   exclusively: <Result>(job: () => Promise<Result>) => Promise<Result>;
 }
 
-export async function withStorageRetries<T>(request: () => Promise<T>): Promise<T> {
+async function withStorageRetries<T>(request: () => Promise<T>): Promise<T> {
   for (let attempt = 1; ; attempt += 1) {
     try {
       return await request();

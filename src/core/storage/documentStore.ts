@@ -7,7 +7,7 @@ import { registerKeeper } from "./keepers";
 import type { DataKey } from "./keys";
 import type { JsonText } from "./storedTexts";
 
-export interface DocumentState {
+interface DocumentState {
   /** False until the stored document was read, or replaced as a whole. */
   hydrated: boolean;
   /** The message of the last write that failed, until one succeeds. */
@@ -32,7 +32,7 @@ interface DocumentOptions<Data extends object, Actions extends object> {
   preserved?: string;
 }
 
-export interface DocumentHandle<Data extends object> {
+interface DocumentHandle<Data extends object> {
   get: () => Data;
   /**
    * Waits for the load and for earlier changes, and builds on the data as they are then.

@@ -5,7 +5,7 @@ import type { DataKey } from "./keys";
  * Whoever holds a document in memory. Demonstration mode, reset and backups act on
  * all documents, features included, without importing the features.
  */
-export interface DocumentKeeper {
+interface DocumentKeeper {
   key: DataKey;
   /** Puts a whole stored document in place, as a part of a change: see `changeTogether`. */
   replacing: (stored: unknown) => DocumentChange;

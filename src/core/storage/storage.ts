@@ -66,7 +66,7 @@ async function writeInTurn<T>(keys: readonly StorageKey[], job: () => Promise<T>
   }
 }
 
-export function shouldSealKey(key: StorageKey): boolean {
+function shouldSealKey(key: StorageKey): boolean {
   return key !== "vault" && isVaultConfigured();
 }
 

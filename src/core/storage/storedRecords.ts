@@ -62,7 +62,7 @@ export function withoutWrongFields<Item extends object>(
   }
 }
 
-export interface StoredRecords<Item> {
+interface StoredRecords<Item> {
   records: Item[];
   /** Goes back into the document as it is: the version that wrote it can read it. */
   unreadable: unknown[];

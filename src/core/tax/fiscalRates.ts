@@ -19,7 +19,7 @@ export const FISCAL_RATES_DEFAULT: Readonly<FiscalRates> = fiscalRatesOf(undefin
 /** Income tax on a life insurance after eight years. */
 const AV_REDUCED_RATE = 0.075;
 /** Marginal income tax on the contributions that a PER pays back. */
-export const PER_PRINCIPAL_RATE_DEFAULT = 0.3;
+const PER_PRINCIPAL_RATE_DEFAULT = 0.3;
 
 export const REGIME_LABEL_KEYS: Record<TaxRegime, string> = {
   pea: "projectionFiscaliteFr.regime.pea",
@@ -45,7 +45,7 @@ export function setFiscalRates(rates: FiscalRates): void {
   if (!shallow(rates, getFiscalRates())) currentRates.setState(rates, true);
 }
 
-export const getFiscalRates = (): FiscalRates => currentRates.getState();
+const getFiscalRates = (): FiscalRates => currentRates.getState();
 
 /** The rates that stand among the expert settings. */
 export function fiscalRatesOf(stored: StoredExpertSettings | null | undefined): FiscalRates {
@@ -62,7 +62,7 @@ export function fiscalRatesOfYear(year: number, rates = getFiscalRates()): Fisca
 }
 
 /** What is due on a gain: social levies, and income tax. */
-export interface GainRates {
+interface GainRates {
   levies: number;
   incomeTax: number;
 }

@@ -13,7 +13,7 @@ export const DEFAULT_RENTE_TAX_PCT = 30;
 
 export type Foyer = "seul" | "couple";
 
-export interface AvWithdrawalTax {
+interface AvWithdrawalTax {
   gainLatent: number;
   /** Social levies. */
   ps: number;

@@ -6,7 +6,6 @@ import { transactionStore } from "../journal/transactionStore";
 import { portfolioStore } from "../portfolio/portfolioStore";
 import { DEFAULT_SETTINGS } from "../settings/normalize";
 import {
-  useActiveTitulaireName,
   useDisplayCurrency,
   usePositionsWithQuotes,
   useScopedPositions,
@@ -71,13 +70,10 @@ test("filters narrow the list", () => {
 });
 
 test("the active holder sees his own positions", () => {
-  const { result } = renderHook(() => ({
-    positions: useScopedPositions(),
-    name: useActiveTitulaireName(),
-  }));
-  expect(result.current).toMatchObject({ positions: { length: 2 }, name: null });
+  const { result } = renderHook(() => useScopedPositions());
+  expect(result.current).toHaveLength(2);
   act(() => portfolioStore.getState().setActiveTitulaire("lea"));
-  expect(result.current).toMatchObject({ positions: [{ ticker: "TTE.PA" }], name: "Léa" });
+  expect(result.current).toMatchObject([{ ticker: "TTE.PA" }]);
 });
 
 test("what lies outside the portfolio is read by the first screen that counts it", async () => {

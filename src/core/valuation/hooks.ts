@@ -59,7 +59,7 @@ export function useEnrichedPositions({ includeClosed = false } = {}): EffectiveP
   return derive(useHoldings());
 }
 
-export interface PositionFilter {
+interface PositionFilter {
   compte?: Envelope | undefined;
   secteur?: string | undefined;
   devise?: string | undefined;
@@ -100,12 +100,6 @@ function useHolders() {
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const activeTitulaireId = useStore(portfolioStore, (state) => state.activeTitulaireId);
   return { titulaires, activeTitulaireId };
-}
-
-/** The name of the active holder; null for the whole household. */
-export function useActiveTitulaireName(): string | null {
-  const { titulaires, activeTitulaireId } = useHolders();
-  return titulaires.find((titulaire) => titulaire.id === activeTitulaireId)?.nom ?? null;
 }
 
 export function useScopedAccounts(): Account[] {

@@ -18,9 +18,7 @@ export function realSector(sectorId: string | undefined): string | undefined {
   return sectorId && sectorId !== UNCATEGORIZED_SECTOR_ID ? sectorId : undefined;
 }
 
-export type SectorOf = (
-  line: SecurityTickers & Pick<Position, "devise" | "type" | "secteur">,
-) => string;
+type SectorOf = (line: SecurityTickers & Pick<Position, "devise" | "type" | "secteur">) => string;
 
 /**
  * The sector of a line: its own, else that of another line of the security, else the

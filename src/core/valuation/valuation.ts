@@ -5,7 +5,7 @@ import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
 import { type FiscalRates, taxRateForRegime } from "../tax/fiscalRates";
 import type { EffectivePosition } from "./effectivePositions";
 
-export type PositionSignal = "gain" | "perte" | "normal";
+type PositionSignal = "gain" | "perte" | "normal";
 
 type MarketFields = Omit<
   Quote,

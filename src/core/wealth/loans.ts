@@ -10,7 +10,7 @@ export interface LoanTerms {
   monthlyPaymentOverride?: number | undefined;
 }
 
-export function isValidLoan({ principal, annualRatePct, termMonths }: LoanTerms): boolean {
+function isValidLoan({ principal, annualRatePct, termMonths }: LoanTerms): boolean {
   const areNumbers = [principal, annualRatePct, termMonths].every(Number.isFinite);
   return areNumbers && principal > 0 && annualRatePct >= 0 && termMonths > 0;
 }
@@ -20,14 +20,10 @@ function paymentOverride({ monthlyPaymentOverride }: LoanTerms): number | undefi
   return isUsable ? monthlyPaymentOverride : undefined;
 }
 
-export function hasLoanOverride(terms: LoanTerms): boolean {
-  return paymentOverride(terms) !== undefined;
-}
-
 const monthlyRate = ({ annualRatePct }: LoanTerms) => annualRatePct / 100 / 12;
 
 /** Interest and capital of one month, without insurance. */
-export function loanAnnuity(terms: LoanTerms): number {
+function loanAnnuity(terms: LoanTerms): number {
   if (!isValidLoan(terms)) return 0;
   const { principal, termMonths } = terms;
   const rate = monthlyRate(terms);
@@ -51,7 +47,7 @@ export function loanTotalInterest(terms: LoanTerms): number {
   return isValidLoan(terms) ? loanAnnuity(terms) * terms.termMonths - terms.principal : 0;
 }
 
-export function loanTotalInsurance(terms: LoanTerms): number {
+function loanTotalInsurance(terms: LoanTerms): number {
   return isValidLoan(terms) ? loanMonthlyInsurance(terms) * terms.termMonths : 0;
 }
 

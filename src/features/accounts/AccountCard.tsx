@@ -37,7 +37,7 @@ const TYPE_ICONS: Partial<Record<AccountType, LucideIcon>> = {
   crypto: Bitcoin,
 };
 
-export interface AccountCardProps {
+interface AccountCardProps {
   to: string;
   account: Account;
   stats: AccountStats;
@@ -191,7 +191,7 @@ const CELL_COLORS: Record<Trend, string> = {
   neutral: "text-text",
 };
 
-export interface AccountStatCellProps {
+interface AccountStatCellProps {
   label: string;
   value: string;
   icon?: ReactNode;
@@ -199,7 +199,7 @@ export interface AccountStatCellProps {
   valueClass?: string | undefined;
 }
 
-export function AccountStatCell({
+function AccountStatCell({
   label,
   value,
   icon,

@@ -6,7 +6,7 @@ import { useNoonToday } from "../../ui/useToday";
 import { AccountCard } from "./AccountCard";
 import { computeAccountStats, orderAccounts } from "./accountStats";
 
-export interface AccountCardsGridProps {
+interface AccountCardsGridProps {
   positions: readonly ValuedPosition[];
   accounts: readonly Account[];
 }

@@ -17,7 +17,7 @@ export function formatLongOpeningDate(createdAt: string): string {
 
 const NOTICEABLE_GAP_DAYS = 90;
 
-export interface EarlierOpening {
+interface EarlierOpening {
   /** Of the first deposit, "YYYY-MM-DD". */
   day: string;
   gapDays: number;

@@ -17,7 +17,7 @@ import { usePortfolioHistory, useSectorHistory } from "./valueHistories";
 const TEXTS = "evolutionCard";
 const HEIGHT = 260;
 
-export interface EvolutionCardProps {
+interface EvolutionCardProps {
   positions: readonly ValuedPosition[];
   title: string;
   period?: string;

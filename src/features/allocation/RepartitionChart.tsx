@@ -7,7 +7,7 @@ import type { ValuedPosition } from "../../core/valuation/valuation";
 import { ShareRing } from "../../ui/charts/ShareRing";
 import { type AllocationSlice, allocationSlices } from "./slices";
 
-export interface RepartitionChartProps {
+interface RepartitionChartProps {
   positions: readonly ValuedPosition[];
   groupBy?: "ticker" | "secteur";
   onSegmentClick?: ((slice: AllocationSlice) => void) | undefined;

@@ -21,7 +21,7 @@ import { isMetalKey, sectorKeyOf, sectorOfKey } from "./slices";
 
 const TEXTS = "sectorDrilldown";
 
-export interface SectorDrilldownDialogProps {
+interface SectorDrilldownDialogProps {
   /** Of the slice that was opened; null when none is. */
   sectorKey: string | null;
   onClose: () => void;

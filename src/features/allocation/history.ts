@@ -7,19 +7,19 @@ import type { ValuedPosition } from "../../core/valuation/valuation";
 
 export type Histories = Readonly<Record<string, readonly PriceHistoryPoint[]>>;
 
-export interface TotalPoint {
+interface TotalPoint {
   date: string;
   prix: number;
 }
 
-export interface SectorSeries {
+interface SectorSeries {
   key: string;
   label: string;
   color: string;
 }
 
 /** One value for each sector, by its key. */
-export type SectorPoint = { date: string } & Record<string, number | string>;
+type SectorPoint = { date: string } & Record<string, number | string>;
 
 export interface SectorHistory {
   data: SectorPoint[];

@@ -13,7 +13,7 @@ import {
   validateBackup,
 } from "./backupFile";
 
-export type BackupFileKind =
+type BackupFileKind =
   { kind: "not-backup" } | { kind: "encrypted" } | { kind: "clear"; backup: AnyBackup };
 
 const NAME_OF_SCOPE: Record<BackupScope, string> = {

@@ -7,7 +7,7 @@ import { isRecord } from "../../core/storage/storedValues";
 import { i18n } from "../../i18n/i18n";
 import { type AnyBackup, type BackupFile, type BackupFileV2, scopeKeys } from "./backupFile";
 
-export interface RestoreResult {
+interface RestoreResult {
   /** Documents that the backup has brought. */
   sectionsRestored: number;
 }

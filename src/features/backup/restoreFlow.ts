@@ -12,14 +12,14 @@ import { announceAfterReload } from "./RestoredNotice";
 import { restoreBackup } from "./restoreBackup";
 import { summaryFigures } from "./summaryFigures";
 
-export type RestoreOutcome =
+type RestoreOutcome =
   /** The page is about to reload: start nothing else. */
   | { status: "restored" }
   | { status: "cancelled" }
   /** Nothing has changed, and the caller shows why, as far as the failure says it. */
   | { status: "failed"; message: string };
 
-export interface RestoreOptions {
+interface RestoreOptions {
   /**
    * Asks the user, who must have seen what the backup holds. Left out, a question with its
    * counts and date is asked; a dialog that has shown the summary passes `async () => true`.

@@ -15,7 +15,7 @@ import {
   type EffectivePosition,
 } from "../../core/valuation/effectivePositions";
 
-export interface StoredHoldings {
+interface StoredHoldings {
   document: PortfolioDocument;
   journal: readonly Transaction[];
   /** As the pages list them. */

@@ -2,7 +2,7 @@ import { formatCurrency, formatNumber } from "../../core/format/numbers";
 import { i18n } from "../../i18n/i18n";
 import type { BackupSummary } from "./backupSummary";
 
-export interface SummaryFigure {
+interface SummaryFigure {
   name: "positions" | "comptes" | "liquidites" | "biens" | "credits" | "transactions";
   label: string;
   value: string;

@@ -37,7 +37,7 @@ import { useRefusableSubmit } from "./ValueDialogs";
 
 const TEXTS = "versementsProgrammes.confirm";
 
-export interface ConfirmEcheancesDialogProps {
+interface ConfirmEcheancesDialogProps {
   open: boolean;
   onClose: () => void;
   accountId: string;

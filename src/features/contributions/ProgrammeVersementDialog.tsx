@@ -28,7 +28,7 @@ import { useRefusableSubmit } from "./ValueDialogs";
 
 const TEXTS = "versementsProgrammes.dialog";
 
-export interface ProgrammeVersementDialogProps {
+interface ProgrammeVersementDialogProps {
   open: boolean;
   onClose: () => void;
   account: Account;

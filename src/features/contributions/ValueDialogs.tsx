@@ -33,7 +33,7 @@ export function useRefusableSubmit(action: () => Promise<string | undefined>, on
   return { submit, busy, error };
 }
 
-export interface VersementDialogProps {
+interface VersementDialogProps {
   open: boolean;
   onClose: () => void;
   line: Position;
@@ -127,7 +127,7 @@ function OpenVersementDialog(props: VersementDialogProps) {
   );
 }
 
-export interface UpdateManualValueDialogProps {
+interface UpdateManualValueDialogProps {
   open: boolean;
   onClose: () => void;
   nom: string;

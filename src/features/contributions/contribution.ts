@@ -25,7 +25,7 @@ export interface VersementForm {
   isIncluded?: boolean;
 }
 
-export interface Versement {
+interface Versement {
   montant: number;
   prixPart: number;
   parts: number;
@@ -77,7 +77,7 @@ export function validateVersement(
   return { ok: true, versement: { montant, prixPart, parts: unitsBought(montant, prixPart) } };
 }
 
-export interface ContributedSecurity {
+interface ContributedSecurity {
   ticker: string;
   nom: string;
   isin?: string | undefined;

@@ -8,6 +8,7 @@ import { withSaid, withValueOfDay } from "../../core/portfolio/lines/saidOfLine"
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position, SaidFigures } from "../../core/portfolio/records";
 import { installLocalStorage } from "../../testing/browserStorage";
+import { setDay } from "../../testing/clock";
 import { position } from "../../testing/positions";
 import { EUR_PER_USD, pick, randomOf, shuffled } from "../../testing/trueHistory";
 import { addBoughtLine } from "../positions/enterPurchase";
@@ -45,7 +46,6 @@ interface Payment {
 
 const { getState } = portfolioStore;
 const lineOf = (id: string) => getState().positions.find((line) => line.id === id) ?? position();
-const setDay = (day: string) => vi.setSystemTime(`${day}T12:00:00.000Z`);
 
 async function start(): Promise<void> {
   vi.useFakeTimers({ toFake: ["Date"] });

@@ -21,7 +21,7 @@ export interface ProgrammeForm {
   repartition: { ticker: string; nom?: string | undefined; partPct: string }[];
 }
 
-export type ProgrammeFields = Pick<
+type ProgrammeFields = Pick<
   ScheduledContribution,
   "montant" | "frequency" | "dayOfMonth" | "startMonth" | "endMonth" | "repartition"
 >;

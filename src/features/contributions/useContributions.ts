@@ -6,7 +6,7 @@ import type { VersementForm } from "./contribution";
 import { recordVersements } from "./recordVersements";
 
 /** Records a contribution to a line. Gives the text of a refusal, when nothing was written. */
-export type ApplyVersement = (line: Position, form: VersementForm) => Promise<string | undefined>;
+type ApplyVersement = (line: Position, form: VersementForm) => Promise<string | undefined>;
 
 const applyVersement: ApplyVersement = async (line, form) => {
   const recorded = await recordVersements([{ line, form }]);

@@ -1,4 +1,4 @@
-export type DecisionsTab = "comparer" | "allocation" | "decouverte";
+type DecisionsTab = "comparer" | "allocation" | "decouverte";
 
 export interface DecisionsQuery {
   tab: DecisionsTab;

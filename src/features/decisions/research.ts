@@ -12,7 +12,7 @@ import {
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { instrumentResearchStore, openInstrumentResearch } from "../requests/openers";
 
-export function sectorOrUndefined(sector: string | undefined): string | undefined {
+function sectorOrUndefined(sector: string | undefined): string | undefined {
   return sector && sector !== UNCATEGORIZED_SECTOR_ID ? sector : undefined;
 }
 

@@ -6,7 +6,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { Field } from "../../ui/Field";
 import { Select } from "../../ui/Select";
 
-export interface OwnerSelectProps {
+interface OwnerSelectProps {
   /** Nothing stands for the default holder. */
   value: string | undefined;
   onChange: (ownerId: string | undefined) => void;

@@ -39,7 +39,7 @@ import {
 } from "./dividends";
 import type { IncomeCardProps } from "./EarningsCards";
 
-export interface DividendsCardProps extends IncomeCardProps {
+interface DividendsCardProps extends IncomeCardProps {
   transactions: readonly Transaction[];
   scope?: { label: string } | undefined;
 }

@@ -121,14 +121,6 @@ export function dividendGrowth(
   return (ticker) => growthOf(received.get(ticker)?.sums, fallback);
 }
 
-export function computeTickerDgr(
-  entries: readonly Transaction[],
-  ticker: string,
-  fallback = DEFAULT_DGR,
-): DgrEstimate {
-  return dividendGrowth(entries, fallback)(ticker);
-}
-
 export function computePortfolioDgr(
   { totalEur, breakdown }: PadiResult,
   entries: readonly Transaction[],

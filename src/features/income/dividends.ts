@@ -8,7 +8,7 @@ import { eurRateOf } from "../../core/reference/currencies";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { daysUntil } from "./days";
 
-export const EX_DIVIDEND_WINDOW_DAYS = 60;
+const EX_DIVIDEND_WINDOW_DAYS = 60;
 const RECENT_DAYS = 7;
 /** Half a percentage point. */
 const YIELD_BAND = 0.005;
@@ -16,7 +16,7 @@ const YIELD_BAND = 0.005;
 export type FundamentalsByTicker = Readonly<Record<string, Fundamentals>>;
 
 /** Nothing when the currency has no rate: an income is never guessed. */
-export function toEur(amount: number, currency: string, fxRates: FxRates): number | null {
+function toEur(amount: number, currency: string, fxRates: FxRates): number | null {
   const rate = eurRateOf(currency, fxRates);
   return rate === null ? null : amount * rate;
 }
@@ -36,7 +36,7 @@ function yearlyDividend(
   return { devise, amountLocal, amountEur: toEur(amountLocal, devise, fxRates) };
 }
 
-export interface PadiLine {
+interface PadiLine {
   position: ValuedPosition;
   ticker: string;
   nom: string;
@@ -239,7 +239,7 @@ export function computeRealizedDividends12m(
   return { totalEur, count: received.length };
 }
 
-export interface IncomeYear {
+interface IncomeYear {
   year: number;
   incomeEur: number;
   monthlyEur: number;
@@ -247,7 +247,7 @@ export interface IncomeYear {
   cumulativeEur: number;
 }
 
-export interface IncomeProjection {
+interface IncomeProjection {
   years: IncomeYear[];
   totalCumulativeEur: number;
   baseIncomeEur: number;

@@ -7,7 +7,7 @@ import { buy, dividend as paid, split } from "../../testing/entries";
 import { valuedPosition } from "../../testing/positions";
 import { buildCalendarCsv, buildICalendar, type CalendarEvent } from "./calendarFiles";
 import { daysUntil } from "./days";
-import { computePortfolioDgr, computeTickerDgr, dividendGrowth } from "./dividendGrowth";
+import { computePortfolioDgr, dividendGrowth } from "./dividendGrowth";
 import {
   computeDividendStatus,
   computePadi,
@@ -48,8 +48,8 @@ describe("the income of the holdings", () => {
 
   it("grows as the journal tells, within bounds, else by the usual rate", () => {
     const entries = [dividend("2023-05-02", 100), dividend("2025-05-02", 121)];
-    expect(computeTickerDgr(entries, "KO").dgr).toBeCloseTo(0.1);
-    expect(computeTickerDgr(entries.slice(1), "KO")).toEqual({ dgr: 0.05, source: "default" });
+    expect(dividendGrowth(entries)("KO").dgr).toBeCloseTo(0.1);
+    expect(dividendGrowth(entries.slice(1))("KO")).toEqual({ dgr: 0.05, source: "default" });
     const padi = computePadi([line()], { KO: paying() }, FX);
     const steep = [dividend("2024-05-02", 10), dividend("2025-05-02", 100)];
     expect(computePortfolioDgr(padi, steep)).toMatchObject({ dgr: 0.5, observedTickers: 1 });

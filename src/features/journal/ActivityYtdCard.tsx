@@ -11,7 +11,7 @@ import { trendColor, trendOf } from "../../ui/trend";
 
 const TEXTS = "portfolio.activityYtd";
 
-export interface ActivityYtdCardProps {
+interface ActivityYtdCardProps {
   /** Else every account of the chosen holder that isn't archived. */
   accountId?: string | undefined;
   scopeLabel?: string | undefined;

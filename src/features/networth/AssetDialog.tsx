@@ -21,7 +21,7 @@ import { WealthCurrencySelect } from "./WealthCurrencySelect";
 const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/;
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
 
-export interface AssetDialogProps {
+interface AssetDialogProps {
   existing: WealthItem;
   onClose: () => void;
 }

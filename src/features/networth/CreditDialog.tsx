@@ -38,7 +38,7 @@ import {
 } from "./loanForm";
 import { WealthCurrencySelect } from "./WealthCurrencySelect";
 
-export interface CreditDialogProps {
+interface CreditDialogProps {
   /** Without it the dialog creates a loan. */
   existing?: Liability | undefined;
   onClose: () => void;

@@ -1,7 +1,7 @@
 import { SliderField, type SliderFieldProps } from "../../ui/SliderField";
 import { TypedSliderField } from "../../ui/TypedSliderField";
 
-export interface LoanSliderFieldProps extends Omit<SliderFieldProps, "typedField" | "children"> {
+interface LoanSliderFieldProps extends Omit<SliderFieldProps, "typedField" | "children"> {
   /** The value, which isn't a number while the typed text can't be read, can be typed too. */
   editable?: boolean | undefined;
   unit?: string | undefined;

@@ -3,7 +3,7 @@ import { CURRENCY_CODES } from "../../core/reference/currencies";
 import { Field } from "../../ui/Field";
 import { Select } from "../../ui/Select";
 
-export interface WealthCurrencySelectProps {
+interface WealthCurrencySelectProps {
   value: string;
   onChange: (currency: string) => void;
 }

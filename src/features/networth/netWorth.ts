@@ -4,7 +4,7 @@ import { liabilityRemainingAt } from "../../core/wealth/loans";
 import type { Liability, WealthItem } from "../../core/wealth/records";
 
 /** In EUR. */
-export interface NetWorthSummary {
+interface NetWorthSummary {
   financialAssetsEur: number;
   totalOtherAssets: number;
   totalDebt: number;

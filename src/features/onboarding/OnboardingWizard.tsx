@@ -56,7 +56,7 @@ const STEPS: readonly Step[] = [
   { key: "s9", icon: Compass },
 ];
 
-export function stepsOf(path: Path): readonly Step[] {
+function stepsOf(path: Path): readonly Step[] {
   return path === "all" ? STEPS : STEPS.filter(({ isMarketOnly }) => !isMarketOnly);
 }
 

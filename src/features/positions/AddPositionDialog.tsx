@@ -39,7 +39,7 @@ import { useSectors } from "./useSectors";
 
 const TEXTS = "addPosition";
 
-export interface AddPositionDialogProps {
+interface AddPositionDialogProps {
   open: boolean;
   onClose: () => void;
   compte: Envelope;

@@ -16,7 +16,7 @@ import { PaidInChoice } from "./PaidInChoice";
 
 const TEXTS = "manualSupport";
 
-export interface ManualSupportDialogProps {
+interface ManualSupportDialogProps {
   open: boolean;
   onClose: () => void;
   onAdd: AddLine;

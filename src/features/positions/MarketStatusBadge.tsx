@@ -22,7 +22,7 @@ const STATUS_OF_STATE: Record<string, MarketStatus> = {
   CLOSED: "closed",
 };
 
-export interface MarketStatusInfo {
+interface MarketStatusInfo {
   key: MarketStatus;
   label: string;
   description: string;

@@ -10,7 +10,7 @@ import type { ClosedFilter, CompanyProfile } from "./filters";
 
 const TEXTS = "portfolioFilters";
 
-export interface PortfolioFiltersProps {
+interface PortfolioFiltersProps {
   /** From which the choices are made. */
   positions: readonly ValuedPosition[];
   customSectors: readonly Sector[];

@@ -8,7 +8,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { Button } from "../../ui/Button";
 import { PageHeader } from "../../ui/PageHeader";
 
-export interface PortfolioHeaderProps {
+interface PortfolioHeaderProps {
   title: ReactNode;
   Icone?: LucideIcon | undefined;
   subtitle?: ReactNode;

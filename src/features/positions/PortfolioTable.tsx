@@ -7,7 +7,7 @@ import { PositionList } from "./PositionList";
 import { PositionTable } from "./PositionTable";
 import { loadTableSort, type PositionSortKey, saveTableSort, sortPositions } from "./tableSort";
 
-export interface PortfolioTableProps {
+interface PortfolioTableProps {
   positions: readonly ValuedPosition[];
   showSecteur?: boolean | undefined;
   /** Under which the order is remembered. */

@@ -54,7 +54,7 @@ export interface MetalUnitForm {
   costPerPiece: string;
 }
 
-export interface AddTarget {
+interface AddTarget {
   compte: Envelope;
   compteId: string;
 }

@@ -165,7 +165,7 @@ export async function exportPositionsXlsx(
   positions: readonly ValuedPosition[],
   filename = "portfolio.xlsx",
 ): Promise<SaveFileResult> {
-  const rows = positions.map((line) => COLUMNS.map(({ value }) => value(line)));
+  const rows = positions.map((line) => Object.values(positionToExportRow(line)));
   const header = COLUMNS.map((column) => column.header);
   const widths = COLUMNS.map(({ width }) => width);
   return saveWorkbook([{ name: "Portefeuille", rows: [header, ...rows], widths }], filename);

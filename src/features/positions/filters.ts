@@ -5,7 +5,7 @@ import type { ValuedPosition } from "../../core/valuation/valuation";
 export type CompanyProfile = "mature" | "junior" | "etf";
 export type ClosedFilter = "open" | "closed" | "all";
 
-export interface PositionCriteria {
+interface PositionCriteria {
   secteur?: string | undefined;
   devise?: string | undefined;
   profil?: CompanyProfile | undefined;

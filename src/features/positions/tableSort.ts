@@ -2,7 +2,7 @@ import { compareText } from "../../core/format/text";
 import { isRecord } from "../../core/storage/storedValues";
 import { gainOfLine, knownFigure, type ValuedPosition } from "../../core/valuation/valuation";
 
-export const SORT_KEYS = [
+const SORT_KEYS = [
   "nom",
   "secteur",
   "quantite",

@@ -77,7 +77,7 @@ export const closeWealthItem = wealthItem.close;
 /** Everything about a thing outside the portfolio that can be changed. */
 export const openWealthItem = wealthItem.open;
 
-export interface LoanRequest {
+interface LoanRequest {
   /** Without it the dialog creates a loan. */
   existing?: Liability | undefined;
   debitedFromAccountId: string;

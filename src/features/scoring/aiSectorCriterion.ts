@@ -19,6 +19,6 @@ export function aiSectorCriterion(
   };
 }
 
-export function truncateText(text: string, length: number): string {
+function truncateText(text: string, length: number): string {
   return text.length <= length ? text : `${text.slice(0, length - 1)}…`;
 }

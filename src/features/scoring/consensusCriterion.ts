@@ -3,7 +3,7 @@ import { finiteOrNull } from "./figures";
 import type { VerdictCriterion } from "./verdictCriterion";
 
 /** From 1 for strong buy to 5 for strong sell; null when nobody gave an opinion. */
-export function consensusFromDistribution({
+function consensusFromDistribution({
   strongBuy,
   buy,
   hold,

@@ -1,7 +1,7 @@
 import { i18n } from "../../i18n/i18n";
 import { finiteOrNull } from "./figures";
 
-export interface CoverageBadge {
+interface CoverageBadge {
   label: string;
   hint: string;
 }

@@ -10,13 +10,13 @@ export interface FundamentalVerdict {
   rationale: string;
 }
 
-export interface VerdictRow extends Measure {
+interface VerdictRow extends Measure {
   label: string;
   /** In percent of the graded rows. */
   weight: number;
 }
 
-export interface Measure {
+interface Measure {
   criterion: string;
   rawValue: number | null;
   /** From 1 to 5; null when the figure can't be graded. */

@@ -21,7 +21,7 @@ type MaturityCriterion =
   | "dilution"
   | "ipoAge";
 
-export interface MaturityModel {
+interface MaturityModel {
   weights: Readonly<Record<MaturityCriterion, number>>;
   /** Points by sector id; a sector without entry has none. */
   sectorOffsets: Readonly<Record<string, number>>;

@@ -11,7 +11,7 @@ export interface AveragedPoint {
 export type MaTrend = "haussier" | "baissier" | "neutre";
 
 /** Where the last close stands against an average. */
-export interface AverageReading {
+interface AverageReading {
   average: number;
   /** Consecutive days above it; negative for days below, 0 when the close is on it. */
   days: number;

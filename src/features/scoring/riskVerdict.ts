@@ -14,7 +14,7 @@ import {
 
 type RiskCriterion = "beta" | "debtEquity" | "runway" | "dilution";
 
-export const riskVerdictConfig: Readonly<Record<RiskCriterion, GradingRule>> = {
+const riskVerdictConfig: Readonly<Record<RiskCriterion, GradingRule>> = {
   beta: { bounds: [0.7, 1, 1.4, 1.9], best: "low", juniorWeight: 15, matureWeight: 30 },
   debtEquity: { bounds: [0.3, 0.7, 1.5, 3], best: "low", juniorWeight: 20, matureWeight: 40 },
   runway: { bounds: [36, 24, 12, 6], best: "high", juniorWeight: 40, matureWeight: 10 },

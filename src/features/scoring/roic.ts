@@ -1,7 +1,7 @@
 import type { Fundamentals } from "../../core/market/fundamentals";
 import { finiteOrNull } from "./figures";
 
-export interface RoicEstimate {
+interface RoicEstimate {
   /** A fraction: 0.1 is 10 %. */
   roic: number | null;
   reliable: boolean;
@@ -11,11 +11,11 @@ export interface RoicEstimate {
   investedCapital: number | null;
 }
 
-export const ROIC_TAX_RATE = 0.25;
+const ROIC_TAX_RATE = 0.25;
 /** A higher return mostly shows that the equity was misjudged. */
-export const ROIC_RELIABLE_MAX = 0.8;
+const ROIC_RELIABLE_MAX = 0.8;
 
-export const EMPTY_ROIC: RoicEstimate = {
+const EMPTY_ROIC: RoicEstimate = {
   roic: null,
   reliable: false,
   equitySource: null,

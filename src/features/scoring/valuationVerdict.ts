@@ -10,7 +10,7 @@ import {
 
 type ValuationCriterion = "per" | "priceToBook" | "evEbitda" | "peg" | "fcfYield";
 
-export const valuationVerdictConfig: Readonly<Record<ValuationCriterion, GradingRule>> = {
+const valuationVerdictConfig: Readonly<Record<ValuationCriterion, GradingRule>> = {
   per: { bounds: [8, 15, 22, 35], best: "low", juniorWeight: 10, matureWeight: 35 },
   priceToBook: { bounds: [0.8, 1.5, 3, 6], best: "low", juniorWeight: 30, matureWeight: 25 },
   evEbitda: { bounds: [6, 12, 18, 28], best: "low", juniorWeight: 20, matureWeight: 30 },

@@ -25,14 +25,6 @@ export interface VerdictCriterion {
   displayScore?: number;
 }
 
-/** There is no 1: strengthening counts twice as much as lightening. */
-export const SIGNAL_SCORES: Record<Verdict, number> = {
-  vendre: -2,
-  alleger: -1,
-  conserver: 0,
-  renforcer: 2,
-};
-
 /** Of a score from −2 to 2. */
 export function verdictFromScore(score: number): Verdict {
   const exact = withoutRoundingNoise(score);

@@ -7,7 +7,7 @@ import type { CriterionId } from "./verdictCriterion";
  * can be relied on.
  */
 
-export interface VerdictConfidence {
+interface VerdictConfidence {
   multiplier: number;
   level: "high" | "medium" | "low" | "very_low";
 }
@@ -52,9 +52,3 @@ export function etfCriterionWeights({
     ai_stock: 0,
   };
 }
-
-export const ETF_CRITERION_META = {
-  cost: { labelKey: "verdictAggregation.criterion.cost", emoji: "💰" },
-  exposure: { labelKey: "verdictAggregation.criterion.exposure", emoji: "🌐" },
-  ai_etf: { labelKey: "verdictAggregation.criterion.ai_etf", emoji: "🎯" },
-} as const;

@@ -1,8 +1,8 @@
 /** From the worst to the best. */
-export const VERDICTS = ["vendre", "alleger", "conserver", "renforcer"] as const;
+const VERDICTS = ["vendre", "alleger", "conserver", "renforcer"] as const;
 export type Verdict = (typeof VERDICTS)[number];
 
-export const CONFIDENCES = ["faible", "moyenne", "elevee"] as const;
+const CONFIDENCES = ["faible", "moyenne", "elevee"] as const;
 export type Confidence = (typeof CONFIDENCES)[number];
 
 function synonyms<Value extends string>(groups: Record<Value, string>): Record<string, Value> {

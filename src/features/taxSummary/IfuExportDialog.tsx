@@ -28,14 +28,14 @@ import { ThingsToCheck } from "./ThingsToCheck";
 import { namesOfDividends, type TaxSummaryOptions, taxSummary } from "./taxSummary";
 
 /** The last complete year: the one to declare. */
-export const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
+const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
 
-export const taxYearChoices = (now = new Date()) =>
+const taxYearChoices = (now = new Date()) =>
   Array.from({ length: 6 }, (_, back) => now.getFullYear() - back);
 
 const OWNER_SCOPE = "owner:";
 
-export interface IfuExportDialogProps {
+interface IfuExportDialogProps {
   open: boolean;
   onClose: () => void;
   defaultAccountId?: string | undefined;

@@ -19,14 +19,14 @@ const METHODS = {
   fifo: "FIFO (First In First Out)",
 };
 
-export function decimalComma(value: number | undefined, decimals: number): string {
+function decimalComma(value: number | undefined, decimals: number): string {
   if (value === undefined) return "";
   const text = value.toFixed(decimals);
   return (Number(text) === 0 ? text.replace("-", "") : text).replace(".", ",");
 }
 
 /** A text that can neither run in a spreadsheet nor start a cell or a line of its own. */
-export function csvQuote(text: string | undefined): string {
+function csvQuote(text: string | undefined): string {
   const safe = spreadsheetText(text ?? "");
   return /[;"\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
 }

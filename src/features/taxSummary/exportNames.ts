@@ -16,12 +16,12 @@ const slug = (text: string) =>
     .replace(/[^a-z0-9]+/g, "-")
     .replace(/^-|-$/g, "");
 
-export function ownerSlug({ ownerFilter }: Scope): string {
+function ownerSlug({ ownerFilter }: Scope): string {
   const name = ownerFilter === ALL_OWNERS ? "" : slug(ownerFilter);
   return name && `-${name}`;
 }
 
-export function accountSlug(scope: Scope, accounts: readonly Account[]): string {
+function accountSlug(scope: Scope, accounts: readonly Account[]): string {
   if (scope.accountFilter === ALL_ACCOUNTS) return "tous-comptes";
   return slug(accountText(scope, accounts)) || "compte";
 }

@@ -21,6 +21,7 @@ const DOUBTS: Record<Question["kind"], string> = {
   gone: "titres partis sans rien en échange",
   takeover: "titres partis contre de l'argent",
   moneyBeside: "échange de titres avec de l'argent en plus",
+  boughtSince: "prix de revient incertain : des titres ont pu être achetés depuis la vente",
   money: "argent reçu sans explication",
 };
 

@@ -2,7 +2,7 @@ import { exchangeOfMarketCode, listingOf } from "../../core/reference/exchanges"
 import { isinOf, type SecurityName } from "../../core/reference/securities";
 
 /** What the tax treaties let France credit, by the country of the company. */
-export const TREATY_WITHHOLDING_RATES: ReadonlyMap<string, number> = new Map([
+const TREATY_WITHHOLDING_RATES: ReadonlyMap<string, number> = new Map([
   ["FR", 0], // a French company withholds no foreign tax
   ["IE", 0],
   ["CN", 0.1],
@@ -15,13 +15,13 @@ export const TREATY_WITHHOLDING_RATES: ReadonlyMap<string, number> = new Map([
   ["MY", 0.15],
 ]);
 
-export const DEFAULT_TREATY_RATE = 0.15;
+const DEFAULT_TREATY_RATE = 0.15;
 
 /** Seats without a treaty: what is due on a dividend follows the place where the share is listed. */
 const TAX_HAVENS = new Set(["KY", "BM", "VG"]);
 
 /** Journals of former imports name a market after a colon: "700:xhkg". */
-export function exchangeCodeOfTicker(ticker: string): string | undefined {
+function exchangeCodeOfTicker(ticker: string): string | undefined {
   const colon = ticker.indexOf(":");
   return colon < 0
     ? undefined
@@ -39,7 +39,7 @@ function countryOf(security: SecurityName): string | undefined {
   return exchange?.shown.countryCode;
 }
 
-export function treatyRateFor(security: SecurityName): number {
+function treatyRateFor(security: SecurityName): number {
   return TREATY_WITHHOLDING_RATES.get(countryOf(security) ?? "") ?? DEFAULT_TREATY_RATE;
 }
 

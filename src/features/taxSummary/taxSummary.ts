@@ -119,11 +119,11 @@ export interface TaxSummary {
  * The accounts that the return's boxes for securities leave out. Only a securities account
  * is declared sale by sale; crypto assets and metals have forms of their own.
  */
-export function exemptAccountIds(accounts: readonly Account[]): Set<string> {
+function exemptAccountIds(accounts: readonly Account[]): Set<string> {
   return new Set(accounts.filter(({ type }) => type !== "cto").map(({ id }) => id));
 }
 
-export function ownerAccountIds(
+function ownerAccountIds(
   accounts: readonly Account[],
   { ownerId, titulaires = [] }: Pick<TaxSummaryOptions, "ownerId" | "titulaires">,
 ): Set<string> | undefined {
@@ -132,7 +132,7 @@ export function ownerAccountIds(
   return new Set(owned.map(({ id }) => id));
 }
 
-export function filterByAccountIds(
+function filterByAccountIds(
   entries: readonly Transaction[],
   accountIds: ReadonlySet<string> | undefined,
 ): readonly Transaction[] {

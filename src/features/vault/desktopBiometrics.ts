@@ -30,7 +30,7 @@ export async function probeDesktopBiometrics(): Promise<BiometricProbe> {
 }
 
 /** Windows Hello, Touch ID or their like, set up on this machine. */
-export async function hasPlatformAuthenticator(): Promise<boolean> {
+async function hasPlatformAuthenticator(): Promise<boolean> {
   try {
     if (typeof PublicKeyCredential === "undefined" || !navigator.credentials?.create) return false;
     return (await PublicKeyCredential.isUserVerifyingPlatformAuthenticatorAvailable()) === true;
@@ -92,11 +92,11 @@ export async function clearDesktopBiometric(): Promise<void> {
     .catch((error: unknown) => console.warn("[clearDesktopBiometric]", error));
 }
 
-export function bytesToBase64Url(bytes: Uint8Array): string {
+function bytesToBase64Url(bytes: Uint8Array): string {
   return bytesToBase64(bytes).replaceAll("+", "-").replaceAll("/", "_").replace(/=+$/, "");
 }
 
-export function base64UrlToBytes(text: string): Uint8Array<ArrayBuffer> {
+function base64UrlToBytes(text: string): Uint8Array<ArrayBuffer> {
   const base64 = text.replaceAll("-", "+").replaceAll("_", "/");
   return base64ToBytes(base64.padEnd(Math.ceil(base64.length / 4) * 4, "="));
 }

@@ -1,6 +1,6 @@
 export type ChangeType = "feature" | "improvement" | "fix" | "breaking";
 
-export interface ReleaseChange {
+interface ReleaseChange {
   type: ChangeType;
   description: string;
   descriptionEn?: string;

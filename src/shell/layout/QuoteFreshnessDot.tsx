@@ -21,7 +21,7 @@ interface QuoteState {
 }
 
 /** Quotes are live only when they were really fetched, and the last attempt did not fail. */
-export function quoteFreshness({ loading, error, lastUpdate }: QuoteState): Freshness {
+function quoteFreshness({ loading, error, lastUpdate }: QuoteState): Freshness {
   if (loading) return "syncing";
   return lastUpdate && !error ? "live" : "idle";
 }

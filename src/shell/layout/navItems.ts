@@ -8,7 +8,7 @@ import {
   TrendingUp,
 } from "lucide-react";
 
-export interface NavItem {
+interface NavItem {
   to: string;
   icon: LucideIcon;
   labelKey: string;

@@ -7,7 +7,7 @@ import {
 import { restoreWithSafety } from "../../features/backup/restoreFlow";
 import { i18n } from "../../i18n/i18n";
 
-export type ReceivedBackupOutcome = "not-backup" | "cancelled" | "error" | "restored";
+type ReceivedBackupOutcome = "not-backup" | "cancelled" | "error" | "restored";
 
 export async function openReceivedBackup(file: File): Promise<ReceivedBackupOutcome> {
   const detected = await detectBackupFileKind(file);

@@ -60,6 +60,6 @@ export function desktopFileOpen(): void {
 }
 
 /** Takes a data URL too. */
-export function base64ToArrayBuffer(text: string): ArrayBuffer {
+function base64ToArrayBuffer(text: string): ArrayBuffer {
   return base64ToBytes(text.slice(text.indexOf(",") + 1)).buffer;
 }

@@ -53,7 +53,7 @@ function withoutPrefix(version: string): string {
 }
 
 /** The manifest comes from outside: its link may lead to the product's own site alone. */
-export function isProductSiteUrl(address: string): boolean {
+function isProductSiteUrl(address: string): boolean {
   try {
     const { protocol, host } = new URL(address);
     const productHost = new URL(WEB_SITE_URL).host.replace(/^www\./, "");
@@ -63,7 +63,7 @@ export function isProductSiteUrl(address: string): boolean {
   }
 }
 
-export function downloadPageUrl(language: string): string {
+function downloadPageUrl(language: string): string {
   return DOWNLOAD_PAGES[language.startsWith("en") ? "en" : "fr"];
 }
 
@@ -80,7 +80,7 @@ export function compareVersions(a: string, b: string): -1 | 0 | 1 {
   return difference === undefined ? 0 : difference > 0 ? 1 : -1;
 }
 
-export function isNewerVersion(a: string, b: string): boolean {
+function isNewerVersion(a: string, b: string): boolean {
   return compareVersions(a, b) === 1;
 }
 

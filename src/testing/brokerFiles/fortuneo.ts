@@ -1,4 +1,4 @@
-import { isPayment } from "../trueOperations";
+import { type CorporateAction, isPayment } from "../trueOperations";
 import { type Booked, type BrokerForm, comma, dayFirst } from "./form";
 
 /** By its name alone; no references and no splits. */
@@ -12,17 +12,34 @@ function fortuneoRow(operation: Booked): string[] {
   }
   const name = operation.security.name.toUpperCase();
   if (operation.type === "DIVIDEND") {
-    return [`${name};Coupon;;${dayFirst(day)};;;${net};0,00;${net};EUR`];
+    const { taxEur } = operation;
+    if (taxEur === 0) return [`${name};Coupon;;${dayFirst(day)};;;${net};0,00;${net};EUR`];
+    const amounts = `${comma(amountEur + taxEur)};${comma(-taxEur)};${net}`;
+    return [`${name};Encaissement coupons intérêt/dividende;;${dayFirst(day)};;;${amounts};EUR`];
   }
-  const { quantity, priceEur, feeEur } = operation;
+  const { quantity, priceEur, feeEur, taxEur } = operation;
   const kind = type === "BUY" ? "Achat Comptant" : "Vente Comptant";
-  const figures = [comma(priceEur), comma(quantity * priceEur), comma(feeEur), net].join(";");
-  return [`${name};${kind};Euronext;${dayFirst(day)};${quantity};${figures};EUR`];
+  const paid = comma(amountEur + taxEur);
+  const figures = [comma(priceEur), comma(quantity * priceEur), comma(feeEur), paid].join(";");
+  const row = `${name};${kind};Euronext;${dayFirst(day)};${quantity};${figures};EUR`;
+  const tax = `${comma(-taxEur)};0,00;${comma(-taxEur)}`;
+  const taxRow = `${name};TAXE TRANSAC FINAN;Euronext;${dayFirst(day)};${quantity};0,00;${tax};EUR`;
+  return taxEur > 0 ? [row, taxRow] : [row];
+}
+
+/** With the amount that will be paid some days later, before tax. */
+function announcement(action: CorporateAction): string[] {
+  if (action.type !== "ANNOUNCEMENT") return [];
+  const [name, gross] = [action.security.name.toUpperCase(), comma(action.grossEur)];
+  const kind = "OST de création de coupons - Détachement coupon optionnel";
+  return [`${name};${kind};Euronext;${dayFirst(action.day)};;0,00;${gross};0,00;${gross};EUR`];
 }
 
 export const fortuneo: BrokerForm = {
   header:
     "libellé;Opération;Place;Date;Qté;Prix d'éxé;Montant brut;Courtage/Prélèvement;Montant net;Devise",
   rowsOf: fortuneoRow,
+  actionsOf: announcement,
+  tells: ["ANNOUNCEMENT", "DIVIDEND_TAX", "TRANSACTION_TAX"],
   isNewestFirst: true,
 };

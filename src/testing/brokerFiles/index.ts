@@ -30,7 +30,7 @@ export const brokerTells: Tells = (broker, what) => FORMS[broker].tells?.include
 type Download = keyof typeof FORMS | "saxoDetailed";
 
 /** Some tell a part of what happened in another file. */
-export const downloadsOf = (broker: Broker): Download[] => {
+export const formsOf = (broker: Broker): Download[] => {
   if (broker === "degiro") return ["degiro", "degiroStatement"];
   return broker === "saxo" ? ["saxo", "saxoDetailed"] : [broker];
 };

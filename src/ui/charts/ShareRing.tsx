@@ -12,7 +12,7 @@ export interface RingSlice {
   isRest?: boolean | undefined;
 }
 
-export interface ShareRingProps<Slice extends RingSlice> {
+interface ShareRingProps<Slice extends RingSlice> {
   slices: readonly Slice[];
   /** Of which the shares are told. */
   total: number;

@@ -4,7 +4,7 @@ import { Spinner } from "../Spinner";
 import { useElementSize } from "../useElementSize";
 
 /** The n-th series, from 0, takes the entry n modulo 15. */
-export const CHART_PALETTE = [
+const CHART_PALETTE = [
   "#3b82f6",
   "#22c55e",
   "#f97316",
@@ -39,7 +39,7 @@ export const chartTooltipStyle = {
   labelStyle: { color: "var(--color-muted)", marginBottom: 2 },
 } as const;
 
-export interface SizedChartProps {
+interface SizedChartProps {
   height: number;
   render: (width: number) => ReactNode;
 }

@@ -4,14 +4,14 @@ import { Area, CartesianGrid, ComposedChart, Line, XAxis, YAxis } from "recharts
 import { axisDay, axisStyle, gridStyle, ReadOut, roundTicks, usePointedAt } from "./chartParts";
 import { SizedChart } from "./SizedChart";
 
-export interface EvolutionPoint {
+interface EvolutionPoint {
   date: string;
   prix: number;
   ma50?: number | null;
   ma200?: number | null;
 }
 
-export interface TotalEvolutionChartProps {
+interface TotalEvolutionChartProps {
   data: readonly EvolutionPoint[];
   /** What the chart shows, for assistive technology. */
   name: string;

@@ -28,7 +28,7 @@ export function compactTickDigits(values: readonly number[]): number {
   return Math.min(Math.max(digits, 1), 3);
 }
 
-export interface RoundTicks {
+interface RoundTicks {
   values: number[];
   /** As many as tell them apart. */
   decimals: number;

@@ -9,7 +9,7 @@ import {
   useFocusWhenShown,
 } from "./DialogPanel";
 
-export interface ConfirmDialogProps {
+interface ConfirmDialogProps {
   open: boolean;
   title: string;
   message?: string | undefined;

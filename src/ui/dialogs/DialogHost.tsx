@@ -60,7 +60,7 @@ interface PromptDialogBodyProps {
   onCancel: () => void;
 }
 
-export function PromptDialogBody({ request, ...answers }: PromptDialogBodyProps) {
+function PromptDialogBody({ request, ...answers }: PromptDialogBodyProps) {
   const { id: _id, kind: _kind, ...fields } = request;
   return <PromptForm {...fields} {...answers} maxLength={120} testIdPrefix="prompt-dialog" />;
 }

@@ -14,7 +14,7 @@ import {
 import { IconButton } from "../IconButton";
 import { useKeyboardInset } from "../useKeyboardInset";
 
-export interface DialogPanelProps {
+interface DialogPanelProps {
   open: boolean;
   /** Escape, the close button and a click outside. */
   onClose: () => void;
@@ -78,7 +78,7 @@ export function useFocusWhenShown<T extends HTMLElement>(): RefObject<T | null> 
   return element;
 }
 
-export interface DialogPanelHeaderProps {
+interface DialogPanelHeaderProps {
   title: string;
   description?: string | undefined;
   onClose: () => void;

@@ -2,7 +2,7 @@ import type { PromptFields } from "../../core/requests/dialogs";
 import { DialogPanel } from "./DialogPanel";
 import { PromptForm } from "./PromptForm";
 
-export interface PromptDialogProps extends PromptFields {
+interface PromptDialogProps extends PromptFields {
   open: boolean;
   /** Given the trimmed text. The page closes the dialog. */
   onSubmit: (text: string) => void;

@@ -5,7 +5,7 @@ import { Button } from "../Button";
 import { TextField } from "../TextField";
 import { DialogPanelActions, DialogPanelHeader, useFocusWhenShown } from "./DialogPanel";
 
-export interface PromptFormProps extends PromptFields {
+interface PromptFormProps extends PromptFields {
   maxLength: number;
   /** Given the trimmed text. */
   onSubmit: (text: string) => void;

@@ -2,7 +2,7 @@ export const FOCUSABLE =
   "a[href], button:not(:disabled), input:not([type=hidden], :disabled), select:not(:disabled), textarea:not(:disabled), [tabindex='0']";
 
 /** Where the focus stood when a dialog was opened. */
-export interface FocusPlace {
+interface FocusPlace {
   /** The element itself, then what was near it, the nearest first. */
   elements: readonly HTMLElement[];
   /** What it stood in, from the inside. */

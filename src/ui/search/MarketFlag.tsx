@@ -4,7 +4,7 @@ import { mergeClassNames } from "../../core/format/classNames";
 import { resolveExchange } from "../../core/reference/exchanges";
 import { LAYERS, useAppContainer } from "../container";
 
-export interface MarketFlagProps {
+interface MarketFlagProps {
   /** The finance data service's short exchange code. */
   exchange?: string | null | undefined;
   ticker?: string | null | undefined;

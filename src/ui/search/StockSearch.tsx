@@ -16,7 +16,7 @@ import { MarketFlag } from "./MarketFlag";
 import { StockSearchNoResults, searchTextTags } from "./StockSearchNoResults";
 import { isSearchable, useStockSearch } from "./useStockSearch";
 
-export interface StockSearchProps {
+interface StockSearchProps {
   onSelect: (result: SearchResult) => void;
   placeholder?: string | undefined;
   /** What is searched at once, before the user types anything. */

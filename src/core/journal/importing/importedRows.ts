@@ -9,7 +9,9 @@ export function fieldOf(entry: JournalEntry, name: ComparedField): unknown {
 }
 
 function centsOf(entry: JournalEntry): number | undefined {
-  const amountEur = fieldOf(entry, "amountEur");
+  // Shares that became others are told by their number alone.
+  const isOfShares = entry.type === "MERGER" && entry.quantity !== undefined;
+  const amountEur = fieldOf(entry, "amountEur") ?? (isOfShares ? 0 : undefined);
   return typeof amountEur === "number" ? Math.round(amountEur * 100) : undefined;
 }
 

@@ -33,9 +33,15 @@ function asBefore(row: ToldSecurity, meaning: readonly ToldSecurity[]): readonly
   return meaning;
 }
 
-function meaningsOf({ all, readings }: Exchanges, held: HeldBeforeAll): Exchanged {
+function meaningsOf(
+  { all, readings }: Exchanges,
+  held: HeldBeforeAll,
+  others: Exchanged,
+): Exchanged {
   const read = all.flatMap((exchange) => readExchange(exchange, held.get(exchange.went.entry.id)));
-  return new Map([...readings, ...read].map(([row, meaning]) => [row, asBefore(row, meaning)]));
+  return new Map(
+    [...others, ...readings, ...read].map(([row, meaning]) => [row, asBefore(row, meaning)]),
+  );
 }
 
 function withMeanings(security: Security, exchanged: Exchanged): Security {
@@ -62,13 +68,15 @@ export function readWithExchanges(
     securities: readonly Security[],
     known?: readonly ReadSecurity[],
   ) => readonly ReadSecurity[],
+  /** What other rows mean. */
+  others: Exchanged,
 ): ReadWithExchanges {
   const exchanges = findExchanges(found);
   const turn = (
     held: HeldBeforeAll,
     known: readonly ReadSecurity[] | undefined,
   ): ReadWithExchanges => {
-    const exchanged = meaningsOf(exchanges, held);
+    const exchanged = meaningsOf(exchanges, held, others);
     const securities = read(
       found.map((security) => withMeanings(security, exchanged)),
       known,

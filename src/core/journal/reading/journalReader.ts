@@ -5,6 +5,7 @@ import { isSecurityEntry } from "../families";
 import type { JournalEntry, ToldEntry, Transaction } from "../records";
 import { securityKey } from "../securityKey";
 import type { ToldJournal } from "../storedJournal";
+import { readEnteredAgain } from "./enteredAgain";
 import { type HeldBeforeAll, readWithExchanges } from "./exchangesInTurn";
 import { openingMoney } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
@@ -41,8 +42,11 @@ function readAccount(
   const days = daysTold(told);
   const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
   const found = securitiesOf(entries, typed, marketSymbols);
-  const { securities, exchanged, heldBefore } = readWithExchanges(found, last, (changed, known) =>
-    readSecurities(accountId, changed, days, known),
+  const { securities, exchanged, heldBefore } = readWithExchanges(
+    found,
+    last,
+    (changed, known) => readSecurities(accountId, changed, days, known),
+    readEnteredAgain(told, deleted),
   );
   const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
   const meant = told

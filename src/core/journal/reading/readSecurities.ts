@@ -1,4 +1,4 @@
-import { latestDay } from "../../format/calendar";
+import { earliestDay, latestDay } from "../../format/calendar";
 import { isSameList } from "../../format/sameList";
 import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, type SecurityEntry } from "../families";
@@ -10,8 +10,8 @@ import { withPurchaseTaxes } from "./purchaseTaxes";
 import { readRepeatedSplits } from "./repeatedSplits";
 import { withoutRepeats } from "./repeats";
 import type { Security } from "./securityNames";
-import { type DaysTold, isToldByBroker, reaches } from "./told";
-import { sharesWithoutTold } from "./typedAccount";
+import { type DaysTold, dayOfEntry, isToldByBroker, reaches } from "./told";
+import { sharesWithoutTold, type TypedShares } from "./typedAccount";
 
 const renamed = new WeakMap<SecurityEntry, SecurityEntry>();
 
@@ -28,6 +28,27 @@ function underTicker(entry: SecurityEntry, ticker: string): SecurityEntry {
 
 /** By what was told: what it means, or nothing for what another entry tells too. */
 type Meanings = ReadonlyMap<ToldEntry, Transaction | undefined>;
+
+/**
+ * Shares were typed months after the last file. Some may have been bought in between: then those that
+ * were sold before had another cost than is read off the typed ones.
+ */
+function withDoubtOfCost(
+  opening: readonly SecurityEntry[],
+  typed: readonly TypedShares[],
+  entries: readonly SecurityEntry[],
+): readonly SecurityEntry[] {
+  const typedOn = latestDay(typed.map(({ day }) => day)) ?? "";
+  const sales = entries.filter((entry) => entry.type === "SELL" && dayOfEntry(entry) <= typedOn);
+  const firstSale = earliestDay(sales.map(dayOfEntry));
+  // Who says when he bought them leaves no doubt.
+  const isKnown = ({ boughtOn = "" }: TypedShares) =>
+    boughtOn !== "" && boughtOn <= (firstSale ?? "");
+  if (firstSale === undefined || typed.every(isKnown)) return opening;
+  return opening.map((entry) =>
+    entry.type === "BUY" && !entry.isCostUnknown ? { ...entry, doubt: "boughtSince" } : entry,
+  );
+}
 
 export interface ReadSecurity {
   security: Security;
@@ -51,7 +72,8 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));
   const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
   const place = { accountId, ticker, isReached };
-  const opening = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];
+  const opened = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];
+  const opening = isReached ? opened : withDoubtOfCost(opened, typed, entries);
   const moves = readMoves([...opening, ...entries]);
   const meanings = new Map<ToldEntry, Transaction | undefined>();
   for (const entry of told) {

@@ -29,7 +29,7 @@ export const isToldByBroker = ({ source }: JournalEntry) => source !== "manual";
 
 /** The importer of a broker's file, or the user. */
 export const tellerOf = (entry: JournalEntry) =>
-  isToldByBroker(entry) ? originOf(entry).importer : "user";
+  isToldByBroker(entry) ? originOf(entry).importer : (entry.heldAt ?? "user");
 
 /** The days that the broker tells whole: those from his first row to his last. */
 export interface DaysTold {

@@ -51,7 +51,7 @@ import { refuse } from "./refusals";
 import { withoutStoredAmounts } from "./storedAmounts";
 import { createTitulaireActions, type TitulaireActions } from "./titulaireActions";
 
-export interface NewAccount {
+interface NewAccount {
   type: AccountType;
   label?: string | undefined;
   currency?: string | undefined;

@@ -303,7 +303,7 @@ const QUOTES: [ticker: string, price: number, currency: string, changePct: numbe
   ["MRNA", 74, "USD", 1.5],
 ];
 
-export const DEMO_QUOTES: Record<string, Quote> = Object.fromEntries(
+const DEMO_QUOTES: Record<string, Quote> = Object.fromEntries(
   QUOTES.map(([ticker, prix, devise, variationPct]) => [
     ticker,
     {

@@ -7,7 +7,7 @@ import type { QuotesCache } from "../state";
 const MINUTE_MS = 60_000;
 
 /** Before any quote was fetched. */
-export function withoutQuotes(): QuotesCache {
+function withoutQuotes(): QuotesCache {
   return { quotes: {}, fxRates: { ...FX_SNAPSHOT }, lastUpdate: null };
 }
 

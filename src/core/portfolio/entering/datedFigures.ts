@@ -1,5 +1,5 @@
 import { latestDay } from "../../format/calendar";
-import { dayOfEntry } from "../../journal/reading/told";
+import { type DaysTold, dayOfEntry, reaches } from "../../journal/reading/told";
 import type { JournalEntry } from "../../journal/records";
 import { groupSecurities, type MarketSymbols, type SecurityName } from "../../reference/securities";
 import type { Typed } from "../facts";
@@ -7,7 +7,7 @@ import type { SharesBesideFiles } from "../holdings/linesInJournal";
 import { typedFigures } from "../holdings/typedFigures";
 
 /** A figure that the user typed of an account, and the day on which it was true. */
-export interface DatedFigure {
+interface DatedFigure {
   day: string;
   /** Of shares; without it the figure is the cash or what was paid in. */
   security?: SecurityName;
@@ -57,6 +57,8 @@ export interface RowsBesideFigures {
   isOnDay: boolean;
   /** They stay as they are, and count beside what the files tell. */
   besideFiles: readonly SharesBesideFiles[];
+  /** No file tells of the time between the last one and that day: some shares may have been bought then. */
+  isAfterGap: boolean;
   /** Nothing that was typed may be in the file under another name, or with other figures. */
   isCountedOnce: boolean;
 }
@@ -65,15 +67,17 @@ export function rowsBesideFigures(
   rows: readonly JournalEntry[],
   figures: readonly DatedFigure[],
   counting: Pick<RowsBesideFigures, "besideFiles" | "isCountedOnce">,
+  days: DaysTold,
 ): RowsBesideFigures | undefined {
   const day = latestDay(figures.map((figure) => figure.day));
   if (!day || rows.length === 0) return undefined;
-  const days = new Set(figures.map((figure) => figure.day));
+  const typedOn = new Set(figures.map((figure) => figure.day));
   return {
     day,
     hasEarlier: rows.some((row) => dayOfEntry(row) <= day),
     hasLater: rows.some((row) => dayOfEntry(row) > day),
-    isOnDay: rows.some((row) => days.has(dayOfEntry(row))),
+    isOnDay: rows.some((row) => typedOn.has(dayOfEntry(row))),
+    isAfterGap: !reaches(days, day) && rows.some(({ type }) => type === "SELL"),
     ...counting,
   };
 }

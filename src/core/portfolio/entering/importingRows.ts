@@ -9,7 +9,7 @@ import {
   withTypedOnce,
 } from "../../journal/importing/typedOverlap";
 import { type UnreadOfFile, withUnreadRows } from "../../journal/importing/unreadRows";
-import { dayOfEntry } from "../../journal/reading/told";
+import { dayOfEntry, daysTold } from "../../journal/reading/told";
 import type { ToldJournal } from "../../journal/storedJournal";
 import { transactionStore } from "../../journal/transactionStore";
 import { changeWithAnswer } from "../../storage/changeTogether";
@@ -89,10 +89,15 @@ export function withImportedRows(
     transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
     preservedCount: preservedIds.length,
     overlap,
-    besideFigures: rowsBesideFigures(news, figures, {
-      besideFiles,
-      isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
-    }),
+    besideFigures: rowsBesideFigures(
+      news,
+      figures,
+      {
+        besideFiles,
+        isCountedOnce: besideFiles.length + overlap.alike.length === 0 && !isTwice,
+      },
+      daysTold([...merged.values()].filter((entry) => entry.accountId === accountId)),
+    ),
   };
 }
 

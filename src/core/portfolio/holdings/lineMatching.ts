@@ -9,7 +9,7 @@ import type { Holdings } from "../facts";
 import { hasShares, nameOfLine, positionKey } from "../lines/lines";
 import type { Position } from "../records";
 
-export interface LineMatching {
+interface LineMatching {
   /** The holdings to show: all but those that a stored line stands for. */
   holdings: JournalPosition[];
   /** The stored line that lends a holding its name, sector, notes… */

@@ -28,7 +28,7 @@ import { asEntry } from "./linesInJournal";
  * without a meaning. Here they become what they were typed as. This file can go one day.
  */
 
-export type OlderFacts = Pick<
+type OlderFacts = Pick<
   Facts,
   "transactions" | "positions" | "accounts" | "marketSymbols" | "fxRates"
 >;

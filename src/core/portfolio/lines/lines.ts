@@ -88,7 +88,7 @@ type FigureField =
   | "said";
 
 /** Changes to what a line is called, and the like. Its figures come from what was said of it. */
-export type WordChanges = Omit<PositionChanges, FigureField> & { [Field in FigureField]?: never };
+type WordChanges = Omit<PositionChanges, FigureField> & { [Field in FigureField]?: never };
 
 /** Words, or what makes another line of it, as `withSaid` does. */
 export type LineChange = WordChanges | ((line: Position) => Position);

@@ -54,7 +54,7 @@ import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrecti
 /** The line can't go while entries of the journal name it. */
 type LinkedToJournal = Refusal & { txCount: number };
 
-export interface PurchaseOfLine {
+interface PurchaseOfLine {
   /** Its cost comes on top of the contributions that the user typed. Beside a journal it always does. */
   isPaidIn?: boolean;
   /** What belongs to the same purchase: it is written with the line, or neither is. */

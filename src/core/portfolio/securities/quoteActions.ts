@@ -21,7 +21,7 @@ export interface QuoteActions {
 }
 
 /** Quotes of lines that were just added or changed. Never raises: the change itself has succeeded. */
-export type FetchQuotesOf = (tickers: readonly string[], action: string) => Promise<void>;
+type FetchQuotesOf = (tickers: readonly string[], action: string) => Promise<void>;
 
 export function createFetchQuotesOf({
   get,

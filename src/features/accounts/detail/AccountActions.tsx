@@ -39,7 +39,7 @@ import {
 } from "../dialogs/accountOperations";
 import { type ExportKind, exportAccountLines } from "./exportAccountLines";
 
-export interface AccountActionsProps {
+interface AccountActionsProps {
   account: Account;
   /** Open lines, whatever the filters show. */
   heldCount: number;

@@ -7,7 +7,7 @@ import { Button } from "../../../ui/Button";
 import { BatchAnalysisButton } from "../../ai/batch/BatchAnalysisButton";
 import { PortfolioTable } from "../../positions/PortfolioTable";
 
-export interface AccountPositionsSectionProps {
+interface AccountPositionsSectionProps {
   icon: ReactNode;
   title: string;
   /** Open and closed. */

@@ -12,7 +12,7 @@ import { IconButton } from "../../../ui/IconButton";
 import { TREND_COLORS, type Trend } from "../../../ui/trend";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 
-export interface EditableStatCardProps {
+interface EditableStatCardProps {
   label: string;
   value: number;
   /** False as long as nobody has typed it: none is a figure too. */

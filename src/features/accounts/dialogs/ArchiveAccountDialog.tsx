@@ -12,7 +12,7 @@ import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 
-export interface ArchiveAccountDialogProps {
+interface ArchiveAccountDialogProps {
   account: Account;
   open: boolean;
   onClose: () => void;

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 
-export interface Choice<Value extends string> {
+interface Choice<Value extends string> {
   value: Value;
   icon: ReactNode;
   label: string;

@@ -24,7 +24,7 @@ import {
   readBalance,
 } from "./accountForm";
 
-export interface CreateAccountDialogProps {
+interface CreateAccountDialogProps {
   open: boolean;
   onClose: () => void;
   /** Given the id of a new investment account; anything else opens its own page. */

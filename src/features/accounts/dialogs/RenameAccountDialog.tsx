@@ -22,7 +22,7 @@ import { toDateInputValue } from "../openingDay";
 
 const TYPES: AccountType[] = ["pea", "pea-pme", "cto", "av", "per", "pee", "metaux", "crypto"];
 
-export interface RenameAccountDialogProps {
+interface RenameAccountDialogProps {
   account: Account;
   open: boolean;
   onClose: () => void;

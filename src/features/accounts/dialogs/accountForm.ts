@@ -3,7 +3,7 @@ import { activeAccountsOfType, isPeaTypeAccount } from "../../../core/accounts/r
 import { parseAmount } from "../../../core/format/parseAmount";
 import type { WealthCategory } from "../../../core/wealth/records";
 
-export type NetWorthKind = WealthCategory | "liability";
+type NetWorthKind = WealthCategory | "liability";
 
 /** What is typed to open an account. Either `type` or `kind` is chosen, never both. */
 export interface AccountForm {

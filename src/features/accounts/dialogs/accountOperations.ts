@@ -20,7 +20,7 @@ import { i18n } from "../../../i18n/i18n";
  * purges ask twice, since nothing brings the data back.
  */
 
-export function journalCountOf(accountId: string): number {
+function journalCountOf(accountId: string): number {
   const journal = transactionStore.getState().transactions.values();
   return [...journal].filter((entry) => entry.accountId === accountId).length;
 }

@@ -18,7 +18,7 @@ import { ArchiveAccountDialog } from "../dialogs/ArchiveAccountDialog";
 import { deleteAccount } from "../dialogs/accountOperations";
 import { RenameAccountDialog } from "../dialogs/RenameAccountDialog";
 
-export interface AccountCardWithActionsProps {
+interface AccountCardWithActionsProps {
   account: Account;
   compact?: boolean | undefined;
 }

@@ -12,7 +12,7 @@ import { formatLongOpeningDate } from "../openingDay";
 import { peaCeilingOf } from "./peaCeiling";
 import { HoldingClock, TaxCard } from "./TaxCard";
 
-export interface PeaFiscalCardProps {
+interface PeaFiscalCardProps {
   account: Account;
   /** Where the PEA that shares the ceiling of a PEA-PME is looked for. */
   allAccounts: readonly Account[];

@@ -7,7 +7,7 @@ import {
   peaRemainingRoom,
 } from "../../../core/tax/withdrawals";
 
-export interface PeaCeiling {
+interface PeaCeiling {
   ceilingEur: number;
   usedEur: number;
   leftEur: number;

@@ -1,4 +1,4 @@
-export interface QrImageOptions {
+interface QrImageOptions {
   widthPx: number;
   /** White margin, in modules. */
   quietZone: number;

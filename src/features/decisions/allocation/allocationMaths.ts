@@ -8,7 +8,7 @@ export type AllocationDimension = keyof TargetAllocation;
 export type AllocationTargets = Readonly<Record<string, number>>;
 
 /** In points: a part this close to its target is where it should be. */
-export const ALLOCATION_TOLERANCE_PCT = 5;
+const ALLOCATION_TOLERANCE_PCT = 5;
 
 type Valued = Pick<
   ValuedPosition,
@@ -48,7 +48,7 @@ export function totalValue(positions: readonly Pick<ValuedPosition, "valeurTotal
   return positions.filter(isCounted).reduce((sum, line) => sum + line.valeurTotaleEUR, 0);
 }
 
-export function allocationKeyOf(line: Valued, dimension: AllocationDimension): string {
+function allocationKeyOf(line: Valued, dimension: AllocationDimension): string {
   return dimension === "classeActif" ? assetClassOf(line) : line.secteur || UNCATEGORIZED_SECTOR_ID;
 }
 

@@ -13,7 +13,7 @@ const ASSET_CLASS_LABELS: Readonly<Record<string, { emoji: string; textKey: stri
   [MANAGED_FUNDS]: { emoji: "💼", textKey: "accountDetail.sections.fondsGeres" },
 };
 
-export interface BucketLabel {
+interface BucketLabel {
   emoji: string;
   label: string;
 }

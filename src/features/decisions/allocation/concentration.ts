@@ -8,9 +8,9 @@ import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { isSameCompany } from "../sameCompany";
 import { isCounted, totalValue } from "./allocationMaths";
 
-export type TaxRegime = "pea" | "cto";
+type TaxRegime = "pea" | "cto";
 
-export interface RegimeShare {
+interface RegimeShare {
   regime: TaxRegime;
   valueEUR: number;
   plusValueEUR: number;

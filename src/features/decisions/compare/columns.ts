@@ -186,7 +186,7 @@ export const COMPARE_COLUMNS: readonly CompareColumn[] = [
   numberColumn("fundamental", "beta", fundamental("beta"), (value) => formatCompareNumber(value)),
 ];
 
-export const DEFAULT_COMPARE_COLUMN_IDS: readonly string[] = COMPARE_COLUMNS.filter(
+const DEFAULT_COMPARE_COLUMN_IDS: readonly string[] = COMPARE_COLUMNS.filter(
   ({ defaultOn }) => defaultOn,
 ).map(({ id }) => id);
 

@@ -34,7 +34,7 @@ export function countFavorites({ positions, nonHeldFavorites, favorites }: Compa
   return held.length + nonHeldFavorites.length;
 }
 
-export function filterPositionsByQuery(
+function filterPositionsByQuery(
   positions: readonly ValuedPosition[],
   query: string,
 ): readonly ValuedPosition[] {

@@ -100,7 +100,7 @@ const noticesLink = (name: ReactNode) => (
   </a>
 );
 
-export function filterCredits(entries: readonly CreditEntry[], search: string) {
+function filterCredits(entries: readonly CreditEntry[], search: string) {
   const wanted = search.trim().toLowerCase();
   return entries.filter(({ name, license }) =>
     [name, license].some((text) => text.toLowerCase().includes(wanted)),

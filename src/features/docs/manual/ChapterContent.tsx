@@ -11,7 +11,7 @@ import { pictureAddress } from "./pictures";
 
 const PLUGINS = [remarkGfm];
 
-export interface ChapterContentProps {
+interface ChapterContentProps {
   text: string;
   onInternalLink: (chapterId: string) => void;
 }

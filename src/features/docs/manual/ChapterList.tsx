@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { DOC_CHAPTERS } from "./chapters";
 
-export interface ChapterListProps {
+interface ChapterListProps {
   current: string;
   onSelect: (id: string) => void;
 }

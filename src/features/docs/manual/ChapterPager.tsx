@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { DOC_CHAPTERS, type DocChapter } from "./chapters";
 
-export interface ChapterPagerProps {
+interface ChapterPagerProps {
   current: DocChapter;
   onNavigate: (id: string) => void;
 }

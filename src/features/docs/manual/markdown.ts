@@ -6,7 +6,7 @@ export function stripEmoji(text: string): string {
   return text.replace(EMOJI, "");
 }
 
-export type ChapterLink =
+type ChapterLink =
   | { kind: "text" }
   | { kind: "chapter"; id: string }
   | { kind: "web"; address: string }

@@ -77,11 +77,11 @@ export function getPrivacyPolicy(language?: string): PrivacyPolicy {
   return language?.startsWith("en") ? PRIVACY_POLICY_EN : PRIVACY_POLICY_FR;
 }
 
-export function formatPolicyDate(day: string): string {
+function formatPolicyDate(day: string): string {
   return formatDateAs(day, { day: "numeric", month: "long", year: "numeric" });
 }
 
-export function PrivacyBlockView({ block }: { block: PrivacyBlock }) {
+function PrivacyBlockView({ block }: { block: PrivacyBlock }) {
   switch (block.kind) {
     case "p":
       return (

@@ -5,7 +5,7 @@ export type PrivacyBlock =
   | { kind: "table"; headers: readonly string[]; rows: readonly (readonly string[])[] }
   | { kind: "note"; tone: "info" | "warn"; text: string };
 
-export interface PrivacySection {
+interface PrivacySection {
   id: string;
   title: string;
   body: readonly PrivacyBlock[];

@@ -10,11 +10,11 @@ const SPREADSHEET_TYPES = [
 
 type NamedFile = Pick<File, "name" | "type">;
 
-export function isAiTextFile({ name, type }: NamedFile): boolean {
+function isAiTextFile({ name, type }: NamedFile): boolean {
   return TEXT_TYPES.includes(type) || /\.(txt|csv|tsv)$/i.test(name);
 }
 
-export function isAiSpreadsheetFile({ name, type }: NamedFile): boolean {
+function isAiSpreadsheetFile({ name, type }: NamedFile): boolean {
   return SPREADSHEET_TYPES.includes(type) || /\.(xlsx|xls|xlsm|ods)$/i.test(name);
 }
 

@@ -28,7 +28,7 @@ import {
 
 const TEXTS = "txDialogs.importBroker";
 
-export interface ImportBrokerDialogProps extends BrokerImportOptions {
+interface ImportBrokerDialogProps extends BrokerImportOptions {
   onClose: () => void;
 }
 

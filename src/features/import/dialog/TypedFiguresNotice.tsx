@@ -17,11 +17,11 @@ interface TypedFiguresNoticeProps {
 /** Tells what becomes of the lines, the cash and the contributions that the user had typed. */
 export function TypedFiguresNotice({ rows, choice, onChoose }: TypedFiguresNoticeProps) {
   const { t } = useTranslation();
-  const { hasEarlier, hasLater, isOnDay, besideFiles, isCountedOnce } = rows;
+  const { hasEarlier, hasLater, isOnDay, besideFiles, isCountedOnce, isAfterGap } = rows;
   const day = formatDate(rows.day);
   // A position and a purchase of one share have one name.
   const namesBeside = [...new Set(besideFiles.map(({ name }) => name))];
-  const before = isCountedOnce ? "before" : "beforeInPart";
+  const before = isAfterGap ? "beforeGap" : isCountedOnce ? "before" : "beforeInPart";
   const included = hasEarlier ? (hasLater ? "both" : before) : "after";
   // The dates don't tell whether the file begins with the account, nor what came first on one day.
   const choices: FiguresChoice[] = isOnDay

@@ -12,7 +12,7 @@ export interface SpinoffChoice {
 /** By the id of the receipt in the preview. */
 export type Designations = ReadonlyMap<string, SpinoffChoice>;
 
-export function applySpinoffDesignation(
+function applySpinoffDesignation(
   transactions: readonly ImportedTransaction[],
   transactionId: string,
   choice: SpinoffChoice,

@@ -12,7 +12,7 @@ import type { BrokerImporter } from "../records";
 import { brokerImporters } from "../registry";
 import { isOfEnvelope } from "./distribution";
 
-export type TargetStatus = "ok" | "partial" | "blocked";
+type TargetStatus = "ok" | "partial" | "blocked";
 
 /** Whether what the file holds may lie in the account. */
 export function targetAccountStatus(

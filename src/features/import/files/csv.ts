@@ -3,7 +3,7 @@ import type { Cell, ImportSheet } from "../records";
 import { detectHeaderRow, isFilled, sheetFromHeaderRow } from "./headerRow";
 
 /** Older exports aren't in UTF-8: one byte that can't be read tells it. */
-export function decodeText(bytes: Uint8Array): string {
+function decodeText(bytes: Uint8Array): string {
   const text = new TextDecoder().decode(bytes);
   return text.includes("\ufffd") ? new TextDecoder("windows-1252").decode(bytes) : text;
 }

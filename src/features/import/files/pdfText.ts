@@ -1,6 +1,6 @@
 import { withPdf } from "./openPdf";
 
-export interface PdfTextResult {
+interface PdfTextResult {
   /** The text lines of each page read. */
   pages: string[][];
   nbPages: number;
@@ -21,7 +21,7 @@ const COLUMN_GAP = 1.5;
 const TEXT_LAYER_CHARACTERS = 40;
 
 /** Gaps between the items become spaces, and the wide ones between columns two. */
-export function joinLineItems(items: readonly TextItem[]): string {
+function joinLineItems(items: readonly TextItem[]): string {
   const [first, ...others] = items.toSorted((a, b) => a.x - b.x);
   if (!first) return "";
   let line = first.text;
@@ -39,7 +39,7 @@ export function joinLineItems(items: readonly TextItem[]): string {
   return line.trimEnd();
 }
 
-export function rebuildPageLines(items: readonly TextItem[]): string[] {
+function rebuildPageLines(items: readonly TextItem[]): string[] {
   const lines: TextItem[][] = [];
   for (const item of items.filter(({ text }) => text.trim()).toSorted((a, b) => b.y - a.y)) {
     const line = lines.at(-1);

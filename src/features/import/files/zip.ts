@@ -29,7 +29,7 @@ class TooLarge extends Error {
   }
 }
 
-export interface ZipEntry {
+interface ZipEntry {
   /** Its path inside the archive. */
   name: string;
   /** The bytes are inflated only when they are asked for. */

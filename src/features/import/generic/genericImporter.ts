@@ -64,7 +64,7 @@ const LETTERS = new Map<string, TransactionType>([
   ["s", "SELL"],
 ]);
 
-export function classifyGenericType(text: string, amount = 0): TransactionType | undefined {
+function classifyGenericType(text: string, amount = 0): TransactionType | undefined {
   const letter = LETTERS.get(text.trim().toLowerCase());
   if (letter) return letter;
   const type = KEYWORDS.find(([, words]) => hasWord(text, words))?.[0];
@@ -261,10 +261,7 @@ function parsePosition(row: Row): RowOutcome {
 }
 
 /** The user's own choice, with nothing added to it. A column serves one role. */
-export function resolveUserMapping(
-  mapping: ColumnMapping,
-  columns: readonly string[],
-): MatchedColumns {
+function resolveUserMapping(mapping: ColumnMapping, columns: readonly string[]): MatchedColumns {
   const byRole = new Map<ColumnRole, string>();
   const taken = new Set<string>();
   for (const role of COLUMN_ROLES) {
@@ -276,7 +273,7 @@ export function resolveUserMapping(
   return matchedColumns(byRole, columns);
 }
 
-export const matchSheet = ({ columns, rows }: ImportSheet) =>
+const matchSheet = ({ columns, rows }: ImportSheet) =>
   matchColumns(columns, rows.slice(0, SAMPLE_ROWS));
 
 /** Any table whose columns can be understood, from a broker without an importer of its own. */

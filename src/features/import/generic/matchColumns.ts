@@ -4,7 +4,7 @@ import { readDay } from "../toolbox/dates";
 import { COLUMN_ALIASES, type ColumnRole } from "./columnAliases";
 
 /** By role, in the order in which the columns were found. */
-export type ColumnsByRole = ReadonlyMap<ColumnRole, string>;
+type ColumnsByRole = ReadonlyMap<ColumnRole, string>;
 
 export interface MatchedColumns {
   byRole: ColumnsByRole;
@@ -117,7 +117,7 @@ export function matchColumns(
   return matchedColumns(byRole, columns);
 }
 
-export function tokenScore(header: string, aliases: readonly string[]): number {
+function tokenScore(header: string, aliases: readonly string[]): number {
   const tokens: string[] = header.match(/[a-z0-9]+/g) ?? [];
   const scores = aliases.map((alias) => {
     if (alias === header) return 1;
@@ -129,7 +129,7 @@ export function tokenScore(header: string, aliases: readonly string[]): number {
 }
 
 /** How many pairs of neighbouring letters two texts share. */
-export function diceCoefficient(a: string, b: string): number {
+function diceCoefficient(a: string, b: string): number {
   if (a === b) return 1;
   if (a.length < 2 || b.length < 2) return 0;
   const pairs = new Map<string, number>();

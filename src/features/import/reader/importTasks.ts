@@ -5,7 +5,7 @@ import { cellText } from "../toolbox/cells";
 import { listSourceAccounts, parseSourceAccount, type SourceAccount } from "./sourceAccounts";
 
 /** Whose the entries are is decided after the file was read. */
-export const NO_ACCOUNT = "__placeholder__";
+const NO_ACCOUNT = "__placeholder__";
 
 /** What the screens show of a file before and beside its preview. */
 export interface FileOverview {
@@ -22,7 +22,7 @@ export interface FileOverview {
   unreadTables: string[];
 }
 
-export interface ParseRequest extends ParseOptions {
+interface ParseRequest extends ParseOptions {
   /** Of the file, only what concerns this account at the broker. */
   sourceId?: string | undefined;
 }

@@ -12,7 +12,7 @@ interface Dated {
 }
 
 /** Another provider may have read them already. */
-export function newerAnalysisOf<Analysis extends Dated>(
+function newerAnalysisOf<Analysis extends Dated>(
   byProvider: Readonly<Record<string, Analysis>>,
   shown: Dated,
 ): [providerId: string, analysis: Analysis] | undefined {

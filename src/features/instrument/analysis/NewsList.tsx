@@ -114,7 +114,7 @@ function lookOf(days: number): BadgeVariant {
 }
 
 /** An old article says little, and one without a date may be old. */
-export function NewsAgeBadge({ date }: { date: string | undefined }) {
+function NewsAgeBadge({ date }: { date: string | undefined }) {
   const { t } = useTranslation();
   const knownDays = ageInDays(date);
   if (knownDays === undefined) {

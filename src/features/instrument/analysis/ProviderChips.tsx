@@ -18,7 +18,7 @@ interface Dated {
 
 const labelOf = (providerId: string) => findProvider(providerId)?.label ?? providerId;
 
-export interface ProviderChoice {
+interface ProviderChoice {
   onSelect: (providerId: string) => void;
   onDelete: (providerId: string) => void;
 }

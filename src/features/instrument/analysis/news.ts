@@ -40,7 +40,7 @@ export function useInstrumentNews(ticker: string, nom: string): InstrumentNews {
 
 const HOUR_MS = 3_600_000;
 
-export function isAnalysisFresh(date: string, now = Date.now()): boolean {
+function isAnalysisFresh(date: string, now = Date.now()): boolean {
   return now - Date.parse(date) < HOUR_MS;
 }
 

@@ -8,7 +8,7 @@ import { formatCompactAmount, fractionText } from "./figures";
 
 const TEXTS = "etfProfile";
 
-export function hasEtfProfileData(profile: EtfProfile | null | undefined): profile is EtfProfile {
+function hasEtfProfileData(profile: EtfProfile | null | undefined): profile is EtfProfile {
   if (!profile) return false;
   const { topHoldings, sectorWeightings, currency: _, ...facts } = profile;
   const hasLists = topHoldings.length > 0 || sectorWeightings.length > 0;
@@ -107,7 +107,7 @@ function Holdings({ holdings }: { holdings: EtfProfile["topHoldings"] }) {
 }
 
 /** The service's ids are English words with underscores. */
-export function etfSectorLabel(id: string): string {
+function etfSectorLabel(id: string): string {
   const words = id.replaceAll("_", " ").trim();
   const defaultValue = words ? words[0]?.toUpperCase() + words.slice(1) : id;
   return i18n.t(`${TEXTS}.sector.${id}`, { defaultValue });

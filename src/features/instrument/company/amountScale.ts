@@ -1,7 +1,7 @@
 import { getFormatLocale } from "../../../core/format/locale";
 
 /** One unit for all amounts of a statement. */
-export interface AmountScale {
+interface AmountScale {
   divisor: number;
   /** "Md USD", "M EUR", "JPY". */
   unit: string;

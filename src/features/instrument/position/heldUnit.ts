@@ -2,7 +2,7 @@ import type { Position } from "../../../core/portfolio/records";
 import { getMetalPreset } from "../../../core/reference/metalPresets";
 
 /** In what a person counts a holding. A metal is stored by the gram, whatever its coins and bars. */
-export interface HeldUnit {
+interface HeldUnit {
   kind: "piece" | "gram" | "unit";
   /** How much of the stored quantity is one of them. */
   size: number;

@@ -1,17 +1,17 @@
 /** Where the strength of the recent rises stands, from 0 to 100. */
-export interface RsiResult {
+interface RsiResult {
   value: number;
   zone: "surachat" | "survente" | "neutre";
 }
 
-export interface MacdResult {
+interface MacdResult {
   macd: number;
   signal: number;
   histogram: number;
   trend: "haussier" | "baissier";
 }
 
-export interface BollingerResult {
+interface BollingerResult {
   upper: number;
   middle: number;
   lower: number;
@@ -22,7 +22,7 @@ export interface BollingerResult {
 }
 
 /** Null where the history is too short. */
-export interface TechnicalIndicators {
+interface TechnicalIndicators {
   rsi: RsiResult | null;
   macd: MacdResult | null;
   bollinger: BollingerResult | null;
@@ -36,7 +36,7 @@ const mean = (values: readonly number[]) =>
   values.reduce((sum, value) => sum + value, 0) / values.length;
 
 /** Not a number until a whole period has passed. */
-export function computeEma(values: readonly number[], period: number): number[] {
+function computeEma(values: readonly number[], period: number): number[] {
   if (period <= 0 || values.length < period) return values.map(() => Number.NaN);
   const factor = 2 / (period + 1);
   let average = mean(values.slice(0, period));

@@ -71,7 +71,7 @@ import { DividendFields, TradeFields } from "./TradeFields";
 import { useRateOfDay } from "./useRateOfDay";
 import { useSecurityChoice } from "./useSecurityChoice";
 
-export interface AddTransactionDialogProps {
+interface AddTransactionDialogProps {
   open: boolean;
   onClose: () => void;
   onAdded?: ((id: string) => void) | undefined;

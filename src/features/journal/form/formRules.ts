@@ -38,7 +38,7 @@ export function withRateOfDay(form: ManualTxForm, rate: number): ManualTxForm {
 }
 
 /** The product of the texts, when each reads as a number above 0. */
-export function eurAmountOf(...texts: string[]): number | null {
+function eurAmountOf(...texts: string[]): number | null {
   const numbers = texts.map(parseAmount);
   const areAllPositive = numbers.every((value) => value !== null && value > 0);
   return areAllPositive
@@ -47,7 +47,7 @@ export function eurAmountOf(...texts: string[]): number | null {
 }
 
 /** What the account pays or receives: a purchase with its fee, a sale less it, a dividend net of tax. */
-export function proposedAmountEur(form: ManualTxForm): number | null {
+function proposedAmountEur(form: ManualTxForm): number | null {
   const isTrade = form.type === "BUY" || form.type === "SELL";
   if (!isTrade) {
     const grossEur = eurAmountOf(form.amountLocal, form.fxRate);

@@ -16,11 +16,10 @@ const reads = (accepts: (value: number) => boolean): Check => {
 };
 
 const isFilled: Check = (text) => text.trim() !== "";
-export const isPositiveNumberText = reads((value) => value > 0);
-export const isNonNegativeNumberText = reads((value) => value >= 0);
-export const isNonZeroNumberText = reads((value) => value !== 0);
-export const isNumberOrEmptyText: Check = (text) =>
-  text.trim() === "" || parseAmount(text) !== null;
+const isPositiveNumberText = reads((value) => value > 0);
+const isNonNegativeNumberText = reads((value) => value >= 0);
+const isNonZeroNumberText = reads((value) => value !== 0);
+const isNumberOrEmptyText: Check = (text) => text.trim() === "" || parseAmount(text) !== null;
 
 const isNonNegativeOrEmptyText: Check = (text, form) =>
   text.trim() === "" || isNonNegativeNumberText(text, form);

@@ -31,7 +31,7 @@ import { entriesOfPosition, type HeldSecurity } from "./positionEntries";
 
 const TEXTS = "positionTxHistory";
 
-export interface PositionTransactions {
+interface PositionTransactions {
   transactions: Transaction[];
   count: number;
   /** Entries that the broker's file left incomplete. */
@@ -49,7 +49,7 @@ export function usePositionTransactions(
   }, [journal, position]);
 }
 
-export interface PositionTxHistoryProps {
+interface PositionTxHistoryProps {
   position: ValuedPosition;
   onEditTransaction: (entry: Transaction) => void;
   /** Without frame and title, inside a section that brings them. */

@@ -59,7 +59,7 @@ export function filterEntries(
   );
 }
 
-export interface JournalSummary {
+interface JournalSummary {
   count: number;
   boughtEur: number;
   soldEur: number;

@@ -19,7 +19,7 @@ import {
   historyFigures,
 } from "./historyFigures";
 
-export type MarketSeriesType = "fx" | "index" | "commodity" | "yield" | "centralbank" | "crypto";
+type MarketSeriesType = "fx" | "index" | "commodity" | "yield" | "centralbank" | "crypto";
 
 /** The row of the markets page whose history is shown. */
 export interface MarketHistoryOf {

@@ -8,7 +8,7 @@ import { createKeptAnswers, useKeptAnswer } from "../../../ui/useKeptAnswer";
 
 const HOUR_MS = 3_600_000;
 
-export async function fetchInvestors(): Promise<InvestorsAnswer> {
+async function fetchInvestors(): Promise<InvestorsAnswer> {
   const answer = await relay.get<Partial<InvestorsAnswer> | null>("/investors");
   return {
     investisseurs: answer?.investisseurs ?? [],
@@ -18,14 +18,11 @@ export async function fetchInvestors(): Promise<InvestorsAnswer> {
 }
 
 /** Without a period the relay answers the latest filing. */
-export function fetchInvestorFiling(id: string, periode?: string): Promise<InvestorFiling> {
+function fetchInvestorFiling(id: string, periode?: string): Promise<InvestorFiling> {
   return relay.get(`/investors/${encodeURIComponent(id)}`, { query: { periode } });
 }
 
-export function fetchInvestorPerformance(
-  id: string,
-  benchmark: string,
-): Promise<InvestorPerformance> {
+function fetchInvestorPerformance(id: string, benchmark: string): Promise<InvestorPerformance> {
   return relay.get(`/investors/${encodeURIComponent(id)}/performance`, { query: { benchmark } });
 }
 

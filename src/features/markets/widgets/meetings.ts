@@ -1,9 +1,9 @@
 import { daysBetween } from "../../../core/format/calendar";
 import { formatDateAs } from "../../../core/format/dates";
 
-export type CentralBank = "fed" | "ecb" | "boe" | "boj";
+type CentralBank = "fed" | "ecb" | "boe" | "boj";
 
-export interface CentralBankMeta {
+interface CentralBankMeta {
   bank: CentralBank;
   label: string;
   /** Text key of the short name. */
@@ -12,7 +12,7 @@ export interface CentralBankMeta {
   zone: string;
 }
 
-export const CENTRAL_BANK_META: Record<CentralBank, CentralBankMeta> = {
+const CENTRAL_BANK_META: Record<CentralBank, CentralBankMeta> = {
   fed: {
     bank: "fed",
     label: "Réserve fédérale (FOMC)",
@@ -47,7 +47,7 @@ const meetings = (bank: CentralBank, dates: string) =>
   dates.split(" ").map((date) => ({ bank, date }));
 
 /** The days of the decisions, as the banks announced them. */
-export const CENTRAL_BANK_MEETINGS = [
+const CENTRAL_BANK_MEETINGS = [
   ...meetings("fed", "2026-01-28 2026-03-18 2026-04-29 2026-06-17 2026-09-16 2026-10-28"),
   ...meetings("fed", "2026-12-09 2027-01-27 2027-03-17 2027-04-28 2027-06-09 2027-07-28"),
   ...meetings("fed", "2027-09-15 2027-10-27 2027-12-08"),
@@ -58,7 +58,7 @@ export const CENTRAL_BANK_MEETINGS = [
   ...meetings("boj", "2026-10-30 2026-12-18"),
 ];
 
-export interface UpcomingMeeting {
+interface UpcomingMeeting {
   bank: CentralBank;
   date: string;
   meta: CentralBankMeta;
@@ -82,7 +82,7 @@ export function upcomingCentralBankMeetings(
 }
 
 /** Never below 0. */
-export function utcDaysBetween(first: string, second: string): number {
+function utcDaysBetween(first: string, second: string): number {
   return Math.max(0, daysBetween(first, second));
 }
 

@@ -79,13 +79,13 @@ export function backtestSingleAsset(
   return { ...measure(serie, amountEur), totalReturn };
 }
 
-export interface WeightedPriceSeries {
+interface WeightedPriceSeries {
   weight: number;
   totalReturn: boolean;
   pairs: PricePoint[];
 }
 
-export function toWeightedPriceSeries(
+function toWeightedPriceSeries(
   ticker: string,
   weight: number,
   histories: Histories,

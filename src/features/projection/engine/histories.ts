@@ -6,14 +6,14 @@ const DAY_MS = 86_400_000;
 /** For durations and growth rates. */
 export const YEAR_MS = 365.25 * DAY_MS;
 /** For the whole years that a history covers. */
-export const HISTORY_YEAR_DAYS = 365;
+const HISTORY_YEAR_DAYS = 365;
 
 export function parseDateMs(date: string | undefined): number | null {
   const instant = Date.parse(date ?? "");
   return Number.isFinite(instant) ? instant : null;
 }
 
-export function fullYearsSpan(history: readonly PriceHistoryPoint[] | null | undefined): number {
+function fullYearsSpan(history: readonly PriceHistoryPoint[] | null | undefined): number {
   if (!history || history.length < 2) return 0;
   const first = parseDateMs(history[0]?.date);
   const last = parseDateMs(history.at(-1)?.date);

@@ -1,6 +1,6 @@
 import { clamp, type ProjectionInputs, readPlan } from "./projection";
 
-export interface MonteCarloInputs extends Omit<ProjectionInputs, "evenements"> {
+interface MonteCarloInputs extends Omit<ProjectionInputs, "evenements"> {
   /** Standard deviation of the yearly log-return. */
   rendementVol: number;
   inflationVol?: number;
@@ -23,7 +23,7 @@ export interface MonteCarloResult {
 }
 
 /** Fixed, so that the same assumptions always give the same figures. */
-export const MONTE_CARLO_SEED = 2654435769;
+const MONTE_CARLO_SEED = 2654435769;
 
 /** Uniform numbers in [0, 1). */
 export function mulberry32(seed: number): () => number {
@@ -37,7 +37,7 @@ export function mulberry32(seed: number): () => number {
 }
 
 /** Takes two uniform numbers for each draw. */
-export function normalDraw(next: () => number, mean: number, deviation: number): number {
+function normalDraw(next: () => number, mean: number, deviation: number): number {
   const radius = Math.sqrt(-2 * Math.log(Math.max(next(), 1e-12)));
   return mean + deviation * radius * Math.cos(2 * Math.PI * next());
 }

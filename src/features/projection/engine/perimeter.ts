@@ -10,7 +10,7 @@ export const CAPITAL_FAMILIES = [
   "immobilier",
   "autre",
 ] as const;
-export type CapitalFamily = (typeof CAPITAL_FAMILIES)[number];
+type CapitalFamily = (typeof CAPITAL_FAMILIES)[number];
 
 /** An account or an asset that may be part of the projected capital. */
 export interface CapitalBrick {
@@ -27,9 +27,9 @@ export interface CapitalBrick {
 export type PerimeterOverrides = Readonly<Record<string, boolean>>;
 
 export const DEFAULT_INITIAL_CAPITAL = 100_000;
-export const MIN_INITIAL_CAPITAL = 1_000;
+const MIN_INITIAL_CAPITAL = 1_000;
 
-export function familyIncludedByDefault(family: CapitalFamily): boolean {
+function familyIncludedByDefault(family: CapitalFamily): boolean {
   return family === "investissement" || family === "epargne";
 }
 
@@ -39,7 +39,7 @@ const FAMILIES: Partial<Record<WealthItem["category"], CapitalFamily>> = {
   real_estate: "immobilier",
 };
 
-export function familyOfWealthCategory(category: WealthItem["category"]): CapitalFamily {
+function familyOfWealthCategory(category: WealthItem["category"]): CapitalFamily {
   return FAMILIES[category] ?? "autre";
 }
 

@@ -21,7 +21,7 @@ export interface ProjectionInputs {
   evenements?: readonly OneOffEvent[];
 }
 
-export interface ProjectionYear {
+interface ProjectionYear {
   year: number;
   capitalDebut: number;
   retraitAjuste: number;
@@ -144,7 +144,7 @@ function emptyResult(plan: Plan): ProjectionResult {
 
 export type ScenarioId = "optimiste" | "moyen" | "pessimiste";
 
-export interface ScenarioPreset {
+interface ScenarioPreset {
   id: ScenarioId;
   /** A catalogue key. */
   label: string;

@@ -19,7 +19,7 @@ export function targetCapital(plan: RetirementPlan): number {
   return (withdrawal / (1 + plan.rendementAnnuel)) * annuity;
 }
 
-export interface RequiredSavingsResult {
+interface RequiredSavingsResult {
   capitalCible: number;
   capitalActuelProjete: number;
   epargneMensuelle: number;
@@ -48,7 +48,7 @@ export function solveRequiredSavings(
   };
 }
 
-export interface EarliestFiResult {
+interface EarliestFiResult {
   atteignable: boolean;
   /** Years from now. */
   anneeDecrochage: number | null;

@@ -33,22 +33,21 @@ export interface TaxAccountEntry {
   tauxOverridePct?: number;
 }
 
-export type WithdrawalOrder = "cto-first" | "pea-first";
+type WithdrawalOrder = "cto-first" | "pea-first";
 
 export const WITHDRAWAL_ORDER_LABEL_KEYS: Record<WithdrawalOrder, string> = {
   "cto-first": "projectionFiscaliteFr.ordreRetrait.ctoFirst",
   "pea-first": "projectionFiscaliteFr.ordreRetrait.peaFirst",
 };
 
-export interface MultiAccountTaxInputs
-  extends Omit<ProjectionInputs, "capitalInitial" | "evenements"> {
+interface MultiAccountTaxInputs extends Omit<ProjectionInputs, "capitalInitial" | "evenements"> {
   comptes: readonly TaxAccountEntry[];
   /** The most taxed first, unless told otherwise. */
   ordreRetrait?: WithdrawalOrder;
   foyer?: Foyer;
 }
 
-export interface TaxAccountResult {
+interface TaxAccountResult {
   id: string;
   label: string;
   regime: TaxRegime;
@@ -59,7 +58,7 @@ export interface TaxAccountResult {
   tauxPrincipal?: number;
 }
 
-export interface MultiAccountTaxResult extends TaxedOutcome {
+interface MultiAccountTaxResult extends TaxedOutcome {
   ordreRetrait: WithdrawalOrder;
   parCompte: TaxAccountResult[];
 }

@@ -7,12 +7,12 @@ import {
 import { clamp, type ProjectionInputs, readPlan, runProjection } from "./projection";
 
 /** `retraitMensuel` is what the user wants to have left after tax. */
-export interface TaxedProjectionInputs extends Omit<ProjectionInputs, "evenements"> {
+interface TaxedProjectionInputs extends Omit<ProjectionInputs, "evenements"> {
   regime: TaxRegime;
   partPlusValueLatente?: number;
 }
 
-export interface TaxedProjectionYear {
+interface TaxedProjectionYear {
   year: number;
   capitalDebut: number;
   retraitNetSouhaite: number;
@@ -32,11 +32,11 @@ export interface TaxedOutcome {
   tauxEffectifMoyen: number;
 }
 
-export interface TaxedProjectionResult extends TaxedOutcome {
+interface TaxedProjectionResult extends TaxedOutcome {
   regime: TaxRegime;
 }
 
-export const DEFAULT_LATENT_GAIN_SHARE = 0.3;
+const DEFAULT_LATENT_GAIN_SHARE = 0.3;
 /** Below it an amount is a rounding error. */
 export const NOTHING_EUR = 0.000001;
 

@@ -11,7 +11,7 @@ import {
   PROJECTION_WINDOW_YEARS,
 } from "./state";
 
-export interface DividendPlan {
+interface DividendPlan {
   /** EUR a year. */
   income: number;
   growth: number;

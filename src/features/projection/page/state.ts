@@ -42,7 +42,7 @@ export interface Assumptions {
   dgrManuel: number | null;
 }
 
-export type PlannerMode = "simuler" | "epargner" | "decrocher";
+type PlannerMode = "simuler" | "epargner" | "decrocher";
 export type ChartMode = "deterministic" | "scenarios" | "montecarlo";
 
 export interface ProjectionState extends Assumptions {
@@ -94,7 +94,7 @@ export function initialState(
   };
 }
 
-export function assumptionsOf(state: Assumptions): Assumptions {
+function assumptionsOf(state: Assumptions): Assumptions {
   return {
     capitalOverride: state.capitalOverride,
     perimetreOverrides: state.perimetreOverrides,
@@ -114,7 +114,7 @@ export function assumptionsOf(state: Assumptions): Assumptions {
 }
 
 /** Older scenarios lack what came later. */
-export function assumptionsOfScenario(scenario: ProjectionScenario): Assumptions {
+function assumptionsOfScenario(scenario: ProjectionScenario): Assumptions {
   return {
     capitalOverride: scenario.capitalOverride ?? null,
     perimetreOverrides: scenario.perimetreOverrides ?? {},
@@ -161,7 +161,7 @@ export function isModified(state: Assumptions, scenario: ProjectionScenario | un
   return text(assumptionsOf(state)) !== text(assumptionsOfScenario(scenario));
 }
 
-export type ProjectionAction =
+type ProjectionAction =
   | { type: "change"; changes: Partial<ProjectionState> }
   | { type: "plan"; mode: PlannerMode }
   | { type: "load"; scenario: ProjectionScenario };

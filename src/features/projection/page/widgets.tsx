@@ -25,7 +25,7 @@ interface SliderNotes {
   action?: ReactNode;
 }
 
-export interface AssumptionSliderProps
+interface AssumptionSliderProps
   extends Omit<SliderFieldProps, "typedField" | "children">,
     SliderNotes {}
 
@@ -37,7 +37,7 @@ export function AssumptionSlider({ hint, action, ...slider }: AssumptionSliderPr
   );
 }
 
-export interface AmountSliderProps extends Omit<AssumptionSliderProps, "displayValue"> {
+interface AmountSliderProps extends Omit<AssumptionSliderProps, "displayValue"> {
   /** What the amount is paid for: "/month". */
   per?: string;
 }
@@ -106,7 +106,7 @@ const TONES = {
   warning: ["border-warning/40 bg-warning-tint", "text-warning"],
 } as const;
 
-export interface ProjectionKpiCardProps {
+interface ProjectionKpiCardProps {
   label: ReactNode;
   value: ReactNode;
   sublabel?: ReactNode;

@@ -16,7 +16,7 @@ export interface EntryForm {
   anchorMonth: number;
 }
 
-export function defaultEntryDate(month: string, today = dayKey(new Date())): string {
+function defaultEntryDate(month: string, today = dayKey(new Date())): string {
   return today.startsWith(`${month}-`) ? today : `${month}-01`;
 }
 

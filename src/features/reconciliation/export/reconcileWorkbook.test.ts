@@ -1,11 +1,10 @@
 import { read } from "@e965/xlsx";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { saveFile } from "../../../core/files/saveFile";
 import type { ReconciliationEntry, ReconciliationMonth } from "../records";
-import {
-  buildReconcileWorkbook,
-  reconcileExportFileName,
-  yearsWithSheets,
-} from "./reconcileWorkbook";
+import { exportReconcileXlsx, reconcileExportFileName, yearsWithSheets } from "./reconcileWorkbook";
+
+vi.mock("../../../core/files/saveFile", () => ({ saveFile: vi.fn(async () => ({})) }));
 
 const entry = (label: string, amount: number, fields: Partial<ReconciliationEntry> = {}) => ({
   id: label,
@@ -36,7 +35,9 @@ test("a year is a summary and twelve sheets, and a label is never run as a formu
   const months = [march, ...others];
   expect(yearsWithSheets(months, "a")).toEqual([2023, 2024]);
 
-  const { SheetNames, Sheets } = read(await buildReconcileWorkbook(months, "a", 2024));
+  await exportReconcileXlsx({ id: "a", label: "Livret" }, months, 2024);
+  const [file] = vi.mocked(saveFile).mock.lastCall ?? [];
+  const { SheetNames, Sheets } = read(await new Response(file).arrayBuffer());
   expect(SheetNames).toHaveLength(13);
   expect(SheetNames.slice(0, 3)).toEqual(["Synthèse mensuelle", "Janvier", "Février"]);
   const summary = Sheets["Synthèse mensuelle"];

@@ -1,5 +1,5 @@
 import type { SaveFileResult } from "../../../core/files/saveFile";
-import { buildWorkbook, type Sheet, saveWorkbook } from "../../../core/files/workbook";
+import { type Sheet, saveWorkbook } from "../../../core/files/workbook";
 import { monthLabel } from "../../../core/format/calendar";
 import { formatDateAs } from "../../../core/format/dates";
 import { getFormatLocale } from "../../../core/format/locale";
@@ -32,15 +32,15 @@ const LABELS = [
 ] as const;
 
 /** The texts of the workbook. */
-export type ReconcileExportLabels = Record<(typeof LABELS)[number], string>;
+type ReconcileExportLabels = Record<(typeof LABELS)[number], string>;
 
-export function reconcileExportLabels(): ReconcileExportLabels {
+function reconcileExportLabels(): ReconcileExportLabels {
   const texts = LABELS.map((label) => [label, i18n.t(`reconcile.export.${label}`)]);
   return Object.fromEntries(texts);
 }
 
 /** A month of the summary; all but its name is null when it was never opened. */
-export interface ReconcileSummaryRow {
+interface ReconcileSummaryRow {
   month: string;
   monthLabel: string;
   openingBalance: number | null;
@@ -67,7 +67,7 @@ export function yearsWithSheets(
   return [...new Set(years)].sort((a, b) => a - b);
 }
 
-export function reconcileYearSummaryRows(
+function reconcileYearSummaryRows(
   months: readonly ReconciliationMonth[],
   accountId: string,
   year: number,
@@ -89,7 +89,7 @@ export function reconcileYearSummaryRows(
 }
 
 /** The month's entries in the order of its sheet. */
-export function monthRows(
+function monthRows(
   months: readonly ReconciliationMonth[],
   accountId: string,
   month: string,
@@ -165,15 +165,6 @@ function reconcileSheets(
       widths: [12, 30, 18, 12, 8],
     })),
   ];
-}
-
-export function buildReconcileWorkbook(
-  months: readonly ReconciliationMonth[],
-  accountId: string,
-  year: number,
-  labels = reconcileExportLabels(),
-): Promise<ArrayBuffer> {
-  return buildWorkbook(reconcileSheets(months, accountId, year, labels));
 }
 
 /** Hands the account's year to the user. */

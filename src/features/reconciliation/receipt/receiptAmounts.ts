@@ -3,7 +3,7 @@ import { isPlausibleDate, RECEIPT_DATE_PATTERN } from "./receiptDates";
 
 type AmountTag = "target" | "foreign";
 
-export interface TaggedAmount {
+interface TaggedAmount {
   value: number;
   /** "target" is marked with the account's currency, "foreign" with another one. */
   tag?: AmountTag;
@@ -47,7 +47,7 @@ function parseReceiptAmount(text: string): number | undefined {
   return parseAmount(text) || undefined;
 }
 
-export function extractTaggedAmounts(line: string, currency: string): TaggedAmount[] {
+function extractTaggedAmounts(line: string, currency: string): TaggedAmount[] {
   const withoutDates = line.replace(RECEIPT_DATE_PATTERN, (text, day, month) =>
     isPlausibleDate(day, month) ? "/".repeat(text.length) : text,
   );

@@ -4,7 +4,7 @@ import { extractReceiptDate } from "./receiptDates";
 import { extractReceiptMerchant } from "./receiptMerchant";
 
 /** What could be read off a French till receipt or card slip. */
-export interface ReceiptScanResult {
+interface ReceiptScanResult {
   /** Paid, in the account's currency, whichever that is. */
   amountEur?: number;
   /** "YYYY-MM-DD" */

@@ -10,7 +10,7 @@ import { assertTransferCrypto, openBackupPacket, sealBackupPacket } from "./seal
 /** "send" waits for a device that takes this one's backup, "receive" for one that brings its own. */
 export type LanMode = "send" | "receive";
 
-export interface TransferHost {
+interface TransferHost {
   address: string;
 }
 
@@ -38,7 +38,7 @@ interface SessionAnswer extends NetworkAnswer {
   expiresAt: number;
 }
 
-export interface LanSessionStatus {
+interface LanSessionStatus {
   actif: boolean;
   paquetDisponible?: boolean;
   /** "termine" once the other device has taken or brought the packet. */

@@ -8,7 +8,7 @@ const PAIRING_VERSION = 1;
 const LONGEST_DEVICE_NAME = 24;
 
 /** What the host shows and the other device reads. Its names are short: it becomes a QR code. */
-export interface PairingCode {
+interface PairingCode {
   v: typeof PAIRING_VERSION;
   /** The host's address on the local network. */
   h: string;
@@ -24,7 +24,7 @@ export interface PairingCode {
 type PairingErrorCode =
   "malformed" | "unsupported-version" | "host-not-private" | "invalid-port" | "missing-secret";
 
-export class PairingError extends Error {
+class PairingError extends Error {
   override name = "PairingError";
 
   constructor(
@@ -41,7 +41,7 @@ const refuseHost = () =>
     "Ce code désigne un appareil hors du réseau local. Transfert refusé.",
   );
 
-export function parsePairingCode(text: string): PairingCode {
+function parsePairingCode(text: string): PairingCode {
   const code = readJson(text);
   if (!isRecord(code)) {
     throw new PairingError("malformed", "Ce code ne contient pas un appariement KVN.");
@@ -92,7 +92,7 @@ export function parsePairingForTransfer(text: string): { code: PairingCode; url:
   }
 }
 
-export function peerTransferUrl({ h, p }: Pick<PairingCode, "h" | "p">): string {
+function peerTransferUrl({ h, p }: Pick<PairingCode, "h" | "p">): string {
   const host = h.trim();
   const url = `http://${host.includes(":") && !host.startsWith("[") ? `[${host}]` : host}:${p}`;
   // What counts is where the browser will go, not how the address reads.

@@ -15,7 +15,7 @@ import {
 import { lanErrorText } from "./lanTransferError";
 import { useAttempt } from "./useAttempt";
 
-export type HostState =
+type HostState =
   | { kind: "ready" }
   | { kind: "opening" }
   | { kind: "waiting"; session: LanSession; codeImage: string }

@@ -99,7 +99,7 @@ function slimPositions(
 }
 
 /** The line as if it were typed on the other device. */
-export function slimPosition(
+function slimPosition(
   position: EffectivePosition,
   today: string,
   { withoutEuroCosts = false, withoutHandValues = false }: SnapshotOmissions = {},

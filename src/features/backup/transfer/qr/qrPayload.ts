@@ -35,7 +35,7 @@ export class QRPayloadTooLargeError extends Error {
   }
 }
 
-export class QRPayloadInvalidError extends Error {
+class QRPayloadInvalidError extends Error {
   override name = "QRPayloadInvalidError";
 
   constructor(detail: string) {
@@ -131,7 +131,7 @@ export function packQrBinary({ salt, iv, ciphertext }: PinEncryptedBytes): Uint8
   return record;
 }
 
-export function unpackQrBinary(record: Uint8Array<ArrayBuffer>): PinEncryptedBytes {
+function unpackQrBinary(record: Uint8Array<ArrayBuffer>): PinEncryptedBytes {
   if (record.length < HEADER_BYTES) {
     throw new QRPayloadInvalidError(
       `payload binaire trop court (${record.length} < ${HEADER_BYTES} bytes).`,

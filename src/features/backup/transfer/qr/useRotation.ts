@@ -6,7 +6,7 @@ export const QR_ROTATION_SPEEDS = [
   { id: "slow", intervalMs: 4000 },
 ] as const;
 
-export type RotationSpeed = (typeof QR_ROTATION_SPEEDS)[number]["id"];
+type RotationSpeed = (typeof QR_ROTATION_SPEEDS)[number]["id"];
 
 export type Rotation = ReturnType<typeof useRotation>;
 

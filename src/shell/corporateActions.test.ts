@@ -30,7 +30,13 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-const BROKERS: readonly Broker[] = ["degiro", "fortuneo", "saxo", "trading212"];
+const BROKERS: readonly Broker[] = [
+  "degiro",
+  "fortuneo",
+  "interactiveBrokers",
+  "saxo",
+  "trading212",
+];
 const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
 
 async function tellByFiles(broker: Broker, seed: number): Promise<void> {

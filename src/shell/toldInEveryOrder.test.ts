@@ -12,6 +12,7 @@ import {
 } from "../testing/tellApplication";
 import {
   buy,
+  exchange,
   type Operation,
   pay,
   SECURITIES,
@@ -32,8 +33,18 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-const { alphabetA, alphabetC, total, totalInNewYork, michelin, moneyLion, bnp, fundOfBnp } =
-  SECURITIES;
+const {
+  alphabetA,
+  alphabetC,
+  total,
+  totalInNewYork,
+  michelin,
+  moneyLion,
+  bnp,
+  fundOfBnp,
+  atosBefore,
+  atos,
+} = SECURITIES;
 /** The market search doesn't know them. */
 const apple = { ...alphabetA, name: "Apple Inc.", isin: "US0378331005", symbol: "AAPL" };
 const hp: Security = { ...apple, name: "HP Inc.", isin: "US40434L1052", symbol: "HPQ" };
@@ -54,6 +65,15 @@ const splitInFour = split("2025-03-03", total, [1, 4], { tradeRepublic: 20 });
 const tenShares = buy("2025-01-10", total, [10, 60]);
 const splitAtBoth = split("2025-03-03", total, [1, 4], { tradeRepublic: 10, saxo: 5 });
 const splitWithNewIsin = split("2025-03-03", michelinWithOldIsin, [1, 4], { saxo: 10 });
+
+const sharesOfAtos = buy("2025-01-10", atosBefore, [20, 50]);
+const sharesOfNewAtos = exchange("2025-04-24", [atosBefore, atos], {
+  quantity: 20,
+  ratio: [10, 1],
+  priceEur: 500,
+});
+
+const laterAtos = buy("2025-08-04", atos, [10, 50]);
 
 const firstPart = buy("2025-01-31", total, [4, 50]);
 const secondPart = { ...buy("2025-02-03", total, [6, 50]), order: firstPart.order };
@@ -193,6 +213,27 @@ const CASES: Case[] = [
     ],
     shares: [[50, 1300]],
     cashEur: -1300,
+  },
+  {
+    name: "a symbol that has another ISIN since an exchange, and was typed",
+    typed: [sharesOfAtos],
+    files: [
+      brokerFile("tradeRepublic", [sharesOfAtos]),
+      brokerFile("tradeRepublic", [sharesOfNewAtos]),
+      brokerFile("tradeRepublic", [laterAtos]),
+    ],
+    shares: [[12, 1500]],
+    cashEur: -1500,
+  },
+  {
+    name: "the same, of which only one of the broker's two exports tells the exchange",
+    typed: [sharesOfAtos],
+    files: [
+      brokerFile("tradeRepublicStatement", [sharesOfAtos, laterAtos]),
+      brokerFile("tradeRepublic", [sharesOfAtos, sharesOfNewAtos, laterAtos]),
+    ],
+    shares: [[12, 1500]],
+    cashEur: -1500,
   },
   {
     name: "two equal rows of one day",

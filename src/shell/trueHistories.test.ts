@@ -1,7 +1,7 @@
 import { afterEach, describe, test, vi } from "vitest";
 import { addDays } from "../core/format/calendar";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
-import { brokerFile } from "../testing/brokerFiles";
+import { brokerFile, brokerTells } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
 import { enterCosts, withSecondThoughts, withTypedSplits } from "../testing/secondThoughts";
 import {
@@ -22,6 +22,7 @@ import {
   type Broker,
   buy,
   dayAt,
+  isCorporateAction,
   isMove,
   knownTo,
   LAST_DAY,
@@ -67,6 +68,8 @@ interface Telling {
   hasSecondThoughts?: boolean;
   /** Shares go from one broker to the other, and some are crypto-assets. */
   changesBroker?: boolean;
+  /** All that these brokers tell of happens: exchanges, takeovers, taxes. */
+  at?: readonly Broker[];
   /** Of each security some shares are always left. */
   keepsSome?: boolean;
 }
@@ -91,6 +94,21 @@ const TELLINGS: Record<string, Telling> = {
     hasTypedFigures: true,
     hasSecondThoughts: true,
     changesBroker: true,
+  },
+};
+
+const ACTIONS: Record<string, Telling> = {
+  "by files of Trade Republic": { brokers: 1, at: ["tradeRepublic"] },
+  "by entries, figures and files of Trade Republic": {
+    brokers: 1,
+    at: ["tradeRepublic"],
+    typedOperations: 4,
+    hasTypedFigures: true,
+  },
+  "by files of Trade Republic, with second thoughts": {
+    brokers: 1,
+    at: ["tradeRepublic"],
+    hasSecondThoughts: true,
   },
 };
 
@@ -189,7 +207,8 @@ const isOfUnknownSize = (split: Split) =>
   !split.held.tradeRepublic && !(split.held.saxo && isKnownSplit(split));
 
 /** Only Trade Republic tells of shares that arrive. */
-function brokersOf(random: Random, { brokers, changesBroker }: Telling): Broker[] {
+function brokersOf(random: Random, { brokers, changesBroker, at }: Telling): readonly Broker[] {
+  if (at) return at;
   const all = shuffled(random, BROKERS);
   if (!changesBroker) return all.slice(0, brokers);
   return [...all.filter((broker) => broker !== "tradeRepublic").slice(0, 1), "tradeRepublic"];
@@ -208,7 +227,7 @@ function salesWithoutCost(history: readonly Operation[], from: string, typedOn: 
   for (const security of heldOn(({ day }) => day < from).keys()) {
     const sales = history.filter(
       (operation) =>
-        operation.type === "SELL" &&
+        (operation.type === "SELL" || operation.type === "TAKEOVER") &&
         operation.security === security &&
         operation.day >= from &&
         operation.day <= typedOn,
@@ -230,6 +249,7 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
     sellsOut: !telling.keepsSome,
     movesTo: changesBroker ? "tradeRepublic" : undefined,
     holdsCrypto: changesBroker,
+    ...(telling.at && { tells: brokerTells }),
   });
   const splits = history.filter(isSplit);
   const isTwiceTold = ({ held }: Split) => held.tradeRepublic && held.saxo;
@@ -239,7 +259,8 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const days = history.map(({ day }) => day);
   const lastTyped = hasTypedFigures ? 6 + random(days.length - 12) : -1;
   const typedOn = days[lastTyped] ?? "";
-  const firstOfFile = (hasTypedFigures && random(2) === 0 && days[random(lastTyped)]) || dayAt(0);
+  const startsLate = hasTypedFigures && random(2) === 0 && !telling.at;
+  const firstOfFile = (startsLate && days[random(lastTyped)]) || dayAt(0);
   const withoutCost = salesWithoutCost(history, firstOfFile, typedOn);
   const from = withoutCost ? firstOfFile : dayAt(0);
   const steps: Step[] = [];
@@ -250,7 +271,9 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
     steps.push({ name: `typed: the figures of ${nextDay}`, tell });
   }
   const typed = history
-    .filter((operation) => operation.day > typedOn && !isMove(operation))
+    .filter(
+      (operation) => operation.day > typedOn && !isMove(operation) && !isCorporateAction(operation),
+    )
     .slice(0, typedOperations);
   const [first, ...others] = typed;
   if (first && hasMistakes) steps.push(mistyped(first, tickerOf), ...entriesOf(others, tickerOf));
@@ -356,6 +379,10 @@ async function tellOfTwoAccounts(seed: number): Promise<void> {
 const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);
 
 describe.each(Object.entries(TELLINGS))("a true history is told %s", (_name, telling) => {
+  test.each(SEEDS)("seed %i", (seed) => tellHistory(seed, telling));
+});
+
+describe.each(Object.entries(ACTIONS))("shares become others, told %s", (_name, telling) => {
   test.each(SEEDS)("seed %i", (seed) => tellHistory(seed, telling));
 });
 

@@ -85,9 +85,15 @@ export function withSecondThoughts<One extends Step>(
     const tell = async () => {
       const rows = currentHoldings().journal.filter(isRow);
       const row = rows[place % (rows.length || 1)];
-      // Of shares that arrived without a price nobody could enter one.
-      const isPriceless = row && isTrade(row) && row.isCostUnknown;
-      if (row) await (kind === 0 || isPriceless ? putNote(row) : enterAgain(row, history));
+      // Of shares that arrived without a price nobody could enter one. And what a company does to its
+      // shares may be told by several rows.
+      const isMadeOfOthers =
+        row && transactionStore.getState().getById(row.toldBy ?? row.id)?.type !== row.type;
+      const isUntypable =
+        isMadeOfOthers ||
+        (row && isTrade(row) && row.isCostUnknown) ||
+        (row && isSplit(row) && !history.some(isSplitOf(row)));
+      if (row) await (kind === 0 || isUntypable ? putNote(row) : enterAgain(row, history));
     };
     const name = `row ${place} ${kind === 0 ? "gets a note" : "is entered again"}`;
     return kind < 2 ? [step, { name, tell }] : [step];

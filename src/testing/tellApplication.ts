@@ -10,6 +10,7 @@ import { enteringInJournal, leavingJournal } from "../core/portfolio/entering/en
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { withRatesOfDay } from "../features/import/dialog/ratesOfDay";
 import { readImportFile } from "../features/import/files/readImportFile";
 import type { ParseResult } from "../features/import/records";
 import { runImport } from "../features/import/registry";
@@ -80,7 +81,7 @@ function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<strin
 export async function readFile(told: string | File, typed: TypedChoice = "typed"): Promise<void> {
   setDay(LAST_DAY);
   const file = told instanceof File ? told : new File([told], "export.csv");
-  const result = runImport(await readImportFile(file), accountId);
+  const result = await withRatesOfDay(runImport(await readImportFile(file), accountId));
   await importResult(result, accountId, { symbols: confirmedSymbols(result), typed });
 }
 

@@ -4,7 +4,8 @@ import type { Security } from "./trueSecurities";
  * What can happen in an account.
  */
 
-export type Broker = "tradeRepublic" | "trading212" | "fortuneo" | "saxo" | "degiro";
+export type Broker =
+  "tradeRepublic" | "trading212" | "fortuneo" | "saxo" | "degiro" | "interactiveBrokers";
 /** Those of the histories without corporate actions. Who adds one changes them all. */
 export const BROKERS: readonly Broker[] = ["tradeRepublic", "trading212", "fortuneo", "saxo"];
 

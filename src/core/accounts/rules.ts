@@ -1,4 +1,5 @@
 import { i18n } from "../../i18n/i18n";
+import { roundCents } from "../format/numbers";
 import {
   type Account,
   type AccountType,
@@ -80,7 +81,7 @@ export function accountDisplayLabel(account: Pick<Account, "id" | "label">): str
 
 /** None is known as well as some, once the user has typed it. */
 export function hasKnownCash(account: Pick<Account, "liquidites" | "liquiditesAsOf">): boolean {
-  return account.liquidites !== 0 || account.liquiditesAsOf !== undefined;
+  return roundCents(account.liquidites) !== 0 || account.liquiditesAsOf !== undefined;
 }
 
 /** Contributions that cancel out are known as well as others; nobody has typed those of a new account. */
@@ -89,7 +90,7 @@ export function hasKnownContributions({
   apportsNetsAsOf,
   hasUnknownCosts = false,
 }: Pick<Account, "apportsNets" | "apportsNetsAsOf" | "hasUnknownCosts">): boolean {
-  return !hasUnknownCosts && (apportsNets !== 0 || apportsNetsAsOf !== undefined);
+  return !hasUnknownCosts && (roundCents(apportsNets) !== 0 || apportsNetsAsOf !== undefined);
 }
 
 export function findAccount(

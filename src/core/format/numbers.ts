@@ -139,5 +139,13 @@ export function withoutBinaryTail(value: number): number {
 }
 
 export function roundCents(amount: number): number {
-  return Math.round(amount * 100) / 100;
+  return Math.round(amount * 100) / 100 + 0; // -0 + 0 is 0: there is no less than nothing
+}
+
+/**
+ * What one sum of money is of another, in percent; null where there is none to compare with. What
+ * binary fractions leave of sums that cancel out is no money either.
+ */
+export function percentOfMoney(partEur: number, wholeEur: number): number | null {
+  return roundCents(wholeEur) > 0 ? (partEur / wholeEur) * 100 : null;
 }

@@ -4,6 +4,7 @@ import { isMerger, isSecurityEntry, isTrade, type SecurityEntry, securityOf } fr
 import { sortTransactions } from "./order";
 import type { Doubt, MergerEntry, Transaction, UnreadRow } from "./records";
 import type { JournalData } from "./storedJournal";
+import type { MarketSplit, UntoldSplit } from "./untoldSplits";
 
 /** What only the user can say: no figure counts it before. */
 export interface Question {
@@ -12,11 +13,13 @@ export interface Question {
   accountId: string;
   /** "YYYY-MM-DD" */
   day: string;
-  kind: "unread" | Doubt;
+  kind: "unread" | "split" | Doubt;
   /** As the journal calls it, where it knows the security. */
   security: SecurityName | undefined;
   /** What the broker's file says, where nobody could read it. */
   reason?: string;
+  /** What the market knows, and the journal doesn't. */
+  split?: MarketSplit;
   /** The entry that leaves it open, and that can be corrected. */
   entry?: SecurityEntry;
   /** He has said that there is nothing to enter. */
@@ -26,8 +29,10 @@ export interface Question {
 /** The one that decides on the tax year. */
 const dayOf = ({ date }: { date: string }) => date.slice(0, 10);
 
-/** What was told, as it is stored. */
-export type Asked = Pick<JournalData, "transactions" | "unread" | "dismissed">;
+/** What was told, as it is stored, and what the market knows beyond it, as far as it was asked. */
+export interface Asked extends Pick<JournalData, "transactions" | "unread" | "dismissed"> {
+  untoldSplits?: readonly UntoldSplit[];
+}
 
 /** The securities of an account, under every name that the journal has for them. */
 function namesIn(entries: readonly SecurityEntry[]): SecurityName[] {
@@ -53,10 +58,10 @@ function securityFinder(entries: readonly SecurityEntry[]) {
   };
 }
 
-/** All that is asked of these entries and of rows that nobody could read, oldest first. */
+/** All that is asked of these entries, of rows that nobody could read and of untold splits, oldest first. */
 export function questionsOf(
   entries: readonly Transaction[],
-  { transactions, unread, dismissed }: Asked,
+  { transactions, unread, dismissed, untoldSplits = [] }: Asked,
 ): Question[] {
   const ofSecurities = entries.filter(isSecurityEntry);
   const securityOfRow = securityFinder(ofSecurities);
@@ -77,7 +82,11 @@ export function questionsOf(
     const [day, security] = [dayOf(entry), securityOf(entry)];
     return [{ id, accountId, day, kind, security, entry, isDismissed }];
   });
-  return [...ofRows, ...ofEntries]
+  const ofMarket = untoldSplits.map((split): Question => {
+    const { id, accountId, day, security } = split;
+    return { id, accountId, day, kind: "split", security, split, isDismissed: dismissed.has(id) };
+  });
+  return [...ofRows, ...ofEntries, ...ofMarket]
     .filter(({ id }) => !answered.has(id))
     .sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)));
 }

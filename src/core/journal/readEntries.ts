@@ -76,6 +76,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   priceLocal: "amount",
   fxRate: "amount",
   feeEur: "amount",
+  paidEur: "amount",
   amountEur: "amount",
   amountLocal: "amount",
   amountPerShareLocal: "amount",

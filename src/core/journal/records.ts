@@ -139,8 +139,8 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   /** The user has added a position to his account: it stays without the journal, too. */
   isPosition?: boolean;
   /**
-   * Of what shares brought that were taken over, the part that this entry paid: other rows tell the
-   * rest. It is made when the journal is read, and never stored.
+   * Of what shares cost or brought, the part that moved with this very entry: other rows tell the rest,
+   * as with shares that were paid for before they came.
    */
   paidEur?: number;
   /** All that were held were sold, whatever is told of them later. It is made when the journal is read. */
@@ -241,6 +241,8 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   quantity?: number;
   /** The company has paid back a part of what its shares had cost: no income, they cost less since. */
   isCapitalPaidBack?: boolean;
+  /** Of money paid for shares that come later, what isn't their price. It is part of their cost. */
+  feeEur?: number;
   /** A tax on a purchase, of which the security's own row says nothing. */
   isPurchaseTax?: boolean;
 }

@@ -54,7 +54,10 @@ export function byId<Item extends { id: string } = ToldEntry>(
  */
 
 const FORM = { id: "form", type: "FORM", version: 2 };
-const DELETED = "DELETED";
+/** Before the type of a row that was deleted. */
+const DELETED = "deleted:";
+/** Earlier versions kept the whole row within a record of this type. */
+const DELETED_WHOLE = "DELETED";
 
 const isUnreadRow = hasFields<UnreadRow>({
   type: ["UNREAD"],
@@ -73,7 +76,20 @@ function olderFormOf(entries: readonly ToldEntry[], isFormTold: boolean): OlderF
   return entries.some(isOlderOpening) ? "openings" : "none";
 }
 
-const deletedRecord = (entry: ToldEntry) => ({ id: `deleted:${entry.id}`, type: DELETED, entry });
+/** Shorter than the row was, or a browser without any room left would refuse to delete it. */
+const deletedRecord = ({ source: _, type, ...row }: ToldEntry) => ({
+  ...row,
+  type: DELETED + type,
+});
+
+function rowOfDeleted(record: unknown): unknown {
+  if (!isRecord(record)) return undefined;
+  const { type, entry } = record;
+  if (type === DELETED_WHOLE) return entry;
+  return typeof type === "string" && type.startsWith(DELETED)
+    ? { ...record, type: type.slice(DELETED.length), source: "broker_import" }
+    : undefined;
+}
 
 export function readStoredJournal(stored: unknown) {
   let isFormTold = false;
@@ -82,9 +98,9 @@ export function readStoredJournal(stored: unknown) {
   const dismissed: Dismissal[] = [];
   const others: unknown[] = [];
   for (const record of Array.isArray(stored) ? stored : []) {
-    const { type, entry } = isRecord(record) ? record : {};
-    if (type === FORM.type) isFormTold = true;
-    else if (type === DELETED && isEntry(entry)) deleted.push(usableEntry(entry));
+    const row = rowOfDeleted(record);
+    if (isRecord(record) && record.type === FORM.type) isFormTold = true;
+    else if (isEntry(row)) deleted.push(usableEntry(row));
     else if (isUnreadRow(record)) unread.push(record);
     else if (isDismissal(record)) dismissed.push(record);
     else others.push(record);

@@ -108,3 +108,19 @@ test("entries that this version can't read stay stored, until their account's jo
   await clearAllForAccount(newer.accountId);
   expect(stored()).toEqual([]);
 });
+
+test("a broker's row can be deleted where nothing more can be saved, and stays away", async () => {
+  const { bulkAddFromImport, removeTransaction, replaceAll } = transactionStore.getState();
+  const local = installLocalStorage();
+  await bulkAddFromImport([row("a"), row("b", { quantity: 3 })]);
+  local.room = local.used;
+  await removeTransaction(row("a").id);
+  await replaceAll(JSON.parse(local.getItem("kvn:transactions") ?? "null"));
+  await bulkAddFromImport([row("a")]);
+  expect(ids()).toEqual(["b"]);
+  expect([...transactionStore.getState().deleted.values()]).toEqual([row("a")]);
+
+  const whole = { id: `deleted:${row("a").id}`, type: "DELETED", entry: row("a") };
+  await replaceAll([whole, row("b")]); // as earlier versions kept it
+  expect([...transactionStore.getState().deleted.values()]).toEqual([row("a")]);
+});

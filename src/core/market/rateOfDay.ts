@@ -26,15 +26,11 @@ export function ratesOfToday(fxRates: FxRates | null, now: Date = new Date()): F
 const histories = new Map<string, Promise<PriceHistoryPoint[]>>();
 
 /** Asked once a day, however often the user changes the date of an entry. */
-function historyOfPair(
-  currency: string,
-  period: string,
-  today: string,
-): Promise<PriceHistoryPoint[]> {
-  const key = `${currency} ${period} ${today}`;
+function historyOf(ticker: string, period: string, today: string): Promise<PriceHistoryPoint[]> {
+  const key = `${ticker} ${period} ${today}`;
   const known = histories.get(key);
   if (known) return known;
-  const asked = fetchHistory(`${currency}EUR=X`, period).then(({ history }) => history);
+  const asked = fetchHistory(ticker, period).then(({ history }) => history);
   histories.set(key, asked);
   // An empty one is a refusal: it is asked again.
   asked.then(
@@ -42,6 +38,16 @@ function historyOfPair(
     () => histories.delete(key),
   );
   return asked;
+}
+
+/** What the market's history has for a day ("YYYY-MM-DD"); null where it has nothing. */
+async function fetchClose(ticker: string, day: string, today: string): Promise<number | null> {
+  const age = daysBetween(day, today);
+  const [, period = "max"] = PERIODS.find(([days]) => age <= days) ?? [];
+  const history = await historyOf(ticker, period, today);
+  const last = history.findLast(({ date }) => date <= day);
+  const isOfDay = last && last.date >= tradingDayBefore(day);
+  return isOfDay && last.prix > 0 ? last.prix : null;
 }
 
 /**
@@ -57,14 +63,24 @@ export async function fetchRateOfDay(
   const today = dayKey(now);
   try {
     if (day >= today) return eurRateOf(currency, marketRates(await fetchFxRates()));
-    const age = daysBetween(day, today);
-    const [, period = "max"] = PERIODS.find(([days]) => age <= days) ?? [];
-    const history = await historyOfPair(currency, period, today);
-    const last = history.findLast(({ date }) => date <= day);
-    const isOfDay = last && last.date >= tradingDayBefore(day);
-    return isOfDay && last.prix > 0 ? last.prix : null;
+    return await fetchClose(`${currency}EUR=X`, day, today);
   } catch (error) {
     console.warn(`[fetchRateOfDay] ${currency} ${day}:`, error);
     return null;
   }
+}
+
+/**
+ * What a share of today was worth in EUR on a day: a split since then is counted in. Null when nobody
+ * knows.
+ */
+export async function fetchSharePriceOfDay(
+  symbol: string,
+  currency: string,
+  day: string,
+  now: Date = new Date(),
+): Promise<number | null> {
+  const price = await fetchClose(symbol, day, dayKey(now)).catch(() => null);
+  const rate = price && (await fetchRateOfDay(currency, day, now));
+  return price && rate ? price * rate : null;
 }

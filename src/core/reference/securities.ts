@@ -22,6 +22,8 @@ export interface SecurityName {
   days?: readonly [first: string, last: string] | undefined;
   /** Days of splits and mergers: a security may have another ISIN afterwards. */
   changedOn?: readonly string[] | undefined;
+  /** What brokers call the exchanges that it was in: its shares went there, or came. */
+  exchanges?: readonly string[] | undefined;
 }
 
 /** Enough to find what is kept by ticker. */
@@ -156,11 +158,20 @@ function hasChangedBetween(one: Cluster, other: Cluster): boolean {
     .some((day) => isBeforeOrNear(before[1], day) && isBeforeOrNear(day, after[0]));
 }
 
+/** The shares of the one have become those of the other. */
+const areExchanged = (one: Cluster, other: Cluster) =>
+  one.named.some(({ exchanges = [] }) =>
+    other.named.some((known) => overlap(exchanges, known.exchanges ?? [])),
+  );
+
 /** Two ISINs are two securities, whatever names and symbols say, unless one has followed the other. */
 function isPossible(one: Cluster, other: Cluster): boolean {
   const hasBoth = one.isins.length > 0 && other.isins.length > 0;
   if (!hasBoth || overlap(one.isins, other.isins)) return true;
-  return overlap(one.symbols, other.symbols) && hasChangedBetween(one, other);
+  return (
+    overlap(one.symbols, other.symbols) &&
+    (areExchanged(one, other) || hasChangedBetween(one, other))
+  );
 }
 
 /** As the market writes them: a bare one is that of an American share. */

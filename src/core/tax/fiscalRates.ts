@@ -53,12 +53,19 @@ export function fiscalRatesOf(stored: StoredExpertSettings | null | undefined): 
   return { prelevementsSociaux: prelevementsSociauxPct / 100, irPfu: irPfuPct / 100 };
 }
 
-/** The last one for which the law asked the default rates. */
-const LAST_YEAR_AT_DEFAULT_RATES = 2025;
+/** The law of December 2025 raised the levies on the gains of that year already; dividends followed in 2026. */
+const GAIN_LEVIES_OF_2025 = 0.186;
 
 /** What the user changes holds for the time to come: a year that is over keeps the rates that it had. */
-export function fiscalRatesOfYear(year: number, rates = getFiscalRates()): FiscalRates {
-  return year <= LAST_YEAR_AT_DEFAULT_RATES ? FISCAL_RATES_DEFAULT : rates;
+export function fiscalRatesOfYear(
+  year: number,
+  income: "gains" | "dividends",
+  rates = getFiscalRates(),
+): FiscalRates {
+  if (year > 2025) return rates;
+  return year === 2025 && income === "gains"
+    ? { ...FISCAL_RATES_DEFAULT, prelevementsSociaux: GAIN_LEVIES_OF_2025 }
+    : FISCAL_RATES_DEFAULT;
 }
 
 /** What is due on a gain: social levies, and income tax. */

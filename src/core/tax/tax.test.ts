@@ -126,8 +126,19 @@ test("the rates that the user set decide; without them the legal ones", () => {
   expect(taxRateForRegime("cto", rates)).toBeCloseTo(0.313, 8);
   expect(taxRateForRegime("av", rates)).toBeCloseTo(0.26, 8);
   expect(fiscalRatesOf(undefined)).toEqual(FISCAL_RATES_DEFAULT);
-  expect(fiscalRatesOfYear(2026, rates)).toBe(rates);
-  expect(fiscalRatesOfYear(2025, rates)).toEqual(FISCAL_RATES_DEFAULT);
+});
+
+test("a year that is over keeps its own rates, and in 2025 gains have others than dividends", () => {
+  const rates = { prelevementsSociaux: 0.2, irPfu: 0.13 };
+  const flatTaxes = (year: number) =>
+    (["gains", "dividends"] as const).map((income) =>
+      Number(taxRateForRegime("cto", fiscalRatesOfYear(year, income, rates)).toFixed(4)),
+    );
+  expect([2024, 2025, 2026].map(flatTaxes)).toEqual([
+    [0.3, 0.3],
+    [0.314, 0.3],
+    [0.33, 0.33],
+  ]);
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { percentOfMoney, roundCents } from "../format/numbers";
 import type { FxRates, Quote } from "../market/records";
 import { unitCostEurOf } from "../portfolio/lines/lineCosts";
 import { convertToEur, eurRateOf } from "../reference/currencies";
@@ -161,8 +162,7 @@ function quoteFieldsOf(quote: Quote) {
 
 /** Shares that cost nothing have gained, but no percentage of anything. */
 function gainPercent(gainEur: number, costEur: number): number | null {
-  if (costEur > 0) return (gainEur / costEur) * 100;
-  return gainEur === 0 ? 0 : null;
+  return percentOfMoney(gainEur, costEur) ?? (roundCents(gainEur) === 0 ? 0 : null);
 }
 
 export function valuePosition(

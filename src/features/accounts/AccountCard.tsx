@@ -20,7 +20,7 @@ import {
 import { mergeClassNames } from "../../core/format/classNames";
 import { formatDateAs } from "../../core/format/dates";
 import { getFormatLocale, MISSING } from "../../core/format/locale";
-import { formatPercent, withSign } from "../../core/format/numbers";
+import { formatPercent, roundCents, withSign } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { AutoFitText, FitTogether } from "../../ui/AutoFitText";
@@ -136,7 +136,7 @@ function AccountFigures({ to, account, stats }: Omit<AccountCardProps, "actions"
         </FitTogether>
       </div>
       <div className="space-y-1 text-sm text-muted empty:hidden">
-        {(stats.impotLatentEUR ?? 0) > 0 && (
+        {roundCents(stats.impotLatentEUR ?? 0) > 0 && (
           <p data-testid="account-net-of-tax">
             {t("portfolio.accountCard.netOfTax", {
               value: format(stats.valeurNetteFiscaliteEUR),

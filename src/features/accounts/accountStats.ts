@@ -1,5 +1,6 @@
 import type { Account } from "../../core/accounts/records";
 import { hasKnownContributions, isPeaTypeAccount } from "../../core/accounts/rules";
+import { percentOfMoney } from "../../core/format/numbers";
 import { type FiscalRates, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { computeLatentTax, type LatentTax } from "../../core/tax/latentTax";
@@ -51,17 +52,13 @@ export function computeAccountStats(
     valeurTotale,
     plusValueLatenteEUR: isGainKnown(positions) ? plusValueTotaleEUR : null,
     plusValueLatentePct: isGainKnown(positions) ? summary.plusValuePct : null,
-    perfGlobale:
-      gainGlobal !== null && account.apportsNets > 0
-        ? (gainGlobal / account.apportsNets) * 100
-        : null,
+    perfGlobale: gainGlobal === null ? null : percentOfMoney(gainGlobal, account.apportsNets),
     gainGlobal,
     nbPositions: positions.length,
     nbSansCours: linesAtCost(positions).length,
     nbSansCout: linesWithoutCost(positions).length,
     delta24hEUR,
-    delta24hPct:
-      delta24hEUR === null || previousValue <= 0 ? null : (delta24hEUR / previousValue) * 100,
+    delta24hPct: delta24hEUR === null ? null : percentOfMoney(delta24hEUR, previousValue),
     impotLatentEUR: tax?.impotLatent ?? null,
     valeurNetteFiscaliteEUR: valeurTotale - (tax?.impotLatent ?? 0),
     tauxImpositionEffectifPct: tax ? tax.taux * 100 : null,

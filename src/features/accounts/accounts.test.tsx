@@ -134,6 +134,19 @@ describe("the accounts page", () => {
 });
 
 describe("the account page", () => {
+  test("without a name, an account gets the one that the dialog shows", async () => {
+    await switchLanguage("en");
+    onTestFinished(() => switchLanguage("fr"));
+    const user = open("/comptes");
+    await user.click(button(/Open a new account|Open an account/));
+    await user.click(await screen.findByRole("radio", { name: /^Life insurance/ }));
+    const shown = screen.getByTestId("create-account-label").getAttribute("placeholder");
+    await user.click(button("Open account"));
+    await waitFor(() => expect(portfolioStore.getState().accounts).toHaveLength(1));
+    expect(portfolioStore.getState().accounts).toMatchObject([{ label: shown }]);
+    expect(shown).toMatch(/^Life insurance/);
+  });
+
   test("cash is typed as people write it, until the journal knows better", async () => {
     portfolioStore.setState({ accounts: [account("cto-default", "cto")] });
     const user = open("/cto");

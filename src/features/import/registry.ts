@@ -3,7 +3,7 @@ import { bankStatementImporter } from "./brokers/bankStatement";
 import { bourseDirectImporter } from "./brokers/bourseDirect";
 import { degiroImporter } from "./brokers/degiro/degiroImporter";
 import { fortuneoImporter } from "./brokers/fortuneo";
-import { ibkrImporter } from "./brokers/interactiveBrokers";
+import { ibkrImporter } from "./brokers/interactiveBrokers/ibkrImporter";
 import { linxeaImporter } from "./brokers/linxea";
 import { saxoImporter } from "./brokers/saxo/saxoImporter";
 import { swissquoteImporter } from "./brokers/swissquote";

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../core/accounts/records";
 import { accountDisplayLabel } from "../../core/accounts/rules";
-import { formatPercent, withSign } from "../../core/format/numbers";
+import { formatPercent, roundCents, withSign } from "../../core/format/numbers";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { FitTogether } from "../../ui/AutoFitText";
 import { KpiCard } from "../../ui/KpiCard";
@@ -40,7 +40,7 @@ export function HeadlineFigures(figures: OverviewFigures) {
               </span>
             )}
             <span className="block">{t(`${TEXTS}.cashHint`, { amount: format(cash) })}</span>
-            {latentTax > 0 && (
+            {roundCents(latentTax) > 0 && (
               <span data-testid="synthese-net-of-tax" className="block">
                 {t(`${TEXTS}.netOfTax`, { value: format(totalAssets - latentTax) })}
               </span>

@@ -5,6 +5,7 @@ import { Link, useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { Account } from "../../core/accounts/records";
 import { mergeClassNames } from "../../core/format/classNames";
+import { roundCents } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useReading } from "../../core/storage/useReading";
 import { useScopedLiabilities, useScopedWealthItems } from "../../core/valuation/hooks";
@@ -34,7 +35,7 @@ export function Welcome({ accounts, financialAssetsEur, onTour }: WelcomeProps) 
   const readings = [useReading(wealthStore), useReading(liabilitiesStore)];
   const hasWealth = useScopedWealthItems().length + useScopedLiabilities().length > 0;
   const title = t(hasWealth ? `${TEXTS}.addPositionsTitle` : "synthese.welcome");
-  const hasMoney = financialAssetsEur !== 0;
+  const hasMoney = roundCents(financialAssetsEur) !== 0;
   const netWorth = <NetWorthSection financialAssetsEur={financialAssetsEur} />;
   const { submit: enterDemo, busy } = useSubmitOnce(() =>
     portfolioStore.getState().enterDemoMode(),

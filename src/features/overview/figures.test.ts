@@ -63,6 +63,23 @@ describe("the overview's figures", () => {
     expect(figures).toMatchObject({ performancePct: null, gain: null, dayChangePct: null });
   });
 
+  it("compare nothing with the fraction of a cent that is left of contributions taken out again", () => {
+    const payments = [100.1, 200.2, -300.3];
+    const of = (id: string, amountEur: number) =>
+      cash(amountEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL", amountEur, { accountId: id });
+    const told = [...payments.map((eur) => of("a", eur)), cash("INTEREST", 25, { accountId: "a" })];
+    const oneAccount = deriveAccountsFromJournal(holdings({ accounts: [account("a")], told }));
+    const several = payments.map((apportsNets, at) =>
+      account(`${at}`, { apportsNets, liquidites: at === 0 ? 25 : 0 }),
+    );
+    for (const accounts of [oneAccount, several]) {
+      const figures = overviewFigures([], accounts, FISCAL_RATES_DEFAULT);
+      expect(figures.gain).toBeCloseTo(25);
+      expect(figures.performancePct).toBeNull();
+    }
+    expect(oneAccount).toMatchObject([{ apportsNets: 0, liquidites: 25 }]);
+  });
+
   it("tell no gain while nothing has a price", () => {
     const unquoted = [line({ quoteDisponible: false })];
     const figures = overviewFigures(unquoted, [account("a")], FISCAL_RATES_DEFAULT);

@@ -1,5 +1,6 @@
 import type { Account } from "../../core/accounts/records";
 import { hasKnownContributions, positionsOfAccount } from "../../core/accounts/rules";
+import { percentOfMoney, roundCents } from "../../core/format/numbers";
 import type { FiscalRates } from "../../core/tax/fiscalRates";
 import {
   isGainKnown,
@@ -45,7 +46,7 @@ export function overviewFigures(
     summarizePortfolio(positionsOfAccount(positions, account.id)).valeurTotaleEUR +
     account.liquidites;
   const unmeasured = active.filter(
-    (account) => !hasKnownContributions(account) && assetsOf(account) !== 0,
+    (account) => !hasKnownContributions(account) && roundCents(assetsOf(account)) !== 0,
   );
   const measuredAssets = sum((account) => (unmeasured.includes(account) ? 0 : assetsOf(account)));
   const gain = active.some(hasKnownContributions) ? measuredAssets - netContributions : null;
@@ -58,14 +59,13 @@ export function overviewFigures(
     totalAssets,
     gain,
     unmeasured,
-    performancePct: gain !== null && netContributions > 0 ? (gain / netContributions) * 100 : null,
+    performancePct: gain === null ? null : percentOfMoney(gain, netContributions),
     latentTax: sum((account) => {
       const held = positionsOfAccount(positions, account.id);
       return Math.max(0, computeAccountStats(held, account, rates, now).impotLatentEUR ?? 0);
     }),
     dayChange,
-    dayChangePct:
-      dayChange === null || previousAssets <= 0 ? null : (dayChange / previousAssets) * 100,
+    dayChangePct: dayChange === null ? null : percentOfMoney(dayChange, previousAssets),
     unrealizedGain: isUnrealizedKnown ? summary.plusValueTotaleEUR : null,
     unrealizedGainPct: isUnrealizedKnown ? summary.plusValuePct : null,
   };

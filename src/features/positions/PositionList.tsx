@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { formatPercent, formatPrice, formatQuantity } from "../../core/format/numbers";
+import { formatPercent, formatPrice, formatQuantity, withSign } from "../../core/format/numbers";
 import { positionKey } from "../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
@@ -81,10 +81,7 @@ function LineRow({ line, icon }: { line: ValuedPosition; icon: ReactNode }) {
         }
         valueDetail={
           realizedGainEur !== undefined && (
-            <span className={trendColor(realizedGainEur)}>
-              {realizedGainEur > 0 && "+"}
-              {format(realizedGainEur)}
-            </span>
+            <span className={trendColor(realizedGainEur)}>{withSign(realizedGainEur, format)}</span>
           )
         }
       />

@@ -5,8 +5,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { positionAccountId } from "../../core/accounts/rules";
 import { mergeClassNames } from "../../core/format/classNames";
-import { MISSING } from "../../core/format/locale";
-import { formatPercent, formatPrice, formatQuantity } from "../../core/format/numbers";
+import { formatPercent, formatPrice, formatQuantity, withSign } from "../../core/format/numbers";
 import { isSecurityEntry } from "../../core/journal/families";
 import { useJournal } from "../../core/portfolio/journal";
 import { positionKey } from "../../core/portfolio/lines/lines";
@@ -239,7 +238,7 @@ const PositionRow = memo(function PositionRow({
   const { format, formatCompact } = useDisplayCurrency();
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
   const gainEur = gainOfLine(line);
-  const gain = gainText(gainEur, format);
+  const gain = withSign(gainEur, format);
   const open = () => openPositionDetail(line);
   const row: Row = {
     line,
@@ -248,7 +247,7 @@ const PositionRow = memo(function PositionRow({
     cost: formatPrice(line.isClosed ? null : knownFigure(line, "prixRevient"), line.devise),
     value: valueText(line, format),
     gain,
-    shortGain: Math.abs(gainEur ?? 0) >= 100_000 ? gainText(gainEur, formatCompact) : gain,
+    shortGain: Math.abs(gainEur ?? 0) >= 100_000 ? withSign(gainEur, formatCompact) : gain,
     trend: trendColor(gainEur),
     open,
   };
@@ -305,11 +304,6 @@ function Name({ line, sector, hasHistory, open }: Row) {
       </span>
     </>
   );
-}
-
-function gainText(gainEur: number | null, format: (amountEur: number) => string): string {
-  if (gainEur === null) return MISSING;
-  return (gainEur > 0 ? "+" : "") + format(gainEur);
 }
 
 /** Stays out of the way until the pointer or the keyboard is in its row. */

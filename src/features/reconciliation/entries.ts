@@ -100,7 +100,7 @@ export function savingsWouldGoNegative(
   balance: number,
   amount: number,
 ): boolean {
-  return category === "savings" && balance + amount < 0;
+  return category === "savings" && round2(balance + amount) < 0;
 }
 
 /** Entries without a date first. */

@@ -7,7 +7,7 @@ import { rateTexts, useFiscalRates } from "../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { InfoPopover } from "../../ui/InfoPopover";
 import { trendColor } from "../../ui/trend";
-import { type TaxSummary, taxBoxes } from "./taxSummary";
+import { type TaxBoxCode, type TaxSummary, taxBoxes } from "./taxSummary";
 
 function Row({ label, amount, isMain }: { label: ReactNode; amount: ReactNode; isMain?: boolean }) {
   return (
@@ -92,7 +92,11 @@ const ALWAYS_SHOWN = ["3VG", "3VH", "2DC", "2AB", "2CA"];
 /** What to copy into the return: in euros, whatever currency the screens are in. */
 export function BoxesCard({ summary }: { summary: TaxSummary }) {
   const { t } = useTranslation();
-  const rates = rateTexts(fiscalRatesOfYear(summary.year, useFiscalRates()));
+  const current = useFiscalRates();
+  const ratesOf = (code: TaxBoxCode) => {
+    const income = code === "3VG" || code === "3VH" ? "gains" : "dividends";
+    return rateTexts(fiscalRatesOfYear(summary.year, income, current));
+  };
   const boxes = taxBoxes(summary).filter(
     ({ code, amountEur }) => amountEur !== null || ALWAYS_SHOWN.includes(code),
   );
@@ -107,7 +111,9 @@ export function BoxesCard({ summary }: { summary: TaxSummary }) {
               <tr key={code} className="border-t border-border first:border-t-0">
                 <th scope="row" className="w-20 py-2 text-left font-semibold whitespace-nowrap">
                   {code}
-                  <InfoPopover label={t(`${key}Label`)}>{t(`${key}Tooltip`, rates)}</InfoPopover>
+                  <InfoPopover label={t(`${key}Label`)}>
+                    {t(`${key}Tooltip`, ratesOf(code))}
+                  </InfoPopover>
                 </th>
                 <td className="py-2 text-muted">{t(`${key}Label`)}</td>
                 <td className="py-2 pl-4 text-right font-medium tabular-nums">

@@ -18,6 +18,7 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
 
 const DOUBTS: Record<Question["kind"], string> = {
   unread: "opération inconnue",
+  split: "split absent du journal",
   gone: "titres partis sans rien en échange",
   takeover: "titres partis contre de l'argent",
   moneyBeside: "échange de titres avec de l'argent en plus",

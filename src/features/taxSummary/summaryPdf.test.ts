@@ -50,6 +50,11 @@ describe("a year of many large sales", () => {
     }
   });
 
+  it("tells the flat tax of the year, which isn't one for gains and dividends", () => {
+    const end = (pages.at(-1) ?? []).join(" ");
+    expect(end).toContain("PFU 31,4 % sur les plus-values, 30 % sur les dividendes");
+  });
+
   it("names the holder and the account in full", () => {
     const header = (pages[0] ?? []).slice(1, 3).join(" ");
     expect(header).toContain("Marie-Antoinette de la Tour du Pin Chambly");

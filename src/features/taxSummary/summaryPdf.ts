@@ -373,7 +373,13 @@ function boxRow({ code, amountEur }: TaxBox, gainSource: string): string[] {
 function writeBoxes(sheet: Sheet, y: number): void {
   const { document, summary, table } = sheet;
   const { problematicSplits, method, year } = summary;
-  const flatTax = taxRateForRegime("cto", fiscalRatesOfYear(year));
+  const [ofGains, ofDividends] = (["gains", "dividends"] as const).map((income) =>
+    formatFrQuantity(100 * taxRateForRegime("cto", fiscalRatesOfYear(year, income))),
+  );
+  const flatTax =
+    ofGains === ofDividends
+      ? `${ofGains} %`
+      : `${ofGains} % sur les plus-values, ${ofDividends} % sur les dividendes`;
   const gainSource =
     problematicSplits.length > 0
       ? "[!] Calcul KVN - splits sans ratio"
@@ -399,7 +405,7 @@ function writeBoxes(sheet: Sheet, y: number): void {
     "• 3VG = plus-values nettes positives ; 3VH = moins-values (en valeur absolue),",
     "  reportables sur les 10 années suivantes.",
     "• Retrait d'un PEA ou PEA-PME avant 5 ans : le gain se déclare d'après l'IFU de votre courtier.",
-    `• Option fiscale : PFU ${formatFrQuantity(100 * flatTax)} % (par défaut) ou option globale pour le barème IR (case 2OP).`,
+    `• Option fiscale : PFU ${flatTax} (par défaut) ou option globale pour le barème IR (case 2OP).`,
   ];
   small(sheet, footnotes, end + 6, 7, 120);
 }

@@ -217,6 +217,8 @@ test("a new code counts only once it is stored", async () => {
   expect(next.getState().status).toBe("locked");
   await next.getState().unlock(recoveryCode, "recovery"); // the renewal that failed took nothing away
   expect(next.getState().status).toBe("unlocked");
+  await next.getState().changePin(recoveryCode, "wxyz"); // all that he knows who has forgotten his code
+  await (await restart()).getState().unlock("wxyz", "pin");
 });
 
 test("a vault made elsewhere is never replaced by a new one", async () => {

@@ -228,7 +228,8 @@ export function createVaultStore(): StoreApi<VaultStore> {
       changePin: (current, next) =>
         inTurn(async () => {
           const { header, vault } = requireOpenVault();
-          await unlockWithPin(header, current);
+          // Whoever has forgotten his code came in with the other one.
+          await unlockWithPin(header, current).catch(() => unlockWithRecoveryCode(header, current));
           await replaceHeader(await changeVaultPin(header, vault, next));
         }),
 

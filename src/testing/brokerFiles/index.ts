@@ -3,6 +3,7 @@ import { type Broker, isCorporateAction, isMove, type Operation } from "../trueO
 import { degiro, degiroStatement } from "./degiro";
 import type { BrokerForm, FileOptions } from "./form";
 import { fortuneo } from "./fortuneo";
+import { interactiveBrokers } from "./interactiveBrokers";
 import { saxo } from "./saxo";
 import { saxoDetailedFile } from "./saxoDetailed";
 import { tradeRepublic } from "./tradeRepublic";
@@ -18,6 +19,7 @@ const FORMS: Record<Broker | "degiroStatement" | "tradeRepublicStatement", Broke
   degiro,
   degiroStatement,
   fortuneo,
+  interactiveBrokers,
   saxo,
   tradeRepublic,
   tradeRepublicStatement,

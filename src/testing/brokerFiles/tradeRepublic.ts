@@ -1,24 +1,34 @@
-import { isPayment, type Move, type Operation } from "../trueOperations";
-import { isCrypto } from "../trueSecurities";
+import { type CorporateAction, isPayment, type Move, type Operation } from "../trueOperations";
+import { isCrypto, type Security } from "../trueSecurities";
 import { type Booked, type BrokerForm, sharesAdded } from "./form";
 
 const quoted = (cells: readonly (string | number)[]) => cells.map((cell) => `"${cell}"`).join(",");
+
+const NOTHING = { name: "", isin: "", symbol: "" };
+
+/** Of an operation with several rows. */
+interface OtherRow {
+  security?: Pick<Security, "name" | "isin" | "symbol">;
+  /** Ends its reference. */
+  part?: string;
+}
 
 function tradeRepublicLine(
   operation: Operation,
   [category, kind]: readonly [string, string],
   figures: readonly (string | number)[],
+  { security = isPayment(operation) ? NOTHING : operation.security, part = "" }: OtherRow = {},
 ): string {
   const { id, day } = operation;
   const time = `${day}T16:${String(id % 60).padStart(2, "0")}:00.000Z`;
-  const { name, isin, symbol } = isPayment(operation) ? NOTHING : operation.security;
+  const { name, isin, symbol } = security;
   const isOfCrypto = isCrypto({ isin });
   const about = [isOfCrypto ? "CRYPTO" : "", name, isOfCrypto ? symbol.replace("-USD", "") : isin];
-  const end = ["", "EUR", "", "", "", "", `id-${id}`, "", "", "", ""];
-  return quoted([time, day, "DEFAULT", category, kind, ...about, ...figures, ...end]);
+  const [shares, price, amount, fee, tax = ""] = figures;
+  const told = [shares, price, amount, fee, tax, "EUR"] as (string | number)[];
+  const end = ["", "", "", "", `id-${id}${part}`, "", "", "", ""];
+  return quoted([time, day, "DEFAULT", category, kind, ...about, ...told, ...end]);
 }
-
-const NOTHING = { name: "", isin: "", symbol: "" };
 
 /** By its ISIN alone; a split by the shares that were added. */
 function tradeRepublicRow(operation: Booked): string[] {
@@ -31,7 +41,9 @@ function tradeRepublicRow(operation: Booked): string[] {
     return row(["CASH", kind], ["", "", amountEur.toFixed(2), ""]);
   }
   if (operation.type === "DIVIDEND") {
-    return row(["CASH", type], ["", "", amountEur.toFixed(2), ""]);
+    const { taxEur } = operation;
+    const tax = taxEur === 0 ? "" : (-taxEur).toFixed(2);
+    return row(["CASH", type], ["", "", (amountEur + taxEur).toFixed(2), "", tax]);
   }
   if (operation.type === "SPLIT") {
     const added = sharesAdded(operation, "tradeRepublic");
@@ -53,10 +65,32 @@ function tradeRepublicArrival(move: Move): string[] {
     : [];
 }
 
+/** What went, what came and the money each have a row; a split tells what was added. */
+function tradeRepublicAction(action: CorporateAction): string[] {
+  if (action.type === "ANNOUNCEMENT") return [];
+  const { quantity, amountEur } = action;
+  const moved = (kind: string, shares: number, other?: OtherRow) =>
+    tradeRepublicLine(action, ["CORPORATE_ACTION", kind], [shares.toFixed(10), "", "", ""], other);
+  if (action.type === "TAKEOVER") {
+    const money = ["", "", amountEur.toFixed(2), ""];
+    return [
+      moved("LIQUIDATION", -quantity),
+      tradeRepublicLine(action, ["CASH", "LIQUIDATION_PROCEEDS"], money, { part: "-paid" }),
+    ];
+  }
+  const { successor, security, received } = action;
+  if (successor === security) return [moved("SPLIT", received - quantity)];
+  return [
+    moved("MERGER", received, { security: successor, part: "-new" }),
+    moved("MERGER", -quantity),
+  ];
+}
+
 export const tradeRepublic: BrokerForm = {
   header:
     "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,original_amount,original_currency,fx_rate,description,transaction_id,counterparty_name,counterparty_iban,payment_reference,mcc_code",
   rowsOf: tradeRepublicRow,
   movesOf: tradeRepublicArrival,
-  tells: ["SPLIT"],
+  actionsOf: tradeRepublicAction,
+  tells: ["SPLIT", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX"],
 };

@@ -11,7 +11,8 @@ function tradeRepublicStatementRow(operation: Booked): string[] {
   }
   const { isin, name } = operation.security;
   if (operation.type === "DIVIDEND") {
-    return [`${day},Dividend,${isin},${name},,,${amountEur.toFixed(2)},,,EUR,,Executed`];
+    const tax = operation.taxEur === 0 ? "" : -operation.taxEur;
+    return [`${day},Dividend,${isin},${name},,,${amountEur.toFixed(2)},,${tax},EUR,,Executed`];
   }
   const { quantity, priceEur, feeEur } = operation;
   const kind = type === "BUY" ? "Buy" : "Sell";

@@ -22,10 +22,14 @@ function localAmountOf(entry: ToldEntry): number | undefined {
 
 /**
  * What came and went without an order was once told as shares that came without money, or as a purchase
- * and a sale. A tax on a purchase was a fee, and capital
- * paid back a dividend.
+ * and a sale. A tax on a purchase was a fee, and capital paid back a dividend.
  */
 function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
+  // The money of a bond that was paid back was cash alone.
+  if (isMerger(entry) && entry.quantity === 0) {
+    const { quantity: _, ...money } = entry;
+    return [{ ...money, type: "CORRECTION" } as ToldEntry];
+  }
   if (isCorrection(entry)) {
     const type = entry.isPurchaseTax ? "FEE" : entry.isCapitalPaidBack ? "DIVIDEND" : undefined;
     return type ? [{ ...(entry as object), type } as ToldEntry] : [];

@@ -26,6 +26,8 @@ type Journal = ReadonlyMap<string, ToldEntry>;
 
 interface MergedJournal {
   merged: ReadonlyMap<string, ToldEntry>;
+  /** By the ids of rows that now stand in their place, what earlier files have told. */
+  formerRows: Journal;
   /** Rows that no earlier file has told. */
   news: readonly ToldEntry[];
   /** How many of them nobody had typed either. */
@@ -196,6 +198,7 @@ export function mergeImportedTransactions(
   }
   const preservedIds: string[] = [];
   const news: ToldEntry[] = [];
+  const formerRows = new Map<string, ToldEntry>();
   let knownCount = 0;
   let deletedCount = 0;
   for (const imported of incoming) {
@@ -218,10 +221,11 @@ export function mergeImportedTransactions(
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
     const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
     if (!stored) news.push(entry);
+    else if (stored.id !== id) formerRows.set(id, stored);
     const row = id === told.id ? told : { ...told, id };
     // A row that is read again tells nothing new.
     merged.set(id, stored && JSON.stringify(stored) === JSON.stringify(row) ? stored : row);
   }
   const addedCount = news.filter((entry) => !isTyped(entry)).length;
-  return { merged, preservedIds, news, addedCount, knownCount, deletedCount };
+  return { merged, formerRows, preservedIds, news, addedCount, knownCount, deletedCount };
 }

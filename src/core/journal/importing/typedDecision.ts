@@ -1,4 +1,5 @@
-import { hasKnownSize, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
+import { roundCents } from "../../format/numbers";
+import { hasKnownSize, isDividend, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
 import { dayOfEntry } from "../reading/told";
 import type { JournalEntry, RowFields, ToldEntry } from "../records";
 import { withNamesOf } from "./namesOfBoth";
@@ -40,7 +41,11 @@ const OF_THE_BROKER = [
   "onTopOf",
   "splitDay",
   "isReceived",
+  "paidEur",
 ];
+
+/** Who types what he received seldom adds what was withheld. */
+const TAXES = ["withholdingTaxEur", "socialTaxEur", "advancedIncomeTaxEur", "untoldTax"];
 
 /**
  * Of a split the user enters the ratio alone: the cash for fractions of shares is the broker's. What went
@@ -67,8 +72,18 @@ function named(row: ToldEntry, typed: ToldEntry): ToldEntry {
   return isRenamed ? { ...both, asRead: { ...row.asRead, ticker: row.ticker } } : both;
 }
 
+function fieldsOfBroker(row: ToldEntry, typed: ToldEntry): readonly string[] {
+  if (isSplit(row) || isMerger(row)) return OF_THE_BROKERS_ACTION;
+  const isNetAlone =
+    isDividend(row) &&
+    isDividend(typed) &&
+    typed.withholdingTaxEur === undefined &&
+    roundCents(row.amountEur) === roundCents(typed.amountEur);
+  return isNetAlone ? [...OF_THE_BROKER, ...TAXES] : OF_THE_BROKER;
+}
+
 function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
-  const own = isSplit(row) || isMerger(row) ? OF_THE_BROKERS_ACTION : OF_THE_BROKER;
+  const own = fieldsOfBroker(row, typed);
   const ofTheBroker = Object.entries(row).filter(([field]) => own.includes(field));
   const { quantity, amountEur }: RowFields = row as ToldEntry & RowFields;
   const { amountEur: _, ...withoutMoney } = typed as JournalEntry & RowFields;

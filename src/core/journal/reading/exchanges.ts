@@ -3,6 +3,7 @@ import { AverageBook, bookEntry, FifoBook } from "../costBooks";
 import { isMerger, type SecurityEntry } from "../families";
 import { compareInstants, entriesToPlay, SHARE_TOLERANCE } from "../order";
 import type { CarriedCost, Doubt, MergerEntry, TradeEntry } from "../records";
+import { findCancelled } from "./cancelledTrades";
 import type { Security, ToldSecurity } from "./securityNames";
 import { dayOfEntry, isToldByBroker } from "./told";
 
@@ -48,14 +49,23 @@ const NONE: Exchanges = { all: [], readings: new Map() };
  * first. A merger that names no number of shares happens once: another telling of it adds its money, if any.
  */
 export function findExchanges(securities: readonly Security[]): Exchanges {
-  const sides = securities.flatMap(({ ticker, told }) =>
-    told.filter(isMerger).map((entry): Side => ({ ticker, entry })),
+  const cancelled = securities
+    .flatMap(({ told }) => findCancelled(told))
+    .filter(([undone]) => isMerger(undone))
+    .flat();
+  const readings = new Map<ToldSecurity, readonly ToldSecurity[]>(
+    cancelled.map((entry) => [entry, []]),
   );
-  if (sides.length === 0) return NONE;
+  const sides = securities.flatMap(({ ticker, told }) =>
+    told
+      .filter(isMerger)
+      .filter((entry) => !readings.has(entry))
+      .map((entry): Side => ({ ticker, entry })),
+  );
+  if (sides.length + readings.size === 0) return NONE;
   sides.sort((a, b) => compareInstants(a.entry.date, b.entry.date));
   const came = sides.filter(({ entry }) => (entry.quantity ?? 0) > 0);
   const money = sides.filter(({ entry }) => entry.quantity === 0);
-  const readings = new Map<ToldSecurity, readonly ToldSecurity[]>();
   const all: Exchange[] = [];
 
   const comingBy = groupBy(came, ({ entry }) => entry.brokerCorporateActionId);

@@ -1,5 +1,6 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
+import { roundCents } from "../../format/numbers";
 import { computeAccountCash, computeNetContributions } from "../engine";
 import { isTrade } from "../families";
 import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
@@ -119,7 +120,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
   const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
   if (!day) return [];
   const cashEur = cash ? cashBefore(account, cash) : 0;
-  const isWhole = cashEur + costOf(ofBeginning) === 0;
+  const isWhole = roundCents(cashEur + costOf(ofBeginning)) === 0;
   const contributionsEur = contributions
     ? paidInBefore(account, contributions, isWhole)
     : cashEur + costOf(shares);

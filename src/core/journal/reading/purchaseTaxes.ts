@@ -9,7 +9,10 @@ type Tax = CorrectionEntry & { ticker: string };
 /** Some brokers charge it with those of the whole month. */
 const LONGEST_WAIT_MS = 45 * 86_400_000;
 
-/** Those of the order that it names, or else of the last day on which that broker has told any. */
+/**
+ * Those of the order that it names, or else of the last day on which that broker has told any. What was
+ * paid before the shares came belongs to the next ones.
+ */
 function taxedPurchases(tax: Tax, purchases: readonly TradeEntry[]): readonly TradeEntry[] {
   const ofBroker = purchases.filter(
     (one) => !isToldByBroker(one) || isOfOneBroker(originOf(one), originOf(tax)),
@@ -18,10 +21,12 @@ function taxedPurchases(tax: Tax, purchases: readonly TradeEntry[]): readonly Tr
   const ofOrder = ofBroker.filter((one) => one.brokerReference === brokerReference);
   if (brokerReference && ofOrder.length > 0) return ofOrder;
   const day = dayOfEntry(tax);
-  const days = ofBroker.map(dayOfEntry).filter((other) => other <= day);
-  const last = latestDay(days);
-  if (!last || Date.parse(day) - Date.parse(last) > LONGEST_WAIT_MS) return [];
-  return ofBroker.filter((one) => dayOfEntry(one) === last);
+  const days = ofBroker.map(dayOfEntry);
+  const nearest = tax.isPurchaseTax
+    ? latestDay(days.filter((other) => other <= day))
+    : days.filter((other) => other >= day).sort()[0];
+  if (!nearest || Math.abs(Date.parse(day) - Date.parse(nearest)) > LONGEST_WAIT_MS) return [];
+  return ofBroker.filter((one) => dayOfEntry(one) === nearest);
 }
 
 /**
@@ -30,17 +35,18 @@ function taxedPurchases(tax: Tax, purchases: readonly TradeEntry[]): readonly Tr
  */
 export function withPurchaseTaxes(entries: readonly SecurityEntry[]): readonly SecurityEntry[] {
   const taxes = entries.filter(
-    (entry): entry is Tax => isCorrection(entry) && !!entry.isPurchaseTax,
+    (entry): entry is Tax => isCorrection(entry) && Boolean(entry.isPurchaseTax || entry.feeEur),
   );
   if (taxes.length === 0) return entries;
   const purchases = entries.filter(isTrade).filter(({ type }) => type === "BUY");
   const taxOf = new Map<SecurityEntry, number>();
   for (const tax of taxes) {
     const taxed = taxedPurchases(tax, purchases);
+    const chargedEur = tax.isPurchaseTax ? -tax.amountEur : (tax.feeEur ?? 0);
     const paidEur = taxed.reduce((sum, { amountEur }) => sum + amountEur, 0);
     for (const one of taxed) {
       const part = paidEur === 0 ? 1 / taxed.length : one.amountEur / paidEur;
-      taxOf.set(one, (taxOf.get(one) ?? 0) - tax.amountEur * part);
+      taxOf.set(one, (taxOf.get(one) ?? 0) + chargedEur * part);
     }
   }
   return entries.map((entry) => {

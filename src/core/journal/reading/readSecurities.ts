@@ -3,7 +3,7 @@ import { isSameList } from "../../format/sameList";
 import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, type SecurityEntry } from "../families";
 import type { ToldEntry, Transaction } from "../records";
-import { withoutCancelledTrades } from "./cancelledTrades";
+import { findCancelled } from "./cancelledTrades";
 import { asKnown, readMoves } from "./movedShares";
 import { openingShares } from "./openingShares";
 import { withPurchaseTaxes } from "./purchaseTaxes";
@@ -62,7 +62,9 @@ export interface ReadSecurity {
 
 function readSecurity(security: Security, accountId: string, isReached: boolean): ReadSecurity {
   const { ticker, told, typed } = security;
-  const counted = withoutCancelledTrades(withoutRepeats(told));
+  const once = withoutRepeats(told);
+  const cancelled = new Set(findCancelled(once).flat());
+  const counted = cancelled.size > 0 ? once.filter((entry) => !cancelled.has(entry)) : once;
   const splits = readRepeatedSplits(counted);
   const meant = counted.flatMap((entry): [ToldEntry, SecurityEntry][] => {
     const meaning = splits.has(entry) ? splits.get(entry) : entry;

@@ -8,7 +8,13 @@ import {
   type SecurityName,
 } from "../../reference/securities";
 import { isIsin } from "../../reference/tickerKinds";
-import { isCorporateAction, isSecurityEntry, type SecurityEntry, securityOf } from "../families";
+import {
+  isCorporateAction,
+  isMerger,
+  isSecurityEntry,
+  type SecurityEntry,
+  securityOf,
+} from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { dayOfEntry } from "./told";
 import type { EmptyLine, TypedAccount, TypedShares } from "./typedAccount";
@@ -56,6 +62,12 @@ class NameInUse implements SecurityName {
 
   get changedOn(): string[] {
     return this.told.filter(isCorporateAction).map(dayOfEntry);
+  }
+
+  get exchanges(): string[] {
+    return this.told
+      .filter(isMerger)
+      .flatMap(({ brokerCorporateActionId }) => brokerCorporateActionId ?? []);
   }
 }
 

@@ -7,6 +7,7 @@ import {
   positionsOfAccount,
 } from "../../accounts/rules";
 import { groupBy } from "../../format/groupBy";
+import { roundCents } from "../../format/numbers";
 import { computeAccountCash, computeNetContributions } from "../../journal/engine";
 import { isTrade } from "../../journal/families";
 import { dayOfEntry } from "../../journal/reading/told";
@@ -41,10 +42,11 @@ export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
       ...account,
       ...(hasUnknownCosts && { hasUnknownCosts }),
       ...(lastPayment && { apportsNetsAsOf: dayOfEntry(lastPayment) }),
-      liquidites: computeAccountCash(ofAccount, account.id),
-      apportsNets:
+      liquidites: roundCents(computeAccountCash(ofAccount, account.id)),
+      apportsNets: roundCents(
         computeNetContributions(ofAccount, account.id) +
-        costOfLines(positionsOfAccount(linesBeside, account.id), fxRates),
+          costOfLines(positionsOfAccount(linesBeside, account.id), fxRates),
+      ),
     };
   });
 }

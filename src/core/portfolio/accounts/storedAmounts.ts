@@ -1,9 +1,10 @@
 import type { Account } from "../../accounts/records";
+import { roundCents } from "../../format/numbers";
 import { type AccountAmounts, NOTHING_TYPED, withAccount, withAmounts } from "./changedAccounts";
 
 /** Cash and contributions that the account keeps without a journal behind them. */
 export function hasStoredAmounts({ liquidites, apportsNets }: Account): boolean {
-  return liquidites !== 0 || apportsNets !== 0;
+  return roundCents(liquidites) !== 0 || roundCents(apportsNets) !== 0;
 }
 
 /** An archived account keeps the last figures of its journal; without the journal they mean nothing. */

@@ -70,12 +70,12 @@ export function withImportedRows(
     });
   const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted);
   const decision = { ...overlap, choice: choices.typed };
-  const { merged, preservedIds, news, ...counts } = mergeImportedTransactions(
+  const { merged, formerRows, preservedIds, news, ...counts } = mergeImportedTransactions(
     transactions,
     [...told, ...withdrawn],
     { marketSymbols, decision, deleted },
   );
-  const before = { transactions, marketSymbols };
+  const before = { transactions: new Map([...transactions, ...formerRows]), marketSymbols };
   // A row that the user has deleted tells of its shares all the same.
   const toldWithDeleted = [...merged.values(), ...told];
   const besideFiles =

@@ -9,7 +9,7 @@ import {
 } from "../../../core/accounts/rules";
 import { formatDate } from "../../../core/format/dates";
 import { MISSING } from "../../../core/format/locale";
-import { formatPercent, withSign } from "../../../core/format/numbers";
+import { formatPercent, roundCents, withSign } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
@@ -71,7 +71,7 @@ function TotalValueCard({ account, stats }: Omit<KeyFiguresProps, "openLines">) 
       hint={
         <>
           <p>{t("accountDetail.stats.ofWhichCash", { amount: format(account.liquidites) })}</p>
-          {(impotLatentEUR ?? 0) > 0 && (
+          {roundCents(impotLatentEUR ?? 0) > 0 && (
             <p data-testid="account-detail-net-of-tax">
               {t("accountDetail.stats.netOfTax", {
                 value: format(stats.valeurNetteFiscaliteEUR),
@@ -195,7 +195,7 @@ function PeaSavingCard({ account, openLines }: Omit<KeyFiguresProps, "stats">) {
       className="max-md:col-span-2"
       label={t("accountDetail.stats.peaTaxSavingLabel")}
       value={format(savingEur)}
-      trend={savingEur > 0 ? "up" : "neutral"}
+      trend={trendOf(savingEur)}
       hint={
         status === "eligible"
           ? t("accountDetail.stats.peaTaxSavingHint", { flatTax })

@@ -1,5 +1,7 @@
 import { useTranslation } from "react-i18next";
 import type { AccountType } from "../../../core/accounts/records";
+import { currentMonth, monthLabel } from "../../../core/format/calendar";
+import { getFormatLocale } from "../../../core/format/locale";
 import { CURRENCY_SYMBOLS } from "../../../core/reference/currencies";
 import { isCashCategory } from "../../../core/wealth/categories";
 import type { WealthCategory } from "../../../core/wealth/records";
@@ -8,7 +10,7 @@ import { Field, TextInput } from "../../../ui/Field";
 import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { CurrencyOptions } from "../../networth/WealthCurrencySelect";
-import { type AccountForm, eurOnlyReason, hasBroker, TYPE_TEXTS } from "./accountForm";
+import { type AccountForm, defaultLabelKey, eurOnlyReason, hasBroker } from "./accountForm";
 
 interface FormProps {
   form: AccountForm;
@@ -23,9 +25,6 @@ export function AccountFormFields({ form, update }: FormProps) {
     return <p className="text-sm text-muted">{t("dialogs.createAccount.liabilityHint")}</p>;
   }
   if (!type && !kind) return null;
-  const defaultLabel = type
-    ? t(`dialogs.createAccount.types.${TYPE_TEXTS[type].textKey}.label`)
-    : t(`patrimoine.category.${kind}`);
   return (
     <div ref={bringIntoView} className="grid gap-4 border-t border-border pt-5 sm:grid-cols-2">
       <Field
@@ -36,7 +35,7 @@ export function AccountFormFields({ form, update }: FormProps) {
         <TextInput
           data-testid="create-account-label"
           value={form.label}
-          placeholder={defaultLabel}
+          placeholder={t(defaultLabelKey(form))}
           onChange={({ target }) => update({ label: target.value })}
         />
       </Field>
@@ -94,7 +93,10 @@ function WealthFields({ category, form, update }: FormProps & { category: Wealth
     : (["dialogs.createAccount.assetValue", "dialogs.createAccount.assetValueHint"] as const);
   return (
     <>
-      <Field label={t(amountTexts[0])} hint={t(amountTexts[1])}>
+      <Field
+        label={t(amountTexts[0], { month: monthLabel(currentMonth(), getFormatLocale()) })}
+        hint={t(amountTexts[1])}
+      >
         <AmountInput
           data-testid="create-account-balance"
           placeholder="0"

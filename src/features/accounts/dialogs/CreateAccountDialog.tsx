@@ -17,6 +17,7 @@ import { AccountChoices } from "./AccountChoices";
 import { AccountFormFields } from "./AccountFormFields";
 import {
   type AccountForm,
+  defaultLabelKey,
   EMPTY_ACCOUNT_FORM,
   eurOnlyReason,
   hasBroker,
@@ -66,6 +67,7 @@ function OpenDialog({
   const form = isTaken ? { ...typedForm, type: undefined } : typedForm;
   const { type, kind } = form;
   const balance = readBalance(form);
+  const label = form.label.trim() || t(defaultLabelKey(form));
   // The records outside the portfolio leave the default holder unnamed.
   const itemOwner = ownerId === DEFAULT_TITULAIRE_ID ? undefined : ownerId;
 
@@ -78,7 +80,7 @@ function OpenDialog({
     if (!type) return;
     const result = await portfolioStore.getState().addAccount({
       type,
-      label: form.label,
+      label,
       broker: hasBroker(type) ? form.broker : undefined,
       currency: eurOnlyReason(type) ? "EUR" : form.currency,
       ownerId,
@@ -93,7 +95,7 @@ function OpenDialog({
   const createWealthItem = async () => {
     if (!kind || kind === "liability" || balance === null) return;
     const item = await wealthStore.getState().addWealthItem({
-      label: form.label.trim() || t(`patrimoine.category.${kind}`),
+      label,
       category: kind,
       value: balance,
       devise: form.currency,

@@ -54,7 +54,7 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
     const isDayChanged = openedOn !== "" && openedOn !== storedDay;
     try {
       const edited = await portfolioStore.getState().editAccount(account.id, {
-        label,
+        label: label.trim() || typeName(type),
         type,
         ownerId,
         broker,

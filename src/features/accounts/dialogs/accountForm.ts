@@ -49,6 +49,13 @@ export const TYPE_TEXTS: Record<AccountType, TypeTexts> = {
   crypto: { emoji: "₿", textKey: "crypto" },
 };
 
+/** The text by which an account goes that the user doesn't name. */
+export function defaultLabelKey({ type, kind }: Pick<AccountForm, "type" | "kind">): string {
+  return type
+    ? `dialogs.createAccount.types.${TYPE_TEXTS[type].textKey}.label`
+    : `patrimoine.category.${kind}`;
+}
+
 const FRENCH_ORDER: AccountType[] = [
   "pea",
   "pea-pme",

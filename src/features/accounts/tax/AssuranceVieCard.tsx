@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
+import { roundCents } from "../../../core/format/numbers";
 import {
   AV_HOLDING_YEARS,
   avEligibilityStatus,
@@ -42,10 +43,10 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
   const contract = { valeurEUR, primesVerseesEUR, foyer };
   const tax = computeAvWithdrawalTax({ ...contract, apres8Ans: isEligible }, rates);
   // Without them the whole contract would pass for a gain.
-  const areContributionsMissing = primesVerseesEUR === 0 && valeurEUR > 0;
+  const areContributionsMissing = roundCents(primesVerseesEUR) === 0 && roundCents(valeurEUR) > 0;
   let noEstimate: string | undefined;
   if (areContributionsMissing) noEstimate = t("avPerCard.av.contributionsMissing");
-  else if (tax.gainLatent <= 0) {
+  else if (roundCents(tax.gainLatent) === 0) {
     noEstimate = t("avPerCard.av.noGain", { amount: format(primesVerseesEUR) });
   }
   // Without a readable opening date there is no day to wait for.
@@ -90,7 +91,7 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
             <TaxRow isTotal label={t("avPerCard.av.totalEstimated")} amount={format(tax.total)} />
           </dl>
         )}
-        {savingEur > 0 && (
+        {roundCents(savingEur) > 0 && (
           <Tip>
             {t("avPerCard.av.waitTipPrefix", {
               years,

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
-import { formatPercent } from "../../../core/format/numbers";
+import { formatPercent, roundCents } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { PEA_HOLDING_YEARS, peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
@@ -61,16 +61,18 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
       <p className="mt-2 flex flex-wrap justify-between gap-x-4 text-sm text-muted">
         <span>
           {t("peaFiscal.remainingToPay")}{" "}
-          <strong className={leftEur === 0 ? "text-loss" : "text-text"}>{format(leftEur)}</strong>
+          <strong className={roundCents(leftEur) === 0 ? "text-loss" : "text-text"}>
+            {format(leftEur)}
+          </strong>
         </span>
         {isPme && (
           <em>
-            {otherContributionsEur > 0
+            {roundCents(otherContributionsEur) > 0
               ? t("peaFiscal.helperAlreadyPaid", { amount: format(otherContributionsEur) })
               : t("peaFiscal.helperNoPea")}
           </em>
         )}
-        {!isPme && otherContributionsEur > 0 && (
+        {!isPme && roundCents(otherContributionsEur) > 0 && (
           <em>{t("peaFiscal.helperPmePaid", { amount: format(otherContributionsEur) })}</em>
         )}
       </p>

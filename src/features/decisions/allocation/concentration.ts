@@ -1,5 +1,6 @@
 import type { Account, Envelope } from "../../../core/accounts/records";
 import { findAccount, isPeaTypeAccount, positionAccountId } from "../../../core/accounts/rules";
+import { roundCents } from "../../../core/format/numbers";
 import { normalizeTicker } from "../../../core/format/text";
 import { isinOf } from "../../../core/reference/securities";
 import { DEFAULT_CONCENTRATION_THRESHOLD } from "../../../core/settings/normalize";
@@ -123,5 +124,5 @@ export function trimOrderAdvice(fiscal: readonly RegimeShare[]): TrimOrderAdvice
   const [pea, cto] = [shareOf("pea"), shareOf("cto")];
   if (pea) return cto ? "pea-first" : "pea-only";
   if (!cto) return undefined;
-  return cto.plusValueEUR < 0 ? "cto-loss" : "cto-gain";
+  return roundCents(cto.plusValueEUR) < 0 ? "cto-loss" : "cto-gain";
 }

@@ -148,7 +148,10 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
     // A dividend taken back stays negative.
     const amountEur = amount ?? 0;
     const tax = readLocaleNumber(row.tax);
-    const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amountEur, tax) };
+    const taxes = tax !== undefined && {
+      withholdingTaxEur: taxWithheldOn(amountEur, tax),
+      untoldTax: "kind" as const,
+    };
     const amounts = { amountLocal: amountEur, amountEur, ...taxes, ...notedCurrency(currency) };
     return { key, entry: { type, date, ...security, ...amounts } };
   }

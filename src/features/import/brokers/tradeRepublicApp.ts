@@ -10,7 +10,8 @@ import {
 } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { readPointNumber } from "../toolbox/numbers";
-import { notedCurrency, tradeEntry } from "../toolbox/trades";
+import { notedCurrency } from "../toolbox/trades";
+import { entryOfShares, findExchanges, type Operation, securityOf } from "./tradeRepublicShares";
 
 const TEXTS = "brokerImport.tradeRepublic";
 
@@ -37,48 +38,40 @@ export const isTradeRepublicAppHeader = (columns: readonly string[]) =>
 
 const DIVIDENDS = ["DIVIDEND", "DISTRIBUTION"];
 
-interface Operation {
-  row: number;
-  type: string;
-  date: string;
-  reference: string | undefined;
-  key: string;
-  name: string | undefined;
-  symbol: string | undefined;
-  isCrypto: boolean;
-  shares: number;
-  price: number | undefined;
-  amount: number;
-  /** Negative when they were charged, positive when given back. */
-  costs: number;
-  tax: number;
-  /** What the account paid or received. */
-  cash: number;
-  currency: string;
-}
+const TWO_DAYS_MS = 2 * 86_400_000;
 
-/** The clock is in UTC, the day the customer's own: a dividend of New Year's night is one of the new year. */
-function dateOf({ datetime, day }: Pick<Cells<keyof typeof COLUMNS>, "datetime" | "day">) {
+/**
+ * The clock is in UTC, the day the customer's own: a dividend of New Year's night is one of the new year.
+ * But a dividend that is booked again may have the day of its first payment, long ago.
+ */
+function datesOf({ datetime, day }: Pick<Cells<keyof typeof COLUMNS>, "datetime" | "day">) {
   const [instant, told] = [readInstant(datetime), readInstant(day)];
-  if (!instant || !told || instant.slice(0, 10) === told.slice(0, 10)) return instant ?? told;
-  return instant < told ? told : `${told.slice(0, 10)}T23:59:59.999Z`;
+  if (!instant || !told || instant.slice(0, 10) === told.slice(0, 10)) {
+    return { date: instant ?? told };
+  }
+  const onDay = instant < told ? told : `${told.slice(0, 10)}T23:59:59.999Z`;
+  const isLongAgo = Math.abs(Date.parse(instant) - Date.parse(told)) > TWO_DAYS_MS;
+  return isLongAgo ? { date: instant, formerDate: onDay } : { date: onDay };
 }
 
 function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operation | RowOutcome {
-  const date = dateOf(row);
+  const { date, formerDate } = datesOf(row);
   if (!date)
     return refused(
       i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.datetime ?? row.day) ?? "" }),
     );
   const number = (name: "shares" | "amount" | "fee" | "tax") => readPointNumber(row[name]) ?? 0;
   const [amount, tax] = [number("amount"), number("tax")];
+  const hasAmount = readPointNumber(row.amount) !== undefined;
   const costs = number("fee") + tax;
   const type = cellText(row.type)?.toUpperCase() ?? "";
   const reference = cellText(row.transactionId);
   return {
     row: index,
+    category: cellText(row.category)?.toUpperCase() ?? "",
     type,
     date,
+    formerDate,
     reference,
     key: reference ?? `${date}-${index + 2}`,
     name: cellText(row.name),
@@ -87,6 +80,7 @@ function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operati
     shares: number("shares"),
     price: readPointNumber(row.price),
     amount,
+    hasAmount,
     costs,
     tax,
     cash: amount + costs,
@@ -95,72 +89,21 @@ function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operati
 }
 
 /** Given by the broker: neither the user's own money nor a return on it. */
-const GIFTS = ["BENEFITS_SAVEBACK", "STOCKPERK", "BONUS", "REFERRAL", "PEA_MARKETING"];
+const BROKERS_GIFTS = ["BENEFITS_SAVEBACK", "STOCKPERK", "BONUS", "REFERRAL", "PEA_MARKETING"];
+const GERMAN_TAXES = ["TAX_OPTIMIZATION", "EARNINGS", "PRE_DETERMINED_TAX_BASE", "SEC_ACCOUNT"];
 const MATURITIES = ["FINAL_MATURITY", "TILG"];
-/** Money paid in or out, between the broker's accounts too, and spending by card. */
-const TRANSFER = /^(CUSTOMER_(IN|OUT)|TRANSFER_|CARD_TRANSACTION)/;
+/** For shares that left in a row of their own, or for a fraction of one. */
+const PROCEEDS = [...MATURITIES, "LIQUIDATION_PROCEEDS", "EXCHANGE"];
+/** The shares come later. */
+const PREPAYMENTS = ["IPO_SUBSCRIPTION", "PRIVATE_MARKET_BUY"];
+/** Money paid in or out, between the broker's accounts too, spending by card, and presents of others. */
+const TRANSFER =
+  /^(CUSTOMER_(IN|OUT)|TRANSFER_|CARD_TRANSACTION|MANUAL|COMPENSATION$|GENERAL_INBOUND$|PAYMENT$|GIFT$)/;
 
-function securityOf({ symbol = "", name, isCrypto }: Operation) {
-  return {
-    ticker: isCrypto ? `${symbol}-USD` : symbol,
-    ...(!isCrypto && symbol && { isin: symbol }),
-    ...(name && { instrumentName: name }),
-  };
-}
-
-function trade(operation: Operation, type: "BUY" | "SELL"): DraftEntry {
-  const { date, shares, price, amount, costs, cash, currency } = operation;
-  const quantity = Math.abs(shares);
-  return {
-    ...tradeEntry({
-      type,
-      date,
-      ...securityOf(operation),
-      quantity,
-      priceLocal: price ?? Math.abs(amount) / quantity,
-      deviseInstrument: currency,
-      amount: cash,
-      amountIs: "withCosts",
-      amountsIn: currency,
-    }),
-    ...(costs !== 0 && { feeEur: -costs }),
-  };
-}
-
-/** From another broker, who knows what they have cost. */
-function arrival(operation: Operation): DraftEntry {
-  const { date, shares: quantity, currency: deviseInstrument } = operation;
-  const none = { priceLocal: 0, fxRate: 1, amountEur: 0, isCostUnknown: true, isReceived: true };
-  return { type: "BUY", date, ...securityOf(operation), quantity, deviseInstrument, ...none };
-}
-
-/** Shares that came or went without money. */
-function sharesAlone(operation: Operation): DraftEntry {
-  const { date, shares } = operation;
-  const security = securityOf(operation);
-  return { type: "CORRECTION", date, ...security, quantity: shares, amountEur: 0, reason: "other" };
-}
-
-/** The file may begin later than the holding: only the journal knows how many there were before. */
-function split(operation: Operation): DraftEntry {
-  const { date, shares: addedShares } = operation;
-  const type = addedShares > 0 ? "SPLIT" : "REVERSE_SPLIT";
-  return { type, date, ...securityOf(operation), addedShares };
-}
-
-function entryOf(operation: Operation): DraftEntry | null | undefined {
-  const { type, date, symbol, shares, cash, amount, tax, currency } = operation;
-  const isOfShares = symbol !== undefined && shares !== 0;
+/** Nothing where the row isn't known. */
+function entryOfMoney(operation: Operation): DraftEntry | undefined {
+  const { type, date, symbol, cash, amount, costs, tax, currency } = operation;
   const money = { date, amountEur: cash, ...notedCurrency(currency) };
-  if (type === "MIGRATION") return null; // the same shares once out and once in
-  if (type === "SPLIT" && isOfShares) return split(operation);
-  if (type === "FREE_RECEIPT" && isOfShares) {
-    return cash === 0 ? arrival(operation) : trade(operation, "BUY");
-  }
-  if (["BUY", "SELL", "PRIVATE_MARKET_BUY"].includes(type) && isOfShares) {
-    return trade(operation, type === "SELL" ? "SELL" : "BUY");
-  }
-  if (cash === 0) return shares === 0 ? null : undefined;
   if (DIVIDENDS.includes(type) && symbol) {
     return {
       type: "DIVIDEND",
@@ -169,7 +112,7 @@ function entryOf(operation: Operation): DraftEntry | null | undefined {
       amountLocal: amount,
       deviseInstrument: currency,
       fxRate: 1,
-      ...(tax !== 0 && { withholdingTaxEur: -tax }),
+      ...(tax !== 0 && { withholdingTaxEur: -tax, untoldTax: "kind" }),
     };
   }
   if (type === "INTEREST_PAYMENT") return { type: "INTEREST", ...money };
@@ -177,15 +120,26 @@ function entryOf(operation: Operation): DraftEntry | null | undefined {
   if (TRANSFER.test(type)) {
     return { type: cash > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL", ...money };
   }
-  const others = [...GIFTS, ...MATURITIES, "TAX_OPTIMIZATION", "PRIVATE_MARKET_BUY"];
-  if (!others.includes(type)) return undefined;
-  const about = symbol && securityOf(operation);
-  return { type: "CORRECTION", ...money, reason: "other", ...about };
+  // Paid for new shares that rights have brought: what these had cost isn't told.
+  if (type === "EXCHANGE" && cash < 0) return undefined;
+  if (PROCEEDS.includes(type) && symbol) {
+    return { type: "MERGER", quantity: 0, ...securityOf(operation), ...money };
+  }
+  const correction = {
+    type: "CORRECTION" as const,
+    ...money,
+    reason: "other" as const,
+    ...(symbol && securityOf(operation)),
+  };
+  if (PREPAYMENTS.includes(type)) return { ...correction, ...(costs !== 0 && { feeEur: -costs }) };
+  if (type === "DIVIDEND_EQUIVALENT_PAYMENT" && symbol) {
+    return { ...correction, isCapitalPaidBack: true };
+  }
+  const others = [...BROKERS_GIFTS, ...GERMAN_TAXES, ...MATURITIES];
+  return others.includes(type) ? correction : undefined;
 }
 
-const MONTH_MS = 31 * 86_400_000;
-
-/** A bond that is paid back leaves in one row and brings its money in another: it is one sale. */
+/** A bond that is paid back leaves in one row and brings its money in another of that day: it is one sale. */
 function joinRedemptions(operations: readonly Operation[]): Operation[] {
   const joined = new Map<Operation, Operation | undefined>();
   for (const redemption of operations.filter(({ type }) => type === "REDEMPTION")) {
@@ -194,35 +148,70 @@ function joinRedemptions(operations: readonly Operation[]): Operation[] {
         MATURITIES.includes(other.type) &&
         other.symbol === redemption.symbol &&
         !joined.has(other) &&
-        Math.abs(Date.parse(other.date) - Date.parse(redemption.date)) < MONTH_MS,
+        other.date.slice(0, 10) === redemption.date.slice(0, 10),
     );
     if (!payment) continue;
     joined.set(redemption, undefined);
-    joined.set(payment, { ...payment, type: "SELL", shares: redemption.shares, price: undefined });
+    const { shares } = redemption;
+    joined.set(payment, { ...payment, category: "", type: "SELL", shares, price: undefined });
   }
   return operations.flatMap((one) => (joined.has(one) ? (joined.get(one) ?? []) : one));
 }
 
+/** Of a dividend the file says for how many shares it was. */
+const isOfMoney = ({ category, type, shares, symbol }: Operation) =>
+  shares === 0 || !symbol || (category === "CASH" && type !== "PRIVATE_MARKET_BUY");
+
+/** The same shares once out and once in, or a notice. */
+const isNothing = (operation: Operation) =>
+  operation.type === "MIGRATION" || (isOfMoney(operation) && operation.cash === 0);
+
+/** Its shares may come later, in a purchase without an amount. */
+const isFundWithoutShares = (operation: Operation, all: readonly Operation[]) =>
+  operation.type === "PRIVATE_MARKET_BUY" &&
+  operation.shares === 0 &&
+  !all.some((one) => one.type === "BUY" && !one.hasAmount && one.symbol === operation.symbol);
+
+/** What a redemption was read as before, and its money: their ids stay. */
+const FORMER_KINDS: Record<string, string> = {
+  REDEMPTION: "CORRECTION",
+  FINAL_MATURITY: "SELL",
+  TILG: "SELL",
+};
+
 export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector): void {
   const read = createRowReader(sheet, COLUMNS);
-  const operations: Operation[] = [];
+  const all: Operation[] = [];
   for (const [index, cells] of filledRows(sheet)) {
     const operation = readOperation(read(cells), index);
-    if ("row" in operation) operations.push(operation);
+    if ("row" in operation) all.push(operation);
     else collector.add(index, operation);
   }
-  for (const operation of joinRedemptions(operations)) {
-    const { row, key, reference, type, shares } = operation;
-    const told = type === "REDEMPTION" ? sharesAlone(operation) : entryOf(operation);
-    const isUnitless = type === "PRIVATE_MARKET_BUY" && shares === 0;
-    const warnings = isUnitless ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })] : [];
+  const operations = joinRedemptions(all);
+  const exchanges = findExchanges(operations);
+  for (const operation of operations) {
+    const { row, key, reference, type, symbol, name, date } = operation;
+    if (isNothing(operation)) continue;
+    const told = isOfMoney(operation)
+      ? entryOfMoney(operation)
+      : entryOfShares(operation, exchanges);
+    if (!told) {
+      const about = { date, key, ...(symbol && securityOf(operation)) };
+      const reason = type === "SELL" ? "saleWithoutAmount" : "unknownType";
+      collector.add(row, passedOver(i18n.t(`${TEXTS}.${reason}`, { type, name }), about));
+      continue;
+    }
+    const warnings = isFundWithoutShares(operation, operations)
+      ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })]
+      : [];
     // The generic importer read these rows once, and took the amount for what had moved.
     const formerAmounts = [operation.amount];
-    if (told) {
-      const entry = { ...told, formerAmounts, ...(reference && { brokerReference: reference }) };
-      collector.add(row, { key, entry, warnings });
-    } else if (told === undefined) {
-      collector.add(row, passedOver(i18n.t(`${TEXTS}.unknownType`, { type })));
+    const entry = { ...told, formerAmounts, ...(reference && { brokerReference: reference }) };
+    const idKind = FORMER_KINDS[type];
+    collector.add(row, { key, entry, warnings, ...(idKind && { idKind }) });
+    if (operation.formerDate) {
+      const withdrawn = { ...entry, date: operation.formerDate };
+      collector.add(row, { key, withdrawn, ...(idKind && { idKind }) });
     }
   }
 }

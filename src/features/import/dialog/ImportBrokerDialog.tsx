@@ -19,6 +19,7 @@ import { SpinoffDesignationPanel } from "./SpinoffDesignationPanel";
 import { SymbolProposals } from "./SymbolProposals";
 import { needsSplitRatio } from "./splitRatios";
 import { DistributionCard, TargetAccountCard } from "./TargetCards";
+import { UntoldSplitsNotice } from "./UntoldSplitsNotice";
 import {
   type BrokerImport,
   type BrokerImportOptions,
@@ -119,7 +120,10 @@ function Destination({ run }: { run: BrokerImport }) {
       <SymbolProposals proposals={market?.proposals ?? []} onChoose={run.chooseSymbol} />
       {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}
       {market ? (
-        <ForecastNotices run={run} />
+        <>
+          <ForecastNotices run={run} />
+          <UntoldSplitsNotice splits={run.splits} />
+        </>
       ) : (
         <Notice withoutIcon>{t(`${TEXTS}.enrichment.securities`)}</Notice>
       )}

@@ -3,7 +3,7 @@ import { envelopeOfAccountType, positionsOfAccount } from "../../../core/account
 import { isTrade } from "../../../core/journal/families";
 import type { ImportedRow } from "../../../core/journal/importing/earlierReadings";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
-import type { TradeEntry } from "../../../core/journal/records";
+import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
 import {
@@ -99,6 +99,8 @@ export interface ImportForecast
   newCount: number;
   /** What the cash would fall to, where nothing in the file pays for its purchases. */
   missingCashEur: number | undefined;
+  /** The account's journal with the rows of the file in it. */
+  journal: readonly Transaction[];
   /** Shares from another broker, whose cost nobody has told. */
   arrivals: readonly TradeEntry[];
   /** Positions that stay as they are: the journal counts their securities. */
@@ -110,14 +112,8 @@ export interface ImportForecast
 }
 
 /** What the account holds already, from the broker before, is no news. */
-function pricelessArrivals(
-  { transactions, deleted }: ImportOutcome,
-  accountId: string,
-  portfolio: Typed,
-): TradeEntry[] {
-  const { journal } = holdingsIf({ ...portfolio, transactions, deleted }, accountId);
-  return journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
-}
+const pricelessArrivals = (journal: readonly Transaction[]): TradeEntry[] =>
+  journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
 
 interface ReplacedLine {
   stored: Position;
@@ -144,6 +140,8 @@ export function forecastImport(
   const { overlap, besideFigures, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
   const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);
+  const { transactions, deleted } = outcome;
+  const { journal: after } = holdingsIf({ ...portfolio, transactions, deleted }, accountId);
   const lines = snapshot.map(({ line }) => line);
   // No broker lists the coins that somebody keeps at home.
   const held = positionsOfAccount(portfolio.positions, accountId).filter(
@@ -164,8 +162,9 @@ export function forecastImport(
     besideFigures,
     deletedCount,
     knownCount,
+    journal: after,
     arrivals: entries.some((entry) => isTrade(entry) && entry.isReceived)
-      ? pricelessArrivals(outcome, accountId, portfolio)
+      ? pricelessArrivals(after)
       : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     toldByJournal,

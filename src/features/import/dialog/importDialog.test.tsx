@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
+import { derivePositionsFromJournal } from "../../../core/journal/engine";
 import type { JournalEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
@@ -10,6 +11,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
 import { buy } from "../../../testing/entries";
+import { currentHoldings } from "../../../testing/holdings";
 import { position } from "../../../testing/positions";
 import { createImportTasks } from "../reader/importTasks";
 import { createCollector, passedOver } from "../toolbox/collector";
@@ -24,6 +26,11 @@ vi.mock(import("../../../core/market/marketData"), async (importOriginal) => ({
   fetchQuotes: async () => ({ quotes: {}, fxRates: { EUR: 1 }, timestamp: "" }),
   fetchFxRates: async () => ({ EUR: 1 }),
   fetchFundamentals: async () => ({}),
+  fetchHistory: async (ticker) => ({ ticker, history: [], lastUpdate: "" }),
+  fetchSplits: async (ticker) => ({
+    ticker,
+    splits: [{ date: "2026-04-01", numerator: 2, denominator: 1, direction: "forward" }],
+  }),
   searchTickers: async (query) => ({
     query,
     rewrites: [{ reason: "isin_to_yahoo", from: query, to: "TTE.PA" }],
@@ -226,11 +233,32 @@ test("rows that nobody can read are named with their security, the first one too
   expect(screen.getByText("ligne 3 · Safran · 4 mars 2025 · Inconnu.")).toBeVisible();
 });
 
+test("a split that only the market knows is added with the file when the user wants it", async () => {
+  open([APP_HEADER, appRow("DEFAULT", 3, "a")], "cto");
+  await userEvent.click(
+    await screen.findByRole("checkbox", {
+      name: "TotalEnergies · 1 avr. 2026 · 1 ancienne → 2 nouvelles",
+    }),
+  );
+  await whenReady();
+  await userEvent.click(await importButton());
+  await screen.findByText("Import réussi 🎉");
+  const { journal } = currentHoldings();
+  expect(derivePositionsFromJournal(journal)).toMatchObject([
+    { ticker: "FR0000120271", quantity: 6 },
+  ]);
+});
+
 describe("a table without securities", () => {
-  test("of a bank is refused in one sentence", async () => {
+  test("of a bank is refused, with what to export instead", async () => {
     open(["dateOp;dateVal;label;amount;accountbalance", "2026-03-02;2026-03-02;CB;-5;10"]);
-    expect(await screen.findByText(/relevé de compte bancaire .* ne contient pas de titres\.$/));
+    expect(await screen.findByText(/relevé de compte bancaire .* exportez l'historique/));
     expect(screen.queryByTestId("import-preview")).toBeNull();
+  });
+
+  test("and without columns either is refused, with what to export instead", async () => {
+    open(["Bonjour", "Voici mon relevé"]);
+    expect(await screen.findByText(/ne trouve pas de tableau .* en CSV ou en Excel/)).toBeVisible();
   });
 
   test("isn't taken for a broker's because of the names of its columns", async () => {

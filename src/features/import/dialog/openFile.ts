@@ -33,11 +33,11 @@ export function readingFailure(failure: unknown): string {
 
 export async function openFile(reader: ImportTasks, chosen: File): Promise<OpenedFile> {
   const overview = await reader.open(chosen);
-  if (overview.rowCount === 0) throw new Refusal(i18n.t(`${TEXTS}.emptyFile`));
   // The user can name the columns of any table, all the more of one that nobody understands.
   const isTable = overview.columns.length > 1;
   const importer = findImporter(overview.importerId) ?? (isTable ? genericImporter : undefined);
-  if (!importer) throw new Refusal(i18n.t("brokerImport.noSecurities"));
+  if (!importer) throw new Refusal(i18n.t(`${TEXTS}.unrecognizedFormat`));
+  if (overview.rowCount === 0) throw new Refusal(i18n.t(`${TEXTS}.emptyFile`));
 
   if (importer.hasNoSecurities) {
     const { errors } = await reader.parse();

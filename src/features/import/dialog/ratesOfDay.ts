@@ -5,6 +5,7 @@ import type { ImportedTransaction, ImportMessage, ParseResult } from "../records
 const AMOUNTS = [
   "amountEur",
   "feeEur",
+  "valueEur",
   "withholdingTaxEur",
   "socialTaxEur",
   "advancedIncomeTaxEur",

@@ -30,6 +30,7 @@ import { type Designations, type SpinoffChoice, withDesignations } from "./spino
 import { proposableAccounts, suggestTargetAccount, targetAccountStatus } from "./targetAccount";
 import { type ChoicesOfAccounts, choicesFor, useForecasts } from "./useForecasts";
 import { useImportReader } from "./useImportReader";
+import { useSplitsToAdd } from "./useSplitsToAdd";
 
 type ImportStep = "file" | "parsing" | "preview" | "importing" | "done";
 
@@ -205,6 +206,7 @@ export function useBrokerImport({
     [market, targetId, distribution, designations, accounts, journal],
   );
   const forecasts = useForecasts(imports, choices, symbols.symbols);
+  const splits = useSplitsToAdd(forecasts, symbols.symbols);
 
   const newCount = forecasts.reduce((sum, forecast) => sum + forecast.newCount, 0);
   const importCount = imports?.length ? newCount : preview ? importableCount(preview) : 0;
@@ -226,6 +228,7 @@ export function useBrokerImport({
         total.preservedCount += part.preservedCount;
         total.knownByIsin.push(...part.knownByIsin);
       }
+      await splits.enterChosen();
     } catch (failure) {
       if (!isLatest()) return;
       setError(messageOf(failure) || i18n.t("txDialogs.importBroker.error.importFailed"));
@@ -264,6 +267,7 @@ export function useBrokerImport({
     isOtherEnvelope,
     setTargetId,
     forecasts,
+    splits,
     importCount,
     canImport,
     designations,

@@ -1,4 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
+import { roundCents } from "../../../core/format/numbers";
 import { type FiscalRates, latentTaxFamily } from "../../../core/tax/fiscalRates";
 import { avEligibilityStatus, type HoldingPeriodStatus } from "../../../core/tax/holdingPeriods";
 import {
@@ -50,9 +51,9 @@ export function taxOfHolding(
     },
     rates,
   );
-  const hasGain = plusValueEUR > 0;
+  const hasGain = roundCents(plusValueEUR) > 0;
   return {
-    latentTax: latentTax && latentTax.impotLatent > 0 ? latentTax : undefined,
+    latentTax: latentTax && roundCents(latentTax.impotLatent) > 0 ? latentTax : undefined,
     timing: comparison && apresSeuil && hasGain ? { ...comparison, apresSeuil } : undefined,
     lifeInsurance:
       account?.type === "av" && account.createdAt

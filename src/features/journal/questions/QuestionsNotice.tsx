@@ -10,24 +10,10 @@ import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { Button } from "../../../ui/Button";
 import { Notice } from "../../../ui/Notice";
 import { AddTransactionDialog } from "../dialog/AddTransactionDialog";
-import type { ManualTxForm } from "../form/manualTxForm";
+import { proposedFor, ratioText } from "./proposedFor";
 
 const TEXTS = "transactions.questions";
 const LISTED = 3;
-
-/** What the question tells of the entry that will answer it. */
-function proposedFor({ accountId, day, security }: Question): Partial<ManualTxForm> {
-  const { ticker = "", isin, name, devise, isListed } = security ?? {};
-  return {
-    accountId,
-    date: day,
-    ticker,
-    ...(isin && { isin }),
-    ...(name && { instrumentName: name }),
-    ...(devise && { deviseInstrument: devise }),
-    ...(isListed && { listedTicker: ticker }),
-  };
-}
 
 /** Operations that only the user can complete: he enters what they were, or says that they are nothing. */
 export function QuestionsNotice({ questions }: { questions: readonly Question[] }) {
@@ -58,18 +44,21 @@ export function QuestionsNotice({ questions }: { questions: readonly Question[] 
               <li key={question.id}>
                 <QuestionHeading question={question} />
                 <p className="text-sm">
-                  {question.reason ?? t(`${TEXTS}.text.${textOf(question)}`)}
+                  {question.reason ??
+                    t(`${TEXTS}.text.${textOf(question)}`, {
+                      ratio: question.split && ratioText(question.split),
+                    })}
                 </p>
                 <div className="mt-2 flex flex-wrap gap-2">
                   <Button size="sm" onClick={() => setAnswered(question)}>
-                    {t(`${TEXTS}.${question.entry ? "correct" : "enter"}`)}
+                    {t(`${TEXTS}.${answersOf(question).enter}`)}
                   </Button>
                   <Button
                     size="sm"
                     variant="ghost"
                     onClick={() => dismissQuestion(question).catch(alertSaveFailure)}
                   >
-                    {t(`${TEXTS}.${question.entry ? "fine" : "nothing"}`)}
+                    {t(`${TEXTS}.${answersOf(question).dismiss}`)}
                   </Button>
                 </div>
               </li>
@@ -107,6 +96,11 @@ export function QuestionsNotice({ questions }: { questions: readonly Question[] 
 
 const textOf = ({ kind, entry }: Question) =>
   kind === "takeover" && entry?.type === "SELL" ? "sold" : kind;
+
+function answersOf({ kind, entry }: Question) {
+  if (kind === "split") return { enter: "addSplit", dismiss: "splitCounted" };
+  return entry ? { enter: "correct", dismiss: "fine" } : { enter: "enter", dismiss: "nothing" };
+}
 
 function QuestionHeading({ question }: { question: Question }) {
   const { accountId, day, security } = question;

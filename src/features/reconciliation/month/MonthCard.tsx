@@ -1,7 +1,9 @@
 import { Lock, LockOpen, Plus } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
+import { monthLabel } from "../../../core/format/calendar";
 import { mergeClassNames } from "../../../core/format/classNames";
+import { getFormatLocale } from "../../../core/format/locale";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import type { WealthItem } from "../../../core/wealth/records";
 import { Badge } from "../../../ui/Badge";
@@ -122,7 +124,7 @@ function ReconcileOpeningBalance({ account, view }: Pick<MonthCardProps, "accoun
         <ReconcileAmountRow label={t("reconcile.opening")} value={format(opening)} muted />
       ) : (
         <BalanceField
-          label={t("reconcile.startingBalance")}
+          label={t("reconcile.startingBalance", { month: monthLabel(month, getFormatLocale()) })}
           balance={opening}
           onSave={save}
           testId="recon-opening"

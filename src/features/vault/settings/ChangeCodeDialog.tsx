@@ -56,6 +56,7 @@ export function ChangeCodeDialog({ onDone, onCancel }: ChangeCodeDialogProps) {
       <div className="space-y-4">
         <PasswordField
           label={t("dialogs.vaultSettings.changePin.currentLabel")}
+          hint={t("dialogs.vaultSettings.changePin.currentHint")}
           value={current}
           onChange={setCurrent}
           disabled={busy}

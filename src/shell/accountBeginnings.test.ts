@@ -17,7 +17,9 @@ import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
 import { currentHoldings } from "../testing/holdings";
 import { importResult } from "../testing/importResult";
+import { saveFormsUntouched } from "../testing/openedForms";
 import { position } from "../testing/positions";
+import type { Random } from "../testing/trueHistory";
 
 /*
  * A true history of two accounts is told to the application in every way and order in which
@@ -227,6 +229,8 @@ interface Story {
   history: readonly Operation[];
   /** The day on which the state was typed lies behind so many operations. */
   typedAfter: number;
+  /** Forms that are opened before a file is read, and saved as they are. */
+  forms: Random;
 }
 
 /** Types what the account holds after its first operations, or imports a list of its positions. */
@@ -266,13 +270,14 @@ async function type({ accountId }: Story, operations: readonly Operation[]): Pro
 }
 
 async function importFile(
-  { accountId, history }: Story,
+  { accountId, history, forms }: Story,
   operations: readonly Operation[],
   by: "symbol" | "isin" = "isin",
   figures: FiguresChoice = "included",
   errors: ParseResult["errors"] = [],
 ): Promise<void> {
   setDay(history.at(-1)?.day ?? "");
+  await saveFormsUntouched(forms);
   const result = {
     kind: "transactions",
     ...BROKER,
@@ -341,13 +346,13 @@ const WAYS: Record<string, (story: Story) => Promise<void>> = {
     await importFile(story, history, "isin", "fileAlone");
   },
   "only the shares were kept, and a whole file follows": async (story) => {
-    const { accountId, history } = story;
+    const { history } = story;
     const accounts = getState().accounts.map((account) => {
       const { liquiditesAsOf: _cash, apportsNetsAsOf: _paidIn, ...others } = account;
       return { ...others, liquidites: 0, apportsNets: 0 };
     });
     portfolioStore.setState({ accounts });
-    await importFile({ accountId, history, typedAfter: 0 }, history);
+    await importFile({ ...story, typedAfter: 0 }, history);
   },
   "a whole file follows, of which some rows can't be read": async ({ accountId, ...story }) => {
     const { history, typedAfter } = story;
@@ -464,7 +469,8 @@ async function tell(way: string, seed: number, sellsOut: boolean): Promise<void>
   for (const [index, { id: accountId, securities }] of ACCOUNTS.entries()) {
     await transactionStore.getState().clearAll();
     const history = makeHistory(seed * 10 + index, securities, { sellsOut });
-    const story = { accountId, history, typedAfter: 15 + (seed % 7) * 3 };
+    const forms = randomOf(seed + index);
+    const story = { accountId, history, typedAfter: 15 + (seed % 7) * 3, forms };
     await typeFigures(story, seed % 3 === 0);
     await WAYS[way]?.(story);
     expect({ seed, accountId, ...shown(accountId) }).toEqual({

@@ -15,8 +15,9 @@ import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { purgeJournal } from "../features/accounts/dialogs/accountOperations";
 import { recordVersements } from "../features/contributions/recordVersements";
+import { recordWithdrawal } from "../features/contributions/withdrawal";
 import { deletePosition } from "../features/positions/deletePosition";
-import { addBoughtLine } from "../features/positions/enterPurchase";
+import { addBoughtLine, paymentChosen } from "../features/positions/enterPurchase";
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
@@ -94,6 +95,8 @@ interface Held {
   costEur: number;
   /** Bought with a deposit, in the journal. */
   isTold: boolean;
+  /** What had been paid in before, and had bought nothing yet. */
+  unspentEur?: number;
 }
 
 interface Ledger {
@@ -184,6 +187,25 @@ const ACTS: Record<string, Act> = {
       typedEur: ledger.typedEur === undefined ? undefined : ledger.typedEur + costEur,
     };
   },
+  "a line is added, as its form proposes": async (ledger, random) => {
+    if (hasJournal() || ledger.typedEur === undefined) return undefined;
+    const line = makeLine(random);
+    const costEur = line.quantite * line.prixRevient * (line.devise === "USD" ? rateOn(today) : 1);
+    const unspentEur = Math.max(0, ledger.typedEur - costOf(ledger.held) - ledger.cashEur);
+    await addBoughtLine(line, getState().addPosition, paymentChosen(ACCOUNT, true));
+    return {
+      held: [
+        ...ledger.held,
+        {
+          ticker: line.id ?? line.ticker,
+          costEur,
+          isTold: false,
+          unspentEur: Math.min(unspentEur, costEur),
+        },
+      ],
+      typedEur: ledger.typedEur + Math.max(0, costEur - unspentEur),
+    };
+  },
   "a list of positions is imported": async (ledger, random) => {
     const line = { ...makeLine(random), ...KINDS.share, id: undefined, ticker: `SHARE${lastId}` };
     const { id: _, valorisationManuelle: __, coursManuel: ___, ...share } = line;
@@ -208,7 +230,8 @@ const ACTS: Record<string, Act> = {
     await deletePosition(line, format, async () => {});
     const { typedEur } = ledger;
     const held = ledger.held.filter((other) => other !== gone);
-    return { held, typedEur: typedEur && isMistake ? typedEur - gone.costEur : typedEur };
+    const lessEur = isMistake ? Math.max(0, gone.costEur - (gone.unspentEur ?? 0)) : 0;
+    return { held, typedEur: typedEur === undefined ? undefined : typedEur - lessEur };
   },
   "a deposit is entered": async (ledger, random) => {
     const eur = 50 + random(500);
@@ -232,11 +255,11 @@ const ACTS: Record<string, Act> = {
       toldCashEur: toldCashEur - gone.eur,
     };
   },
-  "the contributions are typed": async (_, random) => {
+  "the contributions are typed": async ({ held }, random) => {
     if (hasJournal()) return undefined;
     const typedEur = 1000 + random(9000);
     await getState().setAccountApportsNets(ACCOUNT, typedEur);
-    return { typedEur };
+    return { typedEur, held: held.map((one) => ({ ...one, unspentEur: 0 })) };
   },
   "the cash is typed": async (_, random) => {
     if (hasJournal()) return undefined;
@@ -265,6 +288,22 @@ const ACTS: Record<string, Act> = {
     );
     const { typedEur } = ledger;
     return { held, typedEur: typedEur === undefined ? undefined : typedEur + eur };
+  },
+  "money is taken out of a fund": async (ledger, random) => {
+    const fund = pick(
+      random,
+      getState().positions.filter((line) => line.valorisationManuelle && line.quantite === 1),
+    );
+    if (!fund) return undefined;
+    const eur = 10 + random(90);
+    const left = 1 - eur / ((fund.coursManuel ?? 0) * (fund.devise === "USD" ? rateOn(today) : 1));
+    if (left <= 0) return undefined;
+    expect(await recordWithdrawal(fund, { montant: `${eur}`, date: today })).toEqual({ ok: true });
+    const held = ledger.held.map((one) =>
+      one.ticker === fund.ticker ? { ...one, costEur: one.costEur * left } : one,
+    );
+    const { typedEur } = ledger;
+    return { held, typedEur: typedEur === undefined ? undefined : typedEur - eur };
   },
   "what was paid in before is corrected in the journal": async (ledger, random) => {
     const entry = currentEntries().find(({ id }) => id.startsWith("typed:paid-in"));
@@ -428,6 +467,15 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
     },
     0,
     1000,
+  ],
+  [
+    "a file of the last months, where no cash was typed",
+    async () => {
+      await typePaidIn(20_000);
+      await read(cash("CASH_DEPOSIT", 6000), buy(20, 1000));
+    },
+    5000,
+    20_000,
   ],
   [
     "a file that lacks card payments",

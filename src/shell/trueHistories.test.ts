@@ -3,6 +3,7 @@ import { addDays } from "../core/format/calendar";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
 import { brokerFile, brokerTells } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
+import { saveFormsUntouched } from "../testing/openedForms";
 import { enterCosts, withSecondThoughts, withTypedSplits } from "../testing/secondThoughts";
 import {
   bareSymbol,
@@ -115,6 +116,15 @@ const ACTIONS: Record<string, Telling> = {
 interface Step {
   name: string;
   tell: () => Promise<void>;
+}
+
+/** Between two steps the user looks into a form, and saves it as it is. */
+async function tellAll(steps: readonly Step[], seed: number): Promise<void> {
+  const random = randomOf(seed);
+  for (const { tell } of steps) {
+    await tell();
+    await saveFormsUntouched(random);
+  }
 }
 
 type Days = readonly [from: string, to: string];
@@ -304,7 +314,7 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
     : steps;
 
   await startWithEmptyAccount();
-  for (const { tell } of told) await tell();
+  await tellAll(told, seed);
   const isKnown = ({ id, day }: Operation) => day >= from && !withoutCost?.has(id);
   expectTruth(history, isKnown, told);
 }
@@ -369,14 +379,17 @@ async function tellOfTwoAccounts(seed: number): Promise<void> {
   steps.push({ name: "typed: what arrived had cost", tell: () => enterCosts(history) });
 
   await startWithEmptyAccount(...brokers);
-  for (const { tell } of steps) await tell();
+  await tellAll(steps, seed);
   for (const broker of brokers) {
     turnTo(broker);
     expectTruth(knownTo(broker, history), () => true, steps);
   }
 }
 
-const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);
+const SEEDS = [
+  ...Array.from({ length: 20 }, (_, index) => index + 1),
+  50_255, // what was missing when files were read one by one confirmed itself
+];
 
 describe.each(Object.entries(TELLINGS))("a true history is told %s", (_name, telling) => {
   test.each(SEEDS)("seed %i", (seed) => tellHistory(seed, telling));

@@ -23,6 +23,8 @@ export interface AddedContribution {
   montantEur: number;
   /** The line of the portfolio that it has paid for. */
   ligne?: string;
+  /** What the contributions held of that line's cost already: it isn't a part of the amount. */
+  alreadyPaidEur?: number;
 }
 
 /** Cash and contributions as the user typed them. */

@@ -15,11 +15,11 @@ export interface SaidFigures {
   typedOn?: string;
 }
 
-/** Money that was paid into a line. */
+/** Money that was paid into a line, or taken out of it. */
 export interface LinePayment {
   /** "YYYY-MM-DD" */
   date: string;
-  /** In the line's currency. */
+  /** In the line's currency; below zero for a withdrawal, as are its units. */
   montant: number;
   /** Units that were bought; none on a line that is followed as one sum. */
   parts?: number;
@@ -32,6 +32,20 @@ export interface LinePayment {
 }
 
 export type SaidOfLine = SaidFigures | LinePayment;
+
+/**
+ * What a unit of an opening has cost, where the user has corrected nothing else of it: the figures
+ * that it was a part of go on holding.
+ */
+export interface OpeningCost {
+  /** "YYYY-MM-DD": of the shares that were held then. */
+  date: string;
+  /** The day of those figures. */
+  typedOn: string;
+  unitEur: number;
+  /** EUR value of one unit of the line's currency in it. */
+  fxRate: number;
+}
 
 /** One stored position line. Holdings rebuilt from the journal are not stored. */
 export interface Position {
@@ -66,6 +80,7 @@ export interface Position {
   asOf?: string;
   /** The payments among it, for the journal and for earlier versions. */
   versements?: readonly LinePayment[];
+  openingCost?: OpeningCost;
   /** EUR value of one unit of `devise` when the shares were bought, or typed if that day isn't known. */
   eurRate?: number;
   /** The ticker comes from the market's search: a bare "ML" is then a share of New York, not Michelin. */

@@ -6,6 +6,7 @@ import type {
   ScheduledContribution,
 } from "../../core/accounts/records";
 import { addMonths, currentMonth } from "../../core/format/calendar";
+import { changedFields } from "../../core/format/changedFields";
 import { newId } from "../../core/format/newId";
 import { amountToText } from "../../core/format/parseAmount";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
@@ -82,13 +83,20 @@ interface OpenDialogProps extends ProgrammeVersementDialogProps {
 function OpenProgrammeDialog(props: OpenDialogProps) {
   const { onClose, account, programme, tickerInitial, onAddSupport, supports } = props;
   const { t } = useTranslation();
-  const [form, setForm] = useState(() => startForm(programme, supports, tickerInitial));
+  const [shown] = useState(() => startForm(programme, supports, tickerInitial));
+  const [form, setForm] = useState(shown);
   const change = (changes: Partial<ProgrammeForm>) =>
     setForm((current) => ({ ...current, ...changes }));
 
   const { submit, busy, error } = useRefusableSubmit(async () => {
+    const said = changedFields(shown, form);
+    if (programme && !said) return undefined;
     const valid = validateProgramme(form);
     if (!valid.ok) return valid.error;
+    const withUntouched = (stored: ScheduledContribution) => {
+      const untouched = Object.entries(stored).filter(([field]) => !said || !(field in said));
+      return { ...valid.programme, ...Object.fromEntries(untouched) };
+    };
     const { changeContributions } = portfolioStore.getState();
     await changeContributions(account.id, ({ programmes, traitees }) => {
       if (!programme) {
@@ -102,7 +110,7 @@ function OpenProgrammeDialog(props: OpenDialogProps) {
       return {
         programmes: programmes.map((stored) =>
           stored.id === programme.id
-            ? applyProgrammeEdit(stored, valid.programme, traitees)
+            ? applyProgrammeEdit(stored, withUntouched(stored), traitees)
             : stored,
         ),
       };

@@ -1,12 +1,9 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { currentMonth, dayKey } from "../../core/format/calendar";
-import { roundCents } from "../../core/format/numbers";
-import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
 import { isCashCategory, WEALTH_CATEGORIES } from "../../core/wealth/categories";
-import { reconcileAnchorMonth } from "../../core/wealth/months";
 import type { WealthCategory, WealthItem } from "../../core/wealth/records";
 import { AmountInput } from "../../ui/AmountInput";
 import { DialogFrame } from "../../ui/DialogFrame";
@@ -16,10 +13,14 @@ import { Select } from "../../ui/Select";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { OwnerSelect } from "../household/OwnerSelect";
 import { changeItem } from "../reconciliation/items";
+import {
+  type AssetForm,
+  assetFormOf,
+  assetPatchOf,
+  canSaveAsset,
+  isStartPossible,
+} from "./assetForm";
 import { WealthCurrencySelect } from "./WealthCurrencySelect";
-
-const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/;
-const DAY = /^\d{4}-\d{2}-\d{2}$/;
 
 interface AssetDialogProps {
   existing: WealthItem;
@@ -28,39 +29,15 @@ interface AssetDialogProps {
 
 export function AssetDialog({ existing, onClose }: AssetDialogProps) {
   const { t } = useTranslation();
-  const [label, setLabel] = useState(existing.label);
-  const [category, setCategory] = useState(existing.category);
-  const [devise, setDevise] = useState(existing.devise);
-  const [ownerId, setOwnerId] = useState(existing.ownerId);
-  const shownValue = amountToText(roundCents(existing.value));
-  const [valueText, setValueText] = useState(shownValue);
-  const [openingDate, setOpeningDate] = useState(existing.openingDate ?? "");
-  const [startMonth, setStartMonth] = useState(() => reconcileAnchorMonth(existing));
-
-  const isCash = isCashCategory(category);
-  // The field shows cents; a value that wasn't touched keeps what it has beyond them.
-  const value = valueText === shownValue ? existing.value : parseAmount(valueText);
-  // Some browsers show a plain text field for months. With a mistyped year the account would
-  // stand still until then.
-  const isStartPossible =
-    !startMonth ||
-    startMonth === reconcileAnchorMonth(existing) ||
-    (MONTH.test(startMonth) && startMonth <= currentMonth());
-  const canSave = label.trim() !== "" && (isCash ? isStartPossible : value !== null && value >= 0);
+  const [shown] = useState(() => assetFormOf(existing));
+  const [form, setForm] = useState(shown);
+  const change = (changes: Partial<AssetForm>) => setForm({ ...form, ...changes });
+  const { category, devise } = form;
 
   const { submit, busy } = useSubmitOnce(async () => {
+    const patch = assetPatchOf(form, shown);
     try {
-      await changeItem(existing.id, {
-        label: label.trim(),
-        category,
-        devise,
-        ownerId,
-        // The balance of a cash account belongs to its monthly reconciliation, and another
-        // window may have changed a value that wasn't touched here.
-        ...(!isCash && value !== null && value !== existing.value && { value }),
-        reconcileStartMonth: isCash && MONTH.test(startMonth) ? startMonth : undefined,
-        openingDate: isCash && DAY.test(openingDate) ? openingDate : undefined,
-      });
+      if (patch) await changeItem(existing.id, patch);
       onClose();
     } catch (error) {
       await alertSaveFailure(error);
@@ -74,22 +51,22 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
       title={t("patrimoine.assetDialog.titleEdit")}
       cancelLabel={t("patrimoine.cancel")}
       submitLabel={t("patrimoine.save")}
-      submitDisabled={!canSave}
+      submitDisabled={!canSaveAsset(form, shown)}
       onSubmit={submit}
       busy={busy}
     >
       <div className="grid gap-4 sm:grid-cols-2">
         <Field label={t("patrimoine.assetDialog.label")} className="sm:col-span-2">
           <TextInput
-            value={label}
+            value={form.label}
             placeholder={t("patrimoine.assetDialog.labelPlaceholder")}
-            onChange={({ target }) => setLabel(target.value)}
+            onChange={({ target }) => change({ label: target.value })}
           />
         </Field>
         <Field label={t("patrimoine.assetDialog.category")}>
           <Select
             value={category}
-            onChange={({ target }) => setCategory(target.value as WealthCategory)}
+            onChange={({ target }) => change({ category: target.value as WealthCategory })}
           >
             {WEALTH_CATEGORIES.map((option) => (
               <option key={option} value={option}>
@@ -98,21 +75,21 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
             ))}
           </Select>
         </Field>
-        <WealthCurrencySelect value={devise} onChange={setDevise} />
+        <WealthCurrencySelect value={devise} onChange={(chosen) => change({ devise: chosen })} />
         <OwnerSelect
           label={t("patrimoine.assetDialog.owner")}
-          value={ownerId}
-          onChange={setOwnerId}
+          value={form.ownerId}
+          onChange={(ownerId) => change({ ownerId })}
         />
-        {isCash ? (
+        {isCashCategory(category) ? (
           <>
             <Notice className="sm:col-span-2">{t("patrimoine.assetDialog.cashBalanceNote")}</Notice>
             <Field label={t("reconcile.openingDateField")} hint={t("reconcile.openingDateHint")}>
               <TextInput
                 type="date"
                 max={dayKey(new Date())}
-                value={openingDate}
-                onChange={({ target }) => setOpeningDate(target.value)}
+                value={form.openingDate}
+                onChange={({ target }) => change({ openingDate: target.value })}
               />
             </Field>
             <Field label={t("reconcile.startMonthField")} hint={t("reconcile.startMonthHint")}>
@@ -120,9 +97,9 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
                 type="month"
                 placeholder={currentMonth()}
                 max={currentMonth()}
-                value={startMonth}
-                {...(!isStartPossible && { "aria-invalid": true })}
-                onChange={({ target }) => setStartMonth(target.value)}
+                value={form.startMonth}
+                {...(!isStartPossible(form, shown) && { "aria-invalid": true })}
+                onChange={({ target }) => change({ startMonth: target.value })}
               />
             </Field>
           </>
@@ -131,8 +108,8 @@ export function AssetDialog({ existing, onClose }: AssetDialogProps) {
             <AmountInput
               placeholder="0"
               unit={CURRENCY_SYMBOLS[devise] ?? devise}
-              value={valueText}
-              onChange={setValueText}
+              value={form.valueText}
+              onChange={(valueText) => change({ valueText })}
             />
           </Field>
         )}

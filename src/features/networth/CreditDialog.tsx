@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { currentMonth, dayKey } from "../../core/format/calendar";
+import { changedFields } from "../../core/format/changedFields";
 import { formatCurrency, formatPercent } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
@@ -70,9 +71,10 @@ export function CreditDialog({
   const update = (change: Partial<LoanForm>) => setForm((current) => ({ ...current, ...change }));
 
   const { submit, busy } = useSubmitOnce(async () => {
+    const patch = loan && changedFields(liabilityPatchOf(loanFormOf(loan)), liabilityPatchOf(form));
     try {
-      if (loan) await changeLoan(loan.id, liabilityPatchOf(form), firstMonth);
-      else await addLoan(liabilityOf(form), firstMonth);
+      if (patch) await changeLoan(loan.id, patch, firstMonth);
+      else if (!loan) await addLoan(liabilityOf(form), firstMonth);
       onClose();
     } catch (error) {
       await alertSaveFailure(error);

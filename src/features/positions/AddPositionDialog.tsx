@@ -25,7 +25,7 @@ import {
   withChanges,
   withoutInstrument,
 } from "./addPositionForm";
-import { type AddLine, addBoughtLine } from "./enterPurchase";
+import { type AddLine, addBoughtLine, paymentChosen } from "./enterPurchase";
 import {
   AddPositionSearch,
   IdentifiedInstrumentCard,
@@ -118,7 +118,7 @@ function AddPositionPanel(props: PanelProps) {
       return;
     }
     try {
-      await addBoughtLine(built.position, onAdd, { isPaidIn });
+      await addBoughtLine(built.position, onAdd, paymentChosen(compteId, isPaidIn));
       onClose();
     } catch (failure) {
       setError(messageOf(failure, "") || t(`${TEXTS}.errAdd`));

@@ -11,7 +11,7 @@ import { Field, TextInput } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
-import { type AddLine, addBoughtLine } from "./enterPurchase";
+import { type AddLine, addBoughtLine, paymentChosen } from "./enterPurchase";
 import { PaidInChoice } from "./PaidInChoice";
 
 const TEXTS = "manualSupport";
@@ -65,7 +65,7 @@ function ManualSupportPanel(props: Omit<ManualSupportDialogProps, "open">) {
       return;
     }
     try {
-      await addBoughtLine(built.position, onAdd, { isPaidIn });
+      await addBoughtLine(built.position, onAdd, paymentChosen(compteId, isPaidIn));
       onClose();
     } catch (failure) {
       setError(messageOf(failure, "") || t(`${TEXTS}.errAdd`));

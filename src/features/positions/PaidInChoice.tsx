@@ -1,12 +1,13 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { roundCents } from "../../core/format/numbers";
 import { parseAmount } from "../../core/format/parseAmount";
 import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { convertToEur } from "../../core/reference/currencies";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Checkbox } from "../../ui/Checkbox";
-import { contributionsWith } from "./enterPurchase";
+import { typedContributions } from "./enterPurchase";
 
 interface PaidInChoiceProps {
   accountId: string | undefined;
@@ -26,20 +27,27 @@ export function PaidInChoice(props: PaidInChoiceProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
+  const positions = useStore(portfolioStore, (state) => state.positions);
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const journal = useJournal();
   const cost = (parseAmount(quantity) ?? 0) * (parseAmount(unitCost) ?? 0);
   if (!accountId || !(cost > 0)) return null;
-  const costEur = convertToEur(cost, currency, fxRates);
-  const paidIn = contributionsWith(costEur, accountId, accounts, journal);
-  if (!paidIn) return null;
+  const typed = typedContributions(accountId, { accounts, positions, fxRates }, journal);
+  if (!typed) return null;
+  const { eur: before, unspentEur } = typed;
+  const newEur = roundCents(convertToEur(cost, currency, fxRates) - unspentEur);
+  const paid = { paid: format(before) };
+  if (newEur <= 0)
+    return <p className="text-sm text-muted">{t("addPosition.paidByTyped", paid)}</p>;
   return (
     <Checkbox
       label={t("addPosition.paidIn", {
-        before: format(paidIn.before),
-        after: format(paidIn.after),
+        before: format(before),
+        after: format(before + newEur),
       })}
-      hint={t("addPosition.paidInHint")}
+      hint={t(unspentEur > 0 ? "addPosition.paidInPartly" : "addPosition.paidInHint", {
+        unspent: format(unspentEur),
+      })}
       checked={isPaidIn}
       onChange={onChange}
     />

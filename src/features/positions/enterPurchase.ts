@@ -1,5 +1,4 @@
-import type { Account } from "../../core/accounts/records";
-import { findAccount, positionAccountId } from "../../core/accounts/rules";
+import { findAccount, positionAccountId, positionsOfAccount } from "../../core/accounts/rules";
 import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
 import { roundCents } from "../../core/format/numbers";
@@ -8,9 +7,12 @@ import type { JournalEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { enteringInJournal } from "../../core/portfolio/entering/enteringInJournal";
+import type { Facts } from "../../core/portfolio/facts";
 import { hasEntries } from "../../core/portfolio/holdings/linesInJournal";
+import { costOfLines } from "../../core/portfolio/lines/lineCosts";
 import { belongsInJournal } from "../../core/portfolio/lines/lines";
-import type { PositionActions } from "../../core/portfolio/lines/positionActions";
+import type { PositionActions, PurchaseOfLine } from "../../core/portfolio/lines/positionActions";
+import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { openAlert } from "../../core/requests/dialogs";
 import type { DocumentChange } from "../../core/storage/changeTogether";
@@ -58,21 +60,29 @@ async function enteringPurchase(line: Position): Promise<Purchase> {
 }
 
 export type AddLine = PositionActions["addPosition"];
+type Payment = Pick<PurchaseOfLine, "isPaidIn" | "unspentEur">;
 
 /**
- * What the user typed of an account's contributions, and what it becomes with this cost. Nothing
- * where he typed none, or where the journal counts them.
+ * What the user typed of an account's contributions, and how much of it has bought nothing yet: that
+ * pays for what he adds next. Nothing where he typed none, or where the journal counts them.
  */
-export function contributionsWith(
-  costEur: number,
+export function typedContributions(
   accountId: string,
-  accounts: readonly Account[],
+  { accounts, positions, fxRates }: Pick<Facts, "accounts" | "positions" | "fxRates">,
   journal: Told,
-): { before: number; after: number } | undefined {
+): { eur: number; unspentEur: number } | undefined {
   const account = findAccount(accounts, accountId);
   if (!account?.apportsNetsAsOf || hasEntries(journal, accountId)) return undefined;
-  const { apportsNets: before } = account;
-  return { before, after: roundCents(before + costEur) };
+  const { apportsNets: eur, liquidites } = account;
+  const spentEur = costOfLines(positionsOfAccount(positions, accountId), fxRates);
+  return { eur, unspentEur: Math.max(0, roundCents(eur - spentEur - liquidites)) };
+}
+
+/** How the form of a new line pays for it, where the user agrees to what that proposes. */
+export function paymentChosen(accountId: string, isPaidIn: boolean): Payment {
+  const { transactions } = transactionStore.getState();
+  const typed = typedContributions(accountId, portfolioStore.getState(), transactions);
+  return { isPaidIn, unspentEur: typed?.unspentEur ?? 0 };
 }
 
 /**
@@ -82,7 +92,7 @@ export function contributionsWith(
 export async function addBoughtLine(
   line: Position,
   addLine: AddLine,
-  { isPaidIn }: { isPaidIn: boolean },
+  payment: Payment,
 ): Promise<void> {
   let unprepared: { failure: unknown } | undefined;
   const purchase = await enteringPurchase(line).catch((failure: unknown): Purchase => {
@@ -91,7 +101,7 @@ export async function addBoughtLine(
   });
   await new Promise<void>((resolve, reject) => {
     const { changes: along } = purchase;
-    addLine(purchase.line, { isPaidIn, along, onWritten: resolve }).catch(reject);
+    addLine(purchase.line, { ...payment, along, onWritten: resolve }).catch(reject);
   });
   if (unprepared) tellSkipped(unprepared.failure);
 }

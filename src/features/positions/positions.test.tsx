@@ -9,6 +9,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
 import { usePositionsWithQuotes } from "../../core/valuation/hooks";
+import { account } from "../../testing/accounts";
 import { buy, cash, sell } from "../../testing/entries";
 import { position } from "../../testing/positions";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
@@ -311,7 +312,7 @@ test("an unlisted holding is worth what was typed, thousands and all, and was pa
     type: "av",
     label: "My contract",
     currency: "EUR",
-    liquidites: 0,
+    liquidites: 1830,
     apportsNets: 1830,
     apportsNetsAsOf: "2026-01-15",
     createdAt: "2020-01-01T00:00:00.000Z",
@@ -331,4 +332,38 @@ test("an unlisted holding is worth what was typed, thousands and all, and was pa
     positions: [{ quantite: 1, coursManuel: 1234.5, prixRevient: 1000 }],
     accounts: [{ apportsNets: 2830 }],
   });
+});
+
+test("what was typed as paid in pays for the funds that are added next", async () => {
+  const user = userEvent.setup();
+  const { addPosition } = portfolioStore.getState();
+  const contract = account("av-1", {
+    type: "av",
+    apportsNets: 12_000,
+    apportsNetsAsOf: "2026-01-15",
+  });
+  portfolioStore.setState({ hydrated: true, positions: [], accounts: [contract] });
+  const target = { compte: "PEA", compteId: "av-1", accountCurrency: "EUR" } as const;
+  const add = async (name: string, cost: string, proposed: () => void) => {
+    const close = vi.fn();
+    const { unmount } = render(
+      <ManualSupportDialog open onAdd={addPosition} onClose={close} {...target} />,
+    );
+    await user.type(screen.getByLabelText("Libellé du support"), name);
+    await user.type(screen.getByLabelText(/^Prix de revient/), cost);
+    await user.type(screen.getByLabelText(/^Valeur actuelle/), cost);
+    proposed();
+    await user.keyboard("{Enter}");
+    await waitFor(() => expect(close).toHaveBeenCalled());
+    unmount();
+  };
+  const paidIn = () => portfolioStore.getState().accounts[0]?.apportsNets;
+  await add("Fonds euros", "8000", () => {
+    expect(screen.getByText(/Payé avec les 12\s000,00\s€/)).toBeVisible();
+  });
+  expect(paidIn()).toBe(12_000);
+  await add("Immobilier", "5000", () => {
+    expect(screen.getByRole("checkbox", { name: /12\s000,00\s€ → 13\s000,00\s€/ })).toBeChecked();
+  });
+  expect(paidIn()).toBe(13_000);
 });

@@ -10,7 +10,7 @@ export { FREQUENCY_STEP_MONTHS as RECURRENCE_STEPS };
 const isMonthNumber = (value: number | undefined): value is number =>
   value !== undefined && value >= 1 && value <= 12;
 
-function templateAnchorMonth({ anchorMonth, createdAt }: RecurringTemplate): number {
+export function templateAnchorMonth({ anchorMonth, createdAt }: RecurringTemplate): number {
   if (isMonthNumber(anchorMonth)) return anchorMonth;
   const month = Number(monthOfTimestamp(createdAt).slice(5, 7));
   return isMonthNumber(month) ? month : 1;

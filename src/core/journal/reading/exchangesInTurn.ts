@@ -11,7 +11,7 @@ import type { ReadSecurity } from "./readSecurities";
 import type { Security, ToldSecurity } from "./securityNames";
 
 /** By the id of the row that tells what went. */
-export type HeldBeforeAll = ReadonlyMap<string, HeldBefore>;
+type HeldBeforeAll = ReadonlyMap<string, HeldBefore>;
 
 /** What a row means, where that isn't itself. */
 type Exchanged = ReadonlyMap<ToldSecurity, readonly ToldSecurity[]>;
@@ -59,11 +59,11 @@ const entriesOf = ({ opening, security, meanings }: ReadSecurity): SecurityEntry
 
 /**
  * What came in an exchange has the cost of what went, and that may have come in another one before: each
- * turn settles one more of them. The last reading knows most of it already.
+ * turn settles one more of them.
  */
 export function readWithExchanges(
   found: readonly Security[],
-  last: Pick<ReadWithExchanges, "securities" | "heldBefore"> | undefined,
+  last: readonly ReadSecurity[] | undefined,
   read: (
     securities: readonly Security[],
     known?: readonly ReadSecurity[],
@@ -88,10 +88,11 @@ export function readWithExchanges(
     return { securities, exchanged, heldBefore: new Map(exchanges.all.flatMap(before)) };
   };
 
-  let outcome = turn(last?.heldBefore ?? new Map(), last?.securities);
-  let known = last?.heldBefore;
+  // Not from what was held the last time: less was told then, and what was missing would confirm itself.
+  let known: HeldBeforeAll = new Map();
+  let outcome = turn(known, last);
   for (let turns = 0; turns <= exchanges.all.length; turns += 1) {
-    if (JSON.stringify([...outcome.heldBefore]) === JSON.stringify([...(known ?? [])])) break;
+    if (JSON.stringify([...outcome.heldBefore]) === JSON.stringify([...known])) break;
     known = outcome.heldBefore;
     outcome = turn(known, outcome.securities);
   }

@@ -6,7 +6,7 @@ import type { JournalEntry, ToldEntry, Transaction } from "../records";
 import { securityKey } from "../securityKey";
 import type { ToldJournal } from "../storedJournal";
 import { readEnteredAgain } from "./enteredAgain";
-import { type HeldBeforeAll, readWithExchanges } from "./exchangesInTurn";
+import { readWithExchanges } from "./exchangesInTurn";
 import { openingMoney } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
 import { securitiesOf, type ToldSecurity } from "./securityNames";
@@ -24,7 +24,6 @@ interface ReadAccount {
   typed: TypedAccount;
   marketSymbols: MarketSymbols;
   securities: readonly ReadSecurity[];
-  heldBefore: HeldBeforeAll;
   /** What the figures typed of it mean, and then what was told. */
   read: readonly Transaction[];
   securityOfLine: readonly (readonly [line: string, security: string])[];
@@ -42,9 +41,9 @@ function readAccount(
   const days = daysTold(told);
   const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
   const found = securitiesOf(entries, typed, marketSymbols);
-  const { securities, exchanged, heldBefore } = readWithExchanges(
+  const { securities, exchanged } = readWithExchanges(
     found,
-    last,
+    last?.securities,
     (changed, known) => readSecurities(accountId, changed, days, known),
     readEnteredAgain(told, deleted),
   );
@@ -75,7 +74,6 @@ function readAccount(
     typed,
     marketSymbols,
     securities,
-    heldBefore,
     read,
     securityOfLine,
   };

@@ -94,13 +94,12 @@ function paidInBefore(
     !partOfPaid.some((entry) => isTrade(entry) && entry.isCostUnknown) &&
     partOfPaid.some(isPaymentOfBroker);
   // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
-  const stillPaidIn = (payment: PaidIn) =>
-    isDayTold(days, payment.day)
-      ? -computeAccountCash(
-          shares.filter((entry) => paidFor(entry)(payment)),
-          accountId,
-        )
-      : payment.eur;
+  const stillPaidIn = (payment: PaidIn) => {
+    if (!isDayTold(days, payment.day)) return payment.eur;
+    const lacking = shares.filter((entry) => paidFor(entry)(payment));
+    // What had been paid in before may have paid for a part of them.
+    return Math.min(payment.eur, -computeAccountCash(lacking, accountId));
+  };
   const laterEur = sum(paidIn.filter((payment) => !isApart(payment)).map(stillPaidIn));
   return (isTold ? 0 : leftEur) + laterEur;
 }
@@ -120,7 +119,8 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
   const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
   if (!day) return [];
   const cashEur = cash ? cashBefore(account, cash) : 0;
-  const isWhole = roundCents(cashEur + costOf(ofBeginning)) === 0;
+  // Cash that nobody typed is unknown: it proves nothing against contributions that he typed.
+  const isWhole = typed.cash !== undefined && roundCents(cashEur + costOf(ofBeginning)) === 0;
   const contributionsEur = contributions
     ? paidInBefore(account, contributions, isWhole)
     : cashEur + costOf(shares);

@@ -63,6 +63,33 @@ function atToldRate(line: TypedShares, told: readonly SecurityEntry[]): TypedSha
   return { ...line, fxRate, costEur: (line.costEur * fxRate) / line.fxRate };
 }
 
+/**
+ * An opening at the cost that the user has given it, where he has corrected nothing else. What he held
+ * on that day had this cost: an earlier file may since have told how a part of it was bought.
+ */
+function atCorrectedCost(
+  opening: TradeEntry,
+  { openingCost }: TypedShares,
+  told: readonly SecurityEntry[],
+): TradeEntry {
+  const { added = { quantity: 0, costEur: 0 } } = opening.opening ?? {};
+  const quantity = opening.quantity - added.quantity;
+  if (!openingCost || quantity <= 0) return opening;
+  const { date, unitEur, fxRate } = openingCost;
+  const until = told.filter((entry) => dayOfEntry(entry) <= date);
+  const held = sharesAfter([{ ...opening, quantity }, ...until]).quantity;
+  const before = sharesBefore({ quantity: held, costEur: held * unitEur }, until);
+  if (before.quantity <= 0 || before.isCostUnknown) return opening;
+  const costEur = before.costEur + added.costEur;
+  const { isCostUnknown: _, ...known } = opening;
+  return {
+    ...known,
+    fxRate,
+    priceLocal: withoutBinaryTail(costEur / opening.quantity / fxRate),
+    amountEur: withoutBinaryTail(-costEur),
+  };
+}
+
 interface Place {
   accountId: string;
   ticker: string;
@@ -157,6 +184,7 @@ export function openingShares(
 
   const { came, wereTooMany } = createEntries(typed, place);
   const entries: SecurityEntry[] = [];
+  let isCostCorrected = false;
   if (missing.quantity > 0) {
     const firstDay = firstDayOfShares(told, { day, typedOn, boughtOn: line.boughtOn });
     // Where nothing is told since they came, these are the shares that were typed, and of that day.
@@ -166,11 +194,14 @@ export function openingShares(
         dayOfEntry(entry) >= firstDay,
     );
     const heldOn = isPartTold ? addDays(firstDay, -1) : day;
-    entries.push(came(`${firstDay}T00:00:00.000Z`, missing, { heldOn }));
+    const opening = came(`${firstDay}T00:00:00.000Z`, missing, { heldOn });
+    entries.push(atCorrectedCost(opening, line, partOfHeld));
+    isCostCorrected = entries[0] !== opening;
   }
   const after = sharesAfter([...entries, ...partOfHeld]);
   const excess = after.quantity - held.quantity;
-  const isCostTold = missing.isCostUnknown || Math.abs(after.costEur - held.costEur) < 0.005;
+  const isCostTold =
+    isCostCorrected || missing.isCostUnknown || Math.abs(after.costEur - held.costEur) < 0.005;
   // A file without all of its rows may lack a split, or a sale: what was typed is true, cost included.
   const isPartial = partOfHeld.some(({ isOfPartialFile }) => isOfPartialFile);
   if (isPartial && !(Math.abs(excess) < 1e-6 && isCostTold)) {

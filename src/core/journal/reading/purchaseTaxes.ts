@@ -29,6 +29,12 @@ function taxedPurchases(tax: Tax, purchases: readonly TradeEntry[]): readonly Tr
   return ofBroker.filter((one) => dayOfEntry(one) === nearest);
 }
 
+/** What the user has typed in the place of the broker's amount may be all that he paid. */
+function isIncluded({ amountEur, asRead, userEdited }: TradeEntry, taxEur: number): boolean {
+  const beyondEur = (asRead?.amountEur ?? amountEur) - amountEur;
+  return userEdited === true && beyondEur > taxEur / 2;
+}
+
 /**
  * A tax on a purchase is part of what the shares have cost. Brokers charge it in a row of its own,
  * which may stand in another file than the purchase: only here they meet.
@@ -40,17 +46,24 @@ export function withPurchaseTaxes(entries: readonly SecurityEntry[]): readonly S
   if (taxes.length === 0) return entries;
   const purchases = entries.filter(isTrade).filter(({ type }) => type === "BUY");
   const taxOf = new Map<SecurityEntry, number>();
+  const included = new Map<SecurityEntry, number>();
   for (const tax of taxes) {
     const taxed = taxedPurchases(tax, purchases);
     const chargedEur = tax.isPurchaseTax ? -tax.amountEur : (tax.feeEur ?? 0);
     const paidEur = taxed.reduce((sum, { amountEur }) => sum + amountEur, 0);
     for (const one of taxed) {
       const part = paidEur === 0 ? 1 / taxed.length : one.amountEur / paidEur;
-      taxOf.set(one, (taxOf.get(one) ?? 0) + chargedEur * part);
+      const taxEur = chargedEur * part;
+      const [sums, entry] = isIncluded(one, taxEur) ? [included, tax] : [taxOf, one];
+      sums.set(entry, (sums.get(entry) ?? 0) + taxEur);
     }
   }
   return entries.map((entry) => {
     const taxEur = taxOf.get(entry);
+    const includedEur = included.get(entry);
+    if (isCorrection(entry) && includedEur) {
+      return { ...entry, amountEur: entry.amountEur + includedEur };
+    }
     return entry.type === "BUY" && taxEur ? { ...entry, taxEur } : entry;
   });
 }

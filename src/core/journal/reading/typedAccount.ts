@@ -27,6 +27,8 @@ export interface TypedShares extends SecurityName {
   costEur: number;
   /** Nobody has told what some of them have cost. */
   isCostUnknown?: boolean | undefined;
+  /** What a unit of the shares that were held on an earlier day has cost, as the user has corrected it. */
+  openingCost?: { date: string; unitEur: number; fxRate: number } | undefined;
   /** What of it came after that day: 10 shares typed on 1 June and 2 added in July are 12, 2 of them here. */
   added: readonly AddedShares[];
   devise: string;

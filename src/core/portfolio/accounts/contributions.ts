@@ -35,11 +35,19 @@ export function withLessPaidIn(
   const state = { accounts, liquidites, apportsNets };
   const account = findAccount(accounts, accountId);
   if (!account) return state;
-  const less = (typed: TypedAmounts) => ({
-    apportsNets: hasKnownContributions(typed) ? roundCents(typed.apportsNets - costEur) : 0,
-    apportsNetsAsOf: typed.apportsNetsAsOf,
-    apportsAjoutes: typed.apportsAjoutes?.filter(({ ligne }) => !ligne || !lines.includes(ligne)),
-  });
+  const less = (typed: TypedAmounts) => {
+    const isOfLines = ({ ligne }: AddedContribution) =>
+      ligne !== undefined && lines.includes(ligne);
+    const ofLines = typed.apportsAjoutes?.filter(isOfLines) ?? [];
+    // Money that had bought nothing until then was paid in all the same.
+    const heldEur = ofLines.reduce((sum, { alreadyPaidEur = 0 }) => sum + alreadyPaidEur, 0);
+    const lessEur = Math.max(0, costEur - heldEur);
+    return {
+      apportsNets: hasKnownContributions(typed) ? roundCents(typed.apportsNets - lessEur) : 0,
+      apportsNetsAsOf: typed.apportsNetsAsOf,
+      apportsAjoutes: typed.apportsAjoutes?.filter((payment) => !isOfLines(payment)),
+    };
+  };
   const { typedBeforeArchive } = account;
   const changed = withAmounts(state, accountId, less(account));
   return typedBeforeArchive

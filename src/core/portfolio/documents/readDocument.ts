@@ -8,7 +8,7 @@ import { dayKey } from "../../format/calendar";
 import type { Sector } from "../../reference/sectors";
 import { hasFields, readRecords, withoutWrongFields } from "../../storage/storedRecords";
 import { isRecord } from "../../storage/storedValues";
-import type { PortfolioDocument, Position, SaidOfLine } from "../records";
+import type { OpeningCost, PortfolioDocument, Position, SaidOfLine } from "../records";
 import { emptyPortfolio } from "../state";
 import {
   dropAutreSectorOverrides,
@@ -72,12 +72,24 @@ const usableLine = withoutWrongFields<Position>({
   isCostUnknown: "yes or no",
   isListed: "yes or no",
   said: isListOf(isSaid),
+  openingCost: hasFields<OpeningCost>({
+    date: "text",
+    typedOn: "text",
+    unitEur: "amount",
+    fxRate: "amount",
+  }),
   versements: isListOf((value) => isSaid(value) && "montant" in value),
   valorisationManuelle: "yes or no",
   coursManuel: "amount",
   coursManuelDate: "text",
   libelle: "text",
   metalUnit: isRecord,
+});
+
+const isAddedContribution = hasFields<AddedContribution>({
+  date: "text",
+  montantEur: "amount",
+  alreadyPaidEur: (eur) => eur === undefined || Number.isFinite(eur),
 });
 
 const usableAccount = withoutWrongFields<Account>({
@@ -89,7 +101,7 @@ const usableAccount = withoutWrongFields<Account>({
   archivedAt: "text",
   liquiditesAsOf: "text",
   apportsNetsAsOf: "text",
-  apportsAjoutes: isListOf(hasFields<AddedContribution>({ date: "text", montantEur: "amount" })),
+  apportsAjoutes: isListOf(isAddedContribution),
   typedBeforeArchive: hasFields<NonNullable<Account["typedBeforeArchive"]>>({
     liquidites: "amount",
     apportsNets: "amount",

@@ -3,7 +3,7 @@ import { addDays, dayKey } from "../../format/calendar";
 import { roundCents } from "../../format/numbers";
 import { buildBuy, buildBuyWithDeposit } from "../../journal/manualEntries";
 import { dayOfEntry } from "../../journal/reading/told";
-import type { JournalEntry, TradeEntry, Transaction } from "../../journal/records";
+import type { JournalEntry, Shares, TradeEntry, Transaction } from "../../journal/records";
 import { withTypedAmounts } from "../accounts/changedAccounts";
 import { withLessPaidIn } from "../accounts/contributions";
 import { withoutStoredAmounts } from "../accounts/storedAmounts";
@@ -44,6 +44,24 @@ function otherSecurity(after: TradeEntry): PositionChanges {
 }
 
 /**
+ * What the user has said of an opening by correcting it. A figure that he left alone wasn't said: what
+ * he had typed goes on holding, and so does what was typed since.
+ */
+function saidOfOpening(before: TradeEntry, after: TradeEntry): "words" | "cost" | "shares" {
+  const { day, heldOn = day, added } = before.opening ?? {};
+  const isSame = (...fields: (keyof TradeEntry)[]) =>
+    fields.every((field) => after[field] === before[field]);
+  if (!isSame("ticker", "deviseInstrument", "quantity")) return "shares";
+  if (isSame("priceLocal", "fxRate", "amountEur")) return "words";
+  const isLaterPart = added && !isAddedTo(after, added);
+  // Where nothing is told in between, the opening is the very figure that he typed.
+  return heldOn === day || isLaterPart ? "shares" : "cost";
+}
+
+const isAddedTo = ({ quantity, amountEur }: TradeEntry, added: Shares) =>
+  quantity > added.quantity && -amountEur >= added.costEur;
+
+/**
  * The line with its entry as the user has corrected it. Of 10 shares typed on 1 June a file may tell
  * 4, and the entry shows 6, that were there before the file begins. Who makes 7 of them has 11.
  */
@@ -58,10 +76,16 @@ function correctedLine(line: Position, before: TradeEntry, after: TradeEntry): P
     ...(isin !== before.isin && { isin }),
     eurRate: line.eurRate,
   });
+  const said = saidOfOpening(before, after);
+  if (said === "words") return named;
   // What was added since is a part of what the entry shows, unless he says that there was less.
-  const isAdded = quantity > added.quantity && -after.amountEur >= added.costEur;
+  const isAdded = isAddedTo(after, added);
   const quantite = isAdded ? quantity - added.quantity : quantity;
   const costEur = -after.amountEur - (isAdded ? added.costEur : 0);
+  if (said === "cost") {
+    const unitEur = costEur / quantite;
+    return { ...named, openingCost: { date: heldOn, typedOn: day, unitEur, fxRate } };
+  }
   // The amount in euros is rounded: where it is that of the price, the price says more.
   const isOfPrice = roundCents(quantite * priceLocal * fxRate) === roundCents(costEur);
   const unitCost = isOfPrice ? priceLocal : costEur / quantite / fxRate;
@@ -84,6 +108,7 @@ function withCorrectedAmount(
   const { accountId, type, opening } = before;
   const account = findAccount(state.accounts, accountId);
   if (!account || opening?.typedEur === undefined) return {};
+  if (amountOf(after) === amountOf(before)) return {};
   const typedEur = roundCents(opening.typedEur + amountOf(after) - amountOf(before));
   // What nobody had typed becomes a figure of the time before all that is told.
   const firstDay = addDays(dayOfEntry(before), -1);
@@ -128,11 +153,13 @@ function withCorrectedFigures(
   if (!first) return null;
   const positions = state.positions.map((line) => {
     if (before.type !== "BUY" || after.type !== "BUY") {
-      return line === first ? withMoreShares(line, quantityOf(after) - quantityOf(before)) : line;
+      const more = quantityOf(after) - quantityOf(before);
+      return line === first && more !== 0 ? withMoreShares(line, more) : line;
     }
-    // One of several lines takes all of the shares: the others go on lending their words.
     if (line === first) return correctedLine(line, before, after);
-    return lines.includes(line) ? withoutShares(line) : line;
+    // One of several lines takes all of the shares: the others go on lending their words.
+    const isTaken = lines.includes(line) && saidOfOpening(before, after) === "shares";
+    return isTaken ? withoutShares(line) : line;
   });
   return { positions };
 }

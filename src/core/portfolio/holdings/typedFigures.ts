@@ -20,6 +20,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
   const { ticker, isin, nom, devise, quantite, dateAchat, isListed } = line;
   const day = dayOfLine(line);
   const typedOn = typedOnOf(line);
+  const { openingCost } = line;
   const later = (line.versements ?? []).filter(({ date }) => date > day);
   const shares: TypedShares = {
     line: positionKey(line),
@@ -33,6 +34,8 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     quantity: quantite,
     costEur: costOfLines([line], fxRates),
     isCostUnknown: line.isCostUnknown,
+    // Figures that were typed since tell the whole cost anew.
+    openingCost: openingCost?.typedOn === (typedOn ?? day) ? openingCost : undefined,
     added: later.map(({ date, montant, parts = 0 }) => ({
       day: date,
       quantity: parts,

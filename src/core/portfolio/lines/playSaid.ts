@@ -61,8 +61,24 @@ function withFigures(
   return changed;
 }
 
+/** What is left has cost as much for each euro, or unit, as before. */
+function withWithdrawal(known: Known, { date, montant, parts }: LinePayment): Known {
+  const { quantite, prixRevient, coursManuel = 0, days } = known;
+  if (parts) return { ...known, quantite: withoutBinaryTail(Math.max(0, quantite + parts)) };
+  const left = Math.max(0, coursManuel + montant);
+  return {
+    ...known,
+    prixRevient: withoutBinaryTail(
+      coursManuel > 0 ? (prixRevient * left) / coursManuel : prixRevient,
+    ),
+    coursManuel: withoutBinaryTail(left),
+    days: { ...days, coursManuel: latestDay([days.coursManuel, date]) ?? date },
+  };
+}
+
 function withPayment(known: Known, payment: LinePayment, isByHand: boolean): Known {
   const { date, montant, parts = 0, prixPart } = payment;
+  if (montant < 0) return withWithdrawal(known, payment);
   const { quantite, prixRevient, coursManuel = 0, days } = known;
   const isIntoSum = parts === 0 && isOneSum({ valorisationManuelle: isByHand, quantite });
   // Without a price nobody knows what it has bought.

@@ -54,9 +54,11 @@ import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrecti
 /** The line can't go while entries of the journal name it. */
 type LinkedToJournal = Refusal & { txCount: number };
 
-interface PurchaseOfLine {
+export interface PurchaseOfLine {
   /** Its cost comes on top of the contributions that the user typed. Beside a journal it always does. */
   isPaidIn?: boolean;
+  /** So much of these had bought nothing yet: only what the line cost beyond it comes on top. */
+  unspentEur?: number;
   /** What belongs to the same purchase: it is written with the line, or neither is. */
   along?: readonly DocumentChange[];
   onWritten?: () => void;
@@ -225,7 +227,7 @@ export function createPositionActions(
   }
 
   return {
-    addPosition: async (line, { isPaidIn = false, along = [], onWritten } = {}) => {
+    addPosition: async (line, { isPaidIn = false, unspentEur = 0, along = [], onWritten } = {}) => {
       const typed = { ...line, asOf: line.asOf ?? dayKey(new Date()) };
       const accountId = positionAccountId(typed);
       const rates = await findLineRates([typed], new Set([accountId]));
@@ -238,7 +240,10 @@ export function createPositionActions(
           const [added = bought] = positions.filter((other) => !state.positions.includes(other));
           const isBesideJournal = hasEntries(transactions, accountId);
           if (!hasShares(bought) || !(isBesideJournal || isPaidIn)) return [{ positions }];
-          const payment = paymentFor(added, bought, state.fxRates);
+          const whole = paymentFor(added, bought, state.fxRates);
+          const alreadyPaidEur = Math.min(unspentEur, whole.montantEur);
+          const montantEur = roundCents(whole.montantEur - alreadyPaidEur);
+          const payment = { ...whole, montantEur, ...(alreadyPaidEur > 0 && { alreadyPaidEur }) };
           return [
             { positions, ...withAddedContribution(state, accountId, payment, { isBesideJournal }) },
           ];

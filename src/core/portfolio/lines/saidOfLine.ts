@@ -113,15 +113,21 @@ export function withOtherCurrency(line: Position, devise: string, factor: number
     );
     return Object.fromEntries(converted) as SaidOfLine;
   });
-  const { prixRevientEurHistorique } = line;
-  const shown = showing(said, { ...line, devise });
+  const { prixRevientEurHistorique, openingCost: cost } = line;
+  const openingCost = cost && { openingCost: { ...cost, fxRate: cost.fxRate / factor } };
+  const shown = showing(said, { ...line, devise, ...openingCost });
   return prixRevientEurHistorique ? { ...shown, prixRevientEurHistorique } : shown;
 }
 
 /** One thing more is said: a payment, or figures that hold from their day on. */
 export function withSaid(line: Position, said: SaidOfLine): Position {
-  return showing([...saidOf(line), said], line);
+  const isCostSaid = !isPayment(said) && said.prixRevient !== undefined;
+  const changed = isCostSaid ? withoutOpeningCost(line) : line;
+  return showing([...saidOf(line), said], changed);
 }
+
+/** Who tells what all of the shares have cost corrects no part of it any more. */
+const withoutOpeningCost = ({ openingCost: _, ...line }: Position): Position => line;
 
 /** The figures that a payment changes, and when they were said to be true. */
 export function figuresPaidInto(line: Position) {
@@ -170,7 +176,7 @@ export function withSharesOf(line: Position, figures: SaidFigures, typedOn: stri
     const { date, coursManuel } = one;
     return coursManuel === undefined ? [] : [{ date, coursManuel }];
   });
-  return showing([figures, ...others], line);
+  return showing([figures, ...others], withoutOpeningCost(line));
 }
 
 /** So many shares more than the line's last figure says, or fewer. */
@@ -185,7 +191,8 @@ export function withMoreShares(line: Position, more: number): Position {
 }
 
 /** Nothing is said of its shares any more: the line only lends its words to what the journal holds. */
-export function withoutShares({ said: _, versements: __, ...words }: Position): Position {
+export function withoutShares(line: Position): Position {
+  const { said: _, versements: __, openingCost: ___, ...words } = line;
   return { ...words, quantite: 0, prixRevient: 0 };
 }
 

@@ -8,13 +8,15 @@ import { isIsin, isManualTicker, isQuotableTicker } from "../../reference/ticker
 import { migratePenceToGbp } from "../documents/migrations";
 import type { Position } from "../records";
 import { findListing, SEARCHES_AT_ONCE } from "../securities/findListing";
-import { withChanges, withIdAmong } from "./lines";
+import { positionKey, withChanges, withIdAmong } from "./lines";
 import { withSaid } from "./saidOfLine";
 
 /** A line of an imported snapshot: as the file gives it, and with the symbol found for its ISIN. */
 export interface SnapshotLine {
   given: Position;
   line: Position;
+  /** The key of the stored line that it is, where the names don't tell. */
+  sameAs?: string;
 }
 
 function listedAs(line: Position, isin: string, listing: SearchResult): Position {
@@ -135,9 +137,16 @@ export function matchSnapshot(
 ) {
   const updates = new Map<Position, Position>();
   const news: SnapshotLine[] = [];
+  const meant = new Set(snapshot.map(({ sameAs }) => sameAs));
   for (const incoming of snapshot) {
+    const { line, sameAs } = incoming;
     const left = stored.filter((candidate) => !updates.has(candidate));
-    const match = findReplacedLine(left, incoming.line);
+    const match =
+      left.find((candidate) => positionKey(candidate) === sameAs) ??
+      findReplacedLine(
+        left.filter((candidate) => !meant.has(positionKey(candidate))),
+        line,
+      );
     if (match) updates.set(match, updated(match, incoming, today));
     else news.push(incoming);
   }

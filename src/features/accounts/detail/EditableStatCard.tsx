@@ -109,7 +109,7 @@ interface StatEditorProps extends EditableStatCardProps {
 function StatEditor({ label, value, isKnown, onSave, suffix, onDone }: StatEditorProps) {
   const { t } = useTranslation();
   const hintId = useId();
-  const shownEur = roundCents(value);
+  const [shownEur] = useState(() => roundCents(value));
   const [text, setText] = useState(() => (isKnown ? amountToText(shownEur) : ""));
   const [isNegative, setIsNegative] = useState(false);
   const { submit, busy } = useSubmitOnce(async () => {

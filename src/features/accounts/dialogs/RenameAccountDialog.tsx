@@ -7,8 +7,9 @@ import {
   DEFAULT_TITULAIRE_ID,
 } from "../../../core/accounts/records";
 import { ACCOUNT_TYPE_I18N_KEYS, accountOwnerId } from "../../../core/accounts/rules";
+import { changedFields } from "../../../core/format/changedFields";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
-import type { AccountRefusal } from "../../../core/portfolio/accounts/editAccount";
+import type { AccountChanges, AccountRefusal } from "../../../core/portfolio/accounts/editAccount";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { AmountInput } from "../../../ui/AmountInput";
@@ -35,13 +36,20 @@ export function RenameAccountDialog({ open, ...props }: RenameAccountDialogProps
 function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">) {
   const { t } = useTranslation();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
-  const storedDay = toDateInputValue(account.createdAt);
-  const [label, setLabel] = useState(account.label);
-  const [type, setType] = useState(account.type);
-  const [broker, setBroker] = useState(account.broker ?? "");
-  const [taxRate, setTaxRate] = useState(() => amountToText(account.tauxImpositionMoyenPct));
-  const [openedOn, setOpenedOn] = useState(storedDay);
-  const [ownerId, setOwnerId] = useState(() => accountOwnerId(account, titulaires));
+  const [shown] = useState(() => ({
+    label: account.label,
+    type: account.type,
+    ownerId: accountOwnerId(account, titulaires),
+    broker: account.broker ?? "",
+    taxRatePct: account.tauxImpositionMoyenPct,
+    openedAt: toDateInputValue(account.createdAt),
+  }));
+  const [label, setLabel] = useState(shown.label);
+  const [type, setType] = useState(shown.type);
+  const [broker, setBroker] = useState(shown.broker);
+  const [taxRate, setTaxRate] = useState(() => amountToText(shown.taxRatePct));
+  const [openedOn, setOpenedOn] = useState(shown.openedAt);
+  const [ownerId, setOwnerId] = useState(shown.ownerId);
   const [refusal, setRefusal] = useState<AccountRefusal>();
 
   const typeName = (name: AccountType) => t(ACCOUNT_TYPE_I18N_KEYS[name]);
@@ -51,17 +59,19 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
 
   const { submit, busy } = useSubmitOnce(async () => {
     setRefusal(undefined);
-    const isDayChanged = openedOn !== "" && openedOn !== storedDay;
+    const name = label === shown.label ? label : label.trim() || typeName(type);
+    const typed = {
+      label: name,
+      type,
+      ownerId,
+      broker,
+      taxRatePct: ratePct,
+      openedAt: openedOn,
+    };
+    const changes = changedFields<AccountChanges>(shown, typed);
     try {
-      const edited = await portfolioStore.getState().editAccount(account.id, {
-        label: label.trim() || typeName(type),
-        type,
-        ownerId,
-        broker,
-        taxRatePct: ratePct,
-        ...(isDayChanged && { openedAt: openedOn }),
-      });
-      if (edited.ok) onClose();
+      const edited = changes && (await portfolioStore.getState().editAccount(account.id, changes));
+      if (!edited || edited.ok) onClose();
       else setRefusal(edited);
     } catch (error) {
       await alertSaveFailure(error);

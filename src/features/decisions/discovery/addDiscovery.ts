@@ -1,9 +1,10 @@
 import { ALL_TITULAIRES } from "../../../core/accounts/records";
+import { positionAccountId } from "../../../core/accounts/rules";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { analysisStore } from "../../ai/analysis/analysisStore";
 import { findPepite } from "../../ai/analysis/favorites";
-import { addBoughtLine } from "../../positions/enterPurchase";
+import { addBoughtLine, paymentChosen } from "../../positions/enterPurchase";
 import type { Destination } from "./addDiscoveryForm";
 
 /** A line in an account that doesn't exist would be found nowhere. */
@@ -23,7 +24,11 @@ export async function addDiscovery(
   isPaidIn: boolean,
 ): Promise<Position> {
   const position = { ...bought, compteId: accountId ?? (await openAccount(destination)) };
-  await addBoughtLine(position, portfolioStore.getState().addPosition, { isPaidIn });
+  await addBoughtLine(
+    position,
+    portfolioStore.getState().addPosition,
+    paymentChosen(positionAccountId(position), isPaidIn),
+  );
   const { pepites, marquerPepiteAjoutee } = analysisStore.getState();
   const favorite = findPepite(pepites, position);
   // The share is in the portfolio: a mark that can't be kept is no reason to add it again.

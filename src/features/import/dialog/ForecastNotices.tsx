@@ -1,15 +1,15 @@
 import { useTranslation } from "react-i18next";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
-import type { CountingChoices } from "../../../core/portfolio/entering/importingRows";
 import { positionKey } from "../../../core/portfolio/lines/lines";
 import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Notice } from "../../../ui/Notice";
 import { replacedLineText } from "../replacedLineText";
-import type { ImportForecast } from "./accountImport";
+import type { ImportChoices, ImportForecast } from "./accountImport";
 import { TypedFiguresNotice } from "./TypedFiguresNotice";
 import { TypedOverlapNotice } from "./TypedOverlapNotice";
+import { UnnamedLinesNotice } from "./UnnamedLinesNotice";
 import type { BrokerImport } from "./useBrokerImport";
 import { choicesFor } from "./useForecasts";
 
@@ -40,8 +40,11 @@ export function ForecastNotices({
 }
 
 function isSilent({ overlap, besideFigures, missingCashEur, ...about }: ImportForecast): boolean {
-  const { knownCount, deletedCount, arrivals, toldByJournal, replaced, notListed } = about;
-  const found = [overlap.twice, overlap.alike, arrivals, toldByJournal, replaced, notListed];
+  const { knownCount, deletedCount, arrivals, toldByJournal, replaced, notListed, unnamed } = about;
+  const found = [
+    ...[overlap.twice, overlap.alike, arrivals, toldByJournal],
+    ...[replaced, notListed, unnamed],
+  ];
   return (
     !besideFigures &&
     missingCashEur === undefined &&
@@ -52,8 +55,8 @@ function isSilent({ overlap, besideFigures, missingCashEur, ...about }: ImportFo
 
 interface AccountNoticesProps {
   forecast: ImportForecast;
-  choices: CountingChoices;
-  onChange: (change: Partial<CountingChoices>) => void;
+  choices: ImportChoices;
+  onChange: (change: Partial<ImportChoices>) => void;
 }
 
 /** What the account has of the file already, and what it lacks. */
@@ -71,6 +74,10 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
           {untouched.map(({ nom }) => nom).join(", ")}
         </Notice>
       )}
+      <UnnamedLinesNotice
+        lines={forecast.unnamed}
+        onChoose={(line, ticker) => onChange({ same: new Map(choices.same).set(line, ticker) })}
+      />
       {replaced.length > 0 && (
         <Notice tone="warning">
           <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">

@@ -16,6 +16,12 @@ import type { Typed } from "../../../core/portfolio/facts";
 import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
 import { hasShares } from "../../../core/portfolio/lines/lines";
 import {
+  findUnnamed,
+  type SameLines,
+  type UnnamedLine,
+  withSameLines,
+} from "../../../core/portfolio/lines/renamedLines";
+import {
   linesNotListed,
   matchSnapshot,
   type SnapshotLine,
@@ -87,6 +93,22 @@ export function importForAccount(
   };
 }
 
+export interface ImportChoices extends CountingChoices {
+  /** What typed lines are called in the file. */
+  same?: SameLines;
+}
+
+/** Its positions, each with the line of the account that it is. */
+export function matchedSnapshot(
+  { accountId, snapshot }: Pick<AccountImport, "accountId" | "snapshot">,
+  { same }: ImportChoices,
+  positions: readonly Position[],
+) {
+  const held = positionsOfAccount(positions, accountId).filter(hasShares);
+  const unnamed = findUnnamed(held, snapshot, same);
+  return { unnamed, snapshot: withSameLines(snapshot, unnamed) };
+}
+
 /** What the user is to know before he imports. */
 export interface ImportForecast
   extends Pick<ImportOutcome, "overlap" | "besideFigures" | "knownCount" | "deletedCount"> {
@@ -107,6 +129,8 @@ export interface ImportForecast
   toldByJournal: readonly Position[];
   /** Lines of the account whose place a position of the file takes. */
   replaced: readonly ReplacedLine[];
+  /** Lines that may have another name in the file. */
+  unnamed: readonly UnnamedLine[];
   /** What the account holds and the file's list of positions lacks. */
   notListed: readonly Position[];
 }
@@ -131,7 +155,7 @@ function replacedLines(
 
 export function forecastImport(
   { accountId, entries, withdrawn, unread, snapshot }: AccountImport,
-  choices: CountingChoices,
+  choices: ImportChoices,
   journal: ToldJournal,
   portfolio: Typed,
 ): ImportForecast {
@@ -152,6 +176,12 @@ export function forecastImport(
     journal.transactions.values(),
     portfolio.marketSymbols,
   );
+  const matched = matchedSnapshot(
+    { accountId, snapshot: snapshot.filter(({ line }) => !told.has(line)) },
+    choices,
+    portfolio.positions,
+  );
+  const asked = new Set(matched.unnamed.map(({ stored }) => stored));
   const toldByJournal = lines.filter((line) => told.has(line));
   const positionCount = lines.length - toldByJournal.length;
   return {
@@ -168,12 +198,10 @@ export function forecastImport(
       : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     toldByJournal,
-    replaced: replacedLines(
-      portfolio.positions,
-      snapshot.filter(({ line }) => !told.has(line)),
-    ),
+    replaced: replacedLines(portfolio.positions, matched.snapshot),
+    unnamed: matched.unnamed,
     notListed: linesNotListed(
-      held.filter((line) => !told.has(line)),
+      held.filter((line) => !told.has(line) && !asked.has(line)),
       lines,
     ),
   };

@@ -1,14 +1,11 @@
 import type { Account } from "../../../core/accounts/records";
 import { requireAccount } from "../../../core/accounts/rules";
-import {
-  type CountingChoices,
-  importIntoJournal,
-} from "../../../core/portfolio/entering/importingRows";
+import { importIntoJournal } from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ImportedSecurity } from "../../../core/portfolio/securities/marketSymbols";
 import type { ParseResult } from "../records";
 import { findImporter } from "../registry";
-import type { AccountImport } from "./accountImport";
+import { type AccountImport, type ImportChoices, matchedSnapshot } from "./accountImport";
 import { securitiesByIsin } from "./searchMarket";
 
 export interface Committed {
@@ -24,12 +21,14 @@ export interface Committed {
 /** Raises when something couldn't be written: then the account is as it was. */
 export async function commitImportForAccount(
   { accountId, kind, entries, withdrawn, unread, snapshot, broker }: AccountImport,
-  choices: CountingChoices,
+  choices: ImportChoices,
 ): Promise<Committed> {
   const account = requireAccount(portfolioStore.getState().accounts, accountId);
   const committed: Committed = { count: 0, kind, preservedCount: 0, knownByIsin: [] };
   if (kind === "positions_snapshot") {
-    committed.count = await portfolioStore.getState().addSnapshot(snapshot);
+    const { positions, addSnapshot } = portfolioStore.getState();
+    const matched = matchedSnapshot({ accountId, snapshot }, choices, positions);
+    committed.count = await addSnapshot(matched.snapshot);
   } else {
     const rows = [...entries, ...withdrawn];
     const outcome = await importIntoJournal(rows, accountId, choices, unread);

@@ -221,6 +221,40 @@ test("an insurer's older statement says what the lines show with the payments si
   expect(screen.getByText(/« Zone Euro ».* 10,4 titres deviennent 11,4/)).toBeVisible();
 });
 
+test.each([
+  ["counts once, as the file proposes", undefined, ["Fonds Euro Nouvelle Génération", 10_200]],
+  ["stays beside it where it is another one", "C’est un autre placement", ["Fonds euros", 10_000]],
+])("a typed fund that the insurer calls otherwise %s", async (_name, choice, first) => {
+  const typed = {
+    ticker: "manual:a",
+    nom: "Fonds euros",
+    quantite: 1,
+    prixRevient: 10_000,
+    valorisationManuelle: true,
+    coursManuel: 10_000,
+    asOf: "2026-02-02",
+  };
+  portfolioStore.setState({ positions: [position({ ...typed, compte: "CTO", compteId: "cto" })] });
+  open([
+    "N° Contrat;Date;Nom du support;Catégorie;ISIN;Nbre de parts;Dernière cotation;Somme en Compte;Plus ou Moins Value;Prix de Revient Moyen",
+    "C1;30/04/2026;Zone Euro Grandes Valeurs;Actions;;40;50,00 €;2 000,00 €;0,00 €;50,00 €",
+    "C1;30/04/2026;Fonds Euro Nouvelle Génération;Fonds en euros;;;;10 200,00 €;+ 200,00 €;",
+  ]);
+  const question = await screen.findByLabelText(/^Fonds euros · 10\s000,00\s€/);
+  expect(question).toHaveDisplayValue(/Nouvelle Génération/);
+  if (choice) await userEvent.selectOptions(question, choice);
+  await userEvent.click(await importButton());
+  await screen.findByText(/^2 positions/);
+  const lines = portfolioStore
+    .getState()
+    .positions.map(({ nom, quantite, coursManuel = 0 }) => [nom, quantite * coursManuel]);
+  const others = [
+    ["Zone Euro Grandes Valeurs", 2000],
+    ...(choice ? [["Fonds Euro Nouvelle Génération", 10_200]] : []),
+  ];
+  expect(lines).toEqual([first, ...others]);
+});
+
 test("rows that nobody can read are named with their security, the first one too", () => {
   const broker = { importerId: "degiro", displayName: "DEGIRO", accountId: "cto" };
   const collector = createCollector(broker);

@@ -4,13 +4,12 @@ import { findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import type { CountingChoices } from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import type { SourceAccount } from "../reader/sourceAccounts";
 import type { ParseResult } from "../records";
-import { importForAccount } from "./accountImport";
+import { type ImportChoices, importForAccount } from "./accountImport";
 import { type Committed, commitImportForAccount, quoteImported } from "./commitImport";
 import {
   amongAccounts,
@@ -272,7 +271,7 @@ export function useBrokerImport({
     canImport,
     designations,
     choices,
-    changeChoices: (accountId: string, change: Partial<CountingChoices>) =>
+    changeChoices: (accountId: string, change: Partial<ImportChoices>) =>
       setChoices((current) =>
         new Map(current).set(accountId, { ...choicesFor(current, accountId), ...change }),
       ),

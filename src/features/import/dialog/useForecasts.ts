@@ -1,17 +1,21 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import type { CountingChoices } from "../../../core/portfolio/entering/importingRows";
 import { useTyped } from "../../../core/portfolio/journal";
 import type { MarketSymbols } from "../../../core/reference/securities";
-import { type AccountImport, forecastImport, type ImportForecast } from "./accountImport";
+import {
+  type AccountImport,
+  forecastImport,
+  type ImportChoices,
+  type ImportForecast,
+} from "./accountImport";
 
 /** How the user wants the file counted in each account that he was asked about. */
-export type ChoicesOfAccounts = ReadonlyMap<string, CountingChoices>;
+export type ChoicesOfAccounts = ReadonlyMap<string, ImportChoices>;
 
-const FIRST_CHOICES: CountingChoices = { typed: "typed", figures: "included" };
+const FIRST_CHOICES: ImportChoices = { typed: "typed", figures: "included" };
 
-export const choicesFor = (choices: ChoicesOfAccounts, accountId: string): CountingChoices =>
+export const choicesFor = (choices: ChoicesOfAccounts, accountId: string): ImportChoices =>
   choices.get(accountId) ?? FIRST_CHOICES;
 
 const NO_IMPORTS: readonly AccountImport[] = [];

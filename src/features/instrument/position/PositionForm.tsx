@@ -32,9 +32,10 @@ interface PositionFormProps {
 /** Opens with what the line holds at that moment. */
 export function PositionForm({ line, onClose }: PositionFormProps) {
   const { t } = useTranslation();
+  const [shown] = useState(line);
   const [draft, setDraft] = useState(() => draftOf(line));
   const barWord = t("addPosition.metalUnit.bar");
-  const changes = changesOfDraft(line, draft, barWord);
+  const changes = changesOfDraft(shown, draft, barWord);
   const change = (typed: Partial<typeof draft>) => setDraft({ ...draft, ...typed });
   const handleSavePositionEdits = async () => {
     if (!changes) return;

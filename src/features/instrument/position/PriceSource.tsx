@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { dayKey } from "../../../core/format/calendar";
 import { formatDate, formatDateTime } from "../../../core/format/dates";
 import { formatCurrency, roundCents } from "../../../core/format/numbers";
 import { changeLine } from "../../../core/portfolio/lines/changeLine";
@@ -32,7 +33,7 @@ interface PriceSourceProps {
 /** Whether the price comes from the market or from the user's own statement, and of which day. */
 export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
   const { t } = useTranslation();
-  const [proposal, setProposal] = useState<{ price: number | undefined }>();
+  const [proposal, setProposal] = useState<{ price: number | undefined; day: string }>();
   const isByHand = line.valorisationManuelle === true;
   const isMetal = line.type === "METAL";
   const unit = heldUnitOf(line, line.metalUnit?.presetId);
@@ -49,7 +50,8 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
     if (!isWanted) return;
     const price = proposedPrice(line);
     const isPiece = unit.kind === "piece" && price !== undefined;
-    setProposal({ price: isPiece ? roundCents(price * unit.size) : price });
+    const day = (isByHand && line.coursManuelDate?.slice(0, 10)) || dayKey(new Date());
+    setProposal({ price: isPiece ? roundCents(price * unit.size) : price, day });
   };
   const withValue = (stored: Position, { coursManuel }: ManualValuation, date: string) => {
     const isSameValue = isByHand && coursManuel === proposal?.price;
@@ -60,6 +62,8 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
   const submit = async (value: string, day: string) => {
     const valuation = parseManualValuation(value, day);
     if (!valuation.ok) return valuation.error;
+    const isSameDay = proposal?.day === day;
+    if (isByHand && isSameDay && valuation.updates.coursManuel === proposal.price) return undefined;
     await changeLine(line, (stored) => withValue(stored, valuation.updates, day));
     return undefined;
   };
@@ -122,7 +126,7 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
         devise={line.devise}
         per={unit.kind}
         initialValeur={proposal?.price}
-        initialDate={isByHand ? line.coursManuelDate : undefined}
+        initialDate={proposal?.day}
         shownInstead={shownInstead}
         onSubmit={submit}
       />

@@ -42,6 +42,7 @@ import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
+import { recordWithdrawal } from "../../contributions/withdrawal";
 import { deleteTypedShares, laterSaleText } from "../deletingShares";
 import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import {
@@ -70,6 +71,8 @@ import type { SecurityChoice } from "./TickerPicker";
 import { DividendFields, TradeFields } from "./TradeFields";
 import { useRateOfDay } from "./useRateOfDay";
 import { useSecurityChoice } from "./useSecurityChoice";
+import { useWithdrawalSource } from "./useWithdrawalSource";
+import { WithdrawalSource } from "./WithdrawalSource";
 
 interface AddTransactionDialogProps {
   open: boolean;
@@ -107,13 +110,13 @@ function startForm(
   return changeForm(emptyManualTxForm(), { ...proposed, accountId: account?.id ?? "" }, fxRates);
 }
 
-/** Noted on the entry: whether it comes on top of what was typed after its day. */
+/** Noted on the entry: whether it comes on top of what was typed after its day, if the user has said so. */
 function counted(
   entry: JournalEntry,
   typedAfter: string | undefined,
-  isIncluded: boolean,
+  isIncluded: boolean | undefined,
 ): JournalEntry {
-  if (!typedAfter) return entry;
+  if (!typedAfter || isIncluded === undefined) return entry;
   const { onTopOf: _before, ...others } = entry;
   return isIncluded ? others : { ...others, onTopOf: typedAfter };
 }
@@ -133,9 +136,9 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
   const [isOversellConfirmed, setIsOversellConfirmed] = useState(false);
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
-  const [isIncluded, setIsIncluded] = useState(!editing?.onTopOf);
+  const [includedAnswer, setIncludedAnswer] = useState<boolean>();
   const [isAdvanced, setIsAdvanced] = useState(false);
-  const [isSaved, setIsSaved] = useState(false);
+  const [saved, setSaved] = useState<SavedText>();
   const [error, setError] = useState<string | null>(null);
 
   const account = allAccounts.find(({ id }) => id === typedForm.accountId);
@@ -153,6 +156,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const security = useSecurityChoice(change, setPicked);
   useRateOfDay(form, setForm);
 
+  const isWithdrawal = !editing && form.type === "CASH_WITHDRAWAL";
+  const { fund, isMissing, ...source } = useWithdrawalSource(
+    account,
+    facts.positions,
+    isWithdrawal,
+  );
+
   // What was accepted when the entry was made isn't asked again for the sake of a note.
   const isAnswered = (fields: (keyof ManualTxForm)[]) =>
     editing !== undefined && !hasChanged(editing, form, fields);
@@ -162,6 +172,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     () => (editing?.opening ? undefined : typedAfterEntry(form, facts)),
     [form, facts, editing],
   );
+  const isIncluded = includedAnswer ?? !(typedAfter && (editing?.onTopOf ?? "") >= typedAfter);
   const isFuture = !isAnswered(["date"]) && isAfterTomorrow(form.date);
   const errors = useMemo(
     () => (editing ? validateEdit(editing, form) : validateManualTx(form)),
@@ -175,16 +186,18 @@ function TransactionForm(props: AddTransactionDialogProps) {
     const entry = editing
       ? entryWithForm(facts.transactions.get(editing.id) ?? editing, form, editing)
       : entryOfForm(form, () => "new");
-    return oversellAfterEntering(facts, counted(entry, typedAfter, isIncluded), editing);
-  }, [form, errors, facts, editing, typedAfter, isIncluded]);
+    return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
+  }, [form, errors, facts, editing, typedAfter, includedAnswer]);
   const isBlocked =
+    isMissing ||
     (pea !== true && !isPeaConfirmed) ||
     (oversell !== null && !isOversellConfirmed) ||
     (isFuture && !isFutureConfirmed);
 
-  const enter = async (entry: JournalEntry) => {
-    const entries = withSuccessor(counted(entry, typedAfter, isIncluded), form);
-    await changeTogether(await enteringInJournal(entries));
+  const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
+    const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);
+    const isSame = entries.length === 1 && entries[0] === stored;
+    if (!isSame) await changeTogether(await enteringInJournal(entries));
   };
   const { submit, busy } = useSubmitOnce(async () => {
     setError(null);
@@ -193,14 +206,20 @@ function TransactionForm(props: AddTransactionDialogProps) {
     try {
       if (editing) {
         const stored = editing.opening ? editing : requireEntry({ transactions: told }, editing.id);
-        await enter(editedEntry(stored, form, editing));
+        await enter(editedEntry(stored, form, editing), stored);
         props.onEdited?.(editing.id);
+      } else if (fund) {
+        const recorded = await recordWithdrawal(fund, { montant: form.amountEur, date: form.date });
+        if (!recorded.ok) {
+          setError(recorded.error);
+          return;
+        }
       } else {
         const entry = buildManualTransaction(form);
         await enter(answers ? { ...entry, answers } : entry);
         props.onAdded?.(entry.id);
       }
-      setIsSaved(true);
+      setSaved(editing ? "descriptionEdit" : fund ? "descriptionFund" : "descriptionAdd");
       void portfolioStore.getState().refreshQuotes();
     } catch (failure) {
       const fallback = t(`${TEXTS}.error.${editing ? "editFailed" : "createFailed"}`);
@@ -246,14 +265,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
     }
   };
 
-  if (isSaved) {
+  if (saved) {
     const addAnother = () => {
       setForm(startForm(undefined, accounts, { accountId: form.accountId }, fxRates));
       setTouched(new Set());
       setPicked({});
-      setIsSaved(false);
+      source.onChange("");
+      setSaved(undefined);
     };
-    return <SavedPanel isEdit={Boolean(editing)} onClose={onClose} onAddAnother={addAnother} />;
+    return <SavedPanel description={saved} onClose={onClose} onAddAnother={addAnother} />;
   }
 
   if (accounts.length === 0 && !editing) return <NoAccountPanel onClose={onClose} />;
@@ -340,7 +360,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {t(`${TEXTS}.advanced.hint`)}
           </p>
         )}
-        {!isTyped && (!hasAdvanced || isAdvanced) && (
+        {source.funds.length > 0 && <WithdrawalSource {...source} />}
+        {!isTyped && !fund && (!hasAdvanced || isAdvanced) && (
           <Field label={t(`${TEXTS}.fields.notes`)}>
             <TextArea
               rows={2}
@@ -351,11 +372,11 @@ function TransactionForm(props: AddTransactionDialogProps) {
             />
           </Field>
         )}
-        {typedAfter && (
+        {typedAfter && !fund && (
           <IncludedChoice
             question={t("manualTx.typedFigures.before", { day: formatDate(typedAfter) })}
             isIncluded={isIncluded}
-            onChange={setIsIncluded}
+            onChange={setIncludedAnswer}
           >
             {t(`manualTx.typedFigures.hint.${isIncluded ? "included" : "added"}`)}
           </IncludedChoice>
@@ -549,14 +570,17 @@ function NoAccountPanel({ onClose }: { onClose: () => void }) {
   );
 }
 
+type SavedText = "descriptionAdd" | "descriptionEdit" | "descriptionFund";
+
 interface SavedPanelProps {
-  isEdit: boolean;
+  description: SavedText;
   onClose: () => void;
   onAddAnother: () => void;
 }
 
-function SavedPanel({ isEdit, onClose, onAddAnother }: SavedPanelProps) {
+function SavedPanel({ description, onClose, onAddAnother }: SavedPanelProps) {
   const { t } = useTranslation();
+  const isEdit = description === "descriptionEdit";
   return (
     <DialogFrame
       open
@@ -578,7 +602,7 @@ function SavedPanel({ isEdit, onClose, onAddAnother }: SavedPanelProps) {
     >
       <p className="flex gap-3 text-muted">
         <CircleCheck aria-hidden className="shrink-0 text-gain" />
-        {t(`${TEXTS}.success.${isEdit ? "descriptionEdit" : "descriptionAdd"}`)}
+        {t(`${TEXTS}.success.${description}`)}
       </p>
     </DialogFrame>
   );

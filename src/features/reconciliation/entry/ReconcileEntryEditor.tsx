@@ -1,9 +1,10 @@
 import { useTranslation } from "react-i18next";
+import { changedFields } from "../../../core/format/changedFields";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { round2 } from "../balances";
 import { reconciliationStore } from "../reconciliationStore";
 import type { ReconciliationEntry } from "../records";
-import { formOfEntry } from "./entryForm";
+import { formOfEntry, type ReconcileEntryDraft } from "./entryForm";
 import { ReconcileEntryForm } from "./ReconcileEntryForm";
 import { useEntryForm } from "./useEntryForm";
 
@@ -22,9 +23,13 @@ export function ReconcileEntryEditor(props: ReconcileEntryEditorProps) {
     start: () => formOfEntry(entry, month),
     month,
     isRecurring: false,
-    save: ({ label, amount, date }) => {
-      const changes = { label, amount: round2(amount), date };
-      return reconciliationStore.getState().updateEntry(accountId, month, entry.id, changes);
+    save: async (draft, shown) => {
+      const fieldsOf = ({ label, amount, date }: ReconcileEntryDraft) => {
+        return { label, amount: round2(amount), date };
+      };
+      const changes = changedFields(shown ? fieldsOf(shown) : {}, fieldsOf(draft));
+      const { updateEntry } = reconciliationStore.getState();
+      if (changes) await updateEntry(accountId, month, entry.id, changes);
     },
     onClose,
   });

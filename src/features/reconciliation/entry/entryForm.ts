@@ -1,6 +1,7 @@
 import { dayKey } from "../../../core/format/calendar";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import { round2 } from "../balances";
+import { templateAnchorMonth } from "../entries";
 import type { ReconciliationEntry, RecurrenceFrequency, RecurringTemplate } from "../records";
 
 /** An entry, or one that comes back, as typed. */
@@ -50,13 +51,13 @@ export function formOfEntry(entry: ReconciliationEntry, month: string): EntryFor
 
 export function formOfTemplate(template: RecurringTemplate, month: string): EntryForm {
   const form = { ...newEntryForm(month, "debit"), ...amountFields(template.amount) };
-  const { label, frequency, dayOfMonth, anchorMonth } = template;
+  const { label, frequency, dayOfMonth } = template;
   return {
     ...form,
     label,
     frequency,
     dayOfMonth: dayOfMonth ?? form.dayOfMonth,
-    anchorMonth: anchorMonth ?? form.anchorMonth,
+    anchorMonth: templateAnchorMonth(template),
   };
 }
 

@@ -7,13 +7,15 @@ interface EntryFormOptions {
   start: () => EntryForm;
   month: string;
   isRecurring: boolean;
-  save: (draft: ReconcileEntryDraft) => Promise<unknown>;
+  /** Also given what the form showed when it was opened, unless that was no whole entry. */
+  save: (draft: ReconcileEntryDraft, shown: ReconcileEntryDraft | null) => Promise<unknown>;
   onClose: () => void;
 }
 
 /** What was typed survives a refusal: the dialog closes only once it is saved. */
 export function useEntryForm({ start, month, isRecurring, save, onClose }: EntryFormOptions) {
-  const [form, setForm] = useState(start);
+  const [shown] = useState(start);
+  const [form, setForm] = useState(shown);
   const [hasTried, setHasTried] = useState(false);
   const faults = faultsOfEntry(form, month, isRecurring);
   const change = (changes: Partial<EntryForm>) =>
@@ -24,7 +26,7 @@ export function useEntryForm({ start, month, isRecurring, save, onClose }: Entry
     const draft = draftOfForm(form);
     if (faults.length > 0 || !draft) return;
     try {
-      await save(draft);
+      await save(draft, draftOfForm(shown));
       onClose();
     } catch (error) {
       await alertSaveFailure(error);

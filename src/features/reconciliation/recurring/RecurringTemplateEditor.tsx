@@ -1,7 +1,8 @@
 import { useTranslation } from "react-i18next";
+import { changedFields } from "../../../core/format/changedFields";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { round2 } from "../balances";
-import { formOfTemplate } from "../entry/entryForm";
+import { formOfTemplate, type ReconcileEntryDraft } from "../entry/entryForm";
 import { ReconcileEntryForm } from "../entry/ReconcileEntryForm";
 import { useEntryForm } from "../entry/useEntryForm";
 import { reconciliationStore } from "../reconciliationStore";
@@ -21,10 +22,13 @@ export function RecurringTemplateEditor(props: RecurringTemplateEditorProps) {
     start: () => formOfTemplate(template, month),
     month,
     isRecurring: true,
-    save: ({ label, amount, schedule }) => {
-      const changes = { label, amount: round2(amount), ...schedule };
+    save: async (draft, shown) => {
+      const fieldsOf = ({ label, amount, schedule }: ReconcileEntryDraft) => {
+        return { label, amount: round2(amount), ...schedule };
+      };
+      const changes = changedFields(shown ? fieldsOf(shown) : {}, fieldsOf(draft));
       const { setRecurringFrom } = reconciliationStore.getState();
-      return setRecurringFrom(month, template.id, changes);
+      if (changes) await setRecurringFrom(month, template.id, changes);
     },
     onClose,
   });

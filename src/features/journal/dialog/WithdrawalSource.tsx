@@ -1,0 +1,35 @@
+import { useTranslation } from "react-i18next";
+import { positionKey } from "../../../core/portfolio/lines/lines";
+import type { Position } from "../../../core/portfolio/records";
+import { Field } from "../../../ui/Field";
+import { Select } from "../../../ui/Select";
+import { TEXTS } from "./fields";
+
+/** The money lay in the account itself, and in none of its funds. */
+export const FROM_CASH = "cash";
+
+interface WithdrawalSourceProps {
+  funds: readonly Position[];
+  /** The key of a fund, `FROM_CASH`, or nothing as long as the user hasn't said it. */
+  value: string;
+  onChange: (source: string) => void;
+}
+
+/** Asks what a withdrawal comes out of. */
+export function WithdrawalSource({ funds, value, onChange }: WithdrawalSourceProps) {
+  const { t } = useTranslation();
+  const hint = value && value !== FROM_CASH && t(`${TEXTS}.withdrawal.fromFund`);
+  return (
+    <Field label={t(`${TEXTS}.withdrawal.source`)} hint={hint} required>
+      <Select value={value} onChange={({ target }) => onChange(target.value)}>
+        {!value && <option value="">{t(`${TEXTS}.withdrawal.choose`)}</option>}
+        {funds.map((line) => (
+          <option key={positionKey(line)} value={positionKey(line)}>
+            {line.libelle || line.nom}
+          </option>
+        ))}
+        <option value={FROM_CASH}>{t(`${TEXTS}.withdrawal.fromCash`)}</option>
+      </Select>
+    </Field>
+  );
+}

@@ -1,0 +1,92 @@
+import { render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { beforeEach, expect, test, vi } from "vitest";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { deriveAccountsFromJournal } from "../../../core/portfolio/accounts/derivedAccounts";
+import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
+import { account } from "../../../testing/accounts";
+import { currentHoldings } from "../../../testing/holdings";
+import { position } from "../../../testing/positions";
+import { AddTransactionDialog } from "./AddTransactionDialog";
+
+vi.mock(import("../../../core/market/marketData"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  fetchQuotes: async () => ({ quotes: {}, fxRates: { EUR: 1, timestamp: "" }, timestamp: "" }),
+}));
+
+const fund = (nom: string, coursManuel: number, quantite = 1) =>
+  position({
+    ticker: `manual:${nom}`,
+    nom,
+    quantite,
+    prixRevient: 0.9 * coursManuel,
+    coursManuel,
+    valorisationManuelle: true,
+    compte: "PEA",
+    compteId: "av",
+    asOf: "2026-01-05",
+  });
+
+beforeEach(async () => {
+  localStorage.clear();
+  await transactionStore.getState().clearAll();
+  const amounts = { apportsNets: 9000, apportsNetsAsOf: "2026-01-05" };
+  portfolioStore.setState({
+    hydrated: true,
+    accounts: [account("av", { type: "av", ...amounts })],
+  });
+});
+
+async function withdraw(amount: string, from?: string): Promise<void> {
+  render(<AddTransactionDialog open proposed={{ accountId: "av" }} onClose={() => {}} />);
+  await userEvent.selectOptions(screen.getByLabelText("Type de transaction"), "CASH_WITHDRAWAL");
+  await userEvent.type(screen.getByLabelText(/^Montant EUR/), amount);
+  if (from) {
+    expect(screen.getByRole("button", { name: "Ajouter" })).toBeDisabled();
+    await userEvent.selectOptions(screen.getByLabelText(/^Pris sur/), from);
+  }
+  await userEvent.click(screen.getByRole("button", { name: "Ajouter" }));
+}
+
+function shown() {
+  const holdings = currentHoldings();
+  const [contract] = deriveAccountsFromJournal(holdings);
+  const lines = deriveEffectivePositions(holdings).map(({ nom, quantite, ...line }) => [
+    nom,
+    quantite * (line.coursManuel ?? 0),
+    quantite * line.prixRevient,
+  ]);
+  return { lines, cashEur: contract?.liquidites, paidInEur: contract?.apportsNets };
+}
+
+test("a withdrawal comes out of the only fund of a contract, and its next value holds it", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await withdraw("2 000");
+  await screen.findByText(/est sorti du support/);
+  const after = { lines: [["Fonds euros", 8000, 7200]], cashEur: 0, paidInEur: 7000 };
+  expect(shown()).toEqual(after);
+  const [line = position()] = portfolioStore.getState().positions;
+  portfolioStore.setState({
+    positions: [withSaid(line, { date: "2099-01-01", coursManuel: 8000 })],
+  });
+  expect(shown()).toEqual(after);
+});
+
+test("the dialog asks for one of several funds, and refuses more than it is worth", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 1000), fund("Immobilier", 50, 100)] });
+  await withdraw("2 000", "Fonds euros");
+  expect(await screen.findByText(/vaut moins que ce retrait/)).toBeVisible();
+  await userEvent.selectOptions(screen.getByLabelText(/^Pris sur/), "Immobilier");
+  await userEvent.click(screen.getByRole("button", { name: "Ajouter" }));
+  await screen.findByText(/est sorti du support/);
+  expect(shown()).toEqual({
+    lines: [
+      ["Fonds euros", 1000, 900],
+      ["Immobilier", 3000, 2700],
+    ],
+    cashEur: 0,
+    paidInEur: 7000,
+  });
+});

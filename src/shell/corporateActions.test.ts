@@ -1,6 +1,6 @@
 import { afterEach, describe, test, vi } from "vitest";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
-import { brokerFile, brokerTells, formsOf } from "../testing/brokerFiles";
+import { brokerTells, download, formsOf } from "../testing/brokerFiles";
 import { setKnownSplits } from "../testing/knownMarket";
 import {
   enterRatio,
@@ -30,7 +30,13 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-const BROKERS: readonly Broker[] = ["degiro", "fortuneo", "interactiveBrokers", "trading212"];
+const BROKERS: readonly Broker[] = [
+  "degiro",
+  "fortuneo",
+  "interactiveBrokers",
+  "saxo",
+  "trading212",
+];
 const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
 
 async function tellByFiles(broker: Broker, seed: number): Promise<void> {
@@ -46,15 +52,15 @@ async function tellByFiles(broker: Broker, seed: number): Promise<void> {
     ] as const;
     return pick(random, [[["", LAST_DAY] as const], pieces]).flatMap(([first, last]) => {
       const rows = history.filter(({ day }) => day >= first && day <= last);
-      const text = brokerFile(form, rows);
-      return text ? [{ name: `${form} ${first}…${last}`, text }] : [];
+      const file = download(form, rows);
+      return file ? [{ name: `${form} ${first}…${last}`, file }] : [];
     });
   });
   const told = shuffled(random, files);
   if (random(3) === 0) told.push(pick(random, files));
 
   await startWithEmptyAccount();
-  for (const { text } of told) await readFile(text);
+  for (const { file } of told) await readFile(file);
   // Who isn't told of them enters them.
   const untold = brokerTells(broker, "SPLIT") ? [] : splits;
   for (const split of untold) await enterRatio(split);

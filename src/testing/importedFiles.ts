@@ -9,12 +9,14 @@ import { currentHoldings } from "./holdings";
 import { importResult } from "./importResult";
 
 /** Reads a broker's file and brings it into the account, as the dialog does it. */
-export async function importFileText(text: string, accountId: string): Promise<ParseResult> {
-  const file = await readImportFile(new File([text], "export.csv"));
-  const result = await withRatesOfDay(runImport(file, accountId));
+export async function importWholeFile(file: File, accountId: string): Promise<ParseResult> {
+  const result = await withRatesOfDay(runImport(await readImportFile(file), accountId));
   await importResult(result, accountId);
   return result;
 }
+
+export const importFileText = (text: string, accountId: string): Promise<ParseResult> =>
+  importWholeFile(new File([text], "export.csv"), accountId);
 
 /** What the screens and the tax return then say of the account. */
 export function figuresOf(accountId: string, year: number) {

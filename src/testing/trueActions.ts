@@ -71,13 +71,11 @@ export function stillTraded(
   history: readonly Operation[],
 ): Security[] {
   return securities.flatMap((security) => {
-    const end = history.find(
-      (operation) =>
-        (operation.type === "TAKEOVER" || operation.type === "EXCHANGE") &&
-        operation.security === security,
-    );
-    if (end?.type === "TAKEOVER") return [];
-    return end?.type === "EXCHANGE" ? end.successor : security;
+    const happened = history.filter((one) => "security" in one && one.security === security);
+    if (happened.some(({ type }) => type === "TAKEOVER")) return [];
+    const exchanges = happened.filter((one) => one.type === "EXCHANGE");
+    const successor = exchanges.find((one) => one.successor !== security)?.successor;
+    return successor ? stillTraded([successor], history) : security;
   });
 }
 

@@ -1,5 +1,5 @@
 import { isCashMovement } from "./families";
-import type { Transaction } from "./records";
+import type { TradeEntry, Transaction } from "./records";
 
 /**
  * Whether an entry holds a foreign amount that nobody knew the rate of: its dollars stand in the
@@ -11,4 +11,15 @@ export function lacksExchangeRate(entry: Transaction): boolean {
   if (isCashMovement(entry) && entry.userEdited) return false;
   const { deviseInstrument, fxRate = 1, amountEur } = entry;
   return (deviseInstrument || "EUR") !== "EUR" && fxRate === 1 && amountEur !== 0;
+}
+
+/**
+ * Whether a purchase is converted at the rate of another day than its own: that on which its shares were
+ * typed, or came from another broker.
+ */
+export function isAtRateOfOtherDay(entry: TradeEntry): boolean {
+  if (entry.opening) return entry.opening.isRateOfDay === true;
+  const { isReceived, isCostUnknown, userEdited, deviseInstrument } = entry;
+  const isForeign = (deviseInstrument || "EUR") !== "EUR" && entry.fxRate !== 1;
+  return isReceived === true && isForeign && !isCostUnknown && !userEdited;
 }

@@ -95,7 +95,7 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
   }
   if (typed.length > 0) {
     warnings.push([
-      `[!] À VÉRIFIER — ${typed.length} achat(s) en devise au taux du jour de leur saisie.`,
+      `[!] À VÉRIFIER — ${typed.length} achat(s) en devise au taux du jour de leur saisie ou de leur arrivée.`,
       "Leur date d'achat n'est pas connue : la plus-value en euros peut être fausse.",
       `Opérations concernées : ${someOf(typed, named, inCurrency)}`,
       "Action : indiquez leur date d'achat dans le journal, puis refaites ce document.",

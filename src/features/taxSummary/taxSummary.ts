@@ -4,7 +4,7 @@ import { groupBy } from "../../core/format/groupBy";
 import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
-import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
+import { isAtRateOfOtherDay, lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import { sortTransactions } from "../../core/journal/order";
 import {
   type Asked,
@@ -214,7 +214,7 @@ export function taxSummary(
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
     ]),
     questions: questionsOfYear(questionsOf(declared, asked), declared, year).filter(isAsked),
-    entriesAtTypedRate: tradesOfSold.filter(({ opening }) => opening?.isRateOfDay),
+    entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
     dividendsOfMixedTax,
     dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),
     taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),

@@ -5,6 +5,7 @@ import type { BrokerForm, FileOptions } from "./form";
 import { fortuneo } from "./fortuneo";
 import { interactiveBrokers } from "./interactiveBrokers";
 import { saxo } from "./saxo";
+import { saxoDetailedFile } from "./saxoDetailed";
 import { tradeRepublic } from "./tradeRepublic";
 import { tradeRepublicStatement } from "./tradeRepublicStatement";
 import { trading212 } from "./trading212";
@@ -28,9 +29,20 @@ const FORMS: Record<Broker | "degiroStatement" | "tradeRepublicStatement", Broke
 /** For histories in which more happens than orders and payments. */
 export const brokerTells: Tells = (broker, what) => FORMS[broker].tells?.includes(what) ?? false;
 
-/** Some tell half of what happened in another file. */
-export const formsOf = (broker: Broker): (keyof typeof FORMS)[] =>
-  broker === "degiro" ? ["degiro", "degiroStatement"] : [broker];
+type Download = keyof typeof FORMS | "saxoDetailed";
+
+/** Some tell a part of what happened in another file. */
+export const formsOf = (broker: Broker): Download[] => {
+  if (broker === "degiro") return ["degiro", "degiroStatement"];
+  return broker === "saxo" ? ["saxo", "saxoDetailed"] : [broker];
+};
+
+/** The file itself: not all of them are a text. */
+export function download(form: Download, operations: readonly Operation[]): File | undefined {
+  if (form === "saxoDetailed") return saxoDetailedFile(operations);
+  const text = brokerFile(form, operations);
+  return text === undefined ? undefined : new File([text], "export.csv");
+}
 
 /** The text of a file, or nothing where the broker has nothing to tell. */
 export function brokerFile(

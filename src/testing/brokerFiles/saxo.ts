@@ -1,4 +1,4 @@
-import { isPayment } from "../trueOperations";
+import { type CorporateAction, isPayment } from "../trueOperations";
 import { EUR_PER_USD } from "../trueSecurities";
 import {
   type Booked,
@@ -41,10 +41,23 @@ function saxoRow(operation: Booked, { withoutIsin }: FileOptions): string[] {
   return [row("Opération", event, String(5_000_000_000 + order), named)];
 }
 
+/** Without a number of shares: the detailed file has it. */
+function saxoAction(action: CorporateAction): string[] {
+  if (action.type === "ANNOUNCEMENT") return [];
+  const { day, amountEur, security } = action;
+  const isOfOne = action.type === "EXCHANGE" && action.successor === security;
+  const event = isOfOne ? "Division d'actions" : "Fusion";
+  const listing = `${symbolOnly(security.symbol)}:${security.place}`;
+  const named = `${security.isin};${security.currency};${listing};${fullName(security)}`;
+  const told = `Opération sur titres;${event};${comma(amountEur)}`;
+  return [`1000001;1000001EUR;${day};${day};${told};1;;${named}`];
+}
+
 export const saxo: BrokerForm = {
   header:
     "ID client;Compte ID;Date d'opération;Date de valeur;Type;Événement;Montant comptabilisé;Taux de change;Ordre ID;Code ISIN de l'instrument;Devise de l'instrument;Symbole;Instrument",
   rowsOf: saxoRow,
-  tells: ["SPLIT"],
+  actionsOf: saxoAction,
+  tells: ["SPLIT", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX"],
   isNewestFirst: true,
 };

@@ -1,5 +1,4 @@
 import type { MarketSymbols } from "../../reference/securities";
-import { isSplit } from "../families";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
 import {
@@ -19,6 +18,7 @@ import {
   isWithinHalfADay,
   RowIndex,
 } from "./importedRows";
+import { ofWholeFile, withKnownDetails } from "./knownDetails";
 import { withNamesOf } from "./namesOfBoth";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
@@ -125,26 +125,6 @@ function matchRows(
   // Corrected beyond recognition: the id alone tells the row.
   match((entry) => (hasIdOfAnyRow(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
   return earlier;
-}
-
-/** A row that a whole file has told stays one of that. */
-function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
-  if (!entry.isOfPartialFile || other.isOfPartialFile) return entry;
-  const { isOfPartialFile: _, ...whole } = entry;
-  return whole;
-}
-
-/** What an earlier file has told, and this one leaves out: names, a ratio, or how the user counts it. */
-function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEntry {
-  const entry = ofWholeFile(imported, known);
-  const { onTopOf } = known;
-  const row = withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known);
-  if (!isSplit(known) || !isSplit(row) || row.ratio || !known.ratio) return row;
-  const { ratio, splitDay } = known;
-  // Earlier versions made a ratio of the shares that the same file had told before, and 1:1 of a
-  // bonus issue of unknown size.
-  if (!splitDay && (row.addedShares || ratio.from === ratio.to)) return row;
-  return { ...row, ratio, ...(splitDay && { splitDay }) };
 }
 
 /** Not that of a deleted row either: its next file is to find it again. */

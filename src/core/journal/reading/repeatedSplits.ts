@@ -1,4 +1,4 @@
-import { hasKnownSize, isSplit } from "../families";
+import { isSplit } from "../families";
 import type { SplitEntry } from "../records";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry, isToldByBroker, tellerOf } from "./told";
@@ -52,7 +52,10 @@ export function mayBeOneSplit(one: ToldSplit, other: ToldSplit): boolean {
   if (!isOneRatio(one, other)) return false;
   if (tellerOf(one) !== tellerOf(other)) return true;
   const isPaidLater = (centsOf(one) === 0) !== (centsOf(other) === 0);
-  return isPaidLater || !hasKnownSize(one) || !hasKnownSize(other);
+  // He has a short file that tells no size, which then is the market's, and a long one with the shares.
+  const isInBothFiles = Boolean(one.isOfShares ? b.splitDay : other.isOfShares && a.splitDay);
+  const isOfUnknownSize = [one, other].some((entry) => !ratioOf(entry).ratio && !entry.addedShares);
+  return isPaidLater || isInBothFiles || isOfUnknownSize;
 }
 
 /** Shares that brokers have added add up, as long as nobody knows the ratio. */

@@ -2,6 +2,7 @@ import { dayKey } from "../../../core/format/calendar";
 import { roundCents } from "../../../core/format/numbers";
 import { amountToText } from "../../../core/format/parseAmount";
 import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
+import { isAtRateOfOtherDay } from "../../../core/journal/lacksExchangeRate";
 import type { CorrectionEntry, JournalEntry, TransactionType } from "../../../core/journal/records";
 
 /** What the user types for a journal entry: texts as they stand in the fields. */
@@ -139,7 +140,7 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
       deviseInstrument: entry.deviseInstrument,
       fxRate: amountToText(entry.fxRate),
       // The rate follows the day of the purchase once the user knows it.
-      ...(entry.opening?.isRateOfDay && { proposedFxRate: amountToText(entry.fxRate) }),
+      ...(isAtRateOfOtherDay(entry) && { proposedFxRate: amountToText(entry.fxRate) }),
       amountEur: withoutSign(entry.amountEur),
       feeEur: amountToText(entry.feeEur),
       // A cost of zero would be an answer.

@@ -4,8 +4,11 @@ import { saxoText } from "./bookedRow";
 
 type CorporateAction = ImportedTransaction & (MergerEntry | SplitEntry);
 
+/** Shares that are numbered are told once. */
 const isCorporateAction = (entry: ImportedTransaction): entry is CorporateAction =>
-  entry.type === "MERGER" || entry.type === "SPLIT" || entry.type === "REVERSE_SPLIT";
+  (entry.type === "MERGER" && !entry.quantity) ||
+  entry.type === "SPLIT" ||
+  entry.type === "REVERSE_SPLIT";
 
 const FORTNIGHT_MS = 14 * 24 * 3_600_000;
 

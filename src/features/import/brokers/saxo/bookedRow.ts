@@ -1,5 +1,5 @@
 import { i18n } from "../../../../i18n/i18n";
-import type { DraftEntry, RowOutcome } from "../../toolbox/collector";
+import { type DraftEntry, passedOver, type RowOutcome } from "../../toolbox/collector";
 import { SAXO_PARSER_VERSION } from "./parserVersions";
 import type { DatedRow, SaxoRow } from "./saxoRow";
 
@@ -11,7 +11,9 @@ export interface SaxoFile {
   fileHasBookedAmounts: boolean;
 }
 
-export const securityOf = ({ ticker, isin, instrumentName, isListed }: SaxoRow) => ({
+type Named = Pick<SaxoRow, "ticker" | "isin" | "instrumentName" | "isListed">;
+
+export const securityOf = ({ ticker, isin, instrumentName, isListed }: Named) => ({
   ticker,
   ...(isListed && { isListed }),
   ...(isin && { isin }),
@@ -22,6 +24,25 @@ export const valuedOn = ({ date, valueDate }: DatedRow) => ({
   date,
   ...(valueDate && { valueDate }),
 });
+
+export const orderReference = ({ orderId }: SaxoRow) => (orderId === "0" ? undefined : orderId);
+
+/**
+ * An operation that the row tells, but not well enough. Without amount and reference its next file couldn't
+ * answer the question: then the preview alone names it.
+ */
+export function inDoubt(row: DatedRow, text: string): RowOutcome {
+  const { date, symbol, amount, ticker, isin, instrumentName } = row;
+  const reference = orderReference(row);
+  if (reference === undefined && amount === undefined) return passedOver(text);
+  return passedOver(text, {
+    date,
+    key: reference ?? [date, symbol, amount].join("|"),
+    ...(ticker && { ticker }),
+    ...(isin && { isin }),
+    ...(instrumentName && { instrumentName }),
+  });
+}
 
 interface Booking {
   /** The second part of the id. */

@@ -1,73 +1,84 @@
 import { tickerCurrencyFromSuffix } from "../../../../core/reference/exchanges";
-import { type DraftEntry, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
-import { tradeEntry } from "../../toolbox/trades";
-import { booked, type SaxoFile, saxoText, securityOf, valuedOn } from "./bookedRow";
+import { type DraftEntry, type RowOutcome, refused } from "../../toolbox/collector";
+import { notedCurrency, tradeEntry } from "../../toolbox/trades";
+import {
+  booked,
+  inDoubt,
+  orderReference,
+  type SaxoFile,
+  saxoText,
+  securityOf,
+  valuedOn,
+} from "./bookedRow";
+import { classifyCorporateAction, corporateActionOf } from "./corporateActions";
 import type { DatedRow, SaxoRow } from "./saxoRow";
 import { parseSaxoTradeEvent, type SaxoTradeEvent } from "./tradeEvent";
-
-const orderReference = ({ orderId }: SaxoRow) => (orderId === "0" ? undefined : orderId);
 
 /** What a row of the account's history becomes. The first rule that fits decides. */
 export function classifySaxoRow(row: SaxoRow, file: SaxoFile): RowOutcome {
   const { date, type, event, amount } = row;
   if (!date) return refused(saxoText("errDateInvalid"));
   const dated = { ...row, date };
-  if (type === "Transfert d'espèces") return cashTransfer(dated);
-  if (type === "Opération") return trade(dated, file);
-  if (amount === undefined) {
-    return refused(saxoText("errAmountMissing", { type }));
-  }
-  if (type === "Opération sur titres") return corporateAction(dated, amount);
-  if (type === "Montant de liquidités") return interest(dated, amount);
-  if (type === "Correction de l'opération") return correction(dated, amount);
-  return refused(saxoText("errTypeUnknown", { type, event }));
-}
-
-function cashTransfer(row: DatedRow): RowOutcome {
-  const { date, event, amount } = row;
-  const isDeposit = event.startsWith("Dépôt");
-  if (!isDeposit && !event.startsWith("Retrait")) {
-    return refused(saxoText("errCashTransferEvent", { event }));
-  }
-  if (amount === undefined) return refused(saxoText("errMinimalFormat"));
-  const amountEur = isDeposit ? Math.abs(amount) : -Math.abs(amount);
-  return booked({
-    kind: isDeposit ? "cash-deposit" : "cash-withdrawal",
-    reference: orderReference(row),
-    content: [date, amount],
-    entry: { type: isDeposit ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL", ...valuedOn(row), amountEur },
-  });
-}
-
-function trade(row: DatedRow, { fileHasBookedAmounts }: SaxoFile): RowOutcome {
-  const { event, amount, fxRate, ticker } = row;
   const order = parseSaxoTradeEvent(event);
-  if (!order) return refused(saxoText("errTradeUnparsable", { event }));
-  if (amount === undefined && fileHasBookedAmounts) {
-    return passedOver(saxoText("warnPendingValuation", { event }));
+  const isCorrection =
+    type === "Correction de l'opération" || order?.kind === "cancel" || order?.kind === "rebook";
+  if (order && !isCorrection) return ofShares(dated, order, file);
+  if (event.includes("@") && !isCorrection) {
+    return inDoubt(dated, saxoText("errTradeUnparsable", { event }));
   }
-  const { quantity, price } = order;
-  const marketCurrency = row.isKnownMarket ? tickerCurrencyFromSuffix(ticker) : undefined;
-  const deviseInstrument = order.currency ?? marketCurrency ?? row.currency ?? "USD";
-  const value = Math.abs(amount ?? quantity * price * fxRate);
-  const isPurchase = order.verb === "Acheter";
+  if (amount === undefined) {
+    const text = saxoText("errAmountMissing", { type });
+    return file.fileHasBookedAmounts ? inDoubt(dated, text) : refused(text);
+  }
+  if (isCorrection) return correction(dated, amount, order);
+  const action = corporateActionOf(row);
+  if (action) return classifyCorporateAction(dated, action, amount);
+  return cashMovement(dated, amount);
+}
+
+function ofShares(row: DatedRow, order: SaxoTradeEvent, file: SaxoFile): RowOutcome {
+  if (order.kind === "transfer-in" || order.kind === "transfer-out") return transfer(row, order);
+  return trade(row, order, file);
+}
+
+/** The instrument's own, as far as the row tells it. */
+function currencyOf(row: SaxoRow, order: SaxoTradeEvent): string {
+  const ofMarket = row.isKnownMarket ? tickerCurrencyFromSuffix(row.ticker) : undefined;
+  return order.currency ?? ofMarket ?? row.currency ?? "USD";
+}
+
+/** A bond's price is in percent of its nominal value, and that is its quantity. */
+const isBond = ({ instrumentType = "" }: SaxoRow) => /bond|obligation/i.test(instrumentType);
+
+const priceOf = (row: SaxoRow, { price }: SaxoTradeEvent) => (isBond(row) ? price / 100 : price);
+
+function trade(row: DatedRow, order: SaxoTradeEvent, { fileHasBookedAmounts }: SaxoFile) {
+  const { event, amount, fxRate } = row;
+  if (amount === undefined && fileHasBookedAmounts) {
+    return inDoubt(row, saxoText("warnPendingValuation", { event }));
+  }
+  const { quantity, kind } = order;
+  const priceLocal = priceOf(row, order);
+  const deviseInstrument = currencyOf(row, order);
+  const value = Math.abs(amount ?? quantity * priceLocal * fxRate);
   return booked({
-    kind: isPurchase ? "buy" : "sell",
+    kind,
     reference: orderReference(row),
     content: [row.date, row.symbol, quantity, value],
     entry: {
       ...valuedOn(row),
       ...tradeEntry({
-        type: isPurchase ? "BUY" : "SELL",
+        type: kind === "buy" ? "BUY" : "SELL",
         date: row.date,
         ...securityOf(row),
         quantity,
-        priceLocal: price,
+        priceLocal,
         deviseInstrument,
         fxRate,
         amount: value,
         amountIs: "withCosts",
       }),
+      ...row.money,
     },
     warning: tradeWarning(row, order, value, deviseInstrument),
   });
@@ -90,108 +101,37 @@ function tradeWarning(
   return saxoText("warnCurrencyInferred", { event, currency });
 }
 
-interface CorporateAction {
-  event: RegExp;
-  type: "DIVIDEND" | "DIVIDEND_DRIP" | "MERGER" | "SPLIT" | "REVERSE_SPLIT";
-  kind: string;
-  warning?: string;
-  ratio?: { from: number; to: number };
-  isBonusIssue?: true;
-}
-
-/** The first that fits the event decides. */
-const CORPORATE_ACTIONS: readonly CorporateAction[] = [
-  { event: /^dividende/, type: "DIVIDEND", kind: "dividend" },
-  {
-    event: /^réinvestissement/,
-    type: "DIVIDEND_DRIP",
-    kind: "dividend-drip",
-    warning: "warnDripNoQty",
-  },
-  { event: /^fusion/, type: "MERGER", kind: "merger", warning: "warnMerger" },
-  // How many shares were given is looked up afterwards.
-  {
-    event: /^[ée]mission/,
-    type: "SPLIT",
-    kind: "bonus-shares",
-    warning: "warnBonusShares",
-    isBonusIssue: true,
-  },
-  {
-    event: /^regroupement/,
-    type: "REVERSE_SPLIT",
-    kind: "reverse-split",
-    warning: "warnReverseSplit",
-  },
-  {
-    event: /^scission|distribution de bsa/,
-    type: "SPLIT",
-    kind: "corp-distribution",
-    warning: "warnSpinoff",
-    // Shareholders keep their shares of a company that gives away a part of itself.
-    ratio: { from: 1, to: 1 },
-  },
-];
-
-const corporateActionOf = (event: string) =>
-  CORPORATE_ACTIONS.find((action) => action.event.test(event.toLowerCase()));
-
-export const isSpinoff = ({ type, event }: SaxoRow) =>
-  type === "Opération sur titres" && corporateActionOf(event)?.kind === "corp-distribution";
-
-function corporateAction(row: DatedRow, amount: number): RowOutcome {
-  const { date, event, symbol, fxRate } = row;
-  const action = corporateActionOf(event);
-  if (!action) return refused(saxoText("errCorpActionUnknown", { event }));
-  const { type, kind, warning, ratio, isBonusIssue } = action;
-  const isDividend = type === "DIVIDEND" || type === "DIVIDEND_DRIP";
-  const cash = amount !== 0 && { amountEur: amount };
-  let entry: DraftEntry;
-  if (isDividend) {
-    // A dividend taken back stays negative.
-    const amountLocal = fxRate > 0 ? amount / fxRate : amount;
-    const deviseInstrument = row.currency ?? "EUR";
-    const amounts = { amountEur: amount, amountLocal, deviseInstrument, fxRate };
-    entry = { type, ...valuedOn(row), ...securityOf(row), ...amounts };
-  } else if (type === "MERGER") {
-    entry = { type, ...valuedOn(row), ...securityOf(row), ...cash };
-  } else {
-    const size = { ...(ratio && { ratio }), ...(isBonusIssue && { isBonusIssue }) };
-    entry = { type, date, ...securityOf(row), ...cash, ...size };
-  }
+/** Shares from another broker, or to one: no cash moves, and the price is what they once cost. */
+function transfer(row: DatedRow, order: SaxoTradeEvent): RowOutcome {
+  const { quantity, kind } = order;
+  const security = { ...valuedOn(row), ...securityOf(row) };
+  const deviseInstrument = currencyOf(row, order);
+  const priceLocal = priceOf(row, order);
+  const arrival: DraftEntry = {
+    type: "BUY",
+    ...security,
+    quantity,
+    priceLocal,
+    deviseInstrument,
+    fxRate: 1,
+    amountEur: -quantity * priceLocal,
+    isReceived: true,
+    ...(priceLocal === 0 ? { isCostUnknown: true } : notedCurrency(deviseInstrument)),
+  };
+  const leaving = { quantity: -quantity, amountEur: 0, reason: "other" } as const;
   return booked({
     kind,
     reference: orderReference(row),
-    content: isDividend ? [date, symbol, amount] : [date, symbol],
-    entry,
-    warning: warning && saxoText(warning, { symbol }),
+    content: [row.date, row.symbol, quantity],
+    entry: kind === "transfer-in" ? arrival : { type: "CORRECTION", ...security, ...leaving },
   });
 }
 
-function interest(row: DatedRow, amount: number): RowOutcome {
-  const { date, event } = row;
-  const isCancelled = /^annuler/i.test(event);
-  if (!isCancelled && !/^intérêts/i.test(event)) {
-    return refused(saxoText("errCashMovementUnknown", { event }));
-  }
-  return booked({
-    kind: isCancelled ? "correction-cancel-interest" : "interest",
-    reference: orderReference(row),
-    content: [date, amount],
-    entry: isCancelled
-      ? { type: "CORRECTION", date, amountEur: amount, reason: "cancel_interest" }
-      : { type: "INTEREST", date, amountEur: amount },
-  });
-}
-
-function correction(row: DatedRow, amount: number): RowOutcome {
-  const { date, event, symbol, ticker } = row;
-  const reason = event.startsWith("Cancel")
-    ? "cancel"
-    : event.startsWith("Rebook")
-      ? "rebook"
-      : "other";
-  const order = parseSaxoTradeEvent(event);
+function correction(row: DatedRow, amount: number, order: SaxoTradeEvent | undefined): RowOutcome {
+  const { date, event, symbol, money } = row;
+  const [start] = /^(cancel|rebook)/.exec(event.toLowerCase()) ?? [];
+  const reason = (start as "cancel" | "rebook" | undefined) ?? "other";
+  const security = row.ticker && securityOf(row);
   return booked({
     kind: `correction-${reason}`,
     reference: orderReference(row),
@@ -200,8 +140,48 @@ function correction(row: DatedRow, amount: number): RowOutcome {
       type: "CORRECTION",
       date,
       amountEur: amount,
+      ...money,
       reason,
-      ...(order && { quantity: order.signedQuantity, ...(ticker && { ticker }) }),
+      ...(order && { quantity: order.signedQuantity, ...security }),
     },
+  });
+}
+
+type CashKind =
+  "cash-deposit" | "cash-withdrawal" | "fee" | "interest" | "correction-cancel-interest";
+
+const CASH_MOVEMENTS: readonly (readonly [event: RegExp, kind: CashKind])[] = [
+  [/^(dépôt|deposit)/, "cash-deposit"],
+  [/^(retrait|withdrawal)/, "cash-withdrawal"],
+  [/^frais|\bfees?\b/, "fee"],
+  [/^annuler|^cancel.* interest/, "correction-cancel-interest"],
+  [/^(intérêts?|interest)\b/, "interest"],
+];
+
+function cashMovement(row: DatedRow, amount: number): RowOutcome {
+  const { date, event, money } = row;
+  const kind = CASH_MOVEMENTS.find(([pattern]) => pattern.test(event.toLowerCase()))?.[1];
+  if (!kind) {
+    const text = row.ticker ? "errCorpActionUnknown" : "errCashMovementUnknown";
+    return inDoubt(row, saxoText(text, { event }));
+  }
+  const paid = Math.abs(amount);
+  const entries: Record<CashKind, DraftEntry> = {
+    "cash-deposit": { type: "CASH_DEPOSIT", ...valuedOn(row), amountEur: paid },
+    "cash-withdrawal": { type: "CASH_WITHDRAWAL", ...valuedOn(row), amountEur: -paid },
+    fee: { type: "FEE", date, amountEur: amount },
+    interest: { type: "INTEREST", date, amountEur: amount },
+    "correction-cancel-interest": {
+      type: "CORRECTION",
+      date,
+      amountEur: amount,
+      reason: "cancel_interest",
+    },
+  };
+  return booked({
+    kind,
+    reference: orderReference(row),
+    content: [date, amount],
+    entry: { ...entries[kind], ...money },
   });
 }

@@ -1,7 +1,9 @@
 import type { DraftEntry, RowOutcome } from "../../toolbox/collector";
 import { taxWithheldOn } from "../../toolbox/numbers";
 import { booked, type SaxoFile, saxoText, securityOf, valuedOn } from "./bookedRow";
-import { classifySaxoRow, isSpinoff } from "./classifyRow";
+import { classifySaxoRow } from "./classifyRow";
+import { corporateActionOf } from "./corporateActions";
+import { exchangedShares } from "./exchangedShares";
 import type { SaxoJoinIndex, SaxoOperation } from "./joinIndex";
 import type { SaxoRow } from "./saxoRow";
 
@@ -11,15 +13,30 @@ const NO_AMOUNT = 1e-6;
 /** Rows of the detailed workbook, which tells more of each. Made once for each parse. */
 export function createDetailedClassifier(index: SaxoJoinIndex, file: SaxoFile) {
   const consumedActions = new Set<string>();
-  return function classifyDetailedSaxoRow(row: SaxoRow): RowOutcome {
+  return function classifyDetailedSaxoRow(row: SaxoRow): RowOutcome[] {
+    const { date } = row;
+    const exchanged = date && exchangedShares({ ...row, date }, index, consumedActions);
+    if (exchanged) return exchanged;
     const receipt = saxoSpinoffReceipt(row, index, consumedActions);
-    if (receipt) return receipt;
+    if (receipt) return [receipt];
     const operation = index.operations.get(row.operationId ?? "");
     const orderId = operation?.orderId ?? row.orderId;
     const { entry, ...outcome } = classifySaxoRow({ ...row, orderId }, file);
-    if (!entry) return outcome;
-    return { ...outcome, entry: enrichDetailedSaxoTransaction(entry, row, operation, index) };
+    if (!entry) return [outcome];
+    const detailed = enrichDetailedSaxoTransaction(entry, row, operation, index);
+    // The warning says that nobody knows how many shares there were.
+    const isCounted = "addedShares" in detailed;
+    return [{ ...outcome, entry: detailed, ...(isCounted && { warnings: [] }) }];
   };
+}
+
+/** Of the company itself. */
+function receivedShares({ corporateActionId, ticker }: SaxoRow, index: SaxoJoinIndex): number {
+  const moved = index.movedShares.get(corporateActionId) ?? [];
+  const received = moved.find((shares) => {
+    return shares.quantity > 0 && ["", ticker].includes(shares.ticker);
+  });
+  return received?.quantity ?? 0;
 }
 
 /**
@@ -32,9 +49,10 @@ function saxoSpinoffReceipt(
   consumedActions: Set<string>,
 ): RowOutcome | undefined {
   const { date, symbol, amount = 0, corporateActionId: reference } = row;
-  if (!date || !isSpinoff(row)) return undefined;
+  if (!date || corporateActionOf(row) !== "corp-distribution") return undefined;
   const isOpen = reference !== undefined && !consumedActions.has(reference);
-  const quantity = isOpen ? (index.receivedShares.get(reference) ?? 0) : 0;
+  const moved = index.movedShares.get(reference) ?? [];
+  const quantity = (isOpen && moved.find((shares) => shares.quantity > 0)?.quantity) || 0;
   const hasAmount = Math.abs(amount) > NO_AMOUNT;
   if (isOpen && quantity > 0 && !hasAmount) {
     consumedActions.add(reference);
@@ -51,6 +69,7 @@ function saxoSpinoffReceipt(
         deviseInstrument: row.currency ?? "EUR",
         fxRate: row.fxRate,
         amountEur: 0,
+        isCostUnknown: true,
       },
       warning: saxoText("warnSpinoffReceived", { symbol, qty: quantity }),
     });
@@ -66,6 +85,7 @@ function saxoSpinoffReceipt(
       ...valuedOn({ ...row, date }),
       ticker,
       amountEur: amount,
+      ...row.money,
       reason: "other",
     },
     warning: saxoText("warnSpinoffCash", { symbol, amount: amount.toFixed(2) }),
@@ -80,6 +100,7 @@ function enrichDetailedSaxoTransaction(
 ): DraftEntry {
   const { instrumentType, totalCost, corporateActionId } = row;
   const kind = instrumentType && { instrumentType };
+  const action = corporateActionId && { brokerCorporateActionId: corporateActionId };
   switch (entry.type) {
     case "BUY":
     case "SELL": {
@@ -93,17 +114,18 @@ function enrichDetailedSaxoTransaction(
         ...(openOrClose && { openOrClose }),
       };
     }
-    case "DIVIDEND":
-    case "DIVIDEND_DRIP":
-      return { ...entry, ...kind, ...dividendDetails(row, index) };
+    case "DIVIDEND": {
+      const details = dividendDetails(row, index);
+      const { untoldTax: _, ...told } = entry;
+      return details ? { ...told, ...kind, ...details } : { ...entry, ...kind };
+    }
     case "MERGER":
+      return { ...entry, ...kind, ...action };
     case "SPLIT":
-    case "REVERSE_SPLIT":
-      return {
-        ...entry,
-        ...kind,
-        ...(corporateActionId && { brokerCorporateActionId: corporateActionId }),
-      };
+    case "REVERSE_SPLIT": {
+      const addedShares = entry.ratio ? 0 : receivedShares(row, index);
+      return { ...entry, ...kind, ...action, ...(addedShares > 0 && { addedShares }) };
+    }
     default:
       return entry;
   }
@@ -112,7 +134,7 @@ function enrichDetailedSaxoTransaction(
 /** Each of the transactions that share a booking bears its part of the taxes. */
 function dividendDetails({ bookingId = "", amount = 0 }: SaxoRow, index: SaxoJoinIndex) {
   const details = index.dividends.get(bookingId);
-  if (!details) return {};
+  if (!details) return undefined;
   const total = index.bookedTotals.get(bookingId) ?? 0;
   const isShared = Math.abs(total) > NO_AMOUNT && Math.abs(total - amount) > NO_AMOUNT;
   const share = isShared ? Math.abs(amount / total) : 1;

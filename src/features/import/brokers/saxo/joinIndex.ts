@@ -1,10 +1,12 @@
+import { groupBy } from "../../../../core/format/groupBy";
 import type { ImportSheet } from "../../records";
 import { type Cells, type ColumnNames, cellText, createRowReader } from "../../toolbox/cells";
 import { readInstant } from "../../toolbox/dates";
 import { readLocaleNumber } from "../../toolbox/numbers";
-import type { SaxoRow } from "./saxoRow";
+import { readSecurity, type SaxoRow, SECURITY_COLUMNS } from "./saxoRow";
 
 const OPERATION_COLUMNS = {
+  ...SECURITY_COLUMNS,
   id: ["ID d'opération"],
   orderId: ["Ordre ID"],
   executionDate: ["Date d'exécution de l'opération"],
@@ -37,10 +39,15 @@ export interface DividendDetails {
   perShare: number | undefined;
 }
 
+/** Shares that a corporate action has taken, which are less than none, or brought. */
+export interface MovedShares extends ReturnType<typeof readSecurity> {
+  quantity: number;
+}
+
 export interface SaxoJoinIndex {
   operations: ReadonlyMap<string, SaxoOperation>;
-  /** Shares received, by the number of the corporate action. */
-  receivedShares: ReadonlyMap<string, number>;
+  /** By the number of the corporate action. */
+  movedShares: ReadonlyMap<string | undefined, readonly MovedShares[]>;
   dividends: ReadonlyMap<string, DividendDetails>;
   /** Several transactions may share one booking. */
   bookedTotals: ReadonlyMap<string, number>;
@@ -93,7 +100,7 @@ export function buildSaxoJoinIndex(
   bookingsSheet: ImportSheet,
 ): SaxoJoinIndex {
   const operations = new Map<string, SaxoOperation>();
-  const receivedShares = new Map<string, number>();
+  const moved: (MovedShares & { actionId: string })[] = [];
   for (const row of cellsOf(operationsSheet, OPERATION_COLUMNS)) {
     const id = cellText(row.id);
     const tradeType = cellText(row.tradeType) ?? "";
@@ -107,9 +114,7 @@ export function buildSaxoJoinIndex(
     }
     const actionId = cellText(row.corporateActionId);
     const quantity = readLocaleNumber(row.quantity) ?? 0;
-    if (actionId && quantity > 0 && !receivedShares.has(actionId)) {
-      receivedShares.set(actionId, quantity);
-    }
+    if (actionId && quantity !== 0) moved.push({ actionId, quantity, ...readSecurity(row) });
   }
 
   const bookedTotals = new Map<string, number>();
@@ -117,5 +122,10 @@ export function buildSaxoJoinIndex(
     if (!bookingId || amount === undefined) continue;
     bookedTotals.set(bookingId, (bookedTotals.get(bookingId) ?? 0) + amount);
   }
-  return { operations, receivedShares, dividends: indexDividends(bookingsSheet), bookedTotals };
+  return {
+    operations,
+    movedShares: groupBy(moved, ({ actionId }) => actionId),
+    dividends: indexDividends(bookingsSheet),
+    bookedTotals,
+  };
 }

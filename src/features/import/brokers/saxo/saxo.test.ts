@@ -101,7 +101,9 @@ test("cash, dividends, corrections and what can't be read", async () => {
     { type: "CORRECTION", reason: "cancel", quantity: -3, amountEur: 15 },
     { type: "SPLIT", isBonusIssue: true },
   ]);
-  expect(result.errors.map((error) => error.row)).toEqual([6, 7, 8, 9]);
+  const asked = result.warnings.filter(({ about }) => about?.ticker === "AIR.PA");
+  expect(asked.map(({ row }) => row)).toEqual([6, 7, 8]);
+  expect(result.errors.map((error) => error.row)).toEqual([9]);
   expect(result.summary.accountIdCandidates).toEqual(["C1"]);
 });
 

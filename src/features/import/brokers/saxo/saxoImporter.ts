@@ -19,6 +19,11 @@ import { createDetailedClassifier } from "./detailedRow";
 import { buildSaxoJoinIndex } from "./joinIndex";
 import { readSaxoRow, SAXO_COLUMNS, type SaxoRow } from "./saxoRow";
 
+const HEADERS = [
+  ["ID client", "Date d'opération", "Type", "Événement"],
+  ["Client ID", "Trade Date", "Type", "Event"],
+];
+
 /** The detailed workbook has two more sheets, which tell more of each transaction. */
 interface SaxoFormat {
   transactions: ImportSheet;
@@ -50,11 +55,13 @@ function scissionOf(entry: ImportedTransaction): ScissionRecord | undefined {
 function collectSaxoTransactions(
   rows: readonly SaxoRow[],
   collector: Collector,
-  classify: (row: SaxoRow) => RowOutcome,
+  classify: (row: SaxoRow) => readonly RowOutcome[],
 ) {
   const entries = rows.flatMap((row, index) => {
     const reference = row.orderId ?? row.otherReference;
-    return collector.add(index, { ...classify(row), reference }) ?? [];
+    return classify(row).flatMap(
+      (outcome) => collector.add(index, { ...outcome, reference }) ?? [],
+    );
   });
   const { dropped, warnings } = mergeRepeatedActions(entries);
   for (const warning of warnings) collector.add(-1, passedOver(warning));
@@ -64,18 +71,15 @@ function collectSaxoTransactions(
 export const saxoImporter: BrokerImporter = {
   id: "saxo",
   displayName: "Saxo Bank",
-  accountColumns: ["Compte ID", "ID client"],
+  accountColumns: [...SAXO_COLUMNS.account, ...SAXO_COLUMNS.client],
   sheetsRead: (file) => {
     const { transactions, details } = detectSaxoFormat(file) ?? {};
     return [transactions, details?.operations, details?.bookings];
   },
-  detect: (file) =>
-    hasColumns(detectSaxoFormat(file)?.transactions.columns ?? [], [
-      "ID client",
-      "Date d'opération",
-      "Type",
-      "Événement",
-    ]),
+  detect: (file) => {
+    const columns = detectSaxoFormat(file)?.transactions.columns ?? [];
+    return HEADERS.some((names) => hasColumns(columns, names));
+  },
   parse: (importedFile, accountId) => {
     const { id: importerId, displayName } = saxoImporter;
     const collector = createCollector({ importerId, displayName, accountId });
@@ -96,7 +100,7 @@ export const saxoImporter: BrokerImporter = {
           buildSaxoJoinIndex(rows, details.operations, details.bookings),
           file,
         )
-      : (row: SaxoRow) => classifySaxoRow(row, file);
+      : (row: SaxoRow) => [classifySaxoRow(row, file)];
 
     const { kept, dropped } = collectSaxoTransactions(rows, collector, classify);
     return collector.finish(rows.length, {

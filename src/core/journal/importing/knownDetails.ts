@@ -1,0 +1,46 @@
+import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
+import type { ToldEntry } from "../records";
+import { withNamesOf } from "./namesOfBoth";
+
+/** A row that a whole file has told stays one of that. */
+export function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
+  if (!entry.isOfPartialFile || other.isOfPartialFile) return entry;
+  const { isOfPartialFile: _, ...whole } = entry;
+  return whole;
+}
+
+/** Some brokers have a short file and a detailed one: what only the latter tells stays. */
+function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
+  if (isDividend(row) && isDividend(known) && row.untoldTax === "amount") {
+    const { withholdingTaxEur, socialTaxEur, advancedIncomeTaxEur, amountPerShareLocal } = known;
+    const details = { withholdingTaxEur, socialTaxEur, advancedIncomeTaxEur, amountPerShareLocal };
+    const told = Object.entries(details).filter(([, amount]) => amount !== undefined);
+    if (told.length === 0) return row;
+    const { untoldTax: _, ...dividend } = row;
+    return { ...dividend, ...Object.fromEntries(told) };
+  }
+  if (!isTrade(row) || !isTrade(known) || !known.executionDate || row.executionDate) return row;
+  const { executionDate, feeEur } = known;
+  return { ...row, executionDate, ...(feeEur !== undefined && { feeEur }) };
+}
+
+/** What an earlier file has told, and this one leaves out: names, a size, or how the user counts it. */
+export function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEntry {
+  const entry = ofWholeFile(imported, known);
+  const { onTopOf } = known;
+  const row = withDetailsOf(known, withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known));
+  if (isMerger(known) && isMerger(row))
+    return known.quantity === undefined
+      ? row
+      : { ...row, quantity: row.quantity ?? known.quantity };
+  if (!isSplit(known) || !isSplit(row)) return row;
+  const { ratio, splitDay, addedShares } = known;
+  if (addedShares && !hasKnownSize(row)) {
+    return { ...row, addedShares, ...(ratio && { ratio }), ...(splitDay && { splitDay }) };
+  }
+  if (row.ratio || !ratio) return row;
+  // Earlier versions made a ratio of the shares that the same file had told before, and 1:1 of a
+  // bonus issue of unknown size.
+  if (!splitDay && (row.addedShares || ratio.from === ratio.to)) return row;
+  return { ...row, ratio, ...(splitDay && { splitDay }) };
+}

@@ -4,7 +4,7 @@ import { changeLine } from "../core/portfolio/lines/changeLine";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { changeTogether } from "../core/storage/changeTogether";
 import { changesOfDraft, draftOf, withEdits } from "../features/instrument/position/positionEdits";
-import { editedEntry } from "../features/journal/form/editedEntry";
+import { correctable, editedEntry } from "../features/journal/form/editedEntry";
 import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import { currentHoldings } from "./holdings";
 import { pick, type Random } from "./trueHistory";
@@ -19,8 +19,10 @@ async function saveEntryUntouched(random: Random): Promise<void> {
   if (journal.length === 0) return;
   // Openings are few among many rows.
   const openings = journal.filter(({ opening }) => opening);
-  const shown = pick(random, openings.length > 0 && random(2) === 0 ? openings : journal);
-  const stored = transactionStore.getState().getById(shown.id) ?? shown;
+  const picked = pick(random, openings.length > 0 && random(2) === 0 ? openings : journal);
+  const { transactions } = transactionStore.getState();
+  const shown = correctable(picked, transactions);
+  const stored = transactions.get(shown.id) ?? shown;
   const edited = editedEntry(stored, transactionToFormState(shown), shown);
   await changeTogether(await enteringInJournal([edited]));
 }

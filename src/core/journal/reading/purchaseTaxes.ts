@@ -1,4 +1,5 @@
 import { latestDay } from "../../format/calendar";
+import { groupBy } from "../../format/groupBy";
 import { isCorrection, isTrade, type SecurityEntry } from "../families";
 import type { CorrectionEntry, TradeEntry } from "../records";
 import { isOfOneBroker, originOf } from "../rowOrigin";
@@ -29,18 +30,39 @@ function taxedPurchases(tax: Tax, purchases: readonly TradeEntry[]): readonly Tr
   return ofBroker.filter((one) => dayOfEntry(one) === nearest);
 }
 
-const isTyped = ({ userEdited, asRead }: TradeEntry) =>
-  userEdited === true && asRead?.amountEur !== undefined;
+interface Charge {
+  tax: Tax;
+  chargedEur: number;
+  taxed: readonly TradeEntry[];
+}
+
+const sum = <Item>(items: readonly Item[], amountOf: (item: Item) => number) =>
+  items.reduce((total, item) => total + amountOf(item), 0);
+
+/** What each of some purchases bears of an amount, by what it has cost. */
+function bear(taxOf: Map<SecurityEntry, number>, purchases: readonly TradeEntry[], eur: number) {
+  const paidEur = sum(purchases, ({ amountEur }) => amountEur);
+  for (const one of purchases) {
+    const part = paidEur === 0 ? 1 / purchases.length : one.amountEur / paidEur;
+    taxOf.set(one, (taxOf.get(one) ?? 0) + eur * part);
+  }
+}
 
 /**
- * What the user has typed in the place of the broker's amounts may be all that he paid. Of the parts of
- * one order his amounts may stand for one another's.
+ * What the user has typed of a day's purchases in the place of the broker's amounts may be all that he
+ * paid. Answers with what the others bear of the taxes then, and with nothing if he typed them without.
  */
-function isIncluded(purchases: readonly TradeEntry[], taxEur: number): boolean {
-  const beyondEur = purchases
-    .filter(isTyped)
-    .reduce((sum, { amountEur, asRead }) => sum + (asRead?.amountEur ?? 0) - amountEur, 0);
-  return beyondEur > taxEur / 2;
+function leftBesideTyped(charges: readonly Charge[], ofDay: readonly TradeEntry[]) {
+  const typed = ofDay.filter(({ userEdited, asRead }) => userEdited && asRead?.amountEur);
+  const taxed = new Set(charges.flatMap((charge) => charge.taxed));
+  const others = [...taxed].filter((one) => !typed.includes(one));
+  const chargedEur = sum(charges, (charge) => charge.chargedEur);
+  const beyondEur = sum(typed, ({ amountEur, asRead }) => (asRead?.amountEur ?? 0) - amountEur);
+  const typedEur = sum(typed, ({ amountEur }) => amountEur);
+  const share = typedEur / (typedEur + sum(others, ({ amountEur }) => amountEur));
+  if (!(beyondEur > (chargedEur * share) / 2)) return undefined;
+  const leftEur = others.length > 0 ? Math.max(0, chargedEur - beyondEur) : 0;
+  return { others, leftEur, chargedEur };
 }
 
 /**
@@ -53,26 +75,26 @@ export function withPurchaseTaxes(entries: readonly SecurityEntry[]): readonly S
   );
   if (taxes.length === 0) return entries;
   const purchases = entries.filter(isTrade).filter(({ type }) => type === "BUY");
-  const taxOf = new Map<SecurityEntry, number>();
-  const included = new Map<SecurityEntry, number>();
-  for (const tax of taxes) {
-    const taxed = taxedPurchases(tax, purchases);
+  const charges = taxes.map((tax): Charge => {
     const chargedEur = tax.isPurchaseTax ? -tax.amountEur : (tax.feeEur ?? 0);
-    const paidEur = taxed.reduce((sum, { amountEur }) => sum + amountEur, 0);
-    for (const one of taxed) {
-      const part = paidEur === 0 ? 1 / taxed.length : one.amountEur / paidEur;
-      const taxEur = chargedEur * part;
-      const isPaid = isTyped(one) && isIncluded(taxed, taxEur);
-      const [sums, entry] = isPaid ? [included, tax] : [taxOf, one];
-      sums.set(entry, (sums.get(entry) ?? 0) + taxEur);
+    return { tax, chargedEur, taxed: taxedPurchases(tax, purchases) };
+  });
+  const taxOf = new Map<SecurityEntry, number>();
+  const paidBefore = new Map<SecurityEntry, number>();
+  for (const [day, ofDay] of groupBy(charges, ({ taxed: [first] }) => first && dayOfEntry(first))) {
+    if (day === undefined) continue;
+    const bought = purchases.filter((one) => dayOfEntry(one) === day);
+    const left = leftBesideTyped(ofDay, bought);
+    if (left) bear(taxOf, left.others, left.leftEur);
+    for (const { tax, taxed, chargedEur } of ofDay) {
+      if (left) paidBefore.set(tax, chargedEur * (1 - left.leftEur / left.chargedEur));
+      else bear(taxOf, taxed, chargedEur);
     }
   }
   return entries.map((entry) => {
     const taxEur = taxOf.get(entry);
-    const includedEur = included.get(entry);
-    if (isCorrection(entry) && includedEur) {
-      return { ...entry, amountEur: entry.amountEur + includedEur };
-    }
+    const paidEur = paidBefore.get(entry);
+    if (isCorrection(entry) && paidEur) return { ...entry, amountEur: entry.amountEur + paidEur };
     return entry.type === "BUY" && taxEur ? { ...entry, taxEur } : entry;
   });
 }

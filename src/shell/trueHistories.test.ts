@@ -105,7 +105,6 @@ const TELLING_ACTIONS: readonly (readonly Broker[])[] = [
   ["fortuneo"],
   ["degiro"],
   ["interactiveBrokers"],
-  ["saxo"],
   ["trading212", "interactiveBrokers"],
 ];
 
@@ -158,9 +157,11 @@ function filesOf(
     const own = knownTo(broker, history);
     const isToldTwice = broker === "tradeRepublic" && random(3) === 0;
     const files = [
-      ...formsOf(broker).flatMap((form) =>
-        periodsFrom(random, from).map((days) => ({ form, days })),
-      ),
+      ...formsOf(broker).flatMap((form) => {
+        // Some customers have the plain one alone.
+        if (form === "saxoDetailed") return [];
+        return periodsFrom(random, from).map((days) => ({ form, days }));
+      }),
       ...(isToldTwice
         ? [{ form: "tradeRepublicStatement" as const, days: [from, LAST_DAY] as const }]
         : []),

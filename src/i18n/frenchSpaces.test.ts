@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { bindFrenchPunctuation } from "./frenchSpaces";
+import { bindFrenchPunctuation, bindMinus } from "./frenchSpaces";
 
 test.each([
   ["Supprimer « Léa » ?", "Supprimer «_Léa_»_?"],
@@ -7,4 +7,8 @@ test.each([
   ["| Nom | Valeur |\n| --- | :--- |", "| Nom | Valeur |\n| --- | :--- |"],
 ])("%s keeps its marks on the line of their word", (text, bound) => {
   expect(bindFrenchPunctuation(text).replaceAll("\u00a0", "_")).toBe(bound);
+});
+
+test("an English amount keeps its minus on its line", () => {
+  expect(bindMinus("fall to -€5 on 2026-12-24")).toBe("fall to -\u2060€5 on 2026-12-24");
 });

@@ -20,6 +20,8 @@ export interface JournalSecurity {
 
 function describe({ key, accountId, ticker, entries }: JournalPosition): JournalSecurity {
   const security: JournalSecurity = { key, accountId, ticker, isCounted: false };
+  // Shares that a corporate action brought are named by that row alone.
+  const correction = entries.find((entry) => isCorrection(entry) && entry.instrumentName);
   for (const entry of entries) {
     security.isCounted ||= changesShares(entry) && !isDividend(entry);
     const { devise, isin, isListed } = securityOf(entry);
@@ -33,6 +35,7 @@ function describe({ key, accountId, ticker, entries }: JournalPosition): Journal
     if (entry.instrumentName) security.name ??= entry.instrumentName;
     if (entry.instrumentType) security.instrumentType ??= entry.instrumentType;
   }
+  if (correction?.instrumentName) security.name ??= correction.instrumentName;
   return security;
 }
 

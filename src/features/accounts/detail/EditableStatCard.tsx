@@ -71,7 +71,7 @@ export function EditableStatCard(props: EditableStatCardProps) {
         />
       ) : (
         <>
-          <div className="mt-1 flex items-center gap-1">
+          <div className="mt-1 flex items-center gap-2">
             <AutoFitText
               className={mergeClassNames(
                 "text-2xl font-semibold",

@@ -535,7 +535,7 @@ function TypeFields({
       return merger?.quantity === undefined ? (
         <MergerFields {...fields} security={security} hasSuccessor={hasSuccessor} />
       ) : (
-        <ExchangedFields {...fields} security={security} />
+        <ExchangedFields {...fields} security={security} hasSuccessor={hasSuccessor} />
       );
     case "SPLIT":
     case "REVERSE_SPLIT":

@@ -45,22 +45,30 @@ interface SecurityFieldsProps extends TxFieldsProps {
   security: SecurityChoice;
 }
 
+interface MergerFieldsProps extends SecurityFieldsProps {
+  /** The shares that came have an entry of their own already. */
+  hasSuccessor: boolean;
+}
+
 /** What a broker tells in a row of its own: shares that went or came, or money. */
-export function ExchangedFields({ security, ...fields }: SecurityFieldsProps) {
+export function ExchangedFields({ security, hasSuccessor, ...fields }: MergerFieldsProps) {
   const { t } = useTranslation();
+  const quantity = parseAmount(fields.form.quantity) ?? 0;
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="correction.security" />
-      <FieldGrid>
-        <NumberField
-          {...fields}
-          field="quantity"
-          labelKey="correction.signedQuantity"
-          hint={t(`${TEXTS}.merger.quantityHint`)}
-        />
+      <NumberField
+        {...fields}
+        field="quantity"
+        labelKey="correction.signedQuantity"
+        hint={t(`${TEXTS}.merger.quantityHint`)}
+      />
+      {quantity < 0 && !hasSuccessor ? (
+        <WhatCameFields {...fields} hasSuccessor={false} />
+      ) : (
         <NumberField {...fields} field="amountEur" labelKey="merger.residualCash" />
-      </FieldGrid>
-      {(parseAmount(fields.form.quantity) ?? 0) > 0 && (
+      )}
+      {quantity > 0 && (
         <NumberField
           {...fields}
           field="costEur"
@@ -72,43 +80,45 @@ export function ExchangedFields({ security, ...fields }: SecurityFieldsProps) {
   );
 }
 
-interface MergerFieldsProps extends SecurityFieldsProps {
-  /** The shares that came have an entry of their own already. */
-  hasSuccessor: boolean;
-}
-
-export function MergerFields({ security, hasSuccessor, ...fields }: MergerFieldsProps) {
-  const { t } = useTranslation();
-  const isSale = fields.form.successorTicker.trim() === "" && !hasSuccessor;
+export function MergerFields({ security, ...fields }: MergerFieldsProps) {
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="merger.disappearingSecurity" />
-      <FieldGrid>
-        <CodeField
-          {...fields}
-          field="successorTicker"
-          labelKey="merger.successorSecurity"
-          hint={t(`${TEXTS}.merger.successorHint`)}
-          placeholder={t(`${TEXTS}.merger.successorPlaceholder`)}
-        />
-        {!hasSuccessor && (
-          <NumberField
-            {...fields}
-            field="successorQuantity"
-            labelKey="merger.successorQuantity"
-            hint={t(`${TEXTS}.merger.successorQuantityHint`)}
-            placeholder="12"
-          />
-        )}
+      <WhatCameFields {...fields} />
+    </>
+  );
+}
+
+/** Other shares, money or both, for those that left. */
+function WhatCameFields({ hasSuccessor, ...fields }: Omit<MergerFieldsProps, "security">) {
+  const { t } = useTranslation();
+  const isSale = fields.form.successorTicker.trim() === "" && !hasSuccessor;
+  return (
+    <FieldGrid>
+      <CodeField
+        {...fields}
+        field="successorTicker"
+        labelKey="merger.successorSecurity"
+        hint={t(`${TEXTS}.merger.successorHint`)}
+        placeholder={t(`${TEXTS}.merger.successorPlaceholder`)}
+      />
+      {!hasSuccessor && (
         <NumberField
           {...fields}
-          field="amountEur"
-          labelKey="merger.residualCash"
-          hint={t(`${TEXTS}.merger.${isSale ? "saleHint" : "residualCashHint"}`)}
-          placeholder="3.01"
+          field="successorQuantity"
+          labelKey="merger.successorQuantity"
+          hint={t(`${TEXTS}.merger.successorQuantityHint`)}
+          placeholder="12"
         />
-      </FieldGrid>
-    </>
+      )}
+      <NumberField
+        {...fields}
+        field="amountEur"
+        labelKey="merger.residualCash"
+        hint={t(`${TEXTS}.merger.${isSale ? "saleHint" : "residualCashHint"}`)}
+        placeholder="3.01"
+      />
+    </FieldGrid>
   );
 }
 

@@ -65,7 +65,7 @@ function LoanRow({ loan, today, onEdit }: LoanRowProps) {
     <ListRow
       title={loan.label}
       value={<SignedAmount amount={-loanPaymentOfLine(loan)} />}
-      detail={`${t("reconcile.remainingDue")} : ${format(liabilityRemainingAt(loan, today))}`}
+      detail={`${t("reconcile.remainingDue")} · ${format(liabilityRemainingAt(loan, today))}`}
       valueDetail={`/${t("reconcile.perMonth")}`}
       action={
         <RowMenu

@@ -30,6 +30,16 @@ function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntr
     const { quantity: _, ...money } = entry;
     return [{ ...money, type: "CORRECTION" } as ToldEntry];
   }
+  // What takes a trade back was once taken for another one, where the importer tells its amount.
+  if (isCorrection(entry) && entry.reason === "cancel" && entry.quantity) {
+    const trade = {
+      type: entry.quantity < 0 ? "BUY" : "SELL",
+      quantity: Math.abs(entry.quantity),
+    };
+    return amounts
+      .filter((amountEur) => amountEur !== 0)
+      .map((amountEur) => ({ ...(entry as object), ...trade, amountEur }) as ToldEntry);
+  }
   if (isCorrection(entry)) {
     const type = entry.isPurchaseTax ? "FEE" : entry.isCapitalPaidBack ? "DIVIDEND" : undefined;
     return type ? [{ ...(entry as object), type } as ToldEntry] : [];

@@ -20,10 +20,9 @@ function localAmountOf(entry: ToldEntry): number | undefined {
   return amountEur === undefined || fxRate === 1 ? undefined : amountEur / fxRate;
 }
 
-/** Without an order: a trade that was taken back has moved none. */
+/** Without an order. */
 function sharesMovedBy(entry: ImportedRow): number | undefined {
   if (isSplit(entry)) return entry.addedShares;
-  if (isCorrection(entry) && entry.reason === "cancel") return undefined;
   return isMerger(entry) || isCorrection(entry) ? entry.quantity : undefined;
 }
 
@@ -41,6 +40,16 @@ function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntr
   if (isDividend(entry) && entry.amountLocal === 0) {
     const { executionDate: date = entry.date } = entry;
     return [{ ...(entry as object), type: "FEE", date } as ToldEntry];
+  }
+  // What takes a trade back was once taken for another one, where the importer tells its amount.
+  if (isCorrection(entry) && entry.reason === "cancel" && entry.quantity) {
+    const trade = {
+      type: entry.quantity < 0 ? "BUY" : "SELL",
+      quantity: Math.abs(entry.quantity),
+    };
+    return amounts
+      .filter((amountEur) => amountEur !== 0)
+      .map((amountEur) => ({ ...(entry as object), ...trade, amountEur }) as ToldEntry);
   }
   if (isCorrection(entry) && (entry.isPurchaseTax || entry.isCapitalPaidBack)) {
     const type = entry.isPurchaseTax ? "FEE" : "DIVIDEND";

@@ -2,7 +2,14 @@ import { exchangeOfMarketCode } from "../../../core/reference/exchanges";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ImportSheet } from "../records";
-import { cellText, createRowReader, filledRows, hasWord, normalizeHeader } from "../toolbox/cells";
+import {
+  cellText,
+  contentOf,
+  createRowReader,
+  filledRows,
+  hasWord,
+  normalizeHeader,
+} from "../toolbox/cells";
 import {
   createCollector,
   type DraftEntry,
@@ -260,7 +267,8 @@ function readMovements(sheet: ImportSheet, accountId: string) {
       price: readLeadingNumber(row.cours),
       net: toCents(parseMovementNumber(row.credit) - parseMovementNumber(row.debit)),
     };
-    collector.add(index, movementOutcome(movement, `${index + 2}-${date}-${isin || titre}`));
+    const outcome = movementOutcome(movement, `${index + 2}-${date}-${isin || titre}`);
+    collector.add(index, { ...outcome, content: contentOf(row) });
   }
   return collector.finish(sheet.rows.length, { meta: { layout: "transactions" } });
 }

@@ -3,6 +3,7 @@ import type { BrokerImporter, ImportSheet } from "../records";
 import {
   type Cells,
   cellText,
+  contentOf,
   createRowReader,
   filledRows,
   hasWord,
@@ -164,7 +165,8 @@ function tradeOutcome(operation: Operation, type: "BUY" | "SELL"): RowOutcome {
   }
   if (isUndone) {
     const taken = type === "BUY" ? -quantity : quantity;
-    return { key, entry: { ...alone(operation, taken), reason: "cancel", amountEur: net ?? 0 } };
+    const amounts = { amountEur: net ?? 0, formerAmounts: [-(net ?? 0)] };
+    return { key, entry: { ...takenBack(operation, taken), ...amounts } };
   }
   const named = { type, date, ...security, quantity, ...priceOf(operation) };
   const entry = tradeEntry({ ...named, amount: net, costs: [fee] });
@@ -192,7 +194,7 @@ function dividendOutcome(operation: Operation): RowOutcome {
       fxRate: 1,
       amountEur: net,
       ...(taxEur !== 0 && { withholdingTaxEur: taxEur, untoldTax: "kind" as const }),
-      formerAmounts: [net],
+      formerAmounts: [net, Math.abs(net)],
     },
   };
 }
@@ -216,6 +218,9 @@ function cashOutcome(operation: Operation, type: "CASH_DEPOSIT" | "CASH_WITHDRAW
 
 const alone = ({ date, security }: Operation, quantity: number) =>
   ({ type: "CORRECTION", date, ...security, quantity, amountEur: 0, reason: "other" }) as const;
+
+const takenBack = (operation: Operation, quantity: number) =>
+  ({ ...alone(operation, quantity), reason: "cancel" }) as const;
 
 function arrival({ date, security, quantity }: Operation): DraftEntry {
   const none = { priceLocal: 0, fxRate: 1, deviseInstrument: "EUR", amountEur: 0 };
@@ -277,22 +282,29 @@ function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome 
       return { key, entry: { ...tax, amountEur: net, isPurchaseTax: true } };
     }
     case "freeShares":
-      return { key, entry: alone(operation, isUndone ? -quantity : quantity) };
+      return {
+        key,
+        entry: isUndone ? takenBack(operation, -quantity) : alone(operation, quantity),
+      };
     case "arrival":
-      return { key, entry: isUndone ? alone(operation, -quantity) : arrival(operation) };
+      return { key, entry: isUndone ? takenBack(operation, -quantity) : arrival(operation) };
     case "exchange":
       return exchangeOutcome(operation, all);
     case "unsure":
-      return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security });
+      return {
+        ...passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security }),
+        // A fund's capital that was paid back was once taken for a dividend.
+        ...(net !== 0 && announced(operation)),
+      };
   }
 }
 
 function readOperations(sheet: ImportSheet) {
   const read = createRowReader(sheet, COLUMNS);
-  return Array.from(filledRows(sheet), ([row, cells]) => ({
-    row,
-    read: readOperation(read(cells), row),
-  }));
+  return Array.from(filledRows(sheet), ([row, line]) => {
+    const cells = read(line);
+    return { row, read: readOperation(cells, row), content: contentOf(cells) };
+  });
 }
 
 export const fortuneoImporter: BrokerImporter = {
@@ -320,8 +332,9 @@ export const fortuneoImporter: BrokerImporter = {
     }
     const rows = readOperations(sheet);
     const operations = rows.flatMap(({ read }) => (isOperation(read) ? read : []));
-    for (const { row, read } of rows) {
-      collector.add(row, isOperation(read) ? outcomeOf(read, operations) : read);
+    for (const { row, read, content } of rows) {
+      const outcome = isOperation(read) ? outcomeOf(read, operations) : read;
+      collector.add(row, { ...outcome, content });
     }
     return collector.finish(sheet.rows.length);
   },

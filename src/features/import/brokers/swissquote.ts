@@ -8,6 +8,7 @@ import {
   type ColumnNames,
   cellText,
   columnKey,
+  contentOf,
   createRowReader,
   hasColumns,
 } from "../toolbox/cells";
@@ -51,6 +52,12 @@ const SWISSQUOTE_COLUMN_ALIASES = {
     "Waehrung",
     "Currency",
     "Devise",
+  ],
+  accountCurrency: ["Currency", "Währung", "Waehrung", "Devise"],
+  netInAccountCurrency: [
+    "Net amount in account currency",
+    "Nettobetrag in der Währung des Kontos",
+    "Nettobetrag in der Waehrung des Kontos",
   ],
 };
 
@@ -119,7 +126,7 @@ function isPositional({ columns, rows }: ImportSheet): boolean {
 function columnNames({ columns }: ImportSheet): ColumnNames<Role> {
   const hasKnownHeader = isSwissquoteHeader(columns);
   const found = ROLES.map((role, place) => {
-    const byPlace = columns.length === 13 ? [columns[place] ?? ""] : [];
+    const byPlace = columns.length === 13 ? columns.slice(place, place + 1) : [];
     const isKnown = hasKnownHeader && isNamed(columns, role);
     return [role, isKnown ? SWISSQUOTE_COLUMN_ALIASES[role] : byPlace];
   });
@@ -127,6 +134,14 @@ function columnNames({ columns }: ImportSheet): ColumnNames<Role> {
 }
 
 const currencyOf = (row: Row) => readCurrency(row.currency, SWISSQUOTE_CURRENCIES) ?? "CHF";
+
+/** What the customer has paid or received in euros, for one unit of the trade's currency. */
+function eurRateOf(row: Row): number | undefined {
+  const net = readLocaleNumber(row.net);
+  const netEur = readLocaleNumber(row.netInAccountCurrency);
+  const isInEuros = readCurrency(row.accountCurrency) === "EUR";
+  return isInEuros && net && netEur ? Math.abs(netEur / net) : undefined;
+}
 
 interface CancelledTrade {
   key: string;
@@ -247,8 +262,12 @@ function parseSwissquoteRows(sheet: ImportSheet, collector: Collector): Set<stri
     const row = read(cells);
     const outcome = parseRow(row, index);
     if (!outcome) continue;
+    const eurRate = eurRateOf(row);
     if (outcome.entry) currencies.add(currencyOf(row));
-    collector.add(index, outcome);
+    if (outcome.entry?.amountsIn && eurRate) outcome.entry.eurRate = eurRate;
+    // All that no order has made shares one number.
+    const hasOrder = /[1-9]/.test(cellText(row.order) ?? "");
+    collector.add(index, { ...outcome, content: hasOrder ? undefined : contentOf(row) });
   }
   return currencies;
 }

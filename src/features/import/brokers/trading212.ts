@@ -1,6 +1,13 @@
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ImportSheet } from "../records";
-import { type Cells, cellText, columnKey, createRowReader, filledRows } from "../toolbox/cells";
+import {
+  type Cells,
+  cellText,
+  columnKey,
+  contentOf,
+  createRowReader,
+  filledRows,
+} from "../toolbox/cells";
 import {
   type Collector,
   createCollector,
@@ -329,7 +336,10 @@ function parseTrading212Rows(sheet: ImportSheet, collector: Collector): string |
   const rows = Array.from(filledRows(sheet), ([index, cells]) => ({ index, row: read(cells) }));
   const takeovers = findTakeovers(rows.map(({ row }) => row));
   const file = { currency: accountCurrency ?? "EUR", takeovers };
-  for (const { index, row } of rows) collector.add(index, parseRow(row, index, file));
+  for (const { index, row } of rows) {
+    const content = cellText(row.id) ? undefined : contentOf(row);
+    collector.add(index, { ...parseRow(row, index, file), content });
+  }
   return accountCurrency;
 }
 

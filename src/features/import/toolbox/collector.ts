@@ -34,6 +34,8 @@ export interface RowOutcome {
   isMissed?: true;
   /** What is known of it all the same. */
   about?: AboutRow;
+  /** All that the row says, where `key` is made of its line. */
+  content?: string | undefined;
   /** Names the row in its messages. */
   reference?: string | undefined;
 }
@@ -97,7 +99,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
     /** Answers with the row's transaction, for an importer that has more to say about it. */
     add(
       row: number,
-      { entry, withdrawn: former, position, key = "", idKind, ...messages }: RowOutcome,
+      { entry, withdrawn: former, position, key = "", idKind, content, ...messages }: RowOutcome,
     ): ImportedTransaction | undefined {
       const { warnings: told = [], error, isMissed, about, reference } = messages;
       const isLeftOut = (row > 0 || about !== undefined) && !entry && !position;
@@ -106,7 +108,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
         reason,
         ...(isLeftOut && { isLeftOut }),
         ...(isMissed && { isMissed }),
-        ...(about && { about }),
+        ...(about && { about: { ...about, key: content ?? about.key } }),
         ...(reference && { brokerReference: reference }),
       });
       if (position) positions.push(position);
@@ -115,6 +117,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       if (former) withdrawn.push(entryOf(former, key, idKind ?? former.type));
       if (!entry) return undefined;
       const transaction = entryOf(entry, key, idKind ?? entry.type);
+      if (content !== undefined) transaction.rowContent = content;
       transactions.push(transaction);
       rowOf.set(transaction, row);
       return transaction;

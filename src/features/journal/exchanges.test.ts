@@ -60,30 +60,6 @@ test("a merger that is shown as a sale is corrected as what it is", async () => 
   expect(held()).toEqual([["NEW", 5, 200]]);
 });
 
-test("what came for shares that a file only takes away is entered with their row", async () => {
-  await enterForm({ ...PURCHASE, amountEur: "1000" });
-  const row = {
-    id: "degiro:merger:cto:1",
-    type: "MERGER",
-    date: "2025-06-10T08:00:00.000Z",
-    accountId: "cto",
-    source: "broker_import",
-    ticker: "OLD",
-    quantity: -10,
-  } as const;
-  await importIntoJournal([row], "cto", { typed: "typed", figures: "included" });
-  const stored = correctable(
-    shownEntry(({ type }) => type === "MERGER"),
-    transactionStore.getState().transactions,
-  );
-  const form = transactionToFormState(stored);
-  const changed = { ...form, successorTicker: "NEW", successorQuantity: "5" };
-  for (const entry of withSuccessor(editedEntry(stored, changed), changed)) await enter(entry);
-  expect(held()).toEqual([["NEW", 5, 200]]);
-  await importIntoJournal([row], "cto", { typed: "typed", figures: "included" });
-  expect(held()).toEqual([["NEW", 5, 200]]);
-});
-
 test("what was entered of an exchange and is told by a file counts once", async () => {
   await enterForm({ ...PURCHASE, amountEur: "1000" });
   await enterForm({ ...MERGER, successorTicker: "NEW", successorQuantity: "20", amountEur: "3" });

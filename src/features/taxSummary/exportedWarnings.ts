@@ -36,7 +36,7 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
   if (questions.length > 0) {
     const names = someOf(questions, named, ({ security, day, kind, reason }) => {
       const name = security?.name || (security && nameOf(security.ticker)) || "titre non indiqué";
-      return `${name} (${formatFrDate(day)} : ${reason?.replace(/\.$/, "") ?? DOUBTS[kind]})`;
+      return `${name} (${formatFrDate(day)} : ${reason ?? DOUBTS[kind]})`;
     });
     warnings.push([
       `[!] À VÉRIFIER — ${questions.length} opération(s) à préciser.`,

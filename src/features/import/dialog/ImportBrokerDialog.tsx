@@ -121,8 +121,8 @@ function Destination({ run }: { run: BrokerImport }) {
       {run.isDistributed ? <DistributionCard run={run} /> : <TargetAccountCard run={run} />}
       {market ? (
         <>
-          <ForecastNotices run={run} />
           <UntoldSplitsNotice splits={run.splits} />
+          <ForecastNotices run={run} />
         </>
       ) : (
         <Notice withoutIcon>{t(`${TEXTS}.enrichment.securities`)}</Notice>

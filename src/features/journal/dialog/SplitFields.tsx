@@ -43,7 +43,7 @@ export function SplitFields({ security, ...fields }: SplitFieldsProps) {
       <SplitPreview from={fields.form.ratioFrom} to={fields.form.ratioTo} />
       {/* Another security or day starts with a fresh mind. */}
       <DetectedSplit key={`${fields.form.ticker}@${fields.form.date}`} {...fields} />
-      <SplitHelp />
+      {!fields.form.splitDay && <SplitHelp />}
     </>
   );
 }

@@ -1,5 +1,6 @@
 import { latestDay } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
+import { sum } from "../../format/numbers";
 import { isCorrection, isTrade, type SecurityEntry } from "../families";
 import type { CorrectionEntry, TradeEntry } from "../records";
 import { isOfOneBroker, originOf } from "../rowOrigin";
@@ -36,12 +37,9 @@ interface Charge {
   taxed: readonly TradeEntry[];
 }
 
-const sum = <Item>(items: readonly Item[], amountOf: (item: Item) => number) =>
-  items.reduce((total, item) => total + amountOf(item), 0);
-
 /** What each of some purchases bears of an amount, by what it has cost. */
 function bear(taxOf: Map<SecurityEntry, number>, purchases: readonly TradeEntry[], eur: number) {
-  const paidEur = sum(purchases, ({ amountEur }) => amountEur);
+  const paidEur = sum(purchases.map(({ amountEur }) => amountEur));
   for (const one of purchases) {
     const part = paidEur === 0 ? 1 / purchases.length : one.amountEur / paidEur;
     taxOf.set(one, (taxOf.get(one) ?? 0) + eur * part);
@@ -56,10 +54,10 @@ function leftBesideTyped(charges: readonly Charge[], ofDay: readonly TradeEntry[
   const typed = ofDay.filter(({ userEdited, asRead }) => userEdited && asRead?.amountEur);
   const taxed = new Set(charges.flatMap((charge) => charge.taxed));
   const others = [...taxed].filter((one) => !typed.includes(one));
-  const chargedEur = sum(charges, (charge) => charge.chargedEur);
-  const beyondEur = sum(typed, ({ amountEur, asRead }) => (asRead?.amountEur ?? 0) - amountEur);
-  const typedEur = sum(typed, ({ amountEur }) => amountEur);
-  const share = typedEur / (typedEur + sum(others, ({ amountEur }) => amountEur));
+  const chargedEur = sum(charges.map((charge) => charge.chargedEur));
+  const beyondEur = sum(typed.map(({ amountEur, asRead }) => (asRead?.amountEur ?? 0) - amountEur));
+  const typedEur = sum(typed.map(({ amountEur }) => amountEur));
+  const share = typedEur / (typedEur + sum(others.map(({ amountEur }) => amountEur)));
   if (!(beyondEur > (chargedEur * share) / 2)) return undefined;
   const leftEur = others.length > 0 ? Math.max(0, chargedEur - beyondEur) : 0;
   return { others, leftEur, chargedEur };

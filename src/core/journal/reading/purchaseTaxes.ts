@@ -11,14 +11,24 @@ type Tax = CorrectionEntry & { ticker: string };
 /** Some brokers charge it with those of the whole month. */
 const LONGEST_WAIT_MS = 45 * 86_400_000;
 
+/** Those of a tax's own broker, and what was typed. A file may have hundreds of taxes of one broker. */
+function purchasesByBroker(purchases: readonly TradeEntry[]) {
+  const known = new Map<string, readonly TradeEntry[]>();
+  return (tax: Tax): readonly TradeEntry[] => {
+    const origin = originOf(tax);
+    const ofBroker =
+      known.get(origin.importer) ??
+      purchases.filter((one) => !isToldByBroker(one) || isOfOneBroker(originOf(one), origin));
+    known.set(origin.importer, ofBroker);
+    return ofBroker;
+  };
+}
+
 /**
  * Those of the order that it names, or else of the last day on which that broker has told any. What was
  * paid before the shares came belongs to the next ones.
  */
-function taxedPurchases(tax: Tax, purchases: readonly TradeEntry[]): readonly TradeEntry[] {
-  const ofBroker = purchases.filter(
-    (one) => !isToldByBroker(one) || isOfOneBroker(originOf(one), originOf(tax)),
-  );
+function taxedPurchases(tax: Tax, ofBroker: readonly TradeEntry[]): readonly TradeEntry[] {
   const { brokerReference } = tax;
   const ofOrder = ofBroker.filter((one) => one.brokerReference === brokerReference);
   if (brokerReference && ofOrder.length > 0) return ofOrder;
@@ -73,9 +83,10 @@ export function withPurchaseTaxes(entries: readonly SecurityEntry[]): readonly S
   );
   if (taxes.length === 0) return entries;
   const purchases = entries.filter(isTrade).filter(({ type }) => type === "BUY");
+  const purchasesOfBroker = purchasesByBroker(purchases);
   const charges = taxes.map((tax): Charge => {
     const chargedEur = tax.isPurchaseTax ? -tax.amountEur : (tax.feeEur ?? 0);
-    return { tax, chargedEur, taxed: taxedPurchases(tax, purchases) };
+    return { tax, chargedEur, taxed: taxedPurchases(tax, purchasesOfBroker(tax)) };
   });
   const taxOf = new Map<SecurityEntry, number>();
   const paidBefore = new Map<SecurityEntry, number>();

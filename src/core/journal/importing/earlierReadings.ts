@@ -1,4 +1,4 @@
-import { isCorrection, isMerger, isSplit } from "../families";
+import { isCorrection, isDividend, isMerger, isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { type IsSameSecurity, RowIndex } from "./importedRows";
 
@@ -18,9 +18,17 @@ function localAmountOf(entry: ToldEntry): number | undefined {
   return amountEur === undefined || fxRate === 1 ? undefined : amountEur / fxRate;
 }
 
+/** Without an order: a trade that was taken back has moved none. */
+function sharesMovedBy(entry: ImportedRow): number | undefined {
+  if (isSplit(entry)) return entry.addedShares;
+  if (isCorrection(entry) && entry.reason === "cancel") return undefined;
+  return isMerger(entry) || isCorrection(entry) ? entry.quantity : undefined;
+}
+
 /**
  * What came and went without an order was once told as shares that came without money, or as a purchase
- * and a sale. A tax on a purchase was a fee, and capital paid back a dividend.
+ * and a sale. A tax on a purchase was a fee, as was a dividend's tax that came later, and capital paid
+ * back was a dividend.
  */
 function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
   // The money of a bond that was paid back was cash alone.
@@ -28,11 +36,15 @@ function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntr
     const { quantity: _, ...money } = entry;
     return [{ ...money, type: "CORRECTION" } as ToldEntry];
   }
-  if (isCorrection(entry)) {
-    const type = entry.isPurchaseTax ? "FEE" : entry.isCapitalPaidBack ? "DIVIDEND" : undefined;
-    return type ? [{ ...(entry as object), type } as ToldEntry] : [];
+  if (isDividend(entry) && entry.amountLocal === 0) {
+    const { executionDate: date = entry.date } = entry;
+    return [{ ...(entry as object), type: "FEE", date } as ToldEntry];
   }
-  const quantity = isSplit(entry) ? entry.addedShares : isMerger(entry) ? entry.quantity : 0;
+  if (isCorrection(entry) && (entry.isPurchaseTax || entry.isCapitalPaidBack)) {
+    const type = entry.isPurchaseTax ? "FEE" : "DIVIDEND";
+    return [{ ...(entry as object), type } as ToldEntry];
+  }
+  const quantity = sharesMovedBy(entry);
   if (!quantity) return [];
   const shares = { type: "CORRECTION", quantity, amountEur: 0 };
   const trade = { type: quantity > 0 ? "BUY" : "SELL", quantity: Math.abs(quantity) };

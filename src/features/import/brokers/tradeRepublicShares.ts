@@ -87,16 +87,29 @@ const dayOf = ({ date }: Operation) => date.slice(0, 10);
 const distance = (one: Operation, other: Operation) =>
   Math.abs(Date.parse(one.date) - Date.parse(other.date));
 
-/** By what went and what came: the reference of what went. */
+const firstWordOf = ({ name = "" }: Operation) => name.toLowerCase().split(/[^\p{L}\p{N}]/u)[0];
+
+/**
+ * By what went and what came: the reference of what went. Several may happen at one moment, and a reverse
+ * split that keeps its ISIN takes shares without giving any: a company's name then tells what is its own.
+ */
 export function findExchanges(operations: readonly Operation[]): ReadonlyMap<Operation, string> {
   const exchanges = new Map<Operation, string>();
   const moved = operations.filter(({ type, symbol }) => symbol && EXCHANGES.includes(type));
-  for (const came of moved.filter(({ shares }) => shares > 0)) {
-    const [went] = moved
-      .filter((one) => one.shares < 0 && one.type === came.type && dayOf(one) === dayOf(came))
-      .filter((one) => !exchanges.has(one))
-      .sort((one, other) => distance(one, came) - distance(other, came));
-    if (went) exchanges.set(went, went.key).set(came, went.key);
+  const pairs = moved
+    .filter(({ shares }) => shares > 0)
+    .flatMap((came) =>
+      moved
+        .filter((one) => one.shares < 0 && one.type === came.type && dayOf(one) === dayOf(came))
+        .map((went) => {
+          const isOtherName = firstWordOf(went) !== firstWordOf(came);
+          return { went, came, isOtherName, distance: distance(went, came) };
+        }),
+    )
+    .sort((a, b) => a.distance - b.distance || Number(a.isOtherName) - Number(b.isOtherName));
+  for (const { went, came } of pairs) {
+    if (exchanges.has(went) || exchanges.has(came)) continue;
+    exchanges.set(went, went.key).set(came, went.key);
   }
   return exchanges;
 }

@@ -96,5 +96,10 @@ export function readCorporateActions(
     ];
   });
   // Each keeps the id of the trade that earlier versions took it for.
-  return new Map(read.map(([row, entry]) => [row, { ...row, idKind: row.entry.type, entry }]));
+  return new Map(
+    read.map(([row, entry]) => {
+      const { type: idKind, amountEur } = row.entry;
+      return [row, { ...row, idKind, entry: { ...entry, formerAmounts: [amountEur] } }];
+    }),
+  );
 }

@@ -207,6 +207,7 @@ export function collectDegiroTrades(sheet: ImportSheet, collector: Collector): v
   // Where a file names neither orders nor places, every row is a trade.
   const namesOrders =
     hasColumns(sheet.columns, TRADE_COLUMNS.venue) ||
+    hasColumns(sheet.columns, ["Order ID"]) ||
     rows.some(({ reference }) => cellText(reference));
   const outcomes = rows.map(parseDegiroTransactionRow);
   const withoutOrder = outcomes.filter((outcome, index): outcome is TradeOutcome => {

@@ -6,8 +6,6 @@ import { type IsSameSecurity, RowIndex } from "./importedRows";
 export type ImportedRow = JournalEntry & {
   /** What an earlier import may have taken for the amount of this row. The journal never keeps it. */
   formerAmounts?: readonly number[];
-  /** Earlier versions took the row for this, and it's nothing: what they brought goes. */
-  isWithdrawn?: true;
 };
 
 /** Importers differ in what they take for the time of day. */

@@ -19,7 +19,8 @@ import {
 } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readLeadingNumber, toCents } from "../toolbox/numbers";
-import { EMPTY_FILE } from "../toolbox/rowImporter";
+import { EMPTY_FILE } from "../toolbox/parseTable";
+import { namedSecurity } from "../toolbox/securities";
 import { tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.bourseDirect";
@@ -184,12 +185,8 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   const { date, designation, titre, isin, quantity, price, net } = movement;
   const kind = transactionsHeaderKey(designation);
   const starts = (...beginnings: string[]) => beginnings.some((text) => kind.startsWith(text));
-  const named = {
-    date,
-    ticker: isin || titre,
-    instrumentName: titre || isin,
-    ...(isin && { isin }),
-  };
+  const ticker = isin || titre;
+  const named = { date, ...namedSecurity({ ticker, isin, instrumentName: titre || isin }) };
   const security = { ...named, deviseInstrument: "EUR", fxRate: 1 };
   if (starts("achat", "ach cpt", "vente", "vte cpt", "rachat")) {
     if (quantity <= 0 || price === undefined || price < 0) {

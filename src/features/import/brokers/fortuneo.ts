@@ -9,16 +9,11 @@ import {
   hasWord,
   normalizeHeader,
 } from "../toolbox/cells";
-import {
-  createCollector,
-  type DraftEntry,
-  passedOver,
-  type RowOutcome,
-  refused,
-} from "../toolbox/collector";
+import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readLeadingNumber } from "../toolbox/numbers";
-import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
+import { isCsvWith, parseTable } from "../toolbox/parseTable";
+import { sharesAlone, sharesReceived } from "../toolbox/shares";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.fortuneo";
@@ -164,9 +159,9 @@ function tradeOutcome(operation: Operation, type: "BUY" | "SELL"): RowOutcome {
     return refused(i18n.t("brokerImport.row.priceInvalid", values));
   }
   if (isUndone) {
-    const taken = type === "BUY" ? -quantity : quantity;
+    const taken = { ...security, date, quantity: type === "BUY" ? -quantity : quantity };
     const amounts = { amountEur: net ?? 0, formerAmounts: [-(net ?? 0)] };
-    return { key, entry: { ...takenBack(operation, taken), ...amounts } };
+    return { key, entry: { ...takenBack(taken), ...amounts } };
   }
   const named = { type, date, ...security, quantity, ...priceOf(operation) };
   const entry = tradeEntry({ ...named, amount: net, costs: [fee] });
@@ -216,17 +211,8 @@ function cashOutcome(operation: Operation, type: "CASH_DEPOSIT" | "CASH_WITHDRAW
   return { key, entry: { type, date, amountEur, ...notedCurrency(currency) } };
 }
 
-const alone = ({ date, security }: Operation, quantity: number) =>
-  ({ type: "CORRECTION", date, ...security, quantity, amountEur: 0, reason: "other" }) as const;
-
-const takenBack = (operation: Operation, quantity: number) =>
-  ({ ...alone(operation, quantity), reason: "cancel" }) as const;
-
-function arrival({ date, security, quantity }: Operation): DraftEntry {
-  const none = { priceLocal: 0, fxRate: 1, deviseInstrument: "EUR", amountEur: 0 };
-  const unknown = { isReceived: true, isCostUnknown: true };
-  return { type: "BUY", date, ...security, quantity, ...none, ...unknown };
-}
+const takenBack = (shares: Parameters<typeof sharesAlone>[0]) =>
+  ({ ...sharesAlone(shares), reason: "cancel" }) as const;
 
 /** How many shares an operation has brought, or taken. */
 function sharesOf({ kind, quantity, isUndone }: Operation): number {
@@ -266,6 +252,7 @@ function exchangeOutcome(operation: Operation, all: readonly Operation[]): RowOu
 
 function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome {
   const { kind, key, date, security, quantity, net = 0, text, isUndone } = operation;
+  const shares = { date, ...security, quantity: isUndone ? -quantity : quantity };
   switch (kind) {
     case "BUY":
     case "SELL":
@@ -278,16 +265,13 @@ function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome 
     case "announcement":
       return announced(operation);
     case "purchaseTax": {
-      const { quantity: _, ...tax } = alone(operation, 0);
-      return { key, entry: { ...tax, amountEur: net, isPurchaseTax: true } };
+      const tax = { amountEur: net, reason: "other", isPurchaseTax: true } as const;
+      return { key, entry: { type: "CORRECTION", date, ...security, ...tax } };
     }
     case "freeShares":
-      return {
-        key,
-        entry: isUndone ? takenBack(operation, -quantity) : alone(operation, quantity),
-      };
+      return { key, entry: isUndone ? takenBack(shares) : sharesAlone(shares) };
     case "arrival":
-      return { key, entry: isUndone ? takenBack(operation, -quantity) : arrival(operation) };
+      return { key, entry: isUndone ? takenBack(shares) : sharesReceived(shares) };
     case "exchange":
       return exchangeOutcome(operation, all);
     case "unsure":
@@ -320,22 +304,14 @@ export const fortuneoImporter: BrokerImporter = {
         prices.some((name) => names.includes(name))
       );
     }),
-  parse: ({ sheets: [sheet] }, accountId) => {
-    const collector = createCollector({
-      importerId: "fortuneo",
-      displayName: "Fortuneo",
-      accountId,
-    });
-    if (!sheet) {
-      collector.add(0, refused(EMPTY_CSV));
-      return collector.finish(0);
-    }
-    const rows = readOperations(sheet);
-    const operations = rows.flatMap(({ read }) => (isOperation(read) ? read : []));
-    for (const { row, read, content } of rows) {
-      const outcome = isOperation(read) ? outcomeOf(read, operations) : read;
-      collector.add(row, { ...outcome, content });
-    }
-    return collector.finish(sheet.rows.length);
-  },
+  parse: (file, accountId) =>
+    parseTable(fortuneoImporter, file, accountId, (sheet, collector) => {
+      const rows = readOperations(sheet);
+      const operations = rows.flatMap(({ read }) => (isOperation(read) ? read : []));
+      for (const { row, read, content } of rows) {
+        const outcome = isOperation(read) ? outcomeOf(read, operations) : read;
+        collector.add(row, { ...outcome, content });
+      }
+      return {};
+    }),
 };

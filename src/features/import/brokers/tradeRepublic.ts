@@ -1,9 +1,16 @@
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
-import type { BrokerImporter } from "../records";
-import { type Cells, cellText, columnKey, normalizeHeader } from "../toolbox/cells";
+import type { BrokerImporter, ImportSheet } from "../records";
 import {
-  createCollector,
+  type Cells,
+  cellText,
+  columnKey,
+  createRowReader,
+  filledRows,
+  normalizeHeader,
+} from "../toolbox/cells";
+import {
+  type Collector,
   passedOver,
   type RowOutcome,
   refused,
@@ -12,8 +19,8 @@ import {
 import { readInstant } from "../toolbox/dates";
 import { contentKey } from "../toolbox/ids";
 import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
-import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
-import { isinNotice } from "../toolbox/securities";
+import { isCsvWith, parseTable } from "../toolbox/parseTable";
+import { isinNotice, namedSecurity } from "../toolbox/securities";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 import { collectTradeRepublicApp, isTradeRepublicAppHeader } from "./tradeRepublicApp";
 
@@ -119,14 +126,11 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   const shares = readLocaleNumber(row.shares);
   const amount = amountOf(row);
   const key = cellText(row.reference) ?? contentKey(date, type, isin, shares, amount);
-  const instrumentName = nameOf(row);
   const currency = cellText(row.currency)?.toUpperCase() ?? "EUR";
   const security = isin && {
-    ticker: isin,
-    isin,
+    ...namedSecurity({ ticker: isin, isin, instrumentName: nameOf(row) }),
     deviseInstrument: currency,
     fxRate: 1,
-    ...(instrumentName && { instrumentName }),
   };
 
   if (type === "BUY" || type === "SELL") {
@@ -182,30 +186,28 @@ export function isTradeRepublicHeader(columnNames: readonly string[]): boolean {
   );
 }
 
-const statementImporter = createRowImporter({
-  id: "tr",
-  displayName: "Trade Republic",
-  detect: (file) => isCsvWith(file, isTradeRepublicHeader),
-  columns: COLUMNS,
-  keyOf: normalizeHeader,
-  readRow: parseTradeRepublicRow,
-  notice: () => isinNotice("Trade Republic"),
-});
+function collectStatement(sheet: ImportSheet, collector: Collector): void {
+  const read = createRowReader(sheet, COLUMNS, normalizeHeader);
+  for (const [index, cells] of filledRows(sheet)) {
+    collector.add(index, parseTradeRepublicRow(read(cells)));
+  }
+}
 
 /** The export of the app, or the older one of statements. */
 export const tradeRepublicImporter: BrokerImporter = {
-  ...statementImporter,
+  id: "tr",
+  displayName: "Trade Republic",
   accountColumns: ["account_type"],
   mainAccountId: "DEFAULT",
-  detect: (file) => isCsvWith(file, isTradeRepublicAppHeader) || statementImporter.detect(file),
-  parse: (file, accountId) => {
-    const { id: importerId, displayName } = statementImporter;
-    const [sheet] = file.sheets;
-    if (!sheet || !isTradeRepublicAppHeader(sheet.columns)) {
-      return statementImporter.parse(file, accountId);
-    }
-    const collector = createCollector({ importerId, displayName, accountId });
-    collectTradeRepublicApp(sheet, collector);
-    return collector.finish(sheet.rows.length, { notices: [isinNotice(displayName)] });
-  },
+  detect: (file) =>
+    isCsvWith(
+      file,
+      (columns) => isTradeRepublicAppHeader(columns) || isTradeRepublicHeader(columns),
+    ),
+  parse: (file, accountId) =>
+    parseTable(tradeRepublicImporter, file, accountId, (sheet, collector) => {
+      const isOfApp = isTradeRepublicAppHeader(sheet.columns);
+      (isOfApp ? collectTradeRepublicApp : collectStatement)(sheet, collector);
+      return { notices: [isinNotice("Trade Republic")] };
+    }),
 };

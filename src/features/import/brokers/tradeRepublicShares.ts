@@ -1,4 +1,6 @@
 import type { DraftEntry } from "../toolbox/collector";
+import { namedSecurity } from "../toolbox/securities";
+import { sharesReceived } from "../toolbox/shares";
 import { tradeEntry } from "../toolbox/trades";
 
 /*
@@ -31,11 +33,8 @@ export interface Operation {
 }
 
 export function securityOf({ symbol = "", name, isCrypto }: Operation) {
-  return {
-    ticker: isCrypto ? `${symbol}-USD` : symbol,
-    ...(!isCrypto && symbol && { isin: symbol }),
-    ...(name && { instrumentName: name }),
-  };
+  const named = isCrypto ? { ticker: `${symbol}-USD` } : { ticker: symbol, isin: symbol };
+  return namedSecurity({ ...named, instrumentName: name });
 }
 
 function trade(operation: Operation, type: "BUY" | "SELL"): DraftEntry {
@@ -62,13 +61,6 @@ function prepaidPurchase(operation: Operation, price: number): DraftEntry {
   const { shares, costs, cash } = operation;
   const paid = { ...operation, amount: -shares * price, cash: costs - shares * price };
   return Object.assign(trade(paid, "BUY"), { paidEur: cash });
-}
-
-/** From another broker, who knows what they have cost. */
-function arrival(operation: Operation): DraftEntry {
-  const { date, shares: quantity, currency: deviseInstrument } = operation;
-  const none = { priceLocal: 0, fxRate: 1, amountEur: 0, isCostUnknown: true, isReceived: true };
-  return { type: "BUY", date, ...securityOf(operation), quantity, deviseInstrument, ...none };
 }
 
 /** The file may begin later than the holding: only the journal knows how many there were before. */
@@ -132,11 +124,13 @@ export function entryOfShares(
   if (type === "SELL" && !hasAmount) return undefined;
   if (type === "BUY" || type === "PRIVATE_MARKET_BUY") return trade(operation, "BUY");
   if (type === "SELL") return trade(operation, "SELL");
-  if (type === "FREE_RECEIPT") return cash === 0 ? arrival(operation) : trade(operation, "BUY");
+  const moved = { date, ...securityOf(operation), quantity: shares };
+  if (type === "FREE_RECEIPT") {
+    return cash === 0 ? sharesReceived(moved, operation.currency) : trade(operation, "BUY");
+  }
 
   const action = exchanges.get(operation);
   if (type === "SPLIT" || (type === "REVERSE_SPLIT" && !action)) return split(operation);
-  const moved = { date, ...securityOf(operation), quantity: shares };
   if (EXCHANGES.includes(type) || (DEPARTURES.includes(type) && shares < 0)) {
     return {
       type: "MERGER",

@@ -8,8 +8,8 @@ import { createCollector, passedOver, type RowOutcome, refused } from "../toolbo
 import { readInstant } from "../toolbox/dates";
 import { contentKey } from "../toolbox/ids";
 import { readLocaleNumber, sumOfCosts, taxWithheldOn } from "../toolbox/numbers";
-import { EMPTY_FILE } from "../toolbox/rowImporter";
-import { tickerOfSecurity } from "../toolbox/securities";
+import { EMPTY_FILE } from "../toolbox/parseTable";
+import { namedSecurity, tickerOfSecurity } from "../toolbox/securities";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
 import {
@@ -186,14 +186,11 @@ function parseRow(row: Row, areInEuros: () => boolean): RowOutcome {
   const quantity = number("quantity");
   const given = number("fx_rate");
   const key = text("broker_reference") ?? contentKey(date, type, isin ?? ticker, quantity, amount);
-  const instrumentName = text("asset_name");
   const security = ticker && {
     date,
-    ticker,
+    ...namedSecurity({ ticker, isin, instrumentName: text("asset_name") }),
     deviseInstrument: currency,
     fxRate: 1,
-    ...(instrumentName && { instrumentName }),
-    ...(isin && { isin }),
   };
 
   if (type === "BUY" || type === "SELL") {

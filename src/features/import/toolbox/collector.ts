@@ -50,6 +50,18 @@ export const passedOver = (warning: string, about?: AboutRow): RowOutcome => ({
 /** A cancelled order, for instance: the file is whole without the row. */
 export const withoutOperation = (warning: string): RowOutcome => ({ warnings: [warning] });
 
+/** What is known of a file once all of its rows are read. */
+export interface WholeFile {
+  /** Told when the file gave anything. */
+  notices?: (string | false | undefined)[];
+  kind?: ParseResult["kind"];
+  /** Rows that turned out to tell an operation which another row tells too. */
+  dropped?: ReadonlySet<ImportedTransaction>;
+  meta?: ImportMeta;
+  accountIdCandidates?: string[];
+  brokerDisplayName?: string;
+}
+
 interface Target {
   importerId: string;
   displayName: string;
@@ -126,23 +138,9 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
     /** Whether some security is known by its ISIN alone. */
     hasIsinTickers: () => transactions.some((entry) => "ticker" in entry && isIsin(entry.ticker)),
 
-    /** Notices are about the whole file, and told when the file gave anything. */
     finish(
       totalRows: number,
-      {
-        notices = [],
-        kind = "transactions",
-        dropped,
-        ...extra
-      }: {
-        notices?: (string | false | undefined)[];
-        kind?: ParseResult["kind"];
-        /** Rows that turned out to tell an operation which another row tells too. */
-        dropped?: ReadonlySet<ImportedTransaction>;
-        meta?: ImportMeta;
-        accountIdCandidates?: string[];
-        brokerDisplayName?: string;
-      } = {},
+      { notices = [], kind = "transactions", dropped, ...extra }: WholeFile = {},
     ): ParseResult {
       const { meta, accountIdCandidates = [], brokerDisplayName = displayName } = extra;
       const kept = dropped ? transactions.filter((entry) => !dropped.has(entry)) : transactions;

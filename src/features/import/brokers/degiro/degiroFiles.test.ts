@@ -1,10 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../../core/journal/transactionStore";
-import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
-import { account } from "../../../../testing/accounts";
-import { installLocalStorage } from "../../../../testing/browserStorage";
 import { buy, cash, sell } from "../../../../testing/entries";
-import { figuresOf, importFileText } from "../../../../testing/importedFiles";
+import { figuresOf, importFileText, startWithAccount } from "../../../../testing/importedFiles";
 
 vi.mock("../../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => null }));
 
@@ -80,12 +77,7 @@ const EXPECTED = {
   doubts: [],
 };
 
-beforeEach(async () => {
-  installLocalStorage();
-  await portfolioStore.getState().init();
-  portfolioStore.setState({ accounts: [account(ACCOUNT)] });
-  await transactionStore.getState().replaceAll([]);
-});
+beforeEach(() => startWithAccount(ACCOUNT));
 
 test.each([
   ["the trades first", [TRANSACTIONS, STATEMENT]],

@@ -1,5 +1,6 @@
 import type { DraftEntry, RowOutcome } from "../../toolbox/collector";
 import { contentKey } from "../../toolbox/ids";
+import { namedSecurity } from "../../toolbox/securities";
 import type { MovementKind } from "./movementKinds";
 
 export interface Movement {
@@ -19,11 +20,8 @@ interface InEur {
   amountsIn?: string;
 }
 
-const securityOf = ({ isin = "", product }: Movement) => ({
-  ticker: isin,
-  isin,
-  ...(product && { instrumentName: product }),
-});
+const securityOf = ({ isin = "", product }: Movement) =>
+  namedSecurity({ ticker: isin, isin, instrumentName: product });
 
 /** A dividend taken back stays negative. */
 function dividend(

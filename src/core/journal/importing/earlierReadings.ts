@@ -20,15 +20,26 @@ function localAmountOf(entry: ToldEntry): number | undefined {
   return amountEur === undefined || fxRate === 1 ? undefined : amountEur / fxRate;
 }
 
+const tradeOf = (quantity = 0) => ({
+  type: quantity > 0 ? "BUY" : "SELL",
+  quantity: Math.abs(quantity),
+});
+
 /**
  * What came and went without an order was once told as shares that came without money, or as a purchase
- * and a sale. A tax on a purchase was a fee, and capital paid back a dividend.
+ * and a sale. A tax on a purchase was a fee, capital paid back a dividend, and a trade that was taken back
+ * another trade.
  */
 function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
   // The money of a bond that was paid back was cash alone.
   if (isMerger(entry) && entry.quantity === 0) {
     const { quantity: _, ...money } = entry;
     return [{ ...money, type: "CORRECTION" } as ToldEntry];
+  }
+  if (isCorrection(entry) && entry.reason === "cancel" && entry.quantity) {
+    return amounts.map(
+      (amountEur) => ({ ...entry, ...tradeOf(entry.quantity), amountEur }) as ToldEntry,
+    );
   }
   if (isCorrection(entry)) {
     const type = entry.isPurchaseTax ? "FEE" : entry.isCapitalPaidBack ? "DIVIDEND" : undefined;
@@ -37,8 +48,7 @@ function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntr
   const quantity = isSplit(entry) ? entry.addedShares : isMerger(entry) ? entry.quantity : 0;
   if (!quantity) return [];
   const shares = { type: "CORRECTION", quantity, amountEur: 0 };
-  const trade = { type: quantity > 0 ? "BUY" : "SELL", quantity: Math.abs(quantity) };
-  const trades = amounts.map((amountEur) => ({ ...trade, amountEur }));
+  const trades = amounts.map((amountEur) => ({ ...tradeOf(quantity), amountEur }));
   return [shares, ...trades].map((former) => ({ ...entry, ...former }) as ToldEntry);
 }
 

@@ -1,6 +1,7 @@
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
-import type { BrokerImporter } from "../records";
+import { readAnyTable } from "../generic/genericImporter";
+import type { AboutRow, BrokerImporter } from "../records";
 import { type Cells, cellText, columnKey, normalizeHeader } from "../toolbox/cells";
 import {
   createCollector,
@@ -97,6 +98,16 @@ function amountOf({ amount, debit, credit }: Row): number | undefined {
   return out === undefined && into === undefined ? undefined : (into ?? 0) - (out ?? 0);
 }
 
+/** What a security's row tells may change its figures: the user is asked. */
+function aboutUnknown(row: Row, date: string, type: string): AboutRow | undefined {
+  const isin = cellText(row.isin);
+  if (!isin) return undefined;
+  const figures = [readLocaleNumber(row.shares), amountOf(row)] as const;
+  const key = cellText(row.reference) ?? contentKey(date, type, isin, ...figures);
+  const instrumentName = nameOf(row);
+  return { date, key, ticker: isin, isin, ...(instrumentName && { instrumentName }) };
+}
+
 const readTradeRepublicDate = ({ date, time }: Row) => readInstant(date, time);
 
 export function parseTradeRepublicRow(row: Row): RowOutcome {
@@ -110,8 +121,11 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
     return passedOver(i18n.t(`${TEXTS}.skippedMicroInvest`, { type: typeText }));
   }
   const type = classifyTradeRepublicType(typeText);
-  if (!type) return passedOver(i18n.t(`${TEXTS}.unknownType`, { type: typeText }));
   const date = readTradeRepublicDate(row);
+  if (!type) {
+    const text = i18n.t(`${TEXTS}.unknownType`, { type: typeText });
+    return passedOver(text, date ? aboutUnknown(row, date, typeText) : undefined);
+  }
   if (!date)
     return refused(i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.date) ?? "" }));
 
@@ -182,6 +196,12 @@ export function isTradeRepublicHeader(columnNames: readonly string[]): boolean {
   );
 }
 
+/** Figures under names that this broker never uses: the table is another's. */
+const hasColumnsOfAnother = (columnNames: readonly string[]) =>
+  columnNames.some((name) =>
+    /^(cours|(montant|amount|total|prix|price) .+)$/.test(columnKey(name)),
+  );
+
 const statementImporter = createRowImporter({
   id: "tr",
   displayName: "Trade Republic",
@@ -201,10 +221,12 @@ export const tradeRepublicImporter: BrokerImporter = {
   parse: (file, accountId) => {
     const { id: importerId, displayName } = statementImporter;
     const [sheet] = file.sheets;
-    if (!sheet || !isTradeRepublicAppHeader(sheet.columns)) {
-      return statementImporter.parse(file, accountId);
-    }
     const collector = createCollector({ importerId, displayName, accountId });
+    if (!sheet || !isTradeRepublicAppHeader(sheet.columns)) {
+      return sheet && hasColumnsOfAnother(sheet.columns)
+        ? readAnyTable(file, collector)
+        : statementImporter.parse(file, accountId);
+    }
     collectTradeRepublicApp(sheet, collector);
     return collector.finish(sheet.rows.length, { notices: [isinNotice(displayName)] });
   },

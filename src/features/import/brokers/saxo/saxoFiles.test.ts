@@ -135,10 +135,10 @@ ${EUR};2026-04-04;2026-04-04;Opération sur titres;${GRA};Émission d'actions gr
 B5;Opérations sur titres - Dividendes en espèces;10;5
 B5;Opérations sur titres - Retenue à la source;-1.5;`;
 
-  const detailed = (rows = TRANSACTIONS) =>
+  const detailed = (rows = TRANSACTIONS, operations = OPERATIONS) =>
     workbookFile({
       Transactions: [COLUMNS, ...rows.split("\n").toReversed()].join("\n"),
-      Opérations: OPERATIONS,
+      Opérations: operations,
       Bookings: BOOKINGS,
     });
 
@@ -168,18 +168,35 @@ B5;Opérations sur titres - Retenue à la source;-1.5;`;
     expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
   });
 
-  test("adds to the plain one what that leaves out, and loses nothing to it", async () => {
-    const seen: unknown[] = [];
-    for (const read of [
-      () => importFileText(plain(), ACCOUNT),
-      () => importWholeFile(detailed(), ACCOUNT),
-      () => importFileText(plain(), ACCOUNT),
-      () => importWholeFile(detailed(), ACCOUNT),
-    ]) {
-      await read();
-      seen.push(figuresOf(ACCOUNT, 2026));
-    }
-    expect(seen.slice(1)).toEqual([SHOWN, SHOWN, SHOWN]);
+  const withoutIsins = OPERATIONS.replace("Code ISIN de l'instrument", "").replace(
+    /[A-Z]{2}\d{10}/g,
+    "",
+  );
+  test.each([
+    ["", OPERATIONS],
+    [", where its operations name no ISIN", withoutIsins],
+  ])(
+    "adds to the plain one what that leaves out, and loses nothing to it%s",
+    async (_, operations) => {
+      const seen: unknown[] = [];
+      for (const read of [
+        () => importFileText(plain(), ACCOUNT),
+        () => importWholeFile(detailed(TRANSACTIONS, operations), ACCOUNT),
+        () => importFileText(plain(), ACCOUNT),
+        () => importWholeFile(detailed(TRANSACTIONS, operations), ACCOUNT),
+      ]) {
+        await read();
+        seen.push(figuresOf(ACCOUNT, 2026));
+      }
+      expect(seen.slice(1)).toEqual([SHOWN, SHOWN, SHOWN]);
+    },
+  );
+
+  test("tells the tax on a dividend of a month without any operation", async () => {
+    const [header = ""] = OPERATIONS.split("\n");
+    const ofMarch = TRANSACTIONS.split("\n").filter((row) => row.includes("Dividende"));
+    await importWholeFile(detailed(ofMarch.join("\n"), header), ACCOUNT);
+    expect(figuresOf(ACCOUNT, 2026).boxes).toEqual({ "2DC": 10, "2AB": 1.5 });
   });
 });
 

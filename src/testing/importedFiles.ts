@@ -1,12 +1,23 @@
 import { roundCents } from "../core/format/numbers";
 import { computeAccountCash, derivePositionsFromJournal } from "../core/journal/engine";
+import { transactionStore } from "../core/journal/transactionStore";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { withRatesOfDay } from "../features/import/dialog/ratesOfDay";
 import { readImportFile } from "../features/import/files/readImportFile";
 import type { ParseResult } from "../features/import/records";
 import { runImport } from "../features/import/registry";
 import { taxBoxes, taxSummary } from "../features/taxSummary/taxSummary";
+import { account } from "./accounts";
+import { installLocalStorage } from "./browserStorage";
 import { currentHoldings } from "./holdings";
 import { importResult } from "./importResult";
+
+/** Nothing else is stored. */
+export async function startWithAccount(accountId: string): Promise<void> {
+  installLocalStorage();
+  await transactionStore.getState().clearAll();
+  portfolioStore.setState({ hydrated: true, positions: [], accounts: [account(accountId)] });
+}
 
 /** Reads a broker's file and brings it into the account, as the dialog does it. */
 export async function importWholeFile(file: File, accountId: string): Promise<ParseResult> {

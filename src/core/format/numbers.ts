@@ -138,6 +138,9 @@ export function withoutBinaryTail(value: number): number {
   return Number(value.toPrecision(13));
 }
 
+export const sum = (amounts: readonly number[]) =>
+  amounts.reduce((total, amount) => total + amount, 0);
+
 export function roundCents(amount: number): number {
   return Math.round(amount * 100) / 100 + 0; // -0 + 0 is 0: there is no less than nothing
 }

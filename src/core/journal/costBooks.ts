@@ -222,11 +222,21 @@ function bookMerger(book: CostBook, entry: MergerEntry): RemovedShares {
   return NOTHING;
 }
 
+/**
+ * Shares that a broker books without money belong to those held, and share their cost. Where none are
+ * held, as after a spin-off, nobody has told what they cost.
+ */
+function addShares(book: CostBook, entry: SecurityEntry, quantity: number, costEur: number): void {
+  const isUntold =
+    costEur === 0 && entry.source === "broker_import" && book.quantity() < SHARE_TOLERANCE;
+  book.add(isUntold ? { ...entry, isCostUnknown: true } : entry, quantity, costEur);
+}
+
 /** Books what an entry does to the shares, and answers with those that it removed. */
 export function bookEntry(book: CostBook, entry: SecurityEntry): RemovedShares {
   switch (entry.type) {
     case "BUY":
-      book.add(entry, entry.quantity, Math.abs(entry.amountEur) + (entry.taxEur ?? 0));
+      addShares(book, entry, entry.quantity, Math.abs(entry.amountEur) + (entry.taxEur ?? 0));
       return NOTHING;
     case "SELL":
       return book.remove(entry.isOfAll ? book.quantity() : entry.quantity);
@@ -237,7 +247,7 @@ export function bookEntry(book: CostBook, entry: SecurityEntry): RemovedShares {
       }
       const quantity = entry.quantity ?? 0;
       if (quantity < 0) return book.remove(-quantity);
-      if (quantity > 0) book.add(entry, quantity, Math.abs(entry.amountEur));
+      if (quantity > 0) addShares(book, entry, quantity, Math.abs(entry.amountEur));
       return NOTHING;
     }
     case "SPLIT":

@@ -24,15 +24,19 @@ interface Origin {
 }
 
 /** An id says which importer has read the row, and by what he knows it: "tr:buy:cto:REF". */
-export function originOf({ id }: Pick<ToldEntry, "id">): Origin {
+function partsOf({ id }: Pick<ToldEntry, "id">) {
   const [importer = "", , , ...key] = id.replace(RANK, "").split(":");
-  const reference = key.join(":");
+  return { importer, reference: key.join(":") };
+}
+
+export function originOf(entry: Pick<ToldEntry, "id">): Origin {
+  const { importer, reference } = partsOf(entry);
   return { importer, reference: MADE_UP.test(reference) ? undefined : reference };
 }
 
 /** In the next file its line, or the zeros of all that no order has made, may be another row's. */
-export const hasIdOfAnyRow = ({ id }: Pick<ToldEntry, "id">) =>
-  id.includes(`:${NUMBERED}`) || /:0+$/.test(id.replace(RANK, ""));
+export const hasIdOfAnyRow = (entry: Pick<ToldEntry, "id">) =>
+  entry.id.includes(`:${NUMBERED}`) || /^0+$/.test(partsOf(entry).reference);
 
 export function isOfOneBroker(one: Origin, other: Origin): boolean {
   return [one.importer, other.importer].includes(ANY_BROKER) || one.importer === other.importer;

@@ -1,4 +1,4 @@
-import { percentOfMoney, roundCents } from "../format/numbers";
+import { percentOfMoney, roundCents, sum } from "../format/numbers";
 import type { FxRates, Quote } from "../market/records";
 import { unitCostEurOf } from "../portfolio/lines/lineCosts";
 import { convertToEur, eurRateOf } from "../reference/currencies";
@@ -223,7 +223,6 @@ export function summarizePortfolio(
   positions: readonly ValuedPosition[],
   rates?: FiscalRates,
 ): PortfolioSummary {
-  const sum = (amounts: readonly number[]) => amounts.reduce((total, eur) => total + eur, 0);
   const valeurTotaleEUR = sum(positions.map((position) => position.valeurTotaleEUR));
   const plusValueTotaleEUR = sum(positions.map((position) => position.plusValueEUR));
   const withCost = positions.filter(({ isCostUnknown }) => !isCostUnknown);

@@ -1,6 +1,6 @@
 import type { Account } from "../../core/accounts/records";
 import { hasKnownContributions, isPeaTypeAccount } from "../../core/accounts/rules";
-import { percentOfMoney } from "../../core/format/numbers";
+import { percentOfMoney, sum } from "../../core/format/numbers";
 import { type FiscalRates, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { computeLatentTax, type LatentTax } from "../../core/tax/latentTax";
@@ -72,7 +72,6 @@ function latentTaxOf(
   now: Date,
 ): LatentTax | null {
   const { type, createdAt, tauxImpositionMoyenPct } = account;
-  const sum = (amounts: number[]) => amounts.reduce((total, eur) => total + eur, 0);
   const isYoungPea =
     isPeaTypeAccount(account) &&
     Boolean(createdAt) &&

@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { positionAccountId } from "../../core/accounts/rules";
 import { MISSING } from "../../core/format/locale";
-import { formatNumber, formatPercent, withSign } from "../../core/format/numbers";
+import { formatNumber, formatPercent, sum, withSign } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import {
@@ -29,7 +29,6 @@ interface SectorDrilldownDialogProps {
   onSelectPosition: (line: ValuedPosition) => void;
 }
 
-const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 const shareOf = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : 0);
 
 /** The lines of one sector, each of which can be moved to another. */

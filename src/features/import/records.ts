@@ -93,10 +93,14 @@ export interface ReadingNotes {
   amountsIn?: string;
   /** The file's own rate of that currency: EUR for one unit, or units for one EUR. */
   givenRate?: number;
+  /** EUR for one unit, where the file tells the amount in both currencies. */
+  eurRate?: number;
   /** What an earlier import may have taken for the amount of this row. */
   formerAmounts?: number[];
   /** What the row's id was hashed of, beside the account. */
   hashedContent?: string;
+  /** All that the row says, where its id is made of its line: the next file has it elsewhere. */
+  rowContent?: string;
 }
 
 export type ImportedTransaction = JournalEntry & ReadingNotes & { source: "broker_import" };

@@ -1,4 +1,4 @@
-import { isCorrection, isMerger, isSplit } from "../families";
+import { isCorrection, isDividend, isMerger, isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { type IsSameSecurity, RowIndex } from "./importedRows";
 
@@ -6,8 +6,6 @@ import { type IsSameSecurity, RowIndex } from "./importedRows";
 export type ImportedRow = JournalEntry & {
   /** What an earlier import may have taken for the amount of this row. The journal never keeps it. */
   formerAmounts?: readonly number[];
-  /** Earlier versions took the row for this, and it's nothing: what they brought goes. */
-  isWithdrawn?: true;
 };
 
 /** Importers differ in what they take for the time of day. */
@@ -20,15 +18,16 @@ function localAmountOf(entry: ToldEntry): number | undefined {
   return amountEur === undefined || fxRate === 1 ? undefined : amountEur / fxRate;
 }
 
-const tradeOf = (quantity = 0) => ({
-  type: quantity > 0 ? "BUY" : "SELL",
-  quantity: Math.abs(quantity),
-});
+/** Without an order. */
+function sharesMovedBy(entry: ImportedRow): number | undefined {
+  if (isSplit(entry)) return entry.addedShares;
+  return isMerger(entry) || isCorrection(entry) ? entry.quantity : undefined;
+}
 
 /**
  * What came and went without an order was once told as shares that came without money, or as a purchase
- * and a sale. A tax on a purchase was a fee, capital paid back a dividend, and a trade that was taken back
- * another trade.
+ * and a sale. A tax on a purchase was a fee, as was a dividend's tax that came later, and capital paid
+ * back was a dividend.
  */
 function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
   // The money of a bond that was paid back was cash alone.
@@ -36,19 +35,29 @@ function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntr
     const { quantity: _, ...money } = entry;
     return [{ ...money, type: "CORRECTION" } as ToldEntry];
   }
+  if (isDividend(entry) && entry.amountLocal === 0) {
+    const { executionDate: date = entry.date } = entry;
+    return [{ ...(entry as object), type: "FEE", date } as ToldEntry];
+  }
+  // What takes a trade back was once taken for another one, where the importer tells its amount.
   if (isCorrection(entry) && entry.reason === "cancel" && entry.quantity) {
-    return amounts.map(
-      (amountEur) => ({ ...entry, ...tradeOf(entry.quantity), amountEur }) as ToldEntry,
-    );
+    const quantity = Math.abs(entry.quantity);
+    return amounts
+      .filter((amountEur) => amountEur !== 0)
+      .map((amountEur) => {
+        const type = amountEur < 0 ? "BUY" : "SELL";
+        return { ...(entry as object), type, quantity, amountEur } as ToldEntry;
+      });
   }
-  if (isCorrection(entry)) {
-    const type = entry.isPurchaseTax ? "FEE" : entry.isCapitalPaidBack ? "DIVIDEND" : undefined;
-    return type ? [{ ...(entry as object), type } as ToldEntry] : [];
+  if (isCorrection(entry) && (entry.isPurchaseTax || entry.isCapitalPaidBack)) {
+    const type = entry.isPurchaseTax ? "FEE" : "DIVIDEND";
+    return [{ ...(entry as object), type } as ToldEntry];
   }
-  const quantity = isSplit(entry) ? entry.addedShares : isMerger(entry) ? entry.quantity : 0;
+  const quantity = sharesMovedBy(entry);
   if (!quantity) return [];
   const shares = { type: "CORRECTION", quantity, amountEur: 0 };
-  const trades = amounts.map((amountEur) => ({ ...tradeOf(quantity), amountEur }));
+  const trade = { type: quantity > 0 ? "BUY" : "SELL", quantity: Math.abs(quantity) };
+  const trades = amounts.map((amountEur) => ({ ...trade, amountEur }));
   return [shares, ...trades].map((former) => ({ ...entry, ...former }) as ToldEntry);
 }
 

@@ -171,6 +171,8 @@ interface ImportedFile {
   decision?: TypedDecision | undefined;
   /** Rows that he has deleted: they are no news. */
   deleted?: Journal | undefined;
+  /** What earlier versions made of rows that are nothing: it goes. */
+  withdrawn?: readonly ImportedRow[] | undefined;
 }
 
 /**
@@ -181,15 +183,14 @@ interface ImportedFile {
 export function mergeImportedTransactions(
   journal: Journal,
   rows: readonly ImportedRow[],
-  { decision, deleted = new Map(), marketSymbols }: ImportedFile = {},
+  { decision, deleted = new Map(), withdrawn = [], marketSymbols }: ImportedFile = {},
 ): MergedJournal {
-  const incoming = withRanks(rows.filter(({ isWithdrawn }) => !isWithdrawn));
+  const incoming = withRanks(rows);
   const { takeOver, isTyped, removedIds } = createTakeover(journal, decision);
   const merged = new Map(journal);
   for (const id of removedIds) merged.delete(id);
   const all = deleted.size > 0 ? new Map([...deleted, ...merged]) : merged;
   const earlier = matchEarlierRows(all, incoming, marketSymbols);
-  const withdrawn = rows.filter(({ isWithdrawn }) => isWithdrawn);
   for (const id of withdrawnIds(journal, earlier, withdrawn, marketSymbols)) merged.delete(id);
   // All that take another id go first: the old one may be another row's now.
   for (const [entry, stored] of earlier) {
@@ -203,7 +204,7 @@ export function mergeImportedTransactions(
   let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
-    const { formerAmounts: _, isWithdrawn: __, ...entry } = imported;
+    const { formerAmounts: _, ...entry } = imported;
     if (stored && !journal.has(stored.id)) {
       deletedCount += 1;
       continue;

@@ -1,12 +1,6 @@
 import type { SecurityEntry } from "../families";
-import {
-  type Exchange,
-  type Exchanges,
-  findExchanges,
-  type HeldBefore,
-  heldBefore,
-  readExchange,
-} from "./exchanges";
+import { type HeldBefore, heldBefore, readExchange } from "./exchanges";
+import { type Exchange, type Exchanges, findExchanges } from "./findExchanges";
 import type { ReadSecurity } from "./readSecurities";
 import type { Security, ToldSecurity } from "./securityNames";
 

@@ -11,7 +11,7 @@ import { tellerOf } from "./told";
 
 type Arrival = TradeEntry & { isReceived: true };
 
-export const isArrival = (entry: SecurityEntry): entry is Arrival =>
+const isArrival = (entry: SecurityEntry): entry is Arrival =>
   entry.type === "BUY" && entry.isReceived === true;
 
 /** The user takes them out of the account that they came from. */

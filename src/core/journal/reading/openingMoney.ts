@@ -1,6 +1,6 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
-import { roundCents } from "../../format/numbers";
+import { roundCents, sum } from "../../format/numbers";
 import { computeAccountCash, computeNetContributions } from "../engine";
 import { isTrade } from "../families";
 import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
@@ -31,8 +31,6 @@ interface OpenedAccount {
 
 /** Nobody typed it: it was none, until somebody tells more. */
 const NO_CASH = (day: string): TypedAmount => ({ eur: 0, day });
-
-const sum = (amounts: readonly number[]) => amounts.reduce((total, eur) => total + eur, 0);
 
 const isPaymentOfBroker = (entry: Transaction) =>
   isToldByBroker(entry) && (entry.type === "CASH_DEPOSIT" || entry.type === "CASH_WITHDRAWAL");

@@ -1,6 +1,6 @@
 import { i18n } from "../../../i18n/i18n";
 import { addDays, earliestDay, latestDay } from "../../format/calendar";
-import { withoutBinaryTail } from "../../format/numbers";
+import { sum, withoutBinaryTail } from "../../format/numbers";
 import { changesShares, isCorrection, isEmptying, isTrade, type SecurityEntry } from "../families";
 import { SHARE_TOLERANCE } from "../order";
 import type { Shares, TradeEntry } from "../records";
@@ -45,9 +45,6 @@ function firstDayOfShares(
   const days = [boughtOn, typedOn, ...told.map(dayOfEntry)];
   return earliestDay(days.filter((other) => other > emptied)) ?? addDays(emptied, 1);
 }
-
-const sum = <Item>(items: readonly Item[], amountOf: (item: Item) => number) =>
-  items.reduce((total, item) => total + amountOf(item), 0);
 
 /** Where nobody knows the rate of their purchase, that of the nearest other one is closer than today's. */
 function atToldRate(line: TypedShares, told: readonly SecurityEntry[]): TypedShares {
@@ -122,8 +119,8 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
     ...(heldOn !== typedOn && { heldOn }),
     ...(added.length > 0 && {
       added: {
-        quantity: sum(added, (one) => one.quantity),
-        costEur: sum(added, (one) => one.costEur),
+        quantity: sum(added.map((one) => one.quantity)),
+        costEur: sum(added.map((one) => one.costEur)),
       },
     }),
   });
@@ -174,8 +171,8 @@ export function openingShares(
   if (!line) return [];
   const typed = [line, ...others] as const;
   const held = {
-    quantity: sum(typed, ({ quantity }) => quantity),
-    costEur: sum(typed, ({ costEur }) => costEur),
+    quantity: sum(typed.map(({ quantity }) => quantity)),
+    costEur: sum(typed.map(({ costEur }) => costEur)),
   };
   const { day, typedOn } = daysOf(typed);
   const partOfHeld = partOfShares(told, { day, typedOn });

@@ -1,5 +1,6 @@
 import { latestDay } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
+import { sum } from "../../format/numbers";
 import { isCorrection, isTrade, type SecurityEntry } from "../families";
 import type { CorrectionEntry, TradeEntry } from "../records";
 import { isOfOneBroker, originOf } from "../rowOrigin";
@@ -10,14 +11,24 @@ type Tax = CorrectionEntry & { ticker: string };
 /** Some brokers charge it with those of the whole month. */
 const LONGEST_WAIT_MS = 45 * 86_400_000;
 
+/** Those of a tax's own broker, and what was typed. A file may have hundreds of taxes of one broker. */
+function purchasesByBroker(purchases: readonly TradeEntry[]) {
+  const known = new Map<string, readonly TradeEntry[]>();
+  return (tax: Tax): readonly TradeEntry[] => {
+    const origin = originOf(tax);
+    const ofBroker =
+      known.get(origin.importer) ??
+      purchases.filter((one) => !isToldByBroker(one) || isOfOneBroker(originOf(one), origin));
+    known.set(origin.importer, ofBroker);
+    return ofBroker;
+  };
+}
+
 /**
  * Those of the order that it names, or else of the last day on which that broker has told any. What was
  * paid before the shares came belongs to the next ones.
  */
-function taxedPurchases(tax: Tax, purchases: readonly TradeEntry[]): readonly TradeEntry[] {
-  const ofBroker = purchases.filter(
-    (one) => !isToldByBroker(one) || isOfOneBroker(originOf(one), originOf(tax)),
-  );
+function taxedPurchases(tax: Tax, ofBroker: readonly TradeEntry[]): readonly TradeEntry[] {
   const { brokerReference } = tax;
   const ofOrder = ofBroker.filter((one) => one.brokerReference === brokerReference);
   if (brokerReference && ofOrder.length > 0) return ofOrder;
@@ -36,12 +47,9 @@ interface Charge {
   taxed: readonly TradeEntry[];
 }
 
-const sum = <Item>(items: readonly Item[], amountOf: (item: Item) => number) =>
-  items.reduce((total, item) => total + amountOf(item), 0);
-
 /** What each of some purchases bears of an amount, by what it has cost. */
 function bear(taxOf: Map<SecurityEntry, number>, purchases: readonly TradeEntry[], eur: number) {
-  const paidEur = sum(purchases, ({ amountEur }) => amountEur);
+  const paidEur = sum(purchases.map(({ amountEur }) => amountEur));
   for (const one of purchases) {
     const part = paidEur === 0 ? 1 / purchases.length : one.amountEur / paidEur;
     taxOf.set(one, (taxOf.get(one) ?? 0) + eur * part);
@@ -56,10 +64,10 @@ function leftBesideTyped(charges: readonly Charge[], ofDay: readonly TradeEntry[
   const typed = ofDay.filter(({ userEdited, asRead }) => userEdited && asRead?.amountEur);
   const taxed = new Set(charges.flatMap((charge) => charge.taxed));
   const others = [...taxed].filter((one) => !typed.includes(one));
-  const chargedEur = sum(charges, (charge) => charge.chargedEur);
-  const beyondEur = sum(typed, ({ amountEur, asRead }) => (asRead?.amountEur ?? 0) - amountEur);
-  const typedEur = sum(typed, ({ amountEur }) => amountEur);
-  const share = typedEur / (typedEur + sum(others, ({ amountEur }) => amountEur));
+  const chargedEur = sum(charges.map((charge) => charge.chargedEur));
+  const beyondEur = sum(typed.map(({ amountEur, asRead }) => (asRead?.amountEur ?? 0) - amountEur));
+  const typedEur = sum(typed.map(({ amountEur }) => amountEur));
+  const share = typedEur / (typedEur + sum(others.map(({ amountEur }) => amountEur)));
   if (!(beyondEur > (chargedEur * share) / 2)) return undefined;
   const leftEur = others.length > 0 ? Math.max(0, chargedEur - beyondEur) : 0;
   return { others, leftEur, chargedEur };
@@ -75,9 +83,10 @@ export function withPurchaseTaxes(entries: readonly SecurityEntry[]): readonly S
   );
   if (taxes.length === 0) return entries;
   const purchases = entries.filter(isTrade).filter(({ type }) => type === "BUY");
+  const purchasesOfBroker = purchasesByBroker(purchases);
   const charges = taxes.map((tax): Charge => {
     const chargedEur = tax.isPurchaseTax ? -tax.amountEur : (tax.feeEur ?? 0);
-    return { tax, chargedEur, taxed: taxedPurchases(tax, purchases) };
+    return { tax, chargedEur, taxed: taxedPurchases(tax, purchasesOfBroker(tax)) };
   });
   const taxOf = new Map<SecurityEntry, number>();
   const paidBefore = new Map<SecurityEntry, number>();

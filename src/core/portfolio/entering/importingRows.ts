@@ -57,23 +57,21 @@ export function withImportedRows(
   choices: CountingChoices,
   { transactions, deleted }: ToldJournal,
   portfolio: Typed,
+  withdrawn: readonly ImportedRow[] = [],
 ): ImportOutcome {
   const { marketSymbols, positions } = portfolio;
   const figures = datedFigures(accountId, portfolio);
   const typedOn = new Set(figures.map(({ day }) => day));
-  const withdrawn = rows.filter(({ isWithdrawn }) => isWithdrawn);
-  const told = rows
-    .filter(({ isWithdrawn }) => !isWithdrawn)
-    .map((row) => {
-      const onTopOf = dayOfEntry(row);
-      return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
-    });
+  const told = rows.map((row) => {
+    const onTopOf = dayOfEntry(row);
+    return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
+  });
   const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted);
   const decision = { ...overlap, choice: choices.typed };
   const { merged, formerRows, preservedIds, news, ...counts } = mergeImportedTransactions(
     transactions,
-    [...told, ...withdrawn],
-    { marketSymbols, decision, deleted },
+    told,
+    { marketSymbols, decision, deleted, withdrawn },
   );
   const before = { transactions: new Map([...transactions, ...formerRows]), marketSymbols };
   // A row that the user has deleted tells of its shares all the same.
@@ -110,8 +108,7 @@ function typedBesideFile<State extends Typed>(
 ): State {
   if (choices.figures !== "fileAlone") return portfolio;
   const lines = positionsOfAccount(portfolio.positions, accountId);
-  const real = rows.filter(({ isWithdrawn }) => !isWithdrawn);
-  const told = linesToldByJournal(lines, real, portfolio.marketSymbols);
+  const told = linesToldByJournal(lines, rows, portfolio.marketSymbols);
   return { ...portfolio, ...withoutTypedFigures(portfolio, accountId, told) };
 }
 
@@ -128,6 +125,13 @@ export function cashAfterImport(
   return computeAccountCash(journal, accountId);
 }
 
+/** What a file says beside its operations. */
+interface BesideRows {
+  unread?: UnreadOfFile;
+  /** What earlier imports have made of rows that are nothing. */
+  withdrawn?: readonly ImportedRow[];
+}
+
 const ALL_READ: UnreadOfFile = { rows: [], read: new Set() };
 
 /** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */
@@ -135,7 +139,7 @@ export async function importIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
   choices: CountingChoices,
-  unread: UnreadOfFile = ALL_READ,
+  { unread = ALL_READ, withdrawn }: BesideRows = {},
 ): Promise<ImportOutcome> {
   const rates = await findLineRates(portfolioStore.getState().positions, new Set([accountId]));
   return changeWithAnswer(
@@ -144,7 +148,7 @@ export async function importIntoJournal(
       requireAccount(portfolio.accounts, accountId);
       const positions = withLineRates(portfolio.positions, rates);
       const rated = positions ? { ...portfolio, positions } : portfolio;
-      const outcome = withImportedRows(rows, accountId, choices, journal, rated);
+      const outcome = withImportedRows(rows, accountId, choices, journal, rated, withdrawn);
       const typed = typedBesideFile(rows, accountId, choices, rated);
       const { accounts, liquidites, apportsNets } = typed;
       const figures = { positions: typed.positions, accounts, liquidites, apportsNets };

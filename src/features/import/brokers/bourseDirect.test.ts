@@ -1,10 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { account } from "../../../testing/accounts";
-import { installLocalStorage } from "../../../testing/browserStorage";
 import { cash } from "../../../testing/entries";
-import { figuresOf, importFileText } from "../../../testing/importedFiles";
+import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
 
 const ACCOUNT = "cto-default";
 
@@ -30,11 +27,7 @@ const SHOWN = {
   doubts: [],
 };
 
-beforeEach(async () => {
-  installLocalStorage();
-  await transactionStore.getState().clearAll();
-  portfolioStore.setState({ hydrated: true, positions: [], accounts: [account(ACCOUNT)] });
-});
+beforeEach(() => startWithAccount(ACCOUNT));
 
 test("a year of movements shows what the account held and earned, also in pieces", async () => {
   const { warnings } = await importFileText(FILE, ACCOUNT);

@@ -2,7 +2,14 @@ import { exchangeOfMarketCode } from "../../../core/reference/exchanges";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ImportSheet } from "../records";
-import { cellText, createRowReader, filledRows, hasWord, normalizeHeader } from "../toolbox/cells";
+import {
+  cellText,
+  contentOf,
+  createRowReader,
+  filledRows,
+  hasWord,
+  normalizeHeader,
+} from "../toolbox/cells";
 import {
   createCollector,
   type DraftEntry,
@@ -12,7 +19,8 @@ import {
 } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readLeadingNumber, toCents } from "../toolbox/numbers";
-import { EMPTY_FILE } from "../toolbox/rowImporter";
+import { EMPTY_FILE } from "../toolbox/parseTable";
+import { namedSecurity } from "../toolbox/securities";
 import { tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.bourseDirect";
@@ -177,12 +185,8 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   const { date, designation, titre, isin, quantity, price, net } = movement;
   const kind = transactionsHeaderKey(designation);
   const starts = (...beginnings: string[]) => beginnings.some((text) => kind.startsWith(text));
-  const named = {
-    date,
-    ticker: isin || titre,
-    instrumentName: titre || isin,
-    ...(isin && { isin }),
-  };
+  const ticker = isin || titre;
+  const named = { date, ...namedSecurity({ ticker, isin, instrumentName: titre || isin }) };
   const security = { ...named, deviseInstrument: "EUR", fxRate: 1 };
   if (starts("achat", "ach cpt", "vente", "vte cpt", "rachat")) {
     if (quantity <= 0 || price === undefined || price < 0) {
@@ -260,7 +264,8 @@ function readMovements(sheet: ImportSheet, accountId: string) {
       price: readLeadingNumber(row.cours),
       net: toCents(parseMovementNumber(row.credit) - parseMovementNumber(row.debit)),
     };
-    collector.add(index, movementOutcome(movement, `${index + 2}-${date}-${isin || titre}`));
+    const outcome = movementOutcome(movement, `${index + 2}-${date}-${isin || titre}`);
+    collector.add(index, { ...outcome, content: contentOf(row) });
   }
   return collector.finish(sheet.rows.length, { meta: { layout: "transactions" } });
 }

@@ -1,10 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { account } from "../../../testing/accounts";
-import { installLocalStorage } from "../../../testing/browserStorage";
-import { dividend } from "../../../testing/entries";
-import { figuresOf, importFileText } from "../../../testing/importedFiles";
+import { buy, dividend } from "../../../testing/entries";
+import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
 
 const ACCOUNT = "cto-default";
 
@@ -46,11 +43,7 @@ const SHOWN = {
   doubts: [],
 };
 
-beforeEach(async () => {
-  installLocalStorage();
-  await transactionStore.getState().clearAll();
-  portfolioStore.setState({ hydrated: true, positions: [], accounts: [account(ACCOUNT)] });
-});
+beforeEach(() => startWithAccount(ACCOUNT));
 
 test("a year of a securities account shows what the account held and earned", async () => {
   const { warnings } = await importFileText(FILE, ACCOUNT);
@@ -85,4 +78,46 @@ test("a dividend that was announced and taken for one goes when the file is read
   await bulkAdd([stored("2026-03-12", 90, { userEdited: true, asRead: { amountEur: 100 } })]);
   await importFileText(FILE, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026).boxes["2DC"]).toBe(190);
+});
+
+test("what is taken back was once read as another purchase, or as a dividend", async () => {
+  const rows = `FONDS B;OST de création de coupons - Détachement coupon amortissement;;12/05/2026;4.0;0.0;20.0;0.0;20.0;EUR;
+EXEMPLE SA;ANNUL. OST de création avec ou sans droits - Attribution automatique;;03/02/2026;2.0;0.0;0.0;0.0;0.0;EUR;
+EXEMPLE SA;OST de création avec ou sans droits - Attribution automatique;;02/02/2026;2.0;0.0;0.0;0.0;0.0;EUR;
+EXEMPLE SA;Achat Comptant;;05/01/2026;4.0;100.0;-400.0;-2.0;-402.0;EUR;
+EXEMPLE SA;ANNUL. Achat Comptant;;05/01/2026;5.0;100.0;500.0;2.0;502.0;EUR;
+EXEMPLE SA;Achat Comptant;;05/01/2026;5.0;100.0;-500.0;-2.0;-502.0;EUR;`;
+  const stored = (type: string, line: number, day: string, ticker: string) => ({
+    id: `fortuneo:${type}:${ACCOUNT}:${line}-${day}-${ticker}`,
+    date: day,
+    accountId: ACCOUNT,
+    ticker,
+    source: "broker_import" as const,
+  });
+  await transactionStore
+    .getState()
+    .bulkAdd([
+      buy(4, 402, stored("buy", 2, "2026-01-05", "EXEMPLE SA")),
+      buy(5, 502, stored("buy", 3, "2026-01-05", "EXEMPLE SA")),
+      buy(5, 502, stored("buy", 4, "2026-01-05", "EXEMPLE SA")),
+      dividend(20, stored("dividend", 9, "2026-05-12", "FONDS B")),
+    ]);
+  await importFileText(`${HEADER}\n${rows}`, ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026)).toMatchObject({
+    shares: { "EXEMPLE SA": [4, 402] },
+    cashEur: -402,
+    boxes: {},
+  });
+});
+
+test("a row that nobody can read is asked about once, on whichever line it stands", async () => {
+  const asked = () =>
+    Array.from(transactionStore.getState().unread.values(), ({ ticker }) => ticker);
+  const exchange = ROWS.split("\n").filter((row) => row.includes("Echange automatique"));
+  const fee = "EXEMPLE SA;FRAIS RARES;;02/02/2026;1.0;0.0;-6.0;0.0;-6.0;EUR;";
+  await importFileText([HEADER, fee, ...exchange].join("\n"), ACCOUNT);
+  expect(asked()).toEqual(["EXEMPLE SA", "PETIT SA", "PETIT SA"]);
+  // The whole file tells which of the two numbers of shares was held.
+  await importFileText([HEADER, ROWS, fee].join("\n"), ACCOUNT);
+  expect(asked().sort()).toEqual(["EXEMPLE SA", "RARE SA"]);
 });

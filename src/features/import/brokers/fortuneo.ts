@@ -3,21 +3,17 @@ import type { BrokerImporter, ImportSheet } from "../records";
 import {
   type Cells,
   cellText,
+  contentOf,
   createRowReader,
   filledRows,
   hasWord,
   normalizeHeader,
 } from "../toolbox/cells";
-import {
-  createCollector,
-  type DraftEntry,
-  passedOver,
-  type RowOutcome,
-  refused,
-} from "../toolbox/collector";
+import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readLeadingNumber } from "../toolbox/numbers";
-import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
+import { isCsvWith, parseTable } from "../toolbox/parseTable";
+import { sharesAlone, sharesReceived } from "../toolbox/shares";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.fortuneo";
@@ -163,8 +159,9 @@ function tradeOutcome(operation: Operation, type: "BUY" | "SELL"): RowOutcome {
     return refused(i18n.t("brokerImport.row.priceInvalid", values));
   }
   if (isUndone) {
-    const taken = type === "BUY" ? -quantity : quantity;
-    return { key, entry: { ...alone(operation, taken), reason: "cancel", amountEur: net ?? 0 } };
+    const taken = { ...security, date, quantity: type === "BUY" ? -quantity : quantity };
+    const amounts = { amountEur: net ?? 0, formerAmounts: [-(net ?? 0)] };
+    return { key, entry: { ...takenBack(taken), ...amounts } };
   }
   const named = { type, date, ...security, quantity, ...priceOf(operation) };
   const entry = tradeEntry({ ...named, amount: net, costs: [fee] });
@@ -192,7 +189,7 @@ function dividendOutcome(operation: Operation): RowOutcome {
       fxRate: 1,
       amountEur: net,
       ...(taxEur !== 0 && { withholdingTaxEur: taxEur, untoldTax: "kind" as const }),
-      formerAmounts: [net],
+      formerAmounts: [net, Math.abs(net)],
     },
   };
 }
@@ -214,14 +211,8 @@ function cashOutcome(operation: Operation, type: "CASH_DEPOSIT" | "CASH_WITHDRAW
   return { key, entry: { type, date, amountEur, ...notedCurrency(currency) } };
 }
 
-const alone = ({ date, security }: Operation, quantity: number) =>
-  ({ type: "CORRECTION", date, ...security, quantity, amountEur: 0, reason: "other" }) as const;
-
-function arrival({ date, security, quantity }: Operation): DraftEntry {
-  const none = { priceLocal: 0, fxRate: 1, deviseInstrument: "EUR", amountEur: 0 };
-  const unknown = { isReceived: true, isCostUnknown: true };
-  return { type: "BUY", date, ...security, quantity, ...none, ...unknown };
-}
+const takenBack = (shares: Parameters<typeof sharesAlone>[0]) =>
+  ({ ...sharesAlone(shares), reason: "cancel" }) as const;
 
 /** How many shares an operation has brought, or taken. */
 function sharesOf({ kind, quantity, isUndone }: Operation): number {
@@ -261,6 +252,7 @@ function exchangeOutcome(operation: Operation, all: readonly Operation[]): RowOu
 
 function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome {
   const { kind, key, date, security, quantity, net = 0, text, isUndone } = operation;
+  const shares = { date, ...security, quantity: isUndone ? -quantity : quantity };
   switch (kind) {
     case "BUY":
     case "SELL":
@@ -273,26 +265,30 @@ function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome 
     case "announcement":
       return announced(operation);
     case "purchaseTax": {
-      const { quantity: _, ...tax } = alone(operation, 0);
-      return { key, entry: { ...tax, amountEur: net, isPurchaseTax: true } };
+      const tax = { amountEur: net, reason: "other", isPurchaseTax: true } as const;
+      return { key, entry: { type: "CORRECTION", date, ...security, ...tax } };
     }
     case "freeShares":
-      return { key, entry: alone(operation, isUndone ? -quantity : quantity) };
+      return { key, entry: isUndone ? takenBack(shares) : sharesAlone(shares) };
     case "arrival":
-      return { key, entry: isUndone ? alone(operation, -quantity) : arrival(operation) };
+      return { key, entry: isUndone ? takenBack(shares) : sharesReceived(shares) };
     case "exchange":
       return exchangeOutcome(operation, all);
     case "unsure":
-      return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security });
+      return {
+        ...passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security }),
+        // A fund's capital that was paid back was once taken for a dividend.
+        ...(net !== 0 && announced(operation)),
+      };
   }
 }
 
 function readOperations(sheet: ImportSheet) {
   const read = createRowReader(sheet, COLUMNS);
-  return Array.from(filledRows(sheet), ([row, cells]) => ({
-    row,
-    read: readOperation(read(cells), row),
-  }));
+  return Array.from(filledRows(sheet), ([row, line]) => {
+    const cells = read(line);
+    return { row, read: readOperation(cells, row), content: contentOf(cells) };
+  });
 }
 
 export const fortuneoImporter: BrokerImporter = {
@@ -308,21 +304,14 @@ export const fortuneoImporter: BrokerImporter = {
         prices.some((name) => names.includes(name))
       );
     }),
-  parse: ({ sheets: [sheet] }, accountId) => {
-    const collector = createCollector({
-      importerId: "fortuneo",
-      displayName: "Fortuneo",
-      accountId,
-    });
-    if (!sheet) {
-      collector.add(0, refused(EMPTY_CSV));
-      return collector.finish(0);
-    }
-    const rows = readOperations(sheet);
-    const operations = rows.flatMap(({ read }) => (isOperation(read) ? read : []));
-    for (const { row, read } of rows) {
-      collector.add(row, isOperation(read) ? outcomeOf(read, operations) : read);
-    }
-    return collector.finish(sheet.rows.length);
-  },
+  parse: (file, accountId) =>
+    parseTable(fortuneoImporter, file, accountId, (sheet, collector) => {
+      const rows = readOperations(sheet);
+      const operations = rows.flatMap(({ read }) => (isOperation(read) ? read : []));
+      for (const { row, read, content } of rows) {
+        const outcome = isOperation(read) ? outcomeOf(read, operations) : read;
+        collector.add(row, { ...outcome, content });
+      }
+      return {};
+    }),
 };

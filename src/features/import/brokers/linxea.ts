@@ -6,7 +6,7 @@ import { cellText, createRowReader, filledRows, hasWord, normalizeHeader } from 
 import { type Collector, createCollector, refused } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { readLocaleNumber } from "../toolbox/numbers";
-import { EMPTY_FILE } from "../toolbox/rowImporter";
+import { EMPTY_FILE } from "../toolbox/parseTable";
 
 /** Points, blanks and units in parentheses don't tell two headers apart. */
 export const normalizeLinxeaHeader = (name: string) =>

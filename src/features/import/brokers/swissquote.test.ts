@@ -1,16 +1,13 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { account } from "../../../testing/accounts";
-import { installLocalStorage } from "../../../testing/browserStorage";
 import { sell } from "../../../testing/entries";
-import { figuresOf, importFileText } from "../../../testing/importedFiles";
+import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
 
 vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
 
 const ACCOUNT = "cto-default";
 
-/* A longer file, in which the last currency is the account's. One dollar is worth half a euro here. */
+/* A longer file: the last currency is the account's, and what was paid in it stands there too. */
 const FILE = `Date;Order #;Transaction;Symbol;Name;ISIN;Quantity;Unit price;Costs;Accrued Interest;Net Amount;Net amount currency;Net amount in account currency;Balance;Currency
 01-12-2026 09:00:00;10000009;Buy;EXM;Exemple Corp;US0000000001;10.0;30.00;0.00;0.00;-300.00;USD;-250.00;0;EUR
 01-12-2026 08:00:00;10000008;Sell;EXM;Exemple Corp;US0000000001;10.0;60.00;4.00;0.00;596.00;USD;500.00;0;EUR
@@ -26,19 +23,15 @@ const FILE = `Date;Order #;Transaction;Symbol;Name;ISIN;Quantity;Unit price;Cost
 02-01-2026 09:00:00;10000001;Vergütung;;;;1.0;1'000.00;0.00;0.00;1'000.00;EUR;1'000.00;0;EUR`;
 
 const SHOWN = {
-  shares: { EXM: [10, 150] },
-  // 1,000 - 52 - 202 - 4 + 4.25 + 10 + 298 - 150
-  cashEur: 904.25,
-  // The sale of the morning: 298 - (202 - 10). The purchase came after it.
-  boxes: { "3VG": 106, "2DC": 5, "2AB": 0.75 },
+  shares: { EXM: [10, 250] },
+  // 1,000 - 52 - 350 - 4 + 7 + 18 + 500 - 250
+  cashEur: 869,
+  // The sale of the morning: 500 - (350 - 18). The purchase came after it.
+  boxes: { "3VG": 168, "2DC": 8.24, "2AB": 1.24 },
   doubts: [],
 };
 
-beforeEach(async () => {
-  installLocalStorage();
-  await transactionStore.getState().clearAll();
-  portfolioStore.setState({ hydrated: true, positions: [], accounts: [account(ACCOUNT)] });
-});
+beforeEach(() => startWithAccount(ACCOUNT));
 
 test("a year of a securities account shows what the account held and earned", async () => {
   const { warnings } = await importFileText(FILE, ACCOUNT);
@@ -63,4 +56,13 @@ test("a sale that was cancelled since goes when the file is read again", async (
   await transactionStore.getState().bulkAdd([cancelled]);
   await importFileText(FILE, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
+test("rows without an order share one number, but not one question", async () => {
+  const [header = "", ...rows] = FILE.split("\n");
+  const rights = rows.find((row) => row.includes("Rights Issuance")) ?? "";
+  const others = rights.replace("03-09", "04-10").replace("US0000000009", "US0000000008");
+  for (const row of [rights, others]) await importFileText(`${header}\n${row}`, ACCOUNT);
+  const asked = Array.from(transactionStore.getState().unread.values(), ({ isin }) => isin);
+  expect(asked).toEqual(["US0000000009", "US0000000008"]);
 });

@@ -8,21 +8,27 @@ import {
   type ColumnNames,
   cellText,
   columnKey,
+  contentOf,
   createRowReader,
   hasColumns,
 } from "../toolbox/cells";
 import {
   type Collector,
-  createCollector,
   passedOver,
   type RowOutcome,
   refused,
+  type WholeFile,
   withoutOperation,
 } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { readCurrency, readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
-import { EMPTY_CSV } from "../toolbox/rowImporter";
-import { foreignCurrencies, isinNotice, tickerOfSecurity } from "../toolbox/securities";
+import { parseTable } from "../toolbox/parseTable";
+import {
+  foreignCurrencies,
+  isinNotice,
+  namedSecurity,
+  tickerOfSecurity,
+} from "../toolbox/securities";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const SWISSQUOTE_CURRENCIES = CURRENCY_CODES;
@@ -51,6 +57,12 @@ const SWISSQUOTE_COLUMN_ALIASES = {
     "Waehrung",
     "Currency",
     "Devise",
+  ],
+  accountCurrency: ["Currency", "Währung", "Waehrung", "Devise"],
+  netInAccountCurrency: [
+    "Net amount in account currency",
+    "Nettobetrag in der Währung des Kontos",
+    "Nettobetrag in der Waehrung des Kontos",
   ],
 };
 
@@ -119,7 +131,7 @@ function isPositional({ columns, rows }: ImportSheet): boolean {
 function columnNames({ columns }: ImportSheet): ColumnNames<Role> {
   const hasKnownHeader = isSwissquoteHeader(columns);
   const found = ROLES.map((role, place) => {
-    const byPlace = columns.length === 13 ? [columns[place] ?? ""] : [];
+    const byPlace = columns.length === 13 ? columns.slice(place, place + 1) : [];
     const isKnown = hasKnownHeader && isNamed(columns, role);
     return [role, isKnown ? SWISSQUOTE_COLUMN_ALIASES[role] : byPlace];
   });
@@ -127,6 +139,14 @@ function columnNames({ columns }: ImportSheet): ColumnNames<Role> {
 }
 
 const currencyOf = (row: Row) => readCurrency(row.currency, SWISSQUOTE_CURRENCIES) ?? "CHF";
+
+/** What the customer has paid or received in euros, for one unit of the trade's currency. */
+function eurRateOf(row: Row): number | undefined {
+  const net = readLocaleNumber(row.net);
+  const netEur = readLocaleNumber(row.netInAccountCurrency);
+  const isInEuros = readCurrency(row.accountCurrency) === "EUR";
+  return isInEuros && net && netEur ? Math.abs(netEur / net) : undefined;
+}
 
 interface CancelledTrade {
   key: string;
@@ -154,16 +174,9 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   const isin = isIsin(isinText) ? isinText : undefined;
   const deviseInstrument = currencyOf(row);
   const ticker = tickerOfSecurity({ symbol, isin, currency: deviseInstrument }) ?? name ?? "";
-  const security = {
-    date,
-    ticker,
-    instrumentName: name ?? ticker,
-    ...referred,
-    deviseInstrument,
-    fxRate: 1,
-    ...(isin && { isin }),
-  };
-  const about = { date, key, ticker, instrumentName: name ?? ticker, ...(isin && { isin }) };
+  const named = { date, ...namedSecurity({ ticker, isin, instrumentName: name ?? ticker }) };
+  const security = { ...named, ...referred, deviseInstrument, fxRate: 1 };
+  const about = { key, ...named };
   if (type === "unknownType" || type.startsWith("skipped")) {
     return passedOver(i18n.t(`${TEXTS}.${type}`, { type: typeText }), about);
   }
@@ -209,7 +222,6 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   if (type === "capitalPaidBack") {
     const paid = { amountEur: net, reason: "other", isCapitalPaidBack: true } as const;
     const notes = { formerAmounts: [net], ...notedCurrency(deviseInstrument) };
-    const { key: _, ...named } = about;
     return { key, entry: { type: "CORRECTION", ...named, ...referred, ...paid, ...notes } };
   }
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
@@ -239,18 +251,24 @@ function cancelledSale(
   return { key, withdrawn: { ...sale, formerAmounts: [Math.abs(net)] } };
 }
 
-/** Answers with the currencies of what was booked. */
-function parseSwissquoteRows(sheet: ImportSheet, collector: Collector): Set<string> {
+function readTable(sheet: ImportSheet, collector: Collector): WholeFile {
   const read = createRowReader(sheet, columnNames(sheet));
   const currencies = new Set<string>();
   for (const [index, cells] of sheet.rows.entries()) {
     const row = read(cells);
     const outcome = parseRow(row, index);
     if (!outcome) continue;
+    const eurRate = eurRateOf(row);
     if (outcome.entry) currencies.add(currencyOf(row));
-    collector.add(index, outcome);
+    if (outcome.entry?.amountsIn && eurRate) outcome.entry.eurRate = eurRate;
+    // All that no order has made shares one number.
+    const hasOrder = /[1-9]/.test(cellText(row.order) ?? "");
+    collector.add(index, { ...outcome, content: hasOrder ? undefined : contentOf(row) });
   }
-  return currencies;
+  return {
+    notices: [collector.hasIsinTickers() && isinNotice(swissquoteImporter.displayName)],
+    meta: { nonEurCurrencies: foreignCurrencies(currencies) },
+  };
 }
 
 export const swissquoteImporter: BrokerImporter = {
@@ -260,17 +278,5 @@ export const swissquoteImporter: BrokerImporter = {
     fileFormat === "csv" &&
     sheet !== undefined &&
     (isSwissquoteHeader(sheet.columns) || isPositional(sheet)),
-  parse: ({ sheets: [sheet] }, accountId) => {
-    const { id: importerId, displayName } = swissquoteImporter;
-    const collector = createCollector({ importerId, displayName, accountId });
-    if (!sheet) {
-      collector.add(0, refused(EMPTY_CSV));
-      return collector.finish(0);
-    }
-    const currencies = parseSwissquoteRows(sheet, collector);
-    return collector.finish(sheet.rows.length, {
-      notices: [collector.hasIsinTickers() && isinNotice(displayName)],
-      meta: { nonEurCurrencies: foreignCurrencies(currencies) },
-    });
-  },
+  parse: (file, accountId) => parseTable(swissquoteImporter, file, accountId, readTable),
 };

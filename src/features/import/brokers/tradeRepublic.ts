@@ -1,10 +1,17 @@
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import { readAnyTable } from "../generic/genericImporter";
-import type { AboutRow, BrokerImporter } from "../records";
-import { type Cells, cellText, columnKey, normalizeHeader } from "../toolbox/cells";
+import type { AboutRow, BrokerImporter, ImportSheet } from "../records";
 import {
-  createCollector,
+  type Cells,
+  cellText,
+  columnKey,
+  createRowReader,
+  filledRows,
+  normalizeHeader,
+} from "../toolbox/cells";
+import {
+  type Collector,
   passedOver,
   type RowOutcome,
   refused,
@@ -13,8 +20,8 @@ import {
 import { readInstant } from "../toolbox/dates";
 import { contentKey } from "../toolbox/ids";
 import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
-import { createRowImporter, isCsvWith } from "../toolbox/rowImporter";
-import { isinNotice } from "../toolbox/securities";
+import { isCsvWith, parseTable } from "../toolbox/parseTable";
+import { isinNotice, namedSecurity } from "../toolbox/securities";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 import { collectTradeRepublicApp, isTradeRepublicAppHeader } from "./tradeRepublicApp";
 
@@ -104,8 +111,7 @@ function aboutUnknown(row: Row, date: string, type: string): AboutRow | undefine
   if (!isin) return undefined;
   const figures = [readLocaleNumber(row.shares), amountOf(row)] as const;
   const key = cellText(row.reference) ?? contentKey(date, type, isin, ...figures);
-  const instrumentName = nameOf(row);
-  return { date, key, ticker: isin, isin, ...(instrumentName && { instrumentName }) };
+  return { date, key, ...namedSecurity({ ticker: isin, isin, instrumentName: nameOf(row) }) };
 }
 
 const readTradeRepublicDate = ({ date, time }: Row) => readInstant(date, time);
@@ -133,14 +139,11 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   const shares = readLocaleNumber(row.shares);
   const amount = amountOf(row);
   const key = cellText(row.reference) ?? contentKey(date, type, isin, shares, amount);
-  const instrumentName = nameOf(row);
   const currency = cellText(row.currency)?.toUpperCase() ?? "EUR";
   const security = isin && {
-    ticker: isin,
-    isin,
+    ...namedSecurity({ ticker: isin, isin, instrumentName: nameOf(row) }),
     deviseInstrument: currency,
     fxRate: 1,
-    ...(instrumentName && { instrumentName }),
   };
 
   if (type === "BUY" || type === "SELL") {
@@ -197,37 +200,32 @@ export function isTradeRepublicHeader(columnNames: readonly string[]): boolean {
 }
 
 /** Figures under names that this broker never uses: the table is another's. */
-const hasColumnsOfAnother = (columnNames: readonly string[]) =>
-  columnNames.some((name) =>
-    /^(cours|(montant|amount|total|prix|price) .+)$/.test(columnKey(name)),
-  );
+const hasColumnsOfAnother = ({ columns }: ImportSheet) =>
+  columns.some((name) => /^(cours|(montant|amount|total|prix|price) .+)$/.test(columnKey(name)));
 
-const statementImporter = createRowImporter({
-  id: "tr",
-  displayName: "Trade Republic",
-  detect: (file) => isCsvWith(file, isTradeRepublicHeader),
-  columns: COLUMNS,
-  keyOf: normalizeHeader,
-  readRow: parseTradeRepublicRow,
-  notice: () => isinNotice("Trade Republic"),
-});
+function collectStatement(sheet: ImportSheet, collector: Collector): void {
+  const read = createRowReader(sheet, COLUMNS, normalizeHeader);
+  for (const [index, cells] of filledRows(sheet)) {
+    collector.add(index, parseTradeRepublicRow(read(cells)));
+  }
+}
 
 /** The export of the app, or the older one of statements. */
 export const tradeRepublicImporter: BrokerImporter = {
-  ...statementImporter,
+  id: "tr",
+  displayName: "Trade Republic",
   accountColumns: ["account_type"],
   mainAccountId: "DEFAULT",
-  detect: (file) => isCsvWith(file, isTradeRepublicAppHeader) || statementImporter.detect(file),
-  parse: (file, accountId) => {
-    const { id: importerId, displayName } = statementImporter;
-    const [sheet] = file.sheets;
-    const collector = createCollector({ importerId, displayName, accountId });
-    if (!sheet || !isTradeRepublicAppHeader(sheet.columns)) {
-      return sheet && hasColumnsOfAnother(sheet.columns)
-        ? readAnyTable(file, collector)
-        : statementImporter.parse(file, accountId);
-    }
-    collectTradeRepublicApp(sheet, collector);
-    return collector.finish(sheet.rows.length, { notices: [isinNotice(displayName)] });
-  },
+  detect: (file) =>
+    isCsvWith(
+      file,
+      (columns) => isTradeRepublicAppHeader(columns) || isTradeRepublicHeader(columns),
+    ),
+  parse: (file, accountId) =>
+    parseTable(tradeRepublicImporter, file, accountId, (sheet, collector) => {
+      const isOfApp = isTradeRepublicAppHeader(sheet.columns);
+      if (!isOfApp && hasColumnsOfAnother(sheet)) return readAnyTable(sheet, collector);
+      (isOfApp ? collectTradeRepublicApp : collectStatement)(sheet, collector);
+      return { notices: [isinNotice("Trade Republic")] };
+    }),
 };

@@ -1,4 +1,6 @@
 import type { DraftEntry } from "../toolbox/collector";
+import { namedSecurity } from "../toolbox/securities";
+import { sharesReceived } from "../toolbox/shares";
 import { tradeEntry } from "../toolbox/trades";
 
 /*
@@ -31,11 +33,8 @@ export interface Operation {
 }
 
 export function securityOf({ symbol = "", name, isCrypto }: Operation) {
-  return {
-    ticker: isCrypto ? `${symbol}-USD` : symbol,
-    ...(!isCrypto && symbol && { isin: symbol }),
-    ...(name && { instrumentName: name }),
-  };
+  const named = isCrypto ? { ticker: `${symbol}-USD` } : { ticker: symbol, isin: symbol };
+  return namedSecurity({ ...named, instrumentName: name });
 }
 
 function trade(operation: Operation, type: "BUY" | "SELL"): DraftEntry {
@@ -64,13 +63,6 @@ function prepaidPurchase(operation: Operation, price: number): DraftEntry {
   return Object.assign(trade(paid, "BUY"), { paidEur: cash });
 }
 
-/** From another broker, who knows what they have cost. */
-function arrival(operation: Operation): DraftEntry {
-  const { date, shares: quantity, currency: deviseInstrument } = operation;
-  const none = { priceLocal: 0, fxRate: 1, amountEur: 0, isCostUnknown: true, isReceived: true };
-  return { type: "BUY", date, ...securityOf(operation), quantity, deviseInstrument, ...none };
-}
-
 /** The file may begin later than the holding: only the journal knows how many there were before. */
 function split(operation: Operation): DraftEntry {
   const { date, shares: addedShares } = operation;
@@ -95,16 +87,29 @@ const dayOf = ({ date }: Operation) => date.slice(0, 10);
 const distance = (one: Operation, other: Operation) =>
   Math.abs(Date.parse(one.date) - Date.parse(other.date));
 
-/** By what went and what came: the reference of what went. */
+const firstWordOf = ({ name = "" }: Operation) => name.toLowerCase().split(/[^\p{L}\p{N}]/u)[0];
+
+/**
+ * By what went and what came: the reference of what went. Several may happen at one moment, and a reverse
+ * split that keeps its ISIN takes shares without giving any: a company's name then tells what is its own.
+ */
 export function findExchanges(operations: readonly Operation[]): ReadonlyMap<Operation, string> {
   const exchanges = new Map<Operation, string>();
   const moved = operations.filter(({ type, symbol }) => symbol && EXCHANGES.includes(type));
-  for (const came of moved.filter(({ shares }) => shares > 0)) {
-    const [went] = moved
-      .filter((one) => one.shares < 0 && one.type === came.type && dayOf(one) === dayOf(came))
-      .filter((one) => !exchanges.has(one))
-      .sort((one, other) => distance(one, came) - distance(other, came));
-    if (went) exchanges.set(went, went.key).set(came, went.key);
+  const pairs = moved
+    .filter(({ shares }) => shares > 0)
+    .flatMap((came) =>
+      moved
+        .filter((one) => one.shares < 0 && one.type === came.type && dayOf(one) === dayOf(came))
+        .map((went) => {
+          const isOtherName = firstWordOf(went) !== firstWordOf(came);
+          return { went, came, isOtherName, distance: distance(went, came) };
+        }),
+    )
+    .sort((a, b) => a.distance - b.distance || Number(a.isOtherName) - Number(b.isOtherName));
+  for (const { went, came } of pairs) {
+    if (exchanges.has(went) || exchanges.has(came)) continue;
+    exchanges.set(went, went.key).set(came, went.key);
   }
   return exchanges;
 }
@@ -119,11 +124,13 @@ export function entryOfShares(
   if (type === "SELL" && !hasAmount) return undefined;
   if (type === "BUY" || type === "PRIVATE_MARKET_BUY") return trade(operation, "BUY");
   if (type === "SELL") return trade(operation, "SELL");
-  if (type === "FREE_RECEIPT") return cash === 0 ? arrival(operation) : trade(operation, "BUY");
+  const moved = { date, ...securityOf(operation), quantity: shares };
+  if (type === "FREE_RECEIPT") {
+    return cash === 0 ? sharesReceived(moved, operation.currency) : trade(operation, "BUY");
+  }
 
   const action = exchanges.get(operation);
   if (type === "SPLIT" || (type === "REVERSE_SPLIT" && !action)) return split(operation);
-  const moved = { date, ...securityOf(operation), quantity: shares };
   if (EXCHANGES.includes(type) || (DEPARTURES.includes(type) && shares < 0)) {
     return {
       type: "MERGER",

@@ -1,10 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { account } from "../../../testing/accounts";
-import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy, sell } from "../../../testing/entries";
-import { figuresOf, importFileText } from "../../../testing/importedFiles";
+import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
 
 vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
 
@@ -49,11 +46,7 @@ const SHOWN = {
   doubts: [],
 };
 
-beforeEach(async () => {
-  installLocalStorage();
-  await transactionStore.getState().clearAll();
-  portfolioStore.setState({ hydrated: true, positions: [], accounts: [account(ACCOUNT)] });
-});
+beforeEach(() => startWithAccount(ACCOUNT));
 
 test("a year of an account shows what it held and earned", async () => {
   const { warnings } = await importFileText(`${HEADER}\n${ROWS}`, ACCOUNT);
@@ -79,4 +72,15 @@ test("a takeover that was taken for a sale for nothing is put right", async () =
     ]);
   await importFileText(`${HEADER}\n${ROWS}`, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
+test("shares that came for nothing cost what those beside them do, or nobody knows", async () => {
+  const given = (name: string, id: string) =>
+    `Stock distribution,2026-08-03 07:00:04+00:00,${name},,${id},10.0000000000,0E-10,EUR,,0.00,EUR,,`;
+  const bought = `Market buy,2026-07-01 09:00:00+00:00,${OLD},,E6,10.0000000000,10.0000000000,EUR,,100.00,EUR,,`;
+  await importFileText([HEADER, bought, given(OLD, "E7"), given(NEW, "E8")].join("\n"), ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026).shares).toEqual({
+    FR0000000002: [20, 100],
+    FR0000000003: [10, "unknown"],
+  });
 });

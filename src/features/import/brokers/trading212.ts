@@ -1,19 +1,27 @@
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ImportSheet } from "../records";
-import { type Cells, cellText, columnKey, createRowReader, filledRows } from "../toolbox/cells";
+import {
+  type Cells,
+  cellText,
+  columnKey,
+  contentOf,
+  createRowReader,
+  filledRows,
+} from "../toolbox/cells";
 import {
   type Collector,
-  createCollector,
   type DraftEntry,
   passedOver,
   type RowOutcome,
   refused,
+  type WholeFile,
   withoutOperation,
 } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { fittingRate, isPence, readPointNumber, taxWithheldOn } from "../toolbox/numbers";
-import { EMPTY_CSV, isCsvWith } from "../toolbox/rowImporter";
-import { isinNotice, tickerOfSecurity } from "../toolbox/securities";
+import { isCsvWith, parseTable } from "../toolbox/parseTable";
+import { isinNotice, namedSecurity, tickerOfSecurity } from "../toolbox/securities";
+import { sharesAlone, sharesReceived } from "../toolbox/shares";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.trading212";
@@ -160,22 +168,17 @@ function dividendAmounts(row: Row, total: number, accountCurrency: string) {
  * The old shares and the new ones, in any order and perhaps in two files. No money moves, whatever
  * the total says.
  */
-function sharesAlone(action: string, quantity: number, security: NamedSecurity): DraftEntry {
-  const [none, kind] = [{ amountEur: 0, reason: "other" } as const, action.toLowerCase()];
+function movedShares(action: string, quantity: number, security: DatedSecurity): DraftEntry {
+  const kind = action.toLowerCase();
   if (kind.startsWith("stock split")) {
     const { ticker, isin = ticker, date } = security;
     const pair = { brokerCorporateActionId: `split ${isin} ${date.slice(0, 10)}` };
     const moved = kind.endsWith("close") ? -quantity : quantity;
     return { type: "MERGER", ...security, quantity: moved, ...pair };
   }
-  if (kind === "transfer in") {
-    const cost = { priceLocal: 0, deviseInstrument: "EUR", fxRate: 1, amountEur: 0 };
-    const unknown = { isReceived: true, isCostUnknown: true };
-    return { type: "BUY", ...security, quantity, ...cost, ...unknown };
-  }
-  if (kind === "transfer out")
-    return { type: "CORRECTION", ...security, quantity: -quantity, ...none };
-  return { type: "CORRECTION", ...security, quantity, ...none, isCostUnknown: true };
+  if (kind === "transfer in") return sharesReceived({ ...security, quantity });
+  if (kind === "transfer out") return sharesAlone({ ...security, quantity: -quantity });
+  return sharesAlone({ ...security, quantity, isCostUnknown: true });
 }
 
 const MINUTES_MS = 5 * 60_000;
@@ -202,14 +205,11 @@ function findTakeovers(rows: readonly Row[]): ReadonlyMap<Row, string> {
   return takeovers;
 }
 
-interface NamedSecurity {
+interface DatedSecurity extends ReturnType<typeof namedSecurity> {
   date: string;
-  ticker: string;
-  instrumentName: string;
-  isin?: string;
 }
 
-interface WholeFile {
+interface FileContext {
   /** Of rows that name none. */
   currency: string;
   takeovers: ReadonlyMap<Row, string>;
@@ -218,7 +218,7 @@ interface WholeFile {
 function parseRow(
   row: Row,
   rowIndex: number,
-  { currency: known, takeovers }: WholeFile,
+  { currency: known, takeovers }: FileContext,
 ): RowOutcome {
   const accountCurrency = cellText(row.totalCurrency)?.toUpperCase() ?? known;
   const date = readInstant(row.time);
@@ -236,9 +236,9 @@ function parseRow(
   const symbol = cellText(row.ticker);
   const name = cellText(row.name);
   const ticker = tickerOfSecurity({ symbol, isin, currency }) ?? name ?? "";
-  const instrumentName = name ?? ticker;
-  const security = { date, ticker, instrumentName, ...referred, ...(isin && { isin }) };
-  const about = { date, key, ticker, instrumentName, ...(isin && { isin }) };
+  const named = namedSecurity({ ticker, isin, instrumentName: name ?? ticker });
+  const security = { date, ...named, ...referred };
+  const about = { date, key, ...named };
   if (type === "unknownAction" || type.startsWith("skipped")) {
     return passedOver(i18n.t(`${TEXTS}.${type}`, { action }), about);
   }
@@ -263,7 +263,7 @@ function parseRow(
     }
     const brokerCorporateActionId = takeovers.get(row);
     if (type === "sharesAlone") {
-      return { key, entry: sharesAlone(action, quantity, security) };
+      return { key, entry: movedShares(action, quantity, security) };
     }
     if (brokerCorporateActionId) {
       const moved = { quantity: type === "SELL" ? -quantity : quantity, brokerCorporateActionId };
@@ -322,15 +322,20 @@ function accountCurrencyOf({ columns, rows }: ImportSheet): string | undefined {
   return CURRENCY_SUFFIX.exec(total)?.[1] ?? (row && codeIn(row));
 }
 
-/** Answers with the account's currency, where the file tells it. */
-function parseTrading212Rows(sheet: ImportSheet, collector: Collector): string | undefined {
+function readTable(sheet: ImportSheet, collector: Collector): WholeFile {
   const read = createRowReader(sheet, COLUMNS, baseName);
   const accountCurrency = accountCurrencyOf(sheet);
   const rows = Array.from(filledRows(sheet), ([index, cells]) => ({ index, row: read(cells) }));
   const takeovers = findTakeovers(rows.map(({ row }) => row));
   const file = { currency: accountCurrency ?? "EUR", takeovers };
-  for (const { index, row } of rows) collector.add(index, parseRow(row, index, file));
-  return accountCurrency;
+  for (const { index, row } of rows) {
+    const content = cellText(row.id) ? undefined : contentOf(row);
+    collector.add(index, { ...parseRow(row, index, file), content });
+  }
+  return {
+    notices: [collector.hasIsinTickers() && isinNotice(trading212Importer.displayName)],
+    ...(accountCurrency && { meta: { accountCurrency } }),
+  };
 }
 
 export const trading212Importer: BrokerImporter = {
@@ -342,17 +347,5 @@ export const trading212Importer: BrokerImporter = {
       const wanted = ["action", "time", "isin", "ticker", "no. of shares"];
       return wanted.every((name) => names.includes(name));
     }),
-  parse: ({ sheets: [sheet] }, accountId) => {
-    const { id: importerId, displayName } = trading212Importer;
-    const collector = createCollector({ importerId, displayName, accountId });
-    if (!sheet) {
-      collector.add(0, refused(EMPTY_CSV));
-      return collector.finish(0);
-    }
-    const accountCurrency = parseTrading212Rows(sheet, collector);
-    return collector.finish(sheet.rows.length, {
-      notices: [collector.hasIsinTickers() && isinNotice(displayName)],
-      ...(accountCurrency && { meta: { accountCurrency } }),
-    });
-  },
+  parse: (file, accountId) => parseTable(trading212Importer, file, accountId, readTable),
 };

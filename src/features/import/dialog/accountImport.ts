@@ -1,7 +1,6 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
-import type { ImportedRow } from "../../../core/journal/importing/earlierReadings";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
@@ -41,7 +40,7 @@ export interface AccountImport {
   entries: readonly ImportedTransaction[];
   unread: UnreadOfFile;
   /** What an earlier import has brought by mistake. */
-  withdrawn: readonly ImportedRow[];
+  withdrawn: readonly ImportedTransaction[];
   snapshot: readonly SnapshotLine[];
 }
 
@@ -85,10 +84,7 @@ export function importForAccount(
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
     unread: unreadOfFile(result, account.id),
-    withdrawn: (result.withdrawn ?? []).map((entry) => ({
-      ...forAccount(entry, account.id),
-      isWithdrawn: true,
-    })),
+    withdrawn: (result.withdrawn ?? []).map((entry) => forAccount(entry, account.id)),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }
@@ -159,8 +155,7 @@ export function forecastImport(
   journal: ToldJournal,
   portfolio: Typed,
 ): ImportForecast {
-  const rows = [...entries, ...withdrawn];
-  const outcome = withImportedRows(rows, accountId, choices, journal, portfolio);
+  const outcome = withImportedRows(entries, accountId, choices, journal, portfolio, withdrawn);
   const { overlap, besideFigures, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
   const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);

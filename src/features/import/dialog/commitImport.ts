@@ -30,8 +30,8 @@ export async function commitImportForAccount(
     const matched = matchedSnapshot({ accountId, snapshot }, choices, positions);
     committed.count = await addSnapshot(matched.snapshot);
   } else {
-    const rows = [...entries, ...withdrawn];
-    const outcome = await importIntoJournal(rows, accountId, choices, unread);
+    const beside = { unread, withdrawn };
+    const outcome = await importIntoJournal(entries, accountId, choices, beside);
     committed.count = outcome.addedCount;
     committed.preservedCount = outcome.preservedCount;
     committed.knownByIsin = securitiesByIsin(entries);

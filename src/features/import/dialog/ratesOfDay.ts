@@ -14,7 +14,7 @@ const AMOUNTS = [
 
 /** The entry in EUR; its amount as the file has it tells the row at a later import. */
 function converted(entry: ImportedTransaction, rate: number): ImportedTransaction {
-  const { amountsIn = "EUR", givenRate: _, ...told } = entry;
+  const { amountsIn = "EUR", givenRate: _, eurRate: __, ...told } = entry;
   const amounts = told as Partial<Record<(typeof AMOUNTS)[number], number>>;
   const inEur = Object.fromEntries(
     AMOUNTS.flatMap((name) => (amounts[name] === undefined ? [] : [[name, amounts[name] * rate]])),
@@ -67,7 +67,8 @@ export async function withRatesOfDay(result: ParseResult): Promise<ParseResult> 
     }),
   );
   const rateOf = (entry: ImportedTransaction) => {
-    const { givenRate = 0, amountsIn = "" } = entry;
+    const { givenRate = 0, eurRate, amountsIn = "" } = entry;
+    if (eurRate) return eurRate;
     const ofMarket = rates.get(keyOf(entry)) ?? null;
     return givenRate > 0 ? rateOfFile(givenRate, amountsIn, ofMarket) : ofMarket;
   };
@@ -84,7 +85,7 @@ export async function withRatesOfDay(result: ParseResult): Promise<ParseResult> 
         "missing",
       ),
       ...noticeOf(
-        foreign.filter((entry) => !entry.givenRate && rateOf(entry)),
+        foreign.filter((entry) => !entry.givenRate && !entry.eurRate && rateOf(entry)),
         "ofDay",
       ),
       ...result.warnings,

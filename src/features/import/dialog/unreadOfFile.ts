@@ -1,6 +1,6 @@
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { UnreadRow } from "../../../core/journal/records";
-import type { ParseResult } from "../records";
+import type { ImportedTransaction, ParseResult } from "../records";
 import { importTransactionId, keyOfRow } from "../toolbox/ids";
 
 /** The rows of which an account will ask the user what they were. */
@@ -20,8 +20,16 @@ export function unreadOfFile(
     }
     rows.set(id, { type: "UNREAD", id, accountId, reason, ...security, row });
   }
+  const ranks = new Map<string, number>();
+  const keyRead = (entry: ImportedTransaction) => {
+    const { rowContent } = entry;
+    if (rowContent === undefined) return keyOfRow(entry);
+    const rank = (ranks.get(rowContent) ?? 0) + 1;
+    ranks.set(rowContent, rank);
+    return rank === 1 ? rowContent : `${rowContent}#dup${rank}`;
+  };
   return {
     rows: Array.from(rows.values(), ({ row: _, ...unread }) => unread),
-    read: new Set([...transactions, ...withdrawn].map((entry) => idOf(keyOfRow(entry)))),
+    read: new Set([...transactions, ...withdrawn].map((entry) => idOf(keyRead(entry)))),
   };
 }

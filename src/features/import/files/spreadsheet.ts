@@ -1,6 +1,6 @@
 import type { ParsingOptions, WorkSheet } from "@e965/xlsx";
 import type { Cell, ImportSheet } from "../records";
-import { EMPTY_FILE } from "../toolbox/rowImporter";
+import { EMPTY_FILE } from "../toolbox/parseTable";
 import { cleanHeaderName, detectHeaderRow, MAX_COLUMNS, sheetFromHeaderRow } from "./headerRow";
 import { unpackWorkbook } from "./zip";
 

@@ -2,15 +2,7 @@ import type { TransactionType } from "../../../core/journal/records";
 import { ANY_BROKER } from "../../../core/journal/rowOrigin";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
-import type {
-  BrokerImporter,
-  Cell,
-  ColumnMapping,
-  ImportedFile,
-  ImportSheet,
-  ParseOptions,
-  ParseResult,
-} from "../records";
+import type { BrokerImporter, Cell, ColumnMapping, ImportSheet, ParseOptions } from "../records";
 import { cellText, filledRows, hasWord } from "../toolbox/cells";
 import {
   type Collector,
@@ -18,12 +10,13 @@ import {
   passedOver,
   type RowOutcome,
   refused,
+  type WholeFile,
 } from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { contentKey } from "../toolbox/ids";
 import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
-import { EMPTY_FILE } from "../toolbox/rowImporter";
-import { tickerOfSecurity } from "../toolbox/securities";
+import { EMPTY_FILE } from "../toolbox/parseTable";
+import { namedSecurity, tickerOfSecurity } from "../toolbox/securities";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
 import {
@@ -162,8 +155,12 @@ function parseRow(row: Row, areInEuros: () => boolean): RowOutcome {
   /** What a security's row tells may change its figures: the user is asked. */
   const missed = (outcome: RowOutcome): RowOutcome => {
     if (!ticker) return outcome;
-    const named = { ticker, ...(isin && { isin }), ...(instrumentName && { instrumentName }) };
-    return { ...outcome, isMissed: true, about: { date, key: keyAs(typeText), ...named } };
+    const about = {
+      date,
+      key: keyAs(typeText),
+      ...namedSecurity({ ticker, isin, instrumentName }),
+    };
+    return { ...outcome, isMissed: true, about };
   };
   if (!type || (ticker && quantity && isTransfer(typeText))) {
     const reason = typeText ? "unknownType" : "unknownTypeNoAmount";
@@ -174,11 +171,9 @@ function parseRow(row: Row, areInEuros: () => boolean): RowOutcome {
   const key = keyAs(type);
   const security = ticker && {
     date,
-    ticker,
+    ...namedSecurity({ ticker, isin, instrumentName }),
     deviseInstrument: currency,
     fxRate: 1,
-    ...(instrumentName && { instrumentName }),
-    ...(isin && { isin }),
   };
 
   if (type === "BUY" || type === "SELL") {
@@ -264,14 +259,10 @@ const matchSheet = ({ columns, rows }: ImportSheet) =>
 
 /** The columns are known by their names, whoever has written them. */
 export function readAnyTable(
-  { sheets: [sheet] }: ImportedFile,
+  sheet: ImportSheet,
   collector: Collector,
   { columnMapping }: ParseOptions = {},
-): ParseResult {
-  if (!sheet) {
-    collector.add(0, refused(EMPTY_FILE));
-    return collector.finish(0);
-  }
+): WholeFile {
   const matched = columnMapping
     ? resolveUserMapping(columnMapping, sheet.columns)
     : matchSheet(sheet);
@@ -281,7 +272,7 @@ export function readAnyTable(
   const meta = { columnMapping: Object.fromEntries(byRole) };
   if (!isJournal && !isSnapshot) {
     collector.add(0, refused(i18n.t("brokerImport.noSecurities")));
-    return collector.finish(sheet.rows.length, { meta });
+    return { meta };
   }
   const rows = Array.from(filledRows(sheet), ([index, cells]) => {
     const row: Row = (role) => cells.get(byRole.get(role) ?? "");
@@ -299,11 +290,7 @@ export function readAnyTable(
     collector.add(index, isSnapshot ? parsePosition(row) : parseRow(row, areInEuros));
   }
   const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`);
-  return collector.finish(sheet.rows.length, {
-    notices: [notice],
-    meta,
-    kind: isSnapshot ? "positions_snapshot" : "transactions",
-  });
+  return { notices: [notice], meta, kind: isSnapshot ? "positions_snapshot" : "transactions" };
 }
 
 /** Any table whose columns can be understood, from a broker without an importer of its own. */
@@ -316,8 +303,11 @@ export const genericImporter: BrokerImporter = {
     const matched = sheet && matchSheet(sheet);
     return !!matched && (hasTransactionsMinimum(matched) || hasPositionsMinimum(matched));
   },
-  parse: (file, accountId, options) => {
+  parse: ({ sheets: [sheet] }, accountId, options) => {
     const { id: importerId, displayName } = genericImporter;
-    return readAnyTable(file, createCollector({ importerId, displayName, accountId }), options);
+    const collector = createCollector({ importerId, displayName, accountId });
+    if (sheet) return collector.finish(sheet.rows.length, readAnyTable(sheet, collector, options));
+    collector.add(0, refused(EMPTY_FILE));
+    return collector.finish(0);
   },
 };

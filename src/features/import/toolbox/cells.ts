@@ -5,6 +5,12 @@ export function cellText(cell: Cell): string | undefined {
   return cell === null || cell === undefined ? undefined : String(cell).trim() || undefined;
 }
 
+/** All that a row says: it tells one row from another where the broker gives no reference. */
+export const contentOf = (cells: Readonly<Record<string, Cell>>) =>
+  Object.values(cells)
+    .map((cell) => cellText(cell) ?? "")
+    .join("|");
+
 const isBlank = (cell: Cell) =>
   cell === undefined || cell === null || (typeof cell === "string" && !/\S/.test(cell));
 

@@ -34,6 +34,8 @@ export interface RowOutcome {
   isMissed?: true;
   /** What is known of it all the same. */
   about?: AboutRow;
+  /** All that the row says, where `key` is made of its line. */
+  content?: string | undefined;
   /** Names the row in its messages. */
   reference?: string | undefined;
 }
@@ -47,6 +49,18 @@ export const passedOver = (warning: string, about?: AboutRow): RowOutcome => ({
 });
 /** A cancelled order, for instance: the file is whole without the row. */
 export const withoutOperation = (warning: string): RowOutcome => ({ warnings: [warning] });
+
+/** What is known of a file once all of its rows are read. */
+export interface WholeFile {
+  /** Told when the file gave anything. */
+  notices?: (string | false | undefined)[];
+  kind?: ParseResult["kind"];
+  /** Rows that turned out to tell an operation which another row tells too. */
+  dropped?: ReadonlySet<ImportedTransaction>;
+  meta?: ImportMeta;
+  accountIdCandidates?: string[];
+  brokerDisplayName?: string;
+}
 
 interface Target {
   importerId: string;
@@ -97,7 +111,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
     /** Answers with the row's transaction, for an importer that has more to say about it. */
     add(
       row: number,
-      { entry, withdrawn: former, position, key = "", idKind, ...messages }: RowOutcome,
+      { entry, withdrawn: former, position, key = "", idKind, content, ...messages }: RowOutcome,
     ): ImportedTransaction | undefined {
       const { warnings: told = [], error, isMissed, about, reference } = messages;
       const isLeftOut = (row > 0 || about !== undefined) && !entry && !position;
@@ -106,7 +120,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
         reason,
         ...(isLeftOut && { isLeftOut }),
         ...(isMissed && { isMissed }),
-        ...(about && { about }),
+        ...(about && { about: { ...about, key: content ?? about.key } }),
         ...(reference && { brokerReference: reference }),
       });
       if (position) positions.push(position);
@@ -115,6 +129,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       if (former) withdrawn.push(entryOf(former, key, idKind ?? former.type));
       if (!entry) return undefined;
       const transaction = entryOf(entry, key, idKind ?? entry.type);
+      if (content !== undefined) transaction.rowContent = content;
       transactions.push(transaction);
       rowOf.set(transaction, row);
       return transaction;
@@ -123,23 +138,9 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
     /** Whether some security is known by its ISIN alone. */
     hasIsinTickers: () => transactions.some((entry) => "ticker" in entry && isIsin(entry.ticker)),
 
-    /** Notices are about the whole file, and told when the file gave anything. */
     finish(
       totalRows: number,
-      {
-        notices = [],
-        kind = "transactions",
-        dropped,
-        ...extra
-      }: {
-        notices?: (string | false | undefined)[];
-        kind?: ParseResult["kind"];
-        /** Rows that turned out to tell an operation which another row tells too. */
-        dropped?: ReadonlySet<ImportedTransaction>;
-        meta?: ImportMeta;
-        accountIdCandidates?: string[];
-        brokerDisplayName?: string;
-      } = {},
+      { notices = [], kind = "transactions", dropped, ...extra }: WholeFile = {},
     ): ParseResult {
       const { meta, accountIdCandidates = [], brokerDisplayName = displayName } = extra;
       const kept = dropped ? transactions.filter((entry) => !dropped.has(entry)) : transactions;

@@ -42,7 +42,7 @@ export function keyOfRow(entry: ImportedTransaction): string {
 
 /** The entry as the same row gives it for another account. */
 export function forAccount(entry: ImportedTransaction, accountId: string): ImportedTransaction {
-  const { hashedContent, ...told } = entry;
+  const { hashedContent, rowContent: _, ...told } = entry;
   const { importerId, kind, key: oldKey, rank } = partsOf(entry);
   const key =
     hashedContent === undefined ? oldKey : hashedKey(kind, accountId, hashedContent) + rank;

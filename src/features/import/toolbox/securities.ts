@@ -10,6 +10,19 @@ export function foreignCurrencies(currencies: Iterable<string>): string[] {
   return [...new Set(currencies)].filter((code) => code !== "" && code !== "EUR").sort();
 }
 
+interface NamedByRow {
+  ticker: string;
+  isin?: string | undefined;
+  instrumentName?: string | undefined;
+}
+
+/** The fields of an entry that name its security, without those that the row leaves out. */
+export const namedSecurity = ({ ticker, isin, instrumentName }: NamedByRow) => ({
+  ticker,
+  ...(isin && { isin }),
+  ...(instrumentName && { instrumentName }),
+});
+
 interface NamedInFile {
   symbol: string | undefined;
   isin: string | undefined;

@@ -1,34 +1,17 @@
-import { CircleCheck } from "lucide-react";
-import { type ReactNode, useMemo, useState } from "react";
+import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useNavigate } from "react-router";
 import type { Account } from "../../../core/accounts/records";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
-import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
-import { paymentOf } from "../../../core/journal/manualEntries";
-import type {
-  JournalEntry,
-  MergerEntry,
-  Transaction,
-  TransactionType,
-} from "../../../core/journal/records";
+import type { JournalEntry, Transaction } from "../../../core/journal/records";
 import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
 import { ratesOfToday } from "../../../core/market/rateOfDay";
 import type { FxRates } from "../../../core/market/records";
-import {
-  enteringInJournal,
-  leavingJournal,
-} from "../../../core/portfolio/entering/enteringInJournal";
-import {
-  type Oversell,
-  oversellAfterDeleting,
-  oversellAfterEntering,
-} from "../../../core/portfolio/entering/unheldSales";
+import { enteringInJournal } from "../../../core/portfolio/entering/enteringInJournal";
+import { oversellAfterEntering } from "../../../core/portfolio/entering/unheldSales";
 import { useFacts } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { openConfirm } from "../../../core/requests/dialogs";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Button } from "../../../ui/Button";
@@ -39,11 +22,8 @@ import { IncludedChoice } from "../../../ui/IncludedChoice";
 import { Notice } from "../../../ui/Notice";
 import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { bold, RichText } from "../../../ui/RichText";
-import { Select } from "../../../ui/Select";
-import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { recordWithdrawal } from "../../contributions/withdrawal";
-import { deleteTypedShares, laterSaleText } from "../deletingShares";
 import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import {
   correctable,
@@ -55,20 +35,15 @@ import {
 import { changeForm } from "../form/formRules";
 import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "../form/manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
-import { TRANSACTION_TYPE_DISPLAY, TX_FORM_TYPE_GROUPS } from "../transactionTypes";
+import { deleteEntry } from "./deleteEntry";
+import { AccountSelect, TypeSelect } from "./EntryChoices";
 import { TEXTS, type TxFieldsProps } from "./fields";
 import { type PickedSecurity, peaStatus, SHARE_FIELDS, typedAfterEntry } from "./guards";
-import {
-  CashFields,
-  CorrectionFields,
-  ExchangedFields,
-  FxConversionFields,
-  MergerFields,
-  TypedFigureFields,
-} from "./OtherFields";
-import { SplitFields } from "./SplitFields";
-import type { SecurityChoice } from "./TickerPicker";
-import { DividendFields, TradeFields } from "./TradeFields";
+import { NoAccountPanel } from "./NoAccountPanel";
+import { TypedFigureFields } from "./OtherFields";
+import { OversellNotice } from "./OversellNotice";
+import { SavedPanel, type SavedText } from "./SavedPanel";
+import { TypeFields } from "./TypeFields";
 import { useRateOfDay } from "./useRateOfDay";
 import { useSecurityChoice } from "./useSecurityChoice";
 import { useWithdrawalSource } from "./useWithdrawalSource";
@@ -227,37 +202,10 @@ function TransactionForm(props: AddTransactionDialogProps) {
     }
   });
 
-  const confirmDeleting = (entry: Transaction) => {
-    const payment = paymentOf(told, entry);
-    const oversell = oversellAfterDeleting(facts, entry);
-    const message = t(`${TEXTS}.delete.message`, {
-      type: t(`transactions.type.${entry.type}`),
-      date: entry.date.slice(0, 10),
-    });
-    const amount = payment && formatCurrency(payment.amountEur);
-    const consequences = [
-      ...(amount ? [t(`${TEXTS}.delete.withDeposit`, { amount })] : []),
-      ...(entry.source === "broker_import" ? [t(`${TEXTS}.delete.notImportedAgain`)] : []),
-    ];
-    return openConfirm({
-      title: t(`${TEXTS}.delete.title`),
-      message: [message, ...consequences].join("\n\n"),
-      warning: [...(oversell ? [laterSaleText(oversell)] : []), t(`${TEXTS}.delete.warning`)].join(
-        "\n",
-      ),
-      tone: "danger",
-      confirmLabel: t(`${TEXTS}.delete.confirmLabel`),
-    });
-  };
   const remove = async (entry: Transaction) => {
     setError(null);
     try {
-      if (entry.opening?.lines && entry.type === "BUY") {
-        if (!(await deleteTypedShares(entry, format))) return;
-      } else {
-        if (!(await confirmDeleting(entry))) return;
-        await changeTogether(leavingJournal(entry.id));
-      }
+      if (!(await deleteEntry(entry, facts, format))) return;
       props.onRemoved?.(entry.id);
       onClose();
     } catch (failure) {
@@ -409,201 +357,6 @@ function TransactionForm(props: AddTransactionDialogProps) {
   );
 }
 
-interface OversellNoticeProps {
-  oversell: Oversell;
-  /** Else it is a later sale that lacks its shares. */
-  isOwn: boolean;
-  isConfirmed: boolean;
-  onConfirm: (isConfirmed: boolean) => void;
-}
-
-function OversellNotice({ oversell, isOwn, ...confirmation }: OversellNoticeProps) {
-  const { t } = useTranslation();
-  return (
-    <TxGuardNotice
-      isRefused
-      title={t(`${TEXTS}.oversell.${isOwn ? "title" : "laterTitle"}`)}
-      confirmLabel={t(`${TEXTS}.oversell.${isOwn ? "override" : "laterOverride"}`)}
-      {...confirmation}
-    >
-      {isOwn
-        ? t(`${TEXTS}.oversell.message`, {
-            sold: formatQuantity(oversell.sale.quantity),
-            held: formatQuantity(oversell.held),
-          })
-        : laterSaleText(oversell)}
-    </TxGuardNotice>
-  );
-}
-
 function KeptBrokerData() {
   return <RichText i18nKey={`${TEXTS}.header.descriptionEditBrokerPreserved`} tags={{ 0: bold }} />;
-}
-
-interface TypeSelectProps {
-  type: TransactionType;
-  isLocked: boolean;
-  onChange: (type: TransactionType) => void;
-}
-
-function TypeSelect({ type, isLocked, onChange }: TypeSelectProps) {
-  const { t } = useTranslation();
-  const { icon: Icon, color } = TRANSACTION_TYPE_DISPLAY[type];
-  return (
-    <Field label={t(`${TEXTS}.typeLabel`)}>
-      <span className="flex items-center gap-3">
-        <Icon aria-hidden size={20} className={`shrink-0 ${color}`} />
-        <Select
-          value={type}
-          disabled={isLocked}
-          title={isLocked ? t(`${TEXTS}.typeLockedTooltip`) : undefined}
-          onChange={(event) => onChange(event.target.value as TransactionType)}
-        >
-          {TX_FORM_TYPE_GROUPS.map(({ group, options }) => (
-            <optgroup key={group} label={t(`${TEXTS}.typeGroups.${group}`)}>
-              {options.map((option) => (
-                <option key={option.type} value={option.type}>
-                  {t(`${TEXTS}.types.${option.key}`)}
-                </option>
-              ))}
-            </optgroup>
-          ))}
-        </Select>
-      </span>
-    </Field>
-  );
-}
-
-interface AccountSelectProps extends TxFieldsProps {
-  accounts: Account[];
-  /** Offered too when it is archived: an old entry keeps its account. */
-  chosen: Account | undefined;
-  isFixed: boolean;
-}
-
-function AccountSelect({ accounts, chosen, isFixed, ...fields }: AccountSelectProps) {
-  const { form, errors, change } = fields;
-  const { t } = useTranslation();
-  const offered = chosen && !accounts.includes(chosen) ? [...accounts, chosen] : accounts;
-  return (
-    <Field label={t(`${TEXTS}.fields.account`)} error={errors.accountId} required>
-      <Select
-        value={form.accountId}
-        disabled={isFixed}
-        onChange={(event) => change({ accountId: event.target.value })}
-      >
-        {!chosen && (
-          <option value="">
-            {offered.length === 0
-              ? t(`${TEXTS}.fields.noActiveAccount`)
-              : t("txDialogs.importBroker.targetAccount.placeholder")}
-          </option>
-        )}
-        {offered.map(({ id, label, type }) => (
-          <option key={id} value={id}>
-            {label} ({type.toUpperCase()})
-          </option>
-        ))}
-      </Select>
-    </Field>
-  );
-}
-
-interface TypeFieldsProps extends TxFieldsProps {
-  security: SecurityChoice;
-  isAdvanced: boolean;
-  /** The one that is changed. */
-  merger: MergerEntry | undefined;
-  hasSuccessor: boolean;
-}
-
-function TypeFields({
-  security,
-  isAdvanced,
-  merger,
-  hasSuccessor,
-  ...fields
-}: TypeFieldsProps): ReactNode {
-  switch (fields.form.type) {
-    case "BUY":
-    case "SELL":
-      return <TradeFields {...fields} security={security} isAdvanced={isAdvanced} />;
-    case "DIVIDEND":
-    case "DIVIDEND_DRIP":
-      return <DividendFields {...fields} security={security} isAdvanced={isAdvanced} />;
-    case "MERGER":
-      return merger?.quantity === undefined ? (
-        <MergerFields {...fields} security={security} hasSuccessor={hasSuccessor} />
-      ) : (
-        <ExchangedFields {...fields} security={security} />
-      );
-    case "SPLIT":
-    case "REVERSE_SPLIT":
-      return <SplitFields {...fields} security={security} />;
-    case "CORRECTION":
-      return <CorrectionFields {...fields} security={security} />;
-    case "FX_CONVERSION":
-      return <FxConversionFields {...fields} />;
-    default:
-      return <CashFields {...fields} />;
-  }
-}
-
-/** An entry belongs to an account: a newcomer is taken to where he opens one. */
-function NoAccountPanel({ onClose }: { onClose: () => void }) {
-  const { t } = useTranslation();
-  const navigate = useNavigate();
-  return (
-    <DialogFrame
-      open
-      onClose={onClose}
-      size="sm"
-      title={t(`${TEXTS}.header.titleAdd`)}
-      onSubmit={() => {
-        onClose();
-        void navigate("/comptes");
-      }}
-      submitLabel={t("comptes.newAccount")}
-    >
-      {t(`${TEXTS}.fields.noAccountYet`)}
-    </DialogFrame>
-  );
-}
-
-type SavedText = "descriptionAdd" | "descriptionEdit" | "descriptionFund";
-
-interface SavedPanelProps {
-  description: SavedText;
-  onClose: () => void;
-  onAddAnother: () => void;
-}
-
-function SavedPanel({ description, onClose, onAddAnother }: SavedPanelProps) {
-  const { t } = useTranslation();
-  const isEdit = description === "descriptionEdit";
-  return (
-    <DialogFrame
-      open
-      onClose={onClose}
-      size="sm"
-      title={t(`${TEXTS}.success.${isEdit ? "titleEdit" : "titleAdd"}`)}
-      footer={
-        <>
-          {!isEdit && (
-            <Button type="button" onClick={onAddAnother}>
-              {t(`${TEXTS}.success.addAnother`)}
-            </Button>
-          )}
-          <Button type="button" variant="primary" onClick={onClose}>
-            {t(`${TEXTS}.success.close`)}
-          </Button>
-        </>
-      }
-    >
-      <p className="flex gap-3 text-muted">
-        <CircleCheck aria-hidden className="shrink-0 text-gain" />
-        {t(`${TEXTS}.success.${description}`)}
-      </p>
-    </DialogFrame>
-  );
 }

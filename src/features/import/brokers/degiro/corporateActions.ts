@@ -1,6 +1,8 @@
 import { groupBy } from "../../../../core/format/groupBy";
 import type { DraftEntry, RowOutcome } from "../../toolbox/collector";
 import { contentKey } from "../../toolbox/ids";
+import { namedSecurity } from "../../toolbox/securities";
+import { sharesAlone } from "../../toolbox/shares";
 import type { TradeDraft } from "../../toolbox/trades";
 
 /*
@@ -51,14 +53,8 @@ function findExchanges(rowsOfDay: readonly TradeOutcome[]) {
 }
 
 function sharesOf({ entry }: TradeOutcome) {
-  const { date, ticker, isin, instrumentName, type, quantity } = entry;
-  return {
-    date,
-    ticker,
-    ...(isin && { isin }),
-    ...(instrumentName && { instrumentName }),
-    quantity: type === "SELL" ? -quantity : quantity,
-  };
+  const { date, type, quantity } = entry;
+  return { date, ...namedSecurity(entry), quantity: type === "SELL" ? -quantity : quantity };
 }
 
 function exchangeEntries(
@@ -81,16 +77,10 @@ function exchangeEntries(
 }
 
 /** Shares that came or went without money. What they were taken for, the account statement tells. */
-function sharesAlone(row: TradeOutcome): DraftEntry {
+function readUnpaid(row: TradeOutcome): DraftEntry {
   const isRight = /-RTS$/i.test(row.entry.instrumentName ?? "");
   if (isDeparture(row) && !isRight) return { type: "MERGER", ...sharesOf(row) };
-  const shares: DraftEntry = {
-    type: "CORRECTION",
-    ...sharesOf(row),
-    amountEur: 0,
-    reason: "other",
-  };
-  return isDeparture(row) ? shares : { ...shares, isCostUnknown: true };
+  return sharesAlone({ ...sharesOf(row), ...(!isDeparture(row) && { isCostUnknown: true }) });
 }
 
 /** What rows without an order mean. One that was paid for, and belongs to no other, is a trade after all. */
@@ -102,9 +92,14 @@ export function readCorporateActions(
     const unpaid = alone.filter(({ entry }) => entry.amountEur === 0);
     return [
       ...exchanges.flatMap(([went, came]) => exchangeEntries(went, came)),
-      ...unpaid.map((row): [TradeOutcome, DraftEntry] => [row, sharesAlone(row)]),
+      ...unpaid.map((row): [TradeOutcome, DraftEntry] => [row, readUnpaid(row)]),
     ];
   });
   // Each keeps the id of the trade that earlier versions took it for.
-  return new Map(read.map(([row, entry]) => [row, { ...row, idKind: row.entry.type, entry }]));
+  return new Map(
+    read.map(([row, entry]) => {
+      const { type: idKind, amountEur } = row.entry;
+      return [row, { ...row, idKind, entry: { ...entry, formerAmounts: [amountEur] } }];
+    }),
+  );
 }

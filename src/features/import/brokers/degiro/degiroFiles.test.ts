@@ -1,10 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../../core/journal/transactionStore";
-import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
-import { account } from "../../../../testing/accounts";
-import { installLocalStorage } from "../../../../testing/browserStorage";
-import { buy, sell } from "../../../../testing/entries";
-import { figuresOf, importFileText } from "../../../../testing/importedFiles";
+import { buy, cash, sell } from "../../../../testing/entries";
+import { figuresOf, importFileText, startWithAccount } from "../../../../testing/importedFiles";
 
 vi.mock("../../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => null }));
 
@@ -80,12 +77,7 @@ const EXPECTED = {
   doubts: [],
 };
 
-beforeEach(async () => {
-  installLocalStorage();
-  await portfolioStore.getState().init();
-  portfolioStore.setState({ accounts: [account(ACCOUNT)] });
-  await transactionStore.getState().replaceAll([]);
-});
+beforeEach(() => startWithAccount(ACCOUNT));
 
 test.each([
   ["the trades first", [TRANSACTIONS, STATEMENT]],
@@ -103,20 +95,45 @@ test.each([
   expect(figuresOf(ACCOUNT, 2026)).toEqual(EXPECTED);
 });
 
-test("sales and purchases that an earlier version made of a split go, unless the user has edited them", async () => {
-  const row = { source: "broker_import", accountId: ACCOUNT, ticker: "US0000000001" } as const;
-  const at = "2026-06-10T00:00:00.000Z";
-  const id = (kind: string, figures: string) =>
-    `degiro:${kind}:${ACCOUNT}:${at}:US0000000001:${figures}`;
+test("what an earlier version took for trades and fees is put right", async () => {
+  const stored = (kind: string, day: string, key: string) => ({
+    source: "broker_import" as const,
+    accountId: ACCOUNT,
+    id: `degiro:${kind}:${ACCOUNT}:${day}T00:00:00.000Z:${key}`,
+    date: `${day}T00:00:00.000Z`,
+    ticker: key.split(":")[0] ?? "",
+  });
+  const { ticker: _, ...fee } = stored("fee", "2026-06-25", "1.2");
   await transactionStore
     .getState()
     .replaceAll([
-      sell(2, 250, { ...row, id: id("sell", "-2:150"), date: at }),
-      buy(20, 250, { ...row, id: id("buy", "20:15"), date: at }),
+      sell(2, 250, stored("sell", "2026-06-10", "US0000000001:-2:150")),
+      buy(20, 250, stored("buy", "2026-06-10", "US0000000001:20:15")),
+      buy(10, 0, stored("buy", "2026-06-01", "FR0000000009:10:0")),
+      sell(10, 0, stored("sell", "2026-06-20", "FR0000000009:-10:0")),
+      buy(1, 0, stored("buy", "2026-05-11", "FR0000000008:1:0")),
+      cash("FEE", 1, fee),
     ]);
   await importFileText(TRANSACTIONS, ACCOUNT);
   await importFileText(STATEMENT, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(EXPECTED);
+});
+
+test("a split is none of the trades in a file of 2020 that has no order", async () => {
+  const header =
+    "Date,Heure,Produit,Code ISIN,Place boursière,Quantité,,Cours,,Montant devise locale,,Montant,Taux de change,,Frais,,Total,ID Ordre";
+  const rows = [
+    '12-06-2020,00:00,CORP,US0000000001,NDQ,40,EUR,"5,0000",EUR,"-200,00",EUR,"-200,00",,EUR,,EUR,"-200,00",',
+    '12-06-2020,00:00,CORP,US0000000001,NDQ,-4,EUR,"50,0000",EUR,"200,00",EUR,"200,00",,EUR,,EUR,"200,00",',
+  ];
+  const bought =
+    '12-05-2020,15:40,CORP,US0000000001,NDQ,4,EUR,"40,0000",EUR,"-160,00",EUR,"-160,00",,EUR,"-2,00",EUR,"-162,00",o1';
+  await importFileText([header, ...rows].join("\n"), ACCOUNT);
+  await importFileText([header, bought].join("\n"), ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2020)).toMatchObject({
+    shares: { US0000000001: [40, 162] },
+    boxes: {},
+  });
 });
 
 test.each([

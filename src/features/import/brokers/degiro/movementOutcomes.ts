@@ -1,5 +1,6 @@
 import type { DraftEntry, RowOutcome } from "../../toolbox/collector";
 import { contentKey } from "../../toolbox/ids";
+import { namedSecurity } from "../../toolbox/securities";
 import type { MovementKind } from "./movementKinds";
 
 export interface Movement {
@@ -19,11 +20,8 @@ interface InEur {
   amountsIn?: string;
 }
 
-const securityOf = ({ isin = "", product }: Movement) => ({
-  ticker: isin,
-  isin,
-  ...(product && { instrumentName: product }),
-});
+const securityOf = ({ isin = "", product }: Movement) =>
+  namedSecurity({ ticker: isin, isin, instrumentName: product });
 
 /** A dividend taken back stays negative. */
 function dividend(
@@ -71,7 +69,8 @@ export function movementOutcome(movement: Movement, tax: number, inEur: InEur): 
   if (kind === "withheldTax" && isin) {
     // Corrected weeks later: it has the value date of its dividend, and belongs into that year's taxes.
     const entry = dividend(movement, { gross: 0, tax: -change }, inEur);
-    const dated = { ...entry, date: valueDate, executionDate: date };
+    const formerAmounts = [money.amountEur];
+    const dated = { ...entry, date: valueDate, executionDate: date, formerAmounts };
     return { key: reference ?? contentKey(date, change), idKind: "FEE", entry: dated };
   }
   const transfer = change > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";

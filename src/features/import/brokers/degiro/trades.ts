@@ -12,6 +12,7 @@ import {
   readLocaleNumber,
   sumOfCosts,
 } from "../../toolbox/numbers";
+import { namedSecurity } from "../../toolbox/securities";
 import { tradeEntry } from "../../toolbox/trades";
 import { readCorporateActions, type TradeOutcome } from "./corporateActions";
 
@@ -178,15 +179,13 @@ function parseDegiroTransactionRow(row: TradeRow): RowOutcome | TradeOutcome | n
   const rate = fittingRate([given, 1 / given], quantity * price, valueEur);
   const currency = cellText(row.currency) ?? "EUR";
   const perUnit = isPence(currency) ? 100 : 1;
-  const instrumentName = cellText(row.product);
   const reference = cellText(row.reference);
   return {
     key: reference ?? contentKey(date, isin, signedQuantity, price),
     entry: tradeEntry({
       type: signedQuantity > 0 ? "BUY" : "SELL",
       date,
-      ticker: isin,
-      isin,
+      ...namedSecurity({ ticker: isin, isin, instrumentName: cellText(row.product) }),
       quantity,
       priceLocal: price / perUnit,
       deviseInstrument: isPence(currency) ? "GBP" : currency,
@@ -195,7 +194,6 @@ function parseDegiroTransactionRow(row: TradeRow): RowOutcome | TradeOutcome | n
       amountIs: total === undefined ? "withoutCosts" : "withCosts",
       costs,
       ...(value !== undefined && { formerAmounts: [value] }),
-      ...(instrumentName && { instrumentName }),
       ...(reference && { brokerReference: reference }),
     }),
   };
@@ -209,6 +207,7 @@ export function collectDegiroTrades(sheet: ImportSheet, collector: Collector): v
   // Where a file names neither orders nor places, every row is a trade.
   const namesOrders =
     hasColumns(sheet.columns, TRADE_COLUMNS.venue) ||
+    hasColumns(sheet.columns, ["Order ID"]) ||
     rows.some(({ reference }) => cellText(reference));
   const outcomes = rows.map(parseDegiroTransactionRow);
   const withoutOrder = outcomes.filter((outcome, index): outcome is TradeOutcome => {

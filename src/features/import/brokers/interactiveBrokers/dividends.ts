@@ -1,3 +1,4 @@
+import { sum } from "../../../../core/format/numbers";
 import { i18n } from "../../../../i18n/i18n";
 import type { AboutRow } from "../../records";
 import { singleSpaced } from "../../toolbox/cells";
@@ -47,8 +48,6 @@ function findTaxed(tax: DividendRow, dividends: readonly Taxed[]): Taxed | undef
     taxes.length === 0 && dividend.amount * tax.amount < 0;
   return all.find(isOwn) ?? all.find(({ taxes }) => taxes.includes(-tax.amount)) ?? all[0];
 }
-
-const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0);
 
 function aboutTax({ date, amount, security }: DividendRow): AboutRow {
   const { isin, symbol } = security;

@@ -1,18 +1,12 @@
 import { i18n } from "../../../../i18n/i18n";
-import {
-  type Collector,
-  passedOver,
-  type RowOutcome,
-  refused,
-  withoutOperation,
-} from "../../toolbox/collector";
+import { type Collector, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
 import { readInstant } from "../../toolbox/dates";
 import { notedCurrency } from "../../toolbox/trades";
 import { cashEntry } from "./cashEntry";
 import { addDividends, type DividendRow } from "./dividends";
 import { type NamedSecurity, parseIbkrDescription, securityFields } from "./securities";
 import { aboutRecord, numberIn, rowOf, type StatementRecord } from "./statementRecords";
-import { tradeOutcome } from "./trades";
+import { tellForex, tradeOutcome } from "./trades";
 
 /*
  * Plain tables of the columns that the customer has chosen: trades, payments or both, one below the other.
@@ -136,7 +130,5 @@ export function parseFlexQuery(records: readonly StatementRecord[], collector: C
     }
   }
   addDividends(dividends, taxes, collector);
-  if (forexCount > 0) {
-    collector.add(0, withoutOperation(i18n.t(`${TEXTS}.skippedForex`, { count: forexCount })));
-  }
+  tellForex(forexCount, collector);
 }

@@ -1,10 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../../core/journal/transactionStore";
-import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
-import { account } from "../../../../testing/accounts";
-import { installLocalStorage } from "../../../../testing/browserStorage";
 import { buy, sell } from "../../../../testing/entries";
-import { figuresOf, importFileText } from "../../../../testing/importedFiles";
+import { figuresOf, importFileText, startWithAccount } from "../../../../testing/importedFiles";
 
 vi.mock("../../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
 
@@ -86,11 +83,7 @@ const SHOWN = {
   doubts: [],
 };
 
-beforeEach(async () => {
-  installLocalStorage();
-  await transactionStore.getState().clearAll();
-  portfolioStore.setState({ hydrated: true, positions: [], accounts: [account(ACCOUNT)] });
-});
+beforeEach(() => startWithAccount(ACCOUNT));
 
 const importRows = (...rows: string[]) => importFileText([HEADERS, ...rows].join("\n"), ACCOUNT);
 

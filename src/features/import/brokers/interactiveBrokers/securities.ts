@@ -1,6 +1,6 @@
 import { EXCHANGES } from "../../../../core/reference/exchangeTable";
 import { isIsin } from "../../../../core/reference/tickerKinds";
-import { tickerOfSecurity } from "../../toolbox/securities";
+import { namedSecurity, tickerOfSecurity } from "../../toolbox/securities";
 import type { StatementRecord } from "./statementRecords";
 
 /** "AAA(US0000000001) Cash Dividend …" */
@@ -21,11 +21,7 @@ export interface NamedSecurity {
 /** The fields of an entry that name it. Nothing else is known of a security without symbol and ISIN. */
 export function securityFields({ symbol, isin, name = symbol, currency }: NamedSecurity) {
   const named = { symbol: symbol || undefined, isin: isin || undefined, currency };
-  return {
-    ticker: tickerOfSecurity(named) ?? "",
-    ...(name && { instrumentName: name }),
-    ...(isin && { isin }),
-  };
+  return namedSecurity({ ticker: tickerOfSecurity(named) ?? "", isin, instrumentName: name });
 }
 
 /** A security as the statement describes it. */

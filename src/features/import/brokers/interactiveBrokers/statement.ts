@@ -1,5 +1,5 @@
 import { i18n } from "../../../../i18n/i18n";
-import { type Collector, passedOver, refused, withoutOperation } from "../../toolbox/collector";
+import { type Collector, passedOver, refused } from "../../toolbox/collector";
 import { notedCurrency } from "../../toolbox/trades";
 import { cashEntry } from "./cashEntry";
 import { newIsinsOf, readActions, readCorporateAction } from "./corporateActions";
@@ -18,7 +18,7 @@ import {
   rowOf,
   type StatementRecord,
 } from "./statementRecords";
-import { addTrades, tradesOf } from "./trades";
+import { addTrades, tellForex, tradesOf } from "./trades";
 
 const TEXTS = "brokerImport.ibkr";
 
@@ -133,7 +133,5 @@ export function parseIbkrStatement(
     readDividendRows(booked("Withholding Tax"), find, collector),
     collector,
   );
-  if (forexCount > 0) {
-    collector.add(0, withoutOperation(i18n.t(`${TEXTS}.skippedForex`, { count: forexCount })));
-  }
+  tellForex(forexCount, collector);
 }

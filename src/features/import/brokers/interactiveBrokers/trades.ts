@@ -1,5 +1,11 @@
 import { i18n } from "../../../../i18n/i18n";
-import { type Collector, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
+import {
+  type Collector,
+  passedOver,
+  type RowOutcome,
+  refused,
+  withoutOperation,
+} from "../../toolbox/collector";
 import { notedCurrency, tradeEntry } from "../../toolbox/trades";
 import { type FindSecurity, type NamedSecurity, securityFields } from "./securities";
 import {
@@ -15,7 +21,13 @@ const TEXTS = "brokerImport.ibkr";
 
 const ASSET_CATEGORIES = ["stocks", "etfs", "funds", "investment funds"];
 
-export const isForex = (category: string) => /forex/i.test(category);
+const isForex = (category: string) => /forex/i.test(category);
+
+/** Exchanges of currencies are left out, however many there are. */
+export function tellForex(count: number, collector: Collector): void {
+  if (count === 0) return;
+  collector.add(0, withoutOperation(i18n.t(`${TEXTS}.skippedForex`, { count })));
+}
 
 /** The same execution may be listed as an order and as its parts. */
 export function tradesOf(records: readonly StatementRecord[]): StatementRecord[] {

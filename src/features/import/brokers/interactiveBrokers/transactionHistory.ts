@@ -1,18 +1,12 @@
 import { groupBy } from "../../../../core/format/groupBy";
 import { i18n } from "../../../../i18n/i18n";
-import {
-  type Collector,
-  passedOver,
-  type RowOutcome,
-  refused,
-  withoutOperation,
-} from "../../toolbox/collector";
+import { type Collector, passedOver, type RowOutcome, refused } from "../../toolbox/collector";
 import { toCents } from "../../toolbox/numbers";
 import { cashEntry } from "./cashEntry";
 import { addDividends, type DividendRow } from "./dividends";
 import { type NamedSecurity, parseIbkrDescription, securityFields } from "./securities";
 import { aboutRecord, dayOf, numberIn, rowOf, type StatementRecord } from "./statementRecords";
-import { tradeOutcome } from "./trades";
+import { tellForex, tradeOutcome } from "./trades";
 
 /*
  * One table of all that happened: prices in the security's currency, amounts in the account's.
@@ -145,7 +139,5 @@ export function parseTransactionHistory(
     (isTax(record) ? taxes : dividends).push({ ...told, security });
   }
   addDividends(dividends, taxes, collector);
-  if (forexCount > 0) {
-    collector.add(0, withoutOperation(i18n.t(`${TEXTS}.skippedForex`, { count: forexCount })));
-  }
+  tellForex(forexCount, collector);
 }

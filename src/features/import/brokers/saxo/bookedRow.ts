@@ -1,5 +1,6 @@
 import { i18n } from "../../../../i18n/i18n";
 import { type DraftEntry, passedOver, type RowOutcome } from "../../toolbox/collector";
+import { namedSecurity } from "../../toolbox/securities";
 import { SAXO_PARSER_VERSION } from "./parserVersions";
 import type { DatedRow, SaxoRow } from "./saxoRow";
 
@@ -13,11 +14,9 @@ export interface SaxoFile {
 
 type Named = Pick<SaxoRow, "ticker" | "isin" | "instrumentName" | "isListed">;
 
-export const securityOf = ({ ticker, isin, instrumentName, isListed }: Named) => ({
-  ticker,
+export const securityOf = ({ isListed, ...security }: Named) => ({
+  ...namedSecurity(security),
   ...(isListed && { isListed }),
-  ...(isin && { isin }),
-  ...(instrumentName && { instrumentName }),
 });
 
 export const valuedOn = ({ date, valueDate }: DatedRow) => ({

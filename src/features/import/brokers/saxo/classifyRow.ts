@@ -1,5 +1,6 @@
 import { tickerCurrencyFromSuffix } from "../../../../core/reference/exchanges";
 import { type DraftEntry, type RowOutcome, refused } from "../../toolbox/collector";
+import { sharesAlone } from "../../toolbox/shares";
 import { notedCurrency, tradeEntry } from "../../toolbox/trades";
 import {
   booked,
@@ -118,12 +119,11 @@ function transfer(row: DatedRow, order: SaxoTradeEvent): RowOutcome {
     isReceived: true,
     ...(priceLocal === 0 ? { isCostUnknown: true } : notedCurrency(deviseInstrument)),
   };
-  const leaving = { quantity: -quantity, amountEur: 0, reason: "other" } as const;
   return booked({
     kind,
     reference: orderReference(row),
     content: [row.date, row.symbol, quantity],
-    entry: kind === "transfer-in" ? arrival : { type: "CORRECTION", ...security, ...leaving },
+    entry: kind === "transfer-in" ? arrival : sharesAlone({ ...security, quantity: -quantity }),
   });
 }
 

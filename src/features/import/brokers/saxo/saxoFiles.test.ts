@@ -1,11 +1,13 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../../core/journal/transactionStore";
-import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
-import { account } from "../../../../testing/accounts";
-import { installLocalStorage } from "../../../../testing/browserStorage";
 import { buy, dividend } from "../../../../testing/entries";
 import { currentHoldings } from "../../../../testing/holdings";
-import { figuresOf, importFileText, importWholeFile } from "../../../../testing/importedFiles";
+import {
+  figuresOf,
+  importFileText,
+  importWholeFile,
+  startWithAccount,
+} from "../../../../testing/importedFiles";
 import { workbookFile } from "../../../../testing/workbook";
 import { taxSummary } from "../../../taxSummary/taxSummary";
 
@@ -21,11 +23,7 @@ vi.mock(import("../../../../core/market/marketData"), async (importOriginal) => 
 
 const ACCOUNT = "cto-default";
 
-beforeEach(async () => {
-  installLocalStorage();
-  await transactionStore.getState().clearAll();
-  portfolioStore.setState({ hydrated: true, positions: [], accounts: [account(ACCOUNT)] });
-});
+beforeEach(() => startWithAccount(ACCOUNT));
 
 const journal = () => [...transactionStore.getState().transactions.values()];
 

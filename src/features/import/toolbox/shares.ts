@@ -1,0 +1,34 @@
+import type { DraftEntry } from "./collector";
+
+interface MovedShares {
+  date: string;
+  valueDate?: string;
+  ticker: string;
+  isin?: string;
+  instrumentName?: string;
+  quantity: number;
+}
+
+interface SharesAlone extends MovedShares {
+  isCostUnknown?: boolean;
+}
+
+/** From another broker, who alone knows what they have cost. */
+export const sharesReceived = (shares: MovedShares, deviseInstrument = "EUR"): DraftEntry => ({
+  type: "BUY",
+  ...shares,
+  priceLocal: 0,
+  deviseInstrument,
+  fxRate: 1,
+  amountEur: 0,
+  isReceived: true,
+  isCostUnknown: true,
+});
+
+/** They came without money, or went where there are less than none. */
+export const sharesAlone = (shares: SharesAlone): DraftEntry => ({
+  type: "CORRECTION",
+  ...shares,
+  amountEur: 0,
+  reason: "other",
+});

@@ -41,13 +41,13 @@ function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntr
   }
   // What takes a trade back was once taken for another one, where the importer tells its amount.
   if (isCorrection(entry) && entry.reason === "cancel" && entry.quantity) {
-    const trade = {
-      type: entry.quantity < 0 ? "BUY" : "SELL",
-      quantity: Math.abs(entry.quantity),
-    };
+    const quantity = Math.abs(entry.quantity);
     return amounts
       .filter((amountEur) => amountEur !== 0)
-      .map((amountEur) => ({ ...(entry as object), ...trade, amountEur }) as ToldEntry);
+      .map((amountEur) => {
+        const type = amountEur < 0 ? "BUY" : "SELL";
+        return { ...(entry as object), type, quantity, amountEur } as ToldEntry;
+      });
   }
   if (isCorrection(entry) && (entry.isPurchaseTax || entry.isCapitalPaidBack)) {
     const type = entry.isPurchaseTax ? "FEE" : "DIVIDEND";

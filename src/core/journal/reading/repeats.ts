@@ -1,4 +1,5 @@
 import { cashEffectEur } from "../engine";
+import { isSplit } from "../families";
 import { mayBeOneRow } from "../rowOrigin";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry } from "./told";
@@ -16,16 +17,22 @@ export function withoutRepeats(entries: readonly ToldSecurity[]): readonly ToldS
   const known = new Map<string, ToldSecurity[]>();
   const kept = entries.filter((entry) => {
     if (entry.source !== "broker_import" || entry.userEdited) return true;
-    const quantity = "quantity" in entry ? entry.quantity : undefined;
     const cents = Math.round(cashEffectEur(entry) * 100);
     const rank = entry.rank ?? RANK.exec(entry.id)?.[1] ?? 1;
-    const key = [entry.type, dayOfEntry(entry), quantity, cents, rank].join("|");
+    const key = [entry.type, dayOfEntry(entry), sizeOf(entry), cents, rank].join("|");
     const alike = known.get(key) ?? [];
     const isRepeat = alike.some((other) => isTold(other, entry));
     if (!isRepeat) known.set(key, [...alike, entry]);
     return !isRepeat;
   });
   return kept.length === entries.length ? entries : kept;
+}
+
+/** One file may tell how many shares a split made, and the other that there was one. */
+function sizeOf(entry: ToldSecurity): string | number | undefined {
+  if (!isSplit(entry)) return "quantity" in entry ? entry.quantity : undefined;
+  const { ratio, addedShares } = entry;
+  return [ratio?.from, ratio?.to, addedShares].join(":");
 }
 
 const isNamedAlike = (one: ToldSecurity, other: ToldSecurity) =>

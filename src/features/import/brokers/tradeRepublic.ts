@@ -1,6 +1,7 @@
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
-import type { BrokerImporter, ImportSheet } from "../records";
+import { readAnyTable } from "../generic/genericImporter";
+import type { AboutRow, BrokerImporter, ImportSheet } from "../records";
 import {
   type Cells,
   cellText,
@@ -104,6 +105,15 @@ function amountOf({ amount, debit, credit }: Row): number | undefined {
   return out === undefined && into === undefined ? undefined : (into ?? 0) - (out ?? 0);
 }
 
+/** What a security's row tells may change its figures: the user is asked. */
+function aboutUnknown(row: Row, date: string, type: string): AboutRow | undefined {
+  const isin = cellText(row.isin);
+  if (!isin) return undefined;
+  const figures = [readLocaleNumber(row.shares), amountOf(row)] as const;
+  const key = cellText(row.reference) ?? contentKey(date, type, isin, ...figures);
+  return { date, key, ...namedSecurity({ ticker: isin, isin, instrumentName: nameOf(row) }) };
+}
+
 const readTradeRepublicDate = ({ date, time }: Row) => readInstant(date, time);
 
 export function parseTradeRepublicRow(row: Row): RowOutcome {
@@ -117,8 +127,11 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
     return passedOver(i18n.t(`${TEXTS}.skippedMicroInvest`, { type: typeText }));
   }
   const type = classifyTradeRepublicType(typeText);
-  if (!type) return passedOver(i18n.t(`${TEXTS}.unknownType`, { type: typeText }));
   const date = readTradeRepublicDate(row);
+  if (!type) {
+    const text = i18n.t(`${TEXTS}.unknownType`, { type: typeText });
+    return passedOver(text, date ? aboutUnknown(row, date, typeText) : undefined);
+  }
   if (!date)
     return refused(i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.date) ?? "" }));
 
@@ -186,6 +199,10 @@ export function isTradeRepublicHeader(columnNames: readonly string[]): boolean {
   );
 }
 
+/** Figures under names that this broker never uses: the table is another's. */
+const hasColumnsOfAnother = ({ columns }: ImportSheet) =>
+  columns.some((name) => /^(cours|(montant|amount|total|prix|price) .+)$/.test(columnKey(name)));
+
 function collectStatement(sheet: ImportSheet, collector: Collector): void {
   const read = createRowReader(sheet, COLUMNS, normalizeHeader);
   for (const [index, cells] of filledRows(sheet)) {
@@ -207,6 +224,7 @@ export const tradeRepublicImporter: BrokerImporter = {
   parse: (file, accountId) =>
     parseTable(tradeRepublicImporter, file, accountId, (sheet, collector) => {
       const isOfApp = isTradeRepublicAppHeader(sheet.columns);
+      if (!isOfApp && hasColumnsOfAnother(sheet)) return readAnyTable(sheet, collector);
       (isOfApp ? collectTradeRepublicApp : collectStatement)(sheet, collector);
       return { notices: [isinNotice("Trade Republic")] };
     }),

@@ -47,9 +47,9 @@ export async function readSpreadsheetFile(bytes: Uint8Array): Promise<ImportShee
     const table = sheetFromHeaderRow(records, detectHeaderRow(records));
     return { name: cleanHeaderName(name), ...table };
   });
-  // The first sheet is the one that importers read.
-  const filled = tables.filter(({ rows }) => rows.length > 0);
-  return filled.length > 0 ? filled : tables;
+  // The first sheet is the one that importers read. An empty one still tells them whose workbook it is.
+  const isEmpty = ({ rows }: ImportSheet) => rows.length === 0;
+  return tables.toSorted((a, b) => Number(isEmpty(a)) - Number(isEmpty(b)));
 }
 
 /** What the worksheets say as they show it, in one text. */

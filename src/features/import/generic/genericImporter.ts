@@ -2,12 +2,19 @@ import type { TransactionType } from "../../../core/journal/records";
 import { ANY_BROKER } from "../../../core/journal/rowOrigin";
 import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
-import type { BrokerImporter, Cell, ColumnMapping, ImportSheet } from "../records";
+import type { BrokerImporter, Cell, ColumnMapping, ImportSheet, ParseOptions } from "../records";
 import { cellText, filledRows, hasWord } from "../toolbox/cells";
-import { createCollector, passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import {
+  type Collector,
+  createCollector,
+  passedOver,
+  type RowOutcome,
+  refused,
+  type WholeFile,
+} from "../toolbox/collector";
 import { readInstant } from "../toolbox/dates";
 import { contentKey } from "../toolbox/ids";
-import { readLocaleNumber, sumOfCosts, taxWithheldOn } from "../toolbox/numbers";
+import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/parseTable";
 import { namedSecurity, tickerOfSecurity } from "../toolbox/securities";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
@@ -20,12 +27,12 @@ import {
   matchedColumns,
   SAMPLE_ROWS,
 } from "./matchColumns";
+import { rateOfDividend, rateOfTrade } from "./ratesOfRows";
 
 const TEXTS = "brokerImport.generic";
 
 const DAYS_BEFORE_1970 = 25_569;
 const SECONDS_IN_DAY = 86_400;
-const ROUNDING = 0.01;
 
 type Row = (role: ColumnRole) => Cell;
 
@@ -64,10 +71,15 @@ const LETTERS = new Map<string, TransactionType>([
   ["s", "SELL"],
 ]);
 
+const kindNamedIn = (text = "") => KEYWORDS.find(([, words]) => hasWord(text, words))?.[0];
+
+/** Of money, unless the row has shares. */
+const isTransfer = (text: string | undefined) => kindNamedIn(text) === "transfer";
+
 function classifyGenericType(text: string, amount = 0): TransactionType | undefined {
   const letter = LETTERS.get(text.trim().toLowerCase());
   if (letter) return letter;
-  const type = KEYWORDS.find(([, words]) => hasWord(text, words))?.[0];
+  const type = kindNamedIn(text);
   if (type !== "transfer") return type;
   return amount < 0 ? "CASH_WITHDRAWAL" : "CASH_DEPOSIT";
 }
@@ -103,48 +115,6 @@ function securityOf(row: Row) {
   return { isin, ticker, currency: currency ?? "EUR" };
 }
 
-interface ForeignTrade {
-  currency: string;
-  quantity: number;
-  priceLocal: number | undefined;
-  amount: number | undefined;
-  costs: readonly (number | undefined)[];
-  /** One way round or the other. */
-  given: number | undefined;
-}
-
-interface RateOfRow {
-  fxRate: number;
-  amountsIn?: string;
-  givenRate?: number | undefined;
-}
-
-const bothWays = (rate: number | undefined) => (rate ? [rate, 1 / rate] : []);
-
-/** The currency may be that of the price alone: an amount that the price doesn't give is in EUR. */
-function rateOfTrade(trade: ForeignTrade): RateOfRow {
-  const { currency, quantity, priceLocal, amount, costs, given } = trade;
-  const value = quantity * (priceLocal ?? 0);
-  const paid = Math.abs(amount ?? value);
-  const margin = (sumOfCosts(costs) ?? 0) + paid * ROUNDING;
-  const agrees = (rate: number) => Math.abs(value * rate - paid) <= margin;
-  if (currency === "EUR") return { fxRate: 1 };
-  if (value === 0 || agrees(1)) return { fxRate: 1, amountsIn: currency, givenRate: given };
-  return { fxRate: bothWays(given).find(agrees) ?? paid / value };
-}
-
-/**
- * Beside a dividend the price may be the share's. The file's own rate tells of euros, else the column's
- * header or what the file's trades have cost.
- */
-function rateOfDividend(dividend: ForeignTrade, isInEuros: boolean): RateOfRow {
-  const { currency, given } = dividend;
-  const rate = rateOfTrade(dividend);
-  const isTold = currency === "EUR" || bothWays(given).includes(rate.fxRate);
-  if (isTold) return rate;
-  return isInEuros ? { fxRate: 1 } : { fxRate: 1, amountsIn: currency, givenRate: given };
-}
-
 const inCurrency = (header: string) => /\b(EUR|USD|GBP|CHF)\b|[€$£]/.exec(header)?.[0];
 
 /** Whether amounts are in euros where the row's currency is that of the share. */
@@ -178,27 +148,41 @@ function parseRow(row: Row, areInEuros: () => boolean): RowOutcome {
   const type = typeText
     ? classifyGenericType(typeText, amount)
     : typeOfAmount(amount, ticker !== undefined);
-  if (!type) {
+  const quantity = number("quantity");
+  const instrumentName = text("asset_name");
+  const keyAs = (kind = "") =>
+    text("broker_reference") ?? contentKey(date, kind, isin ?? ticker, quantity, amount);
+  /** What a security's row tells may change its figures: the user is asked. */
+  const missed = (outcome: RowOutcome): RowOutcome => {
+    if (!ticker) return outcome;
+    const about = {
+      date,
+      key: keyAs(typeText),
+      ...namedSecurity({ ticker, isin, instrumentName }),
+    };
+    return { ...outcome, isMissed: true, about };
+  };
+  if (!type || (ticker && quantity && isTransfer(typeText))) {
     const reason = typeText ? "unknownType" : "unknownTypeNoAmount";
-    return passedOver(i18n.t(`${TEXTS}.${reason}`, { type: typeText ?? "" }));
+    return missed(passedOver(i18n.t(`${TEXTS}.${reason}`, { type: typeText ?? "" })));
   }
 
-  const quantity = number("quantity");
   const given = number("fx_rate");
-  const key = text("broker_reference") ?? contentKey(date, type, isin ?? ticker, quantity, amount);
+  const key = keyAs(type);
   const security = ticker && {
     date,
-    ...namedSecurity({ ticker, isin, instrumentName: text("asset_name") }),
+    ...namedSecurity({ ticker, isin, instrumentName }),
     deviseInstrument: currency,
     fxRate: 1,
   };
 
   if (type === "BUY" || type === "SELL") {
     if (!security) return refused(i18n.t("brokerImport.row.securityMissing"));
-    if (!quantity) return refused(i18n.t(`${TEXTS}.qtyMissing`));
+    if (!quantity) return missed(refused(i18n.t(`${TEXTS}.qtyMissing`)));
     const units = Math.abs(quantity);
     const priceLocal = number("price");
-    if ((priceLocal ?? amount) === undefined) return refused(i18n.t(`${TEXTS}.noPriceNoAmount`));
+    if ((priceLocal ?? amount) === undefined)
+      return missed(refused(i18n.t(`${TEXTS}.noPriceNoAmount`)));
     const amounts = { quantity: units, priceLocal, amount, costs: [number("fee"), number("tax")] };
     const rate = rateOfTrade({ ...amounts, currency, given });
     return { key, entry: tradeEntry({ type, ...security, ...amounts, ...rate }) };
@@ -207,7 +191,7 @@ function parseRow(row: Row, areInEuros: () => boolean): RowOutcome {
     if (!security) {
       return refused(i18n.t("brokerImport.row.dividendSecurityMissing"));
     }
-    if (amount === undefined) return refused(i18n.t("brokerImport.row.dividendMissing"));
+    if (amount === undefined) return missed(refused(i18n.t("brokerImport.row.dividendMissing")));
     const tax = number("tax");
     const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amount, tax) };
     const dividend = {
@@ -273,6 +257,42 @@ function resolveUserMapping(mapping: ColumnMapping, columns: readonly string[]):
 const matchSheet = ({ columns, rows }: ImportSheet) =>
   matchColumns(columns, rows.slice(0, SAMPLE_ROWS));
 
+/** The columns are known by their names, whoever has written them. */
+export function readAnyTable(
+  sheet: ImportSheet,
+  collector: Collector,
+  { columnMapping }: ParseOptions = {},
+): WholeFile {
+  const matched = columnMapping
+    ? resolveUserMapping(columnMapping, sheet.columns)
+    : matchSheet(sheet);
+  const { byRole } = matched;
+  const isJournal = hasTransactionsMinimum(matched);
+  const isSnapshot = !isJournal && hasPositionsMinimum(matched);
+  const meta = { columnMapping: Object.fromEntries(byRole) };
+  if (!isJournal && !isSnapshot) {
+    collector.add(0, refused(i18n.t("brokerImport.noSecurities")));
+    return { meta };
+  }
+  const rows = Array.from(filledRows(sheet), ([index, cells]) => {
+    const row: Row = (role) => cells.get(byRole.get(role) ?? "");
+    return { index, row };
+  });
+  let isTold: boolean | undefined;
+  const areInEuros = () => {
+    isTold ??= areAmountsInEuros(
+      byRole.get("amount") ?? "",
+      rows.map(({ row }) => row),
+    );
+    return isTold;
+  };
+  for (const { index, row } of rows) {
+    collector.add(index, isSnapshot ? parsePosition(row) : parseRow(row, areInEuros));
+  }
+  const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`);
+  return { notices: [notice], meta, kind: isSnapshot ? "positions_snapshot" : "transactions" };
+}
+
 /** Any table whose columns can be understood, from a broker without an importer of its own. */
 export const genericImporter: BrokerImporter = {
   id: ANY_BROKER,
@@ -283,44 +303,11 @@ export const genericImporter: BrokerImporter = {
     const matched = sheet && matchSheet(sheet);
     return !!matched && (hasTransactionsMinimum(matched) || hasPositionsMinimum(matched));
   },
-  parse: ({ sheets: [sheet] }, accountId, { columnMapping } = {}) => {
+  parse: ({ sheets: [sheet] }, accountId, options) => {
     const { id: importerId, displayName } = genericImporter;
     const collector = createCollector({ importerId, displayName, accountId });
-    if (!sheet) {
-      collector.add(0, refused(EMPTY_FILE));
-      return collector.finish(0);
-    }
-    const matched = columnMapping
-      ? resolveUserMapping(columnMapping, sheet.columns)
-      : matchSheet(sheet);
-    const { byRole } = matched;
-    const isJournal = hasTransactionsMinimum(matched);
-    const isSnapshot = !isJournal && hasPositionsMinimum(matched);
-    const meta = { columnMapping: Object.fromEntries(byRole) };
-    if (!isJournal && !isSnapshot) {
-      collector.add(0, refused(i18n.t("brokerImport.noSecurities")));
-      return collector.finish(sheet.rows.length, { meta });
-    }
-    const rows = Array.from(filledRows(sheet), ([index, cells]) => {
-      const row: Row = (role) => cells.get(byRole.get(role) ?? "");
-      return { index, row };
-    });
-    let isTold: boolean | undefined;
-    const areInEuros = () => {
-      isTold ??= areAmountsInEuros(
-        byRole.get("amount") ?? "",
-        rows.map(({ row }) => row),
-      );
-      return isTold;
-    };
-    for (const { index, row } of rows) {
-      collector.add(index, isSnapshot ? parsePosition(row) : parseRow(row, areInEuros));
-    }
-    const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`);
-    return collector.finish(sheet.rows.length, {
-      notices: [notice],
-      meta,
-      kind: isSnapshot ? "positions_snapshot" : "transactions",
-    });
+    if (sheet) return collector.finish(sheet.rows.length, readAnyTable(sheet, collector, options));
+    collector.add(0, refused(EMPTY_FILE));
+    return collector.finish(0);
   },
 };

@@ -125,6 +125,16 @@ test("shares that were taken for those of another company are put right, by a lo
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
 
+test("a purchase that was taken back is no sale any more", async () => {
+  const [date, line] = ["2026-03-10", 7];
+  const id = `ibkr:sell:${ACCOUNT}:SUN-${date}-${line}`;
+  const stored = { accountId: ACCOUNT, source: "broker_import", ticker: "SUN", id, date } as const;
+  const price = { isin: "CA0000000001", deviseInstrument: "USD", fxRate: 0.5 };
+  await transactionStore.getState().bulkAdd([sell(5, 101, { ...stored, ...price })]);
+  await importRows(BEFORE_JUNE, FROM_JUNE);
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
 const HISTORY = `Statement,Header,Field Name,Field Value
 Statement,Data,Title,Transaction History
 Transaction History,Header,Date,Account,Description,Transaction Type,Symbol,Quantity,Price,Price Currency,Gross Amount ,Commission,Net Amount

@@ -70,7 +70,9 @@ export function tradeOutcome(
   const named = securityFields(security);
   if (figures.isTakenBack) {
     const paid = { amountEur: moved, reason: "cancel", ...notedCurrency(currency) } as const;
-    return { key, entry: { type: "CORRECTION", date, ...named, quantity, ...paid } };
+    // Earlier versions took it for a trade of its own.
+    const formerAmounts = [moved];
+    return { key, entry: { type: "CORRECTION", date, ...named, quantity, ...paid, formerAmounts } };
   }
   return {
     key,

@@ -133,10 +133,10 @@ ${EUR};2026-04-04;2026-04-04;Opération sur titres;${GRA};Émission d'actions gr
 B5;Opérations sur titres - Dividendes en espèces;10;5
 B5;Opérations sur titres - Retenue à la source;-1.5;`;
 
-  const detailed = (rows = TRANSACTIONS) =>
+  const detailed = (rows = TRANSACTIONS, operations = OPERATIONS) =>
     workbookFile({
       Transactions: [COLUMNS, ...rows.split("\n").toReversed()].join("\n"),
-      Opérations: OPERATIONS,
+      Opérations: operations,
       Bookings: BOOKINGS,
     });
 
@@ -178,6 +178,32 @@ B5;Opérations sur titres - Retenue à la source;-1.5;`;
       seen.push(figuresOf(ACCOUNT, 2026));
     }
     expect(seen.slice(1)).toEqual([SHOWN, SHOWN, SHOWN]);
+  });
+
+  test("counts the shares of a split that the plain one and the market don't know", async () => {
+    const [plainHeader, share] = ["ID client;Date d'opération;Type", "Petite SA;FR0000000009"];
+    const names = "Instrument;Code ISIN de l'instrument;Symbole;Événement;Montant comptabilisé";
+    const rows = [
+      `12;2026-05-05;Opération;${share};PET:xpar;Acheter 10 @ 2.00 EUR;-21`,
+      `12;2026-06-05;Opération sur titres;${share};PET:xpar;Regroupement d'actions;0`,
+    ];
+    await importFileText([`${plainHeader};${names}`, ...rows].join("\n"), ACCOUNT);
+    const number = "Numéro d'identification de l'OST";
+    const workbook = workbookFile({
+      Transactions: `${plainHeader};${names};${number}\n${rows.join("\n")};77`,
+      // They name no ISIN.
+      Opérations: `ID d'opération;Symbole;Traded Quantity;${number}\n1;PET:xpar;-10;77\n2;PET:xpar;1;77`,
+      Bookings: BOOKINGS,
+    });
+    await importWholeFile(workbook, ACCOUNT);
+    expect(figuresOf(ACCOUNT, 2026).shares).toEqual({ "PET.PA": [1, 21] });
+  });
+
+  test("tells the tax on a dividend of a month without any operation", async () => {
+    const [header = ""] = OPERATIONS.split("\n");
+    const ofMarch = TRANSACTIONS.split("\n").filter((row) => row.includes("Dividende"));
+    await importWholeFile(detailed(ofMarch.join("\n"), header), ACCOUNT);
+    expect(figuresOf(ACCOUNT, 2026).boxes).toEqual({ "2DC": 10, "2AB": 1.5 });
   });
 });
 

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { questionsOf } from "../../../core/journal/questions";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { account } from "../../../testing/accounts";
+import { installLocalStorage } from "../../../testing/browserStorage";
+import { buy, dividend } from "../../../testing/entries";
+import { figuresOf, importFileText } from "../../../testing/importedFiles";
+
+vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
+
+const ACCOUNT = "cto-default";
+
+beforeEach(async () => {
+  installLocalStorage();
+  await transactionStore.getState().clearAll();
+  portfolioStore.setState({ hydrated: true, positions: [], accounts: [account(ACCOUNT)] });
+});
+
+const SHARE = "US0000000001;Exemple Corp";
+/** A dollar share that was paid for in euros, costs included. */
+const ROWS = `05/01/2026;Achat;${SHARE};4;100,00;USD;-201,00;-1,00
+01/07/2026;Vente;${SHARE};1;120,00;USD;59,00;-1,00
+01/09/2026;Dividende;${SHARE};;;USD;90,00;`;
+const SHOWN = {
+  shares: { US0000000001: [3, 150.75] },
+  // -201 + 59 + 90
+  cashEur: -52,
+  // 59 - 50.25
+  boxes: { "3VG": 8.75, "2DC": 90 },
+  doubts: [],
+};
+
+/* By "Type" beside the ISIN the table is taken for one of Trade Republic. */
+test.each([
+  ["Opération", "Montant EUR"],
+  ["Opération", "Montant"],
+  ["Type", "Montant EUR"],
+  ["Type", "Montant"],
+])("amounts in euros stay so beside a price in dollars: %s, %s", async (type, amount) => {
+  const header = `Date;${type};ISIN;Nom;Quantité;Cours;Devise;${amount};Frais`;
+  await importFileText(`${header}\n${ROWS}`, ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
+test("euros that were taken for dollars are put right", async () => {
+  const stored = { accountId: ACCOUNT, source: "broker_import", ticker: "US0000000001" } as const;
+  const inDollars = { ...stored, isin: stored.ticker, deviseInstrument: "USD", fxRate: 0.5 };
+  const idOf = (type: string, day: string, figures: string) =>
+    `tr:${type.toLowerCase()}:${ACCOUNT}:${day}:${type}:${stored.ticker}:${figures}`;
+  const [bought, paid] = ["2026-01-05T00:00:00.000Z", "2026-09-01T00:00:00.000Z"];
+  await transactionStore
+    .getState()
+    .bulkAdd([
+      buy(4, 100.5, { ...inDollars, id: idOf("BUY", bought, "4:-201"), date: bought }),
+      dividend(45, { ...inDollars, id: idOf("DIVIDEND", paid, ":90"), date: paid }),
+    ]);
+  const header = "Date;Type;ISIN;Nom;Quantité;Cours;Devise;Montant;Frais";
+  await importFileText(`${header}\n${ROWS}`, ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
+test.each(["Type", "Transaction type"])(
+  "shares that move in an unknown way are asked about: %s",
+  async (type) => {
+    const rows = `2026-01-05,Buy,FR0000000002,10,100,-1000,EUR
+2026-06-01,Stock split,FR0000000002,10,,0,EUR
+2026-06-02,Transfer in,FR0000000003,5,,,EUR`;
+    await importFileText(`Date,${type},ISIN,Quantity,Price,Amount,Currency\n${rows}`, ACCOUNT);
+    expect(questionsOf([], transactionStore.getState())).toMatchObject([
+      { kind: "unread", day: "2026-06-01", security: { ticker: "FR0000000002" } },
+      { kind: "unread", day: "2026-06-02", security: { ticker: "FR0000000003" } },
+    ]);
+  },
+);

@@ -49,12 +49,12 @@ function namesIn(entries: readonly SecurityEntry[]): SecurityName[] {
 function securityFinder(entries: readonly SecurityEntry[]) {
   const byAccount = groupBy(entries, ({ accountId }) => accountId);
   const namesBy = new Map<string, SecurityName[]>();
-  return ({ accountId, ticker, isin, instrumentName: name }: UnreadRow) => {
+  return ({ accountId, ticker, isin, instrumentName: name, deviseInstrument }: UnreadRow) => {
     const wanted = { ticker: ticker ?? isin ?? name ?? "", isin, name };
     if (!wanted.ticker) return undefined;
     const names = namesBy.get(accountId) ?? namesIn(byAccount.get(accountId) ?? []);
     namesBy.set(accountId, names);
-    return findSecurity(names, wanted) ?? wanted;
+    return findSecurity(names, wanted) ?? { ...wanted, devise: deviseInstrument };
   };
 }
 

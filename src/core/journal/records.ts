@@ -284,6 +284,8 @@ export interface UnreadRow {
   ticker?: string;
   isin?: string;
   instrumentName?: string;
+  /** Of the security's price, where the row tells it. */
+  deviseInstrument?: string;
 }
 
 /** The user has said of a question that there is nothing to enter. */

@@ -234,7 +234,11 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   if (starts("especes sur ost", "rompu") && net !== 0) {
     return { key, entry: { type: "MERGER", ...named, quantity: 0, amountEur: net } };
   }
-  return passedOver(i18n.t(`${TEXTS}.unknownDesignation`, { designation }), { key, ...named });
+  return passedOver(i18n.t(`${TEXTS}.unknownDesignation`, { designation }), {
+    key,
+    ...named,
+    deviseInstrument: "EUR",
+  });
 }
 
 /** The column tells the direction, whatever sign stands in it. */

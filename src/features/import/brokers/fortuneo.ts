@@ -105,6 +105,18 @@ interface Operation {
   cells: Row;
 }
 
+/** The user is asked what it was. */
+function unknown({
+  text,
+  date,
+  key,
+  security,
+  currency,
+}: Pick<Operation, "text" | "date" | "key" | "security" | "currency">): RowOutcome {
+  const about = { date, key, ...security, deviseInstrument: currency };
+  return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), about);
+}
+
 function readOperation(cells: Row, row: number): Operation | RowOutcome {
   const dateText = cellText(cells.date) ?? "";
   const date = parseFortuneoDate(dateText);
@@ -114,10 +126,9 @@ function readOperation(cells: Row, row: number): Operation | RowOutcome {
   const ticker = fortuneoPlaceholderTicker(withoutLine(label));
   const key = `${row + 2}-${date}-${ticker}`;
   const security = { ticker, instrumentName: withoutLine(label) || ticker };
+  const currency = cellText(cells.currency)?.toUpperCase() ?? "EUR";
   const kind = classifyFortuneoOperation(text);
-  if (!kind) {
-    return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security });
-  }
+  if (!kind) return unknown({ text, date, key, security, currency });
   return {
     row,
     kind,
@@ -131,7 +142,7 @@ function readOperation(cells: Row, row: number): Operation | RowOutcome {
     gross: parseFortuneoNumber(cells.gross),
     fee: Math.abs(parseFortuneoNumber(cells.fee) ?? 0),
     net: parseFortuneoNumber(cells.net),
-    currency: cellText(cells.currency)?.toUpperCase() ?? "EUR",
+    currency,
     cells,
   };
 }
@@ -225,7 +236,7 @@ function sharesOf({ kind, quantity, isUndone }: Operation): number {
  * has told before; where it begins later, nobody can know.
  */
 function exchangeOutcome(operation: Operation, all: readonly Operation[]): RowOutcome {
-  const { key, date, security, quantity, text, isUndone } = operation;
+  const { key, date, security, quantity, isUndone } = operation;
   const rows = all.filter((other) => other.kind === "exchange" && other.date === date);
   const isHeld = (one: Operation) => {
     const before = all.filter((other) => other.security.ticker === one.security.ticker);
@@ -236,7 +247,7 @@ function exchangeOutcome(operation: Operation, all: readonly Operation[]): RowOu
   };
   const [went, ...others] = rows.filter(isHeld);
   if (!went || others.length > 0 || rows.length !== 2 || isUndone) {
-    return passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security });
+    return unknown(operation);
   }
   return {
     key,
@@ -251,7 +262,7 @@ function exchangeOutcome(operation: Operation, all: readonly Operation[]): RowOu
 }
 
 function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome {
-  const { kind, key, date, security, quantity, net = 0, text, isUndone } = operation;
+  const { kind, key, date, security, quantity, net = 0, isUndone } = operation;
   const shares = { date, ...security, quantity: isUndone ? -quantity : quantity };
   switch (kind) {
     case "BUY":
@@ -276,7 +287,7 @@ function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome 
       return exchangeOutcome(operation, all);
     case "unsure":
       return {
-        ...passedOver(i18n.t(`${TEXTS}.unknownOp`, { op: text }), { date, key, ...security }),
+        ...unknown(operation),
         // A fund's capital that was paid back was once taken for a dividend.
         ...(net !== 0 && announced(operation)),
       };

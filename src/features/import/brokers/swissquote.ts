@@ -176,7 +176,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   const ticker = tickerOfSecurity({ symbol, isin, currency: deviseInstrument }) ?? name ?? "";
   const named = { date, ...namedSecurity({ ticker, isin, instrumentName: name ?? ticker }) };
   const security = { ...named, ...referred, deviseInstrument, fxRate: 1 };
-  const about = { key, ...named };
+  const about = { key, ...named, deviseInstrument };
   if (type === "unknownType" || type.startsWith("skipped")) {
     return passedOver(i18n.t(`${TEXTS}.${type}`, { type: typeText }), about);
   }

@@ -238,7 +238,7 @@ function parseRow(
   const ticker = tickerOfSecurity({ symbol, isin, currency }) ?? name ?? "";
   const named = namedSecurity({ ticker, isin, instrumentName: name ?? ticker });
   const security = { date, ...named, ...referred };
-  const about = { date, key, ...named };
+  const about = { date, key, ...named, ...(currency && { deviseInstrument: currency }) };
   if (type === "unknownAction" || type.startsWith("skipped")) {
     return passedOver(i18n.t(`${TEXTS}.${type}`, { action }), about);
   }

@@ -159,6 +159,7 @@ function parseRow(row: Row, areInEuros: () => boolean): RowOutcome {
       date,
       key: keyAs(typeText),
       ...namedSecurity({ ticker, isin, instrumentName }),
+      deviseInstrument: currency,
     };
     return { ...outcome, isMissed: true, about };
   };

@@ -43,6 +43,11 @@ const shown = (accountId: string, type: Transaction["type"]) => {
   if (!entry) throw new Error(`no ${type}`);
   return entry;
 };
+const addedLater = () => {
+  const entry = currentEntries().find(({ opening }) => opening?.isAdded);
+  if (!entry) throw new Error("nothing added");
+  return entry;
+};
 const change = async (entry: Transaction, changes: Partial<JournalEntry>) =>
   changeTogether(await enteringInJournal([{ ...entry, ...changes } as JournalEntry]));
 
@@ -181,6 +186,65 @@ test("a purchase that was added to typed shares is a part of their opening until
   const told = buy(2, 120, { ...row, date: "2025-02-03T10:00:00.000Z" });
   await transactionStore.getState().bulkAddFromImport([told]);
   expect(shown("a", "BUY")).toMatchObject({ quantity: 18, amountEur: expect.closeTo(-680) });
+});
+
+test.each<[string, () => Promise<unknown>, [number[], number[]]]>([
+  [
+    "nothing",
+    async () => {},
+    [
+      [12, 102.5],
+      [3, 50],
+    ],
+  ],
+  [
+    "more",
+    () => change(addedLater(), { quantity: 9, amountEur: -1260 }),
+    [
+      [14, 107.8571],
+      [3, 50],
+    ],
+  ],
+  [
+    "deleted",
+    () => changeTogether(leavingJournal(addedLater().id)),
+    [
+      [5, 50],
+      [3, 50],
+    ],
+  ],
+  [
+    "moved",
+    () => change(addedLater(), { accountId: "b" }),
+    [
+      [5, 50],
+      [10, 113],
+    ],
+  ],
+  [
+    "the others moved",
+    () => change(shown("a", "BUY"), { accountId: "b" }),
+    [
+      [7, 140],
+      [13, 50],
+    ],
+  ],
+])("what was added after a sale has an entry of its own: %s", async (_name, correct, expected) => {
+  const [line, ...others] = portfolioStore.getState().positions;
+  if (!line) throw new Error("no line");
+  const purchase = { date: "2025-02-03", montant: 980, parts: 7, prixPart: 140 };
+  portfolioStore.setState({ positions: [withSaid(line, purchase), ...others] });
+  const sale = sell(5, 300, {
+    accountId: "a",
+    source: "broker_import",
+    date: "2025-01-20T10:00:00.000Z",
+  });
+  await transactionStore.getState().bulkAddFromImport([sale]);
+  await correct();
+  const held = deriveEffectivePositions(currentHoldings());
+  expect(held.map(({ quantite, prixRevient }) => [quantite, prixRevient])).toEqual(
+    expected.map((figures) => figures.map((figure) => expect.closeTo(figure))),
+  );
 });
 
 test("several lines of one security are corrected as the one entry that they show", async () => {

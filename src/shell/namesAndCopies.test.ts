@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../core/journal/transactionStore";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
-import { brokerFile } from "../testing/brokerFiles";
+import { brokerFile, download, formsOf } from "../testing/brokerFiles";
 import { setDay } from "../testing/clock";
 import { copyByCodes } from "../testing/copiedByCodes";
 import { currentHoldings } from "../testing/holdings";
@@ -15,6 +15,7 @@ import {
   typeFigures,
 } from "../testing/tellApplication";
 import {
+  type Broker,
   buy,
   dayAt,
   exchange,
@@ -60,6 +61,12 @@ test.each([true, false])("positions typed on several days stay %s", async (isPai
   expectShown({ shares: [[10, 950]], cashEur: 1500, contributionsEur: 2100, gains: [350] }, "");
 });
 
+const readAll = async (broker: Broker, history: readonly Operation[]) => {
+  for (const form of formsOf(broker)) {
+    const file = download(form, history);
+    if (file) await readFile(file);
+  }
+};
 test("after an exchange", async () => {
   for (const broker of ["saxo", "tradeRepublic", "trading212", "degiro"] as const) {
     const history = [
@@ -69,11 +76,11 @@ test("after an exchange", async () => {
     ];
     const later = [pay("2025-06-20", 1), sell("2025-07-10", atos, [5, 700])];
     await startWithEmptyAccount();
-    await read(broker, history);
+    await readAll(broker, history);
     await copyByCodes("2025-05-01");
-    await read(broker, later);
+    await readAll(broker, later);
     expectShown(figuresOf([...history, ...later]), broker);
-    await read(broker, [...history, ...later]);
+    await readAll(broker, [...history, ...later]);
     expectShown(figuresOf([...history, ...later]), broker);
   }
 });
@@ -87,9 +94,9 @@ test("after a split", async () => {
     setKnownSplits([history[2] as never]);
     const later = [pay("2025-06-20", 1), sell("2025-07-10", total, [50, 700])];
     await startWithEmptyAccount();
-    await read(broker, history);
+    await readAll(broker, history);
     await copyByCodes("2025-05-01");
-    await read(broker, [...history, ...later]);
+    await readAll(broker, [...history, ...later]);
     expectShown(figuresOf([...history, ...later]), broker);
   }
 });

@@ -22,11 +22,17 @@ function describe({ key, accountId, ticker, entries }: JournalPosition): Journal
   const security: JournalSecurity = { key, accountId, ticker, isCounted: false };
   // Shares that a corporate action brought are named by that row alone.
   const correction = entries.find((entry) => isCorrection(entry) && entry.instrumentName);
+  let lastDay = "";
   for (const entry of entries) {
     security.isCounted ||= changesShares(entry) && !isDividend(entry);
     const { devise, isin, isListed } = securityOf(entry);
     if (devise) security.devise ??= devise;
-    if (isin) security.isin ??= isin;
+    // Since an exchange or a split it may have another one.
+    const day = entry.opening?.day ?? entry.date;
+    if (isin && day >= lastDay) {
+      security.isin = isin;
+      lastDay = day;
+    }
     if (isListed) security.isListed = true;
     if (entry.toldAs && !security.otherTickers?.includes(entry.toldAs)) {
       security.otherTickers = [...(security.otherTickers ?? []), entry.toldAs];

@@ -88,7 +88,7 @@ function withHolding(
   if (prixRevientEur !== undefined) position.prixRevientEurHistorique = prixRevientEur;
   if (holding.isCostUnknown || line.isCostUnknown) position.isCostUnknown = holding.isCostUnknown;
   if (firstBuyDate) position.firstBuyDate = firstBuyDate;
-  if (!line.isin && security?.isin) position.isin = security.isin;
+  if (security?.isin) position.isin = security.isin;
   if (security?.isListed) position.isListed = true;
   const otherTickers = tickersOf(security ?? holding).filter((name) => name !== position.ticker);
   if (otherTickers.length > 0) position.otherTickers = otherTickers;

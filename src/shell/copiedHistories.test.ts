@@ -1,0 +1,88 @@
+import { afterEach, test, vi } from "vitest";
+import { addDays } from "../core/format/calendar";
+import { expectAnnualBoxes } from "../testing/annualBoxes";
+import { brokerTells, download, formsOf } from "../testing/brokerFiles";
+import { copyByCodes } from "../testing/copiedByCodes";
+import { setKnownSplits } from "../testing/knownMarket";
+import { enterRatio, expectShown, readFile, startWithEmptyAccount } from "../testing/tellApplication";
+import {
+  type Broker,
+  dayAt,
+  LAST_DAY,
+  makeHistory,
+  type Operation,
+  pick,
+  randomOf,
+  shuffled,
+  truthOf,
+} from "../testing/trueHistory";
+
+/*
+ * People go on from a copy by codes: the figures of a day without what led there. The next files, or older
+ * ones, must join it, whatever has happened to the shares.
+ */
+
+vi.mock(import("../core/market/marketData"), async (importOriginal) => {
+  const { knownMarket } = await import("../testing/knownMarket");
+  return { ...(await importOriginal()), ...knownMarket };
+});
+afterEach(() => vi.useRealTimers());
+
+const BROKERS: readonly Broker[] = [
+  "degiro",
+  "fortuneo",
+  "interactiveBrokers",
+  "saxo",
+  "trading212",
+  "tradeRepublic",
+];
+
+async function tellCopied(seed: number): Promise<void> {
+  const random = randomOf(seed);
+  const broker = BROKERS[seed % BROKERS.length] as Broker;
+  const history = makeHistory(random, [broker], { sellsOut: true, tells: brokerTells });
+  const splits = history.filter((operation) => operation.type === "SPLIT");
+  setKnownSplits(splits);
+  const story: string[] = [broker];
+
+  const read = async (first: string, last: string) => {
+    const rows = history.filter(({ day }) => day >= first && day <= last);
+    for (const form of shuffled(random, formsOf(broker))) {
+      const file = download(form, rows);
+      if (file) await readFile(file);
+      story.push(`${form} ${first}…${last}`);
+    }
+    if (brokerTells(broker, "SPLIT")) return;
+    for (const split of splits.filter((one) => rows.includes(one))) await enterRatio(split);
+  };
+
+  await startWithEmptyAccount();
+  const days = history.map(({ day }) => day);
+  const copiedAfter = days[8 + random(days.length - 12)] ?? "";
+  await read("", copiedAfter);
+  await copyByCodes(addDays(copiedAfter, 1));
+  story.push(`copied on ${addDays(copiedAfter, 1)}`);
+  const isWhole = random(2) === 0;
+  const from = isWhole ? "" : addDays(copiedAfter, 1);
+  const between = dayAt(150 + random(60));
+  const pieces: [string, string][] = random(2) === 0 || between <= from ? [[from, LAST_DAY]] : shuffled(random, [[from, between], [pick(random, [from, addDays(between, -20)]), LAST_DAY]]);
+  for (const [first, last] of pieces) await read(first < from ? from : first, last);
+
+  const isKnown = ({ day }: Operation) => day >= from;
+  const { shares, gains, ...money } = truthOf(history);
+  const held = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
+  const text = [...story, `true: ${held.join(", ")}`, ""].join("\n");
+  expectShown(
+    {
+      ...money,
+      shares: [...shares.values()].map(({ quantity, costEur }) => [quantity, costEur]),
+      gains: history.filter((one) => gains.has(one.id) && isKnown(one)).map(({ id }) => gains.get(id) ?? 0),
+    },
+    text,
+  );
+  expectAnnualBoxes(history, isKnown, text);
+}
+
+const COUNT = Number(process.env.SEEDS ?? 12);
+const START = Number(process.env.START ?? 1);
+test.each(Array.from({ length: COUNT }, (_, index) => START + index))("seed %i", tellCopied);

@@ -9,9 +9,10 @@ import {
 import { dayKey } from "../../format/calendar";
 import { roundCents } from "../../format/numbers";
 import type { Refusal } from "../../format/refusal";
-import { tickerInJournal } from "../../journal/engine";
+import { isSecurityEntry } from "../../journal/families";
 import type { ToldEntry } from "../../journal/records";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
+import { securityKey } from "../../journal/securityKey";
 import type { FxRates } from "../../market/records";
 import { toDataServiceTicker } from "../../market/symbols";
 import { isBuiltInRate, marketRates } from "../../reference/currencies";
@@ -29,8 +30,8 @@ import { keepsFigures, withoutStoredAmounts } from "../accounts/storedAmounts";
 import type { PortfolioActionContext } from "../actionContext";
 import { withMissingLineDays } from "../documents/migrations";
 import { hasEntries, linesToldByJournal } from "../holdings/linesInJournal";
+import { readHoldings } from "../holdings/readJournal";
 import type { Position } from "../records";
-import { changingNames } from "../securities/changingNames";
 import { canNameSymbol } from "../securities/marketSymbols";
 import { createFetchQuotesOf } from "../securities/quoteActions";
 import type { SectorActions } from "../securities/sectorActions";
@@ -182,17 +183,33 @@ export function createPositionActions(
     all.map((line) => (lines.includes(line) ? changed(line, change) : line));
 
   /** What was known under another symbol must not outlive it. */
-  async function nameSymbol(ticker: string, symbol: string): Promise<void> {
-    const naming = changingNames(portfolio, (state) => {
+  async function setPriceSymbol(ticker: string, symbol: string): Promise<void> {
+    const naming = changing(portfolio, (state) => {
       const { [ticker]: _sector, ...tickerSectors } = state.tickerSectors;
       const { [ticker]: _quote, ...quotes } = state.quotes;
       const { [ticker]: _kind, ...marketKinds } = state.marketKinds;
-      const marketSymbols = { ...state.marketSymbols, [ticker]: symbol };
-      return { portfolio: { marketSymbols, marketKinds, tickerSectors, quotes } };
+      const priceSymbols = { ...state.priceSymbols, [ticker]: symbol };
+      return { priceSymbols, marketKinds, tickerSectors, quotes };
     });
     await changeTogether([naming]);
     await fetchQuotesOf([ticker], "remapPositionTicker");
     await discoverTickerSectors([ticker]);
+  }
+
+  /** What the journal shows a security under, if it tells of it: the position may have any of its names. */
+  function tickerInJournal(ticker: string, accountId: string): string | undefined {
+    const { journal, positions, securityOfLine } = readHoldings(transactionStore.getState(), get());
+    const line = findLine(positions, { ticker, compteId: accountId });
+    const keyOfLine = line && securityOfLine.get(positionKey(line));
+    const isCalled = (name = "") => name.toLowerCase() === ticker.toLowerCase();
+    const entries = journal.filter(isSecurityEntry).filter((one) => one.accountId === accountId);
+    const named = entries.filter(
+      (entry) =>
+        securityKey(accountId, entry.ticker) === keyOfLine ||
+        isCalled(entry.ticker) ||
+        isCalled(entry.toldAs),
+    );
+    return named.find(({ opening }) => !opening)?.ticker;
   }
 
   async function addSnapshot(snapshot: readonly SnapshotLine[]): Promise<number> {
@@ -314,10 +331,10 @@ export function createPositionActions(
     },
 
     remapPositionTicker: async (ticker, newTicker, compte, accountId) => {
-      const journal = await loadJournal();
+      await loadJournal();
       await whenLoaded();
       const account = positionAccountId({ compteId: accountId, compte });
-      const journalTicker = tickerInJournal(journal.values(), account, ticker);
+      const journalTicker = tickerInJournal(ticker, account);
       if (journalTicker === undefined)
         lineToCorrect(get().positions, { ticker, compte, compteId: accountId });
       else if (!canNameSymbol(get(), journalTicker)) throw new Error(TICKER_IN_JOURNAL);
@@ -330,7 +347,7 @@ export function createPositionActions(
       const info = await tickerInfoOf(corrected);
       await whenLoaded();
       if (journalTicker !== undefined) {
-        await nameSymbol(journalTicker, corrected);
+        await setPriceSymbol(journalTicker, corrected);
         return corrected;
       }
       await changeLines((lines) => {

@@ -49,12 +49,17 @@ export interface MarketSymbolActions {
  * or the market doesn't know it. One that has a price of its own stays as it is.
  */
 export function canNameSymbol(
-  { quotes, marketSymbols }: Pick<PortfolioState, "quotes" | "marketSymbols">,
+  {
+    quotes,
+    marketSymbols,
+    priceSymbols,
+  }: Pick<PortfolioState, "quotes" | "marketSymbols" | "priceSymbols">,
   ticker: string,
 ): boolean {
   const quote = ownValue(quotes, ticker);
   const hasPrice = quote && quote.prix > 0;
-  return isIsin(ticker) || Object.hasOwn(marketSymbols, ticker) || !hasPrice;
+  const isNamed = [marketSymbols, priceSymbols].some((symbols) => Object.hasOwn(symbols, ticker));
+  return isIsin(ticker) || isNamed || !hasPrice;
 }
 
 const isAmerican = ({ isListed, devise }: Pick<SecurityName, "isListed" | "devise">) =>
@@ -65,13 +70,20 @@ const isAmerican = ({ isListed, devise }: Pick<SecurityName, "isListed" | "devis
  * has told which it is, all names of the security lead to its symbol.
  */
 export const symbolsOfAllNames = keepLatest(
-  (journal: Journal, lines: readonly Position[], marketSymbols: MarketSymbols): MarketSymbols => {
-    const symbols: Record<string, string> = { ...marketSymbols };
+  (
+    journal: Journal,
+    lines: readonly Position[],
+    marketSymbols: MarketSymbols,
+    priceSymbols: MarketSymbols,
+  ): MarketSymbols => {
+    const symbols: Record<string, string> = { ...marketSymbols, ...priceSymbols };
     const securities = securitiesOfJournal(replayJournal(entriesOf(journal)));
     const american = [...securities.values(), ...lines].filter(isAmerican);
     const taken = new Set(american.flatMap(tickersOf));
     for (const security of securities.values()) {
       const tickers = tickersOf(security);
+      const chosen = valueOfSecurity(priceSymbols, security);
+      if (chosen) for (const ticker of tickers) symbols[ticker] = chosen;
       if (tickers.length === 1 || isAmerican(security)) continue;
       const known =
         valueOfSecurity(marketSymbols, security) ?? tickers.find((name) => name.includes("."));

@@ -6,9 +6,11 @@ import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
 import { isAtRateOfOtherDay, lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import { sortTransactions } from "../../core/journal/order";
+import { untoldOrders } from "../../core/journal/orderOfDay";
 import {
   type Asked,
   type Question,
+  questionOfOrder,
   questionsOf,
   questionsOfYear,
 } from "../../core/journal/questions";
@@ -213,7 +215,10 @@ export function taxSummary(
       ...tradesOfSold.filter(lacksExchangeRate),
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
     ]),
-    questions: questionsOfYear(questionsOf(declared, asked), declared, year).filter(isAsked),
+    questions: [
+      ...questionsOfYear(questionsOf(declared, asked), declared, year),
+      ...untoldOrders(declared, { year, method }).map(questionOfOrder),
+    ].filter(isAsked),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
     dividendsOfMixedTax,
     dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),

@@ -4,7 +4,12 @@ import { expectAnnualBoxes } from "../testing/annualBoxes";
 import { brokerTells, download, formsOf } from "../testing/brokerFiles";
 import { copyByCodes } from "../testing/copiedByCodes";
 import { setKnownSplits } from "../testing/knownMarket";
-import { enterRatio, expectShown, readFile, startWithEmptyAccount } from "../testing/tellApplication";
+import {
+  enterRatio,
+  expectShown,
+  readFile,
+  startWithEmptyAccount,
+} from "../testing/tellApplication";
 import {
   type Broker,
   dayAt,
@@ -65,7 +70,13 @@ async function tellCopied(seed: number): Promise<void> {
   const isWhole = random(2) === 0;
   const from = isWhole ? "" : addDays(copiedAfter, 1);
   const between = dayAt(150 + random(60));
-  const pieces: [string, string][] = random(2) === 0 || between <= from ? [[from, LAST_DAY]] : shuffled(random, [[from, between], [pick(random, [from, addDays(between, -20)]), LAST_DAY]]);
+  const pieces: [string, string][] =
+    random(2) === 0 || between <= from
+      ? [[from, LAST_DAY]]
+      : shuffled(random, [
+          [from, between],
+          [pick(random, [from, addDays(between, -20)]), LAST_DAY],
+        ]);
   for (const [first, last] of pieces) await read(first < from ? from : first, last);
 
   const isKnown = ({ day }: Operation) => day >= from;
@@ -76,7 +87,9 @@ async function tellCopied(seed: number): Promise<void> {
     {
       ...money,
       shares: [...shares.values()].map(({ quantity, costEur }) => [quantity, costEur]),
-      gains: history.filter((one) => gains.has(one.id) && isKnown(one)).map(({ id }) => gains.get(id) ?? 0),
+      gains: history
+        .filter((one) => gains.has(one.id) && isKnown(one))
+        .map(({ id }) => gains.get(id) ?? 0),
     },
     text,
   );

@@ -65,6 +65,14 @@ export function canNameSymbol(
 const isAmerican = ({ isListed, devise }: Pick<SecurityName, "isListed" | "devise">) =>
   isListed === true || devise === "USD";
 
+/** What a security is quoted under, by its ticker. Which one it is, `marketSymbols` alone tell. */
+export const quotedSymbols = keepLatest(
+  (marketSymbols: MarketSymbols, priceSymbols: MarketSymbols): MarketSymbols => ({
+    ...marketSymbols,
+    ...priceSymbols,
+  }),
+);
+
 /**
  * What to ask the market for. "ML" in euros is Michelin and in New York another company: once a file
  * has told which it is, all names of the security lead to its symbol.
@@ -76,14 +84,16 @@ export const symbolsOfAllNames = keepLatest(
     marketSymbols: MarketSymbols,
     priceSymbols: MarketSymbols,
   ): MarketSymbols => {
-    const symbols: Record<string, string> = { ...marketSymbols, ...priceSymbols };
+    const symbols: Record<string, string> = { ...quotedSymbols(marketSymbols, priceSymbols) };
     const securities = securitiesOfJournal(replayJournal(entriesOf(journal)));
     const american = [...securities.values(), ...lines].filter(isAmerican);
     const taken = new Set(american.flatMap(tickersOf));
     for (const security of securities.values()) {
       const tickers = tickersOf(security);
       const chosen = valueOfSecurity(priceSymbols, security);
-      if (chosen) for (const ticker of tickers) symbols[ticker] = chosen;
+      for (const ticker of tickers) {
+        if (chosen && (ticker === security.ticker || !taken.has(ticker))) symbols[ticker] = chosen;
+      }
       if (tickers.length === 1 || isAmerican(security)) continue;
       const known =
         valueOfSecurity(marketSymbols, security) ?? tickers.find((name) => name.includes("."));

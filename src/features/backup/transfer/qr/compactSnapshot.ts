@@ -4,8 +4,8 @@ import { dayKey } from "../../../../core/format/calendar";
 import { isDemoActive } from "../../../../core/portfolio/demo/demoGuards";
 import { belongsInJournal, positionKey } from "../../../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
-import type { Position } from "../../../../core/portfolio/records";
-import { type MarketSymbols, symbolOf } from "../../../../core/reference/securities";
+import type { PortfolioDocument, Position } from "../../../../core/portfolio/records";
+import { symbolOf } from "../../../../core/reference/securities";
 import { storage } from "../../../../core/storage/storage";
 import type { EffectivePosition } from "../../../../core/valuation/effectivePositions";
 import { APP_VERSION } from "../../../../platform/product";
@@ -68,7 +68,8 @@ export async function exportSnapshot(
       titulaires: document.titulaires,
       liquidites: ofDefaultAccounts(accounts, "liquidites"),
       apportsNets: ofDefaultAccounts(accounts, "apportsNets"),
-      ...symbolsOf(positions, document.marketSymbols),
+      ...symbolsOf("marketSymbols", positions, document),
+      ...symbolsOf("priceSymbols", positions, document),
     },
     projection_scenarios: await storage.load("projection_scenarios"),
     liabilities: await storage.load("liabilities"),
@@ -139,12 +140,16 @@ function slimPosition(
 }
 
 /** Without them the other device finds no price for what the journal names by its ISIN. */
-function symbolsOf(positions: readonly EffectivePosition[], marketSymbols: MarketSymbols) {
+function symbolsOf(
+  kind: "marketSymbols" | "priceSymbols",
+  positions: readonly EffectivePosition[],
+  document: PortfolioDocument,
+) {
   const carried = positions.flatMap((position) => {
-    const symbol = symbolOf(position, marketSymbols);
+    const symbol = symbolOf(position, document[kind]);
     return symbol ? [[position.ticker, symbol]] : [];
   });
-  return carried.length > 0 ? { marketSymbols: Object.fromEntries(carried) } : {};
+  return carried.length > 0 ? { [kind]: Object.fromEntries(carried) } : {};
 }
 
 /**

@@ -1,9 +1,10 @@
 import { afterEach, test, vi } from "vitest";
-import { addDays } from "../core/format/calendar";
+import { addDays, latestDay } from "../core/format/calendar";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
 import { brokerTells, download, formsOf } from "../testing/brokerFiles";
 import { copyByCodes } from "../testing/copiedByCodes";
-import { setKnownSplits } from "../testing/knownMarket";
+import { chooseAnySource, correctAnyRow } from "../testing/correctedSymbols";
+import { setKnownSplits, setMarketReachable } from "../testing/knownMarket";
 import {
   enterRatio,
   expectShown,
@@ -14,17 +15,20 @@ import {
   type Broker,
   dayAt,
   LAST_DAY,
+  LOOKALIKES,
   makeHistory,
+  OF_MANY_NAMES,
   type Operation,
   pick,
   randomOf,
+  securitiesOf,
   shuffled,
   truthOf,
 } from "../testing/trueHistory";
 
 /*
  * People go on from a copy by codes: the figures of a day without what led there. The next files, or older
- * ones, must join it, whatever has happened to the shares.
+ * ones, must join it, whatever has happened to the shares, and whatever symbols they have been given since.
  */
 
 vi.mock(import("../core/market/marketData"), async (importOriginal) => {
@@ -45,10 +49,22 @@ const BROKERS: readonly Broker[] = [
 async function tellCopied(seed: number): Promise<void> {
   const random = randomOf(seed);
   const broker = BROKERS[seed % BROKERS.length] as Broker;
-  const history = makeHistory(random, [broker], { sellsOut: true, tells: brokerTells });
+  const history = makeHistory(random, [broker], {
+    sellsOut: true,
+    tells: brokerTells,
+    groups: pick(random, [LOOKALIKES, OF_MANY_NAMES]),
+  });
   const splits = history.filter((operation) => operation.type === "SPLIT");
   setKnownSplits(splits);
   const story: string[] = [broker];
+
+  /** Now and then, with the market or without. */
+  const changeSymbols = async () => {
+    setMarketReachable(random(3) > 0);
+    if (random(2) === 0) story.push(await correctAnyRow(random));
+    if (random(2) === 0) story.push(await chooseAnySource(random, securitiesOf(history)));
+    setMarketReachable(true);
+  };
 
   const read = async (first: string, last: string) => {
     const rows = history.filter(({ day }) => day >= first && day <= last);
@@ -56,6 +72,7 @@ async function tellCopied(seed: number): Promise<void> {
       const file = download(form, rows);
       if (file) await readFile(file);
       story.push(`${form} ${first}…${last}`);
+      await changeSymbols();
     }
     if (brokerTells(broker, "SPLIT")) return;
     for (const split of splits.filter((one) => rows.includes(one))) await enterRatio(split);
@@ -67,6 +84,7 @@ async function tellCopied(seed: number): Promise<void> {
   await read("", copiedAfter);
   await copyByCodes(addDays(copiedAfter, 1));
   story.push(`copied on ${addDays(copiedAfter, 1)}`);
+  await changeSymbols();
   const isWhole = random(2) === 0;
   const from = isWhole ? "" : addDays(copiedAfter, 1);
   const between = dayAt(150 + random(60));
@@ -77,7 +95,7 @@ async function tellCopied(seed: number): Promise<void> {
           [from, between],
           [pick(random, [from, addDays(between, -20)]), LAST_DAY],
         ]);
-  for (const [first, last] of pieces) await read(first < from ? from : first, last);
+  for (const [first, last] of pieces) await read(latestDay([first, from]) ?? "", last);
 
   const isKnown = ({ day }: Operation) => day >= from;
   const { shares, gains, ...money } = truthOf(history);

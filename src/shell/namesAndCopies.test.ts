@@ -1,14 +1,15 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { transactionStore } from "../core/journal/transactionStore";
+import { afterEach, test, vi } from "vitest";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { brokerFile, download, formsOf } from "../testing/brokerFiles";
 import { setDay } from "../testing/clock";
 import { copyByCodes } from "../testing/copiedByCodes";
+import { correctSymbol } from "../testing/correctedSymbols";
 import { currentHoldings } from "../testing/holdings";
-import { setKnownSplits } from "../testing/knownMarket";
+import { setKnownSplits, setMarketReachable } from "../testing/knownMarket";
 import { position } from "../testing/positions";
 import {
+  bareSymbol,
   expectShown,
   readFile,
   startWithEmptyAccount,
@@ -17,11 +18,11 @@ import {
 import {
   type Broker,
   buy,
-  dayAt,
   exchange,
   type Operation,
   pay,
   SECURITIES,
+  type Security,
   sell,
   split,
   truthOf,
@@ -98,5 +99,80 @@ test("after a split", async () => {
     await copyByCodes("2025-05-01");
     await readAll(broker, [...history, ...later]);
     expectShown(figuresOf([...history, ...later]), broker);
+  }
+});
+
+const { world, airbus, michelin, bnp, fundOfBnp } = SECURITIES;
+const boughtTwice = (security: Security) => [
+  pay("2025-01-02", 5000),
+  buy("2025-01-10", security, [10, 50]),
+  buy("2025-02-10", security, [10, 30]),
+  sell("2025-03-10", security, [5, 60]),
+];
+const rowsOf = (day: string) =>
+  currentHoldings().journal.filter((entry) => entry.date.startsWith(day) && "ticker" in entry);
+
+test.each([
+  [world, "EUNL.DE", true],
+  [world, "EUNL.DE", false],
+  [airbus, "AIR.DE", true],
+] as const)(
+  "one row of a file gets another symbol of its security: $1, with a market $2",
+  async (security, symbol, isReachable) => {
+    for (const broker of ["tradeRepublic", "trading212", "saxo", "degiro", "fortuneo"] as const) {
+      for (const day of ["2025-01-10", "2025-03-10"]) {
+        const history = boughtTwice(security);
+        await startWithEmptyAccount();
+        setMarketReachable(isReachable);
+        await readAll(broker, history);
+        for (const row of rowsOf(day))
+          await correctSymbol(row, symbol, security.foundAs ?? security.name);
+        expectShown(figuresOf(history), `${broker} ${day}`);
+        await readAll(broker, history);
+        expectShown(figuresOf(history), `${broker} ${day}, read again`);
+        setMarketReachable(true);
+        await portfolioStore.getState().findIsins();
+        expectShown(figuresOf(history), `${broker} ${day}, later`);
+      }
+    }
+  },
+);
+
+test("a row that gets the symbol of another security is one of that", async () => {
+  const history = boughtTwice(total);
+  await startWithEmptyAccount();
+  await readAll("tradeRepublic", history);
+  for (const row of rowsOf("2025-02-10")) await correctSymbol(row, michelin.symbol, michelin.name);
+  expectShown(
+    {
+      ...figuresOf(history),
+      shares: [
+        [5, 250],
+        [10, 300],
+      ],
+      gains: [50],
+    },
+    "",
+  );
+});
+
+test("another source of prices changes no figure", async () => {
+  for (const broker of ["tradeRepublic", "trading212", "saxo", "degiro", "fortuneo"] as const) {
+    const history = [
+      ...boughtTwice(total),
+      buy("2025-04-10", bnp, [5, 60]),
+      buy("2025-04-12", fundOfBnp, [5, 20]),
+    ];
+    await startWithEmptyAccount();
+    await typeFigures(truthOf(history.slice(0, 2)), "2025-01-11", bareSymbol);
+    await readAll(broker, history);
+    const holdings = deriveEffectivePositions(currentHoldings());
+    for (const { ticker } of holdings) {
+      const { remapPositionTicker } = portfolioStore.getState();
+      for (const symbol of ["AIR.DE", bnp.symbol, total.symbol]) {
+        await remapPositionTicker(ticker, symbol, "CTO", "cto").catch(() => {});
+        expectShown(figuresOf(history), `${broker}: ${ticker} from ${symbol}`);
+      }
+    }
   }
 });

@@ -16,6 +16,7 @@ import { transactionStore, withoutAccountEntries } from "../../journal/transacti
 import type { FxRates } from "../../market/records";
 import { toDataServiceTicker } from "../../market/symbols";
 import { isBuiltInRate, marketRates } from "../../reference/currencies";
+import { isinOf, listedMark } from "../../reference/securities";
 import {
   changeTogether,
   changeWithAnswer,
@@ -32,6 +33,7 @@ import { withMissingLineDays } from "../documents/migrations";
 import { hasEntries, linesToldByJournal } from "../holdings/linesInJournal";
 import { readHoldings } from "../holdings/readJournal";
 import type { Position } from "../records";
+import { isinOfCorrected } from "../securities/isinOfCorrected";
 import { canNameSymbol } from "../securities/marketSymbols";
 import { createFetchQuotesOf } from "../securities/quoteActions";
 import type { SectorActions } from "../securities/sectorActions";
@@ -350,12 +352,24 @@ export function createPositionActions(
         await setPriceSymbol(journalTicker, corrected);
         return corrected;
       }
+      const named = {
+        ticker: corrected,
+        name: info.nom ?? undefined,
+        devise: info.devise ?? undefined,
+      };
+      const isin = await isinOfCorrected(
+        { ...named, ...listedMark(corrected) },
+        isinOf(lineToCorrect(get().positions, { ticker, compte, compteId: accountId })),
+      );
       await changeLines((lines) => {
         const line = lineToCorrect(lines, { ticker, compte, compteId: accountId });
         const others = lines.filter((other) => other !== line);
         return [
           ...others,
-          withIdAmong(others, correctedLine(line, corrected, info, marketRates(get().fxRates))),
+          withIdAmong(
+            others,
+            correctedLine(line, corrected, info, { isin, fxRates: marketRates(get().fxRates) }),
+          ),
         ];
       });
       await fetchQuotesOf([corrected], "remapPositionTicker");

@@ -128,7 +128,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
     if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);
     if ("date" in changes) setIsFutureConfirmed(false);
   };
-  const security = useSecurityChoice(change, setPicked);
+  const isinOfRow = editing?.source === "broker_import" && transactionToFormState(editing).isin;
+  const security = useSecurityChoice(change, setPicked, isinOfRow || "");
   useRateOfDay(form, setForm);
 
   const isWithdrawal = !editing && form.type === "CASH_WITHDRAWAL";

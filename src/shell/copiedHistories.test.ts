@@ -6,14 +6,17 @@ import { copyByCodes } from "../testing/copiedByCodes";
 import { chooseAnySource, correctAnyRow } from "../testing/correctedSymbols";
 import { setKnownSplits, setMarketReachable } from "../testing/knownMarket";
 import {
+  enter,
   enterRatio,
   expectShown,
   readFile,
   startWithEmptyAccount,
+  typedEntry,
 } from "../testing/tellApplication";
 import {
   type Broker,
   dayAt,
+  isCorporateAction,
   LAST_DAY,
   LOOKALIKES,
   makeHistory,
@@ -57,6 +60,7 @@ async function tellCopied(seed: number): Promise<void> {
   const splits = history.filter((operation) => operation.type === "SPLIT");
   setKnownSplits(splits);
   const story: string[] = [broker];
+  let typed: readonly Operation[] = [];
 
   /** Now and then, with the market or without. */
   const changeSymbols = async () => {
@@ -75,7 +79,8 @@ async function tellCopied(seed: number): Promise<void> {
       await changeSymbols();
     }
     if (brokerTells(broker, "SPLIT")) return;
-    for (const split of splits.filter((one) => rows.includes(one))) await enterRatio(split);
+    const isLacking = (split: Operation) => rows.includes(split) && !typed.includes(split);
+    for (const split of splits.filter(isLacking)) await enterRatio(split);
   };
 
   await startWithEmptyAccount();
@@ -85,6 +90,19 @@ async function tellCopied(seed: number): Promise<void> {
   await copyByCodes(addDays(copiedAfter, 1));
   story.push(`copied on ${addDays(copiedAfter, 1)}`);
   await changeSymbols();
+  // Of two purchases of one day nobody could say which was typed.
+  typed = history.filter(
+    (one) =>
+      one.day > addDays(copiedAfter, 1) &&
+      !isCorporateAction(one) &&
+      history.filter(({ day, type }) => day === one.day && type === one.type).length === 1 &&
+      random(6) === 0,
+  );
+  for (const operation of typed) {
+    await enter(typedEntry(operation));
+    await changeSymbols();
+    story.push(`typed: ${operation.type} of ${operation.day}`);
+  }
   const isWhole = random(2) === 0;
   const from = isWhole ? "" : addDays(copiedAfter, 1);
   const between = dayAt(150 + random(60));

@@ -1,6 +1,10 @@
 import { afterEach, test, vi } from "vitest";
+import type { JournalEntry } from "../core/journal/records";
+import { transactionStore } from "../core/journal/transactionStore";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { editedEntry } from "../features/journal/form/editedEntry";
+import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import { brokerFile, download, formsOf } from "../testing/brokerFiles";
 import { setDay } from "../testing/clock";
 import { copyByCodes } from "../testing/copiedByCodes";
@@ -10,9 +14,11 @@ import { setKnownSplits, setMarketReachable } from "../testing/knownMarket";
 import { position } from "../testing/positions";
 import {
   bareSymbol,
+  enter,
   expectShown,
   readFile,
   startWithEmptyAccount,
+  turnTo,
   typeFigures,
 } from "../testing/tellApplication";
 import {
@@ -173,6 +179,25 @@ test("another source of prices changes no figure", async () => {
         await remapPositionTicker(ticker, symbol, "CTO", "cto").catch(() => {});
         expectShown(figuresOf(history), `${broker}: ${ticker} from ${symbol}`);
       }
+    }
+  }
+});
+
+test("rows that were moved to the right account are known there when the file is read again", async () => {
+  for (const broker of ["tradeRepublic", "trading212", "saxo", "degiro", "fortuneo"] as const) {
+    const history = boughtTwice(total);
+    await startWithEmptyAccount("pea");
+    await readAll(broker, history);
+    const rows = [...transactionStore.getState().transactions.values()] as JournalEntry[];
+    for (const row of rows) {
+      const form = { ...transactionToFormState(row), accountId: "pea" };
+      await enter(editedEntry(row, form));
+    }
+    for (const account of ["pea", "cto", "pea"]) {
+      turnTo(account);
+      await readAll(broker, history);
+      turnTo("pea");
+      expectShown(figuresOf(history), `${broker}, read into ${account}`);
     }
   }
 });

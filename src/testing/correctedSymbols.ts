@@ -22,7 +22,11 @@ const known = (named: SecurityName): Security | undefined => {
   const all = Object.values(SECURITIES);
   const isin = isinOf(named);
   if (isin) return all.find((one) => one.isin === isin);
-  return all.find(({ symbol }) => symbol === named.ticker && symbol.includes("."));
+  return all.find(
+    ({ symbol, name, currency }) =>
+      (symbol.includes(".") && symbol === named.ticker) ||
+      (currency === "EUR" && name.toUpperCase() === named.ticker),
+  );
 };
 
 const listingsOf = ({ symbol, elsewhere }: Security) => [
@@ -30,21 +34,27 @@ const listingsOf = ({ symbol, elsewhere }: Security) => [
   symbol,
 ];
 
-/** On one row of a file, as the dialog does it: the search answers with a symbol and a name. */
+/**
+ * On one row, as the dialog does it: the search answers with a symbol and a name. Of a broker's row it
+ * leaves the ISIN.
+ */
 export async function correctSymbol(shownRow: Transaction, ticker: string, instrumentName: string) {
   const { transactions } = transactionStore.getState();
   const shown = correctable(shownRow, transactions);
   const stored = transactions.get(shown.id);
   if (!stored) throw new Error(`${shown.id} isn't told`);
   const listedTicker = listedMark(ticker).isListed ? ticker : "";
-  const form = { ...transactionToFormState(shown), ticker, instrumentName, listedTicker };
+  const before = transactionToFormState(shown);
+  const isin = stored.source === "manual" ? "" : before.isin;
+  const form = { ...before, isin, ticker, instrumentName, listedTicker };
   await enter(editedEntry(stored, form, shown));
+  await portfolioStore.getState().refreshQuotes();
 }
 
 export async function correctAnyRow(random: Random): Promise<string> {
   const rows = currentHoldings().journal.filter(
     (entry): entry is Transaction & SecurityEntry =>
-      entry.source === "broker_import" && isSecurityEntry(entry) && entry.type !== "MERGER",
+      !entry.opening && isSecurityEntry(entry) && entry.type !== "MERGER",
   );
   if (rows.length === 0) return "no row to correct";
   const row = pick(random, rows);

@@ -18,7 +18,7 @@ import {
   isWithinHalfADay,
   RowIndex,
 } from "./importedRows";
-import { ofWholeFile, withKnownDetails } from "./knownDetails";
+import { ofWholeFile, withKnownDetails, withTaxOf } from "./knownDetails";
 import { withNamesOf } from "./namesOfBoth";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
@@ -59,8 +59,11 @@ export function matchEarlierRows(
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
   const read = new Map<string, ToldEntry>();
   for (const [id, entry] of journal) {
-    // The user may have moved a row to another account.
-    if (accounts.has(entry.accountId) || entry.asRead?.accountId) read.set(id, asRead(entry));
+    // The user may have moved a row to another account: a file tells it again there, or where it was.
+    const { accountId } = entry;
+    const row = asRead(entry);
+    if (accounts.has(row.accountId)) read.set(id, row);
+    else if (accounts.has(accountId)) read.set(id, { ...row, accountId });
   }
   const isSameSecurity = sameSecurities([...read.values(), ...incoming], marketSymbols);
   const matched = matchRows(read, incoming, isSameSecurity);
@@ -211,7 +214,7 @@ export function mergeImportedTransactions(
     }
     if (stored) knownCount += 1;
     if (stored?.userEdited) {
-      merged.set(stored.id, ofWholeFile(stored, entry));
+      merged.set(stored.id, withTaxOf(entry, ofWholeFile(stored, entry)));
       preservedIds.push(stored.id);
       continue;
     }

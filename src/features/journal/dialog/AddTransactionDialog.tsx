@@ -1,6 +1,7 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
+import { accountDisplayLabel } from "../../../core/accounts/rules";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
@@ -22,6 +23,7 @@ import { IncludedChoice } from "../../../ui/IncludedChoice";
 import { Notice } from "../../../ui/Notice";
 import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { bold, RichText } from "../../../ui/RichText";
+import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { recordWithdrawal } from "../../contributions/withdrawal";
 import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
@@ -38,7 +40,13 @@ import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx"
 import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
 import { TEXTS, type TxFieldsProps } from "./fields";
-import { type PickedSecurity, peaStatus, SHARE_FIELDS, typedAfterEntry } from "./guards";
+import {
+  isToldThere,
+  type PickedSecurity,
+  peaStatus,
+  SHARE_FIELDS,
+  typedAfterEntry,
+} from "./guards";
 import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
@@ -110,6 +118,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [picked, setPicked] = useState<PickedSecurity>({});
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
   const [isOversellConfirmed, setIsOversellConfirmed] = useState(false);
+  const [isSecondConfirmed, setIsSecondConfirmed] = useState(false);
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
   const [includedAnswer, setIncludedAnswer] = useState<boolean>();
   const [isAdvanced, setIsAdvanced] = useState(false);
@@ -127,6 +136,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     if (SHARE_FIELDS.some((field) => field in changes)) setIsOversellConfirmed(false);
     if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);
     if ("date" in changes) setIsFutureConfirmed(false);
+    if ("accountId" in changes) setIsSecondConfirmed(false);
   };
   const isinOfRow = editing?.source === "broker_import" && transactionToFormState(editing).isin;
   const security = useSecurityChoice(change, setPicked, isinOfRow || "");
@@ -164,16 +174,23 @@ function TransactionForm(props: AddTransactionDialogProps) {
       : entryOfForm(form, () => "new");
     return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
   }, [form, errors, facts, editing, typedAfter, includedAnswer]);
+  const isSecond = useMemo(() => {
+    if (!editing || editing.opening || !account || account.id === editing.accountId) return false;
+    const stored = facts.transactions.get(editing.id) ?? editing;
+    return isToldThere(entryWithForm(stored as JournalEntry, form, editing), facts);
+  }, [editing, account, form, facts]);
   const blockedBy =
     pea !== true && !isPeaConfirmed
       ? `${TEXTS}.footer.${pea === false ? "blockedTooltip" : "needsConfirmTooltip"}`
       : oversell !== null && !isOversellConfirmed
         ? `${TEXTS}.oversell.${form.type === "SELL" ? "blockedTooltip" : "laterBlocked"}`
-        : isFuture && !isFutureConfirmed
-          ? "manualTx.future.blocked"
-          : isMissing
-            ? `${TEXTS}.withdrawal.choose`
-            : undefined;
+        : isSecond && !isSecondConfirmed
+          ? `${TEXTS}.toldThere.blocked`
+          : isFuture && !isFutureConfirmed
+            ? "manualTx.future.blocked"
+            : isMissing
+              ? `${TEXTS}.withdrawal.choose`
+              : undefined;
 
   const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
     const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);
@@ -350,6 +367,17 @@ function TransactionForm(props: AddTransactionDialogProps) {
           isConfirmed={isPeaConfirmed}
           onConfirm={setIsPeaConfirmed}
         />
+        {isSecond && (
+          <TxGuardNotice
+            isRefused={false}
+            title={t(`${TEXTS}.toldThere.title`)}
+            confirmLabel={t(`${TEXTS}.toldThere.override`)}
+            isConfirmed={isSecondConfirmed}
+            onConfirm={setIsSecondConfirmed}
+          >
+            {t(`${TEXTS}.toldThere.message`, { account: account && accountDisplayLabel(account) })}
+          </TxGuardNotice>
+        )}
         {oversell && (
           <OversellNotice
             oversell={oversell}

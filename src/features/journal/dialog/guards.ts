@@ -1,5 +1,8 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { isSameImportedRow } from "../../../core/journal/importing/importedRows";
+import { sameSecurities } from "../../../core/journal/reading/securityNames";
+import type { JournalEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
 import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
@@ -37,6 +40,15 @@ export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | unde
   const isListed = listedTicker !== "";
   const security = ticker.trim() ? { ticker, isin, name, devise, isListed } : undefined;
   return dayTypedAfter({ day, security }, datedFigures(accountId, facts), facts.marketSymbols);
+}
+
+/** Whether an entry that the user moves to another account counts there already: one file may be read into both. */
+export function isToldThere(moved: JournalEntry, { transactions, marketSymbols }: Facts): boolean {
+  const there = [...transactions.values()].filter(
+    ({ id, accountId }) => id !== moved.id && accountId === moved.accountId,
+  );
+  const isSame = sameSecurities([moved, ...(there as JournalEntry[])], marketSymbols);
+  return there.some((other) => isSameImportedRow(other as JournalEntry, moved, isSame));
 }
 
 /** What an entry says of shares. */

@@ -34,6 +34,10 @@ const listingsOf = ({ symbol, elsewhere }: Security) => [
   symbol,
 ];
 
+/** Without an ISIN nobody could tell that another listing is the same: the import names such a line. */
+const symbolsFor = (named: SecurityName, security: Security) =>
+  isinOf(named) ? listingsOf(security) : [security.symbol];
+
 /**
  * On one row, as the dialog does it: the search answers with a symbol and a name. Of a broker's row it
  * leaves the ISIN.
@@ -60,7 +64,8 @@ export async function correctAnyRow(random: Random): Promise<string> {
   const row = pick(random, rows);
   const security = known(row);
   if (!security) return `nobody knows ${row.ticker}`;
-  const symbol = pick(random, listingsOf(security));
+  const isRow = row.source === "broker_import";
+  const symbol = pick(random, isRow ? listingsOf(security) : symbolsFor(row, security));
   await correctSymbol(row, symbol, security.foundAs ?? security.name);
   return `${row.type} of ${row.date.slice(0, 10)}: ${row.ticker} becomes ${symbol}`;
 }
@@ -79,9 +84,10 @@ export async function chooseAnySource(random: Random, traded: readonly Security[
   const isInJournal = journal.some(
     (entry) => isSecurityEntry(entry) && !entry.opening && entry.ticker === position.ticker,
   );
-  const others = isInJournal && random(2) === 0 ? traded : security ? [security] : [];
-  if (others.length === 0) return `nobody knows ${position.ticker}`;
-  const symbol = pick(random, others.flatMap(listingsOf));
+  const isAnything = isInJournal && random(2) === 0;
+  if (!security) return `nobody knows ${position.ticker}`;
+  const symbols = isAnything ? traded.flatMap(listingsOf) : symbolsFor(position, security);
+  const symbol = pick(random, symbols);
   const { remapPositionTicker } = portfolioStore.getState();
   const outcome = await remapPositionTicker(
     position.ticker,

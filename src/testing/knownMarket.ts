@@ -67,6 +67,7 @@ export const knownMarket = {
     return { ticker, nom, devise, bourse: null, type: "ACTION", secteur: "autre" };
   },
   fetchTickerInfoBatch: async () => ({}),
+  fetchFundamentals: async () => ({}),
   searchTickers: async (query: string): Promise<SearchAnswer> => {
     const found = isReachable && withIsin(query);
     if (!found) throw new Error("The search can't be reached");

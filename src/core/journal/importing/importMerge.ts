@@ -59,11 +59,8 @@ export function matchEarlierRows(
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
   const read = new Map<string, ToldEntry>();
   for (const [id, entry] of journal) {
-    // The user may have moved a row to another account: a file tells it again there, or where it was.
-    const { accountId } = entry;
-    const row = asRead(entry);
-    if (accounts.has(row.accountId)) read.set(id, row);
-    else if (accounts.has(accountId)) read.set(id, { ...row, accountId });
+    // The user may have moved a row to another account.
+    if (accounts.has(entry.accountId) || entry.asRead?.accountId) read.set(id, asRead(entry));
   }
   const isSameSecurity = sameSecurities([...read.values(), ...incoming], marketSymbols);
   const matched = matchRows(read, incoming, isSameSecurity);

@@ -6,6 +6,7 @@ import { copyByCodes } from "../testing/copiedByCodes";
 import { chooseAnySource, correctAnyRow } from "../testing/correctedSymbols";
 import { setKnownSplits, setMarketReachable } from "../testing/knownMarket";
 import {
+  addPurchase,
   enter,
   enterRatio,
   expectShown,
@@ -99,9 +100,10 @@ async function tellCopied(seed: number): Promise<void> {
       random(6) === 0,
   );
   for (const operation of typed) {
-    await enter(typedEntry(operation));
+    const isAdded = operation.type === "BUY" && random(2) === 0;
+    story.push(`${isAdded ? "added" : "typed"}: ${operation.type} of ${operation.day}`);
+    await (isAdded ? addPurchase(operation) : enter(typedEntry(operation)));
     await changeSymbols();
-    story.push(`typed: ${operation.type} of ${operation.day}`);
   }
   const isWhole = random(2) === 0;
   const from = isWhole ? "" : addDays(copiedAfter, 1);

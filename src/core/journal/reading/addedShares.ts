@@ -14,6 +14,28 @@ import type { AddedShares, TypedShares } from "./typedAccount";
 /** Between an order and its booking, or the day on which somebody types it. */
 const DAYS_APART = 5;
 
+/**
+ * Who types more shares of a security on a later day, under another name perhaps, adds them to the first.
+ * Those that he had bought by then were among what he held.
+ */
+function onTopOfFirst(lines: readonly TypedShares[]): readonly TypedShares[] {
+  const [first] = lines.toSorted((a, b) => (typedOnOf(a) < typedOnOf(b) ? -1 : 1));
+  if (!first || lines.every((line) => typedOnOf(line) === typedOnOf(first))) return lines;
+  const { day, typedOn } = first;
+  return lines.map((line) => {
+    if (typedOnOf(line) === typedOnOf(first)) return line;
+    const { boughtOn = line.day, added } = line;
+    if (boughtOn <= typedOnOf(first)) return { ...line, day, typedOn };
+    const own: AddedShares = {
+      day: line.day,
+      quantity: line.quantity - sum(added.map(({ quantity }) => quantity)),
+      costEur: line.costEur - sum(added.map(({ costEur }) => costEur)),
+      isLine: true,
+    };
+    return { ...line, day, typedOn, added: [own, ...added] };
+  });
+}
+
 interface Came extends AddedShares {
   left: number;
 }
@@ -89,9 +111,10 @@ interface SettledShares {
 }
 
 export function settleAdded(
-  lines: readonly TypedShares[],
+  typed: readonly TypedShares[],
   told: readonly SecurityEntry[],
 ): SettledShares {
+  const lines = onTopOfFirst(typed);
   if (lines.every(({ added }) => added.length === 0)) return { lines, later: [] };
   const came = told.filter(isToldByBroker).flatMap(cameWith);
   const settled = lines.map((line) => {

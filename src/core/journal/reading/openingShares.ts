@@ -105,6 +105,8 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
   const { isin, name, devise, fxRate, boughtOn } = line;
   const { day, typedOn } = daysOf(lines);
   const added = lines.flatMap((one) => one.added);
+  // Who corrects the sum corrects the first line, and the others then hold none.
+  const payments = line.added.filter(({ isLine }) => !isLine);
   const base = {
     ...place,
     source: "manual" as const,
@@ -120,8 +122,8 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
     ...(heldOn !== typedOn && { heldOn }),
     ...(added.length > 0 && {
       added: {
-        quantity: sum(added.map((one) => one.quantity)),
-        costEur: sum(added.map((one) => one.costEur)),
+        quantity: sum(payments.map((one) => one.quantity)),
+        costEur: sum(payments.map((one) => one.costEur)),
         days: added.map((one) => one.day),
       },
     }),
@@ -165,10 +167,10 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
 
 /** Shares that were added to typed ones, each on its day. */
 export function laterPurchases(later: readonly LaterShares[], place: Place): SecurityEntry[] {
-  return later.map(({ line, day, ...shares }, index) => {
+  return later.map(({ line, day, isLine, ...shares }, index) => {
     const { came } = createEntries([{ ...line, added: [], isCostUnknown: false }], place);
     const purchase = came(`${day}T23:59:39.000Z`, shares, { kind: `added-${index}` });
-    return { ...purchase, opening: { day, lines: [line.line], isAdded: true } };
+    return { ...purchase, opening: { day, lines: [line.line], ...(!isLine && { isAdded: true }) } };
   });
 }
 

@@ -4,6 +4,8 @@ import type { Shares } from "../records";
 export interface AddedShares extends Shares {
   /** "YYYY-MM-DD" */
   day: string;
+  /** They are all that their line holds, beside another line of the same security. */
+  isLine?: true;
 }
 
 /** What was paid in for a line of the portfolio. */

@@ -64,7 +64,7 @@ export async function correctAnyRow(random: Random): Promise<string> {
   const row = pick(random, rows);
   const security = known(row);
   if (!security) return `nobody knows ${row.ticker}`;
-  const isRow = row.source === "broker_import";
+  const isRow = row.source === "broker_import" && !row.userEdited;
   const symbol = pick(random, isRow ? listingsOf(security) : symbolsFor(row, security));
   await correctSymbol(row, symbol, security.foundAs ?? security.name);
   return `${row.type} of ${row.date.slice(0, 10)}: ${row.ticker} becomes ${symbol}`;

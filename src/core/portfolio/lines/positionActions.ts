@@ -198,20 +198,21 @@ export function createPositionActions(
     await discoverTickerSectors([ticker]);
   }
 
-  /** What the journal shows a security under, if it tells of it: the position may have any of its names. */
-  function tickerInJournal(ticker: string, accountId: string): string | undefined {
+  /** What the journal shows a position under, if it tells of it: the position may have any of its names. */
+  function journalTickerOf(ticker: string, accountId: string): string | undefined {
     const { journal, positions, securityOfLine } = readHoldings(transactionStore.getState(), get());
+    const told = journal
+      .filter(isSecurityEntry)
+      .filter((entry) => entry.accountId === accountId && !entry.opening);
     const line = findLine(positions, { ticker, compteId: accountId });
     const keyOfLine = line && securityOfLine.get(positionKey(line));
+    if (keyOfLine)
+      return told.find((one) => securityKey(accountId, one.ticker) === keyOfLine)?.ticker;
     const isCalled = (name = "") => name.toLowerCase() === ticker.toLowerCase();
-    const entries = journal.filter(isSecurityEntry).filter((one) => one.accountId === accountId);
-    const named = entries.filter(
-      (entry) =>
-        securityKey(accountId, entry.ticker) === keyOfLine ||
-        isCalled(entry.ticker) ||
-        isCalled(entry.toldAs),
-    );
-    return named.find(({ opening }) => !opening)?.ticker;
+    // "AI" may be one security here, and what a file calls another one.
+    const named =
+      told.find((one) => isCalled(one.ticker)) ?? told.find((one) => isCalled(one.toldAs));
+    return named?.ticker;
   }
 
   async function addSnapshot(snapshot: readonly SnapshotLine[]): Promise<number> {
@@ -336,7 +337,7 @@ export function createPositionActions(
       await loadJournal();
       await whenLoaded();
       const account = positionAccountId({ compteId: accountId, compte });
-      const journalTicker = tickerInJournal(ticker, account);
+      const journalTicker = journalTickerOf(ticker, account);
       if (journalTicker === undefined)
         lineToCorrect(get().positions, { ticker, compte, compteId: accountId });
       else if (!canNameSymbol(get(), journalTicker)) throw new Error(TICKER_IN_JOURNAL);

@@ -1,6 +1,7 @@
 import { addDays } from "../../format/calendar";
 import { sum } from "../../format/numbers";
 import { changesShares, type SecurityEntry } from "../families";
+import { SHARE_TOLERANCE } from "../order";
 import { isRounding } from "../sharesBefore";
 import { dayOfEntry, isToldByBroker } from "./told";
 import type { AddedShares, TypedShares } from "./typedAccount";
@@ -134,7 +135,8 @@ export function settleAdded(
     };
   });
   return {
-    lines: settled.map(({ line }) => line),
+    // One that holds nothing else has no part in the opening.
+    lines: settled.map(({ line }) => line).filter(({ quantity }) => quantity > SHARE_TOLERANCE),
     later: settled.flatMap(({ later }) => later),
   };
 }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import { account } from "../../../testing/accounts";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy, cash, sell, split } from "../../../testing/entries";
@@ -14,6 +14,7 @@ import { deriveAccountsFromJournal } from "../accounts/derivedAccounts";
 import { currentEntries } from "../journal";
 import { withSaid } from "../lines/saidOfLine";
 import { portfolioStore } from "../portfolioStore";
+import type { Position } from "../records";
 import { enteringInJournal, leavingJournal } from "./enteringInJournal";
 
 const TYPED_ON = "2025-01-10";
@@ -43,8 +44,11 @@ const shown = (accountId: string, type: Transaction["type"]) => {
   if (!entry) throw new Error(`no ${type}`);
   return entry;
 };
+const ADDED_ON = "2025-02-03";
 const addedLater = () => {
-  const entry = currentEntries().find(({ opening }) => opening?.isAdded);
+  const entry = currentEntries().find(
+    ({ type, opening }) => type === "BUY" && opening?.day === ADDED_ON,
+  );
   if (!entry) throw new Error("nothing added");
   return entry;
 };
@@ -188,7 +192,7 @@ test("a purchase that was added to typed shares is a part of their opening until
   expect(shown("a", "BUY")).toMatchObject({ quantity: 18, amountEur: expect.closeTo(-680) });
 });
 
-test.each<[string, () => Promise<unknown>, [number[], number[]]]>([
+const AFTER_SALE: [string, () => Promise<unknown>, [number[], number[]]][] = [
   [
     "nothing",
     async () => {},
@@ -229,23 +233,41 @@ test.each<[string, () => Promise<unknown>, [number[], number[]]]>([
       [13, 50],
     ],
   ],
-])("what was added after a sale has an entry of its own: %s", async (_name, correct, expected) => {
-  const [line, ...others] = portfolioStore.getState().positions;
-  if (!line) throw new Error("no line");
-  const purchase = { date: "2025-02-03", montant: 980, parts: 7, prixPart: 140 };
-  portfolioStore.setState({ positions: [withSaid(line, purchase), ...others] });
-  const sale = sell(5, 300, {
-    accountId: "a",
-    source: "broker_import",
-    date: "2025-01-20T10:00:00.000Z",
-  });
-  await transactionStore.getState().bulkAddFromImport([sale]);
-  await correct();
-  const held = deriveEffectivePositions(currentHoldings());
-  expect(held.map(({ quantite, prixRevient }) => [quantite, prixRevient])).toEqual(
-    expected.map((figures) => figures.map((figure) => expect.closeTo(figure))),
-  );
-});
+];
+
+/** As more of the line's shares, or under a line of their own. */
+const addSeven: [string, (line: Position) => Position[]][] = [
+  [
+    "to the line",
+    (line) => [withSaid(line, { date: ADDED_ON, montant: 980, parts: 7, prixPart: 140 })],
+  ],
+  [
+    "beside it",
+    (line) => [line, { ...line, id: "later", quantite: 7, prixRevient: 140, asOf: ADDED_ON }],
+  ],
+];
+
+describe.each(addSeven)(
+  "shares added %s after a sale have an entry of their own",
+  (_place, add) => {
+    test.each(AFTER_SALE)("%s", async (_name, correct, expected) => {
+      const [line, ...others] = portfolioStore.getState().positions;
+      if (!line) throw new Error("no line");
+      portfolioStore.setState({ positions: [...add(line), ...others] });
+      const sale = sell(5, 300, {
+        accountId: "a",
+        source: "broker_import",
+        date: "2025-01-20T10:00:00.000Z",
+      });
+      await transactionStore.getState().bulkAddFromImport([sale]);
+      await correct();
+      const held = deriveEffectivePositions(currentHoldings());
+      expect(held.map(({ quantite, prixRevient }) => [quantite, prixRevient])).toEqual(
+        expected.map((figures) => figures.map((figure) => expect.closeTo(figure))),
+      );
+    });
+  },
+);
 
 test("several lines of one security are corrected as the one entry that they show", async () => {
   const [line] = portfolioStore.getState().positions;

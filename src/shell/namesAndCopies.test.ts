@@ -5,14 +5,13 @@ import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { editedEntry } from "../features/journal/form/editedEntry";
 import { transactionToFormState } from "../features/journal/form/manualTxForm";
-import { brokerFile, download, formsOf } from "../testing/brokerFiles";
-import { setDay } from "../testing/clock";
+import { download, formsOf } from "../testing/brokerFiles";
 import { copyByCodes } from "../testing/copiedByCodes";
 import { correctSymbol } from "../testing/correctedSymbols";
 import { currentHoldings } from "../testing/holdings";
 import { setKnownSplits, setMarketReachable } from "../testing/knownMarket";
-import { position } from "../testing/positions";
 import {
+  addPurchase,
   bareSymbol,
   enter,
   expectShown,
@@ -40,7 +39,6 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-const read = (...about: Parameters<typeof brokerFile>) => readFile(brokerFile(...about) ?? "");
 const { total, atosBefore, atos } = SECURITIES;
 const figuresOf = (history: readonly Operation[]) => {
   const { shares, gains, ...money } = truthOf(history);
@@ -51,30 +49,34 @@ const figuresOf = (history: readonly Operation[]) => {
   };
 };
 
-const tenMore = async (day: string, prixRevient: number) => {
-  setDay(day);
-  const held = { ticker: total.symbol, nom: total.name, quantite: 10, prixRevient };
-  const line = position({ ...held, compte: "CTO", compteId: "cto" });
-  await portfolioStore.getState().addPosition(line, { isPaidIn: true });
-};
-
-test.each([true, false])("positions typed on several days stay %s", async (isPaidInTyped) => {
-  await startWithEmptyAccount();
-  await tenMore("2025-03-01", 50);
-  if (isPaidInTyped) await portfolioStore.getState().setAccountApportsNets("cto", 500);
-  await tenMore("2025-03-02", 140);
-  const later = [sell("2025-06-02", total, [10, 130]), pay("2025-11-02", 100)];
-  await read("saxo", [pay("2025-03-12", 100), ...later]);
-  expectShown({ shares: [[10, 950]], cashEur: 1500, contributionsEur: 2100, gains: [350] }, "");
-});
-
 const readAll = async (broker: Broker, history: readonly Operation[]) => {
   for (const form of formsOf(broker)) {
     const file = download(form, history);
     if (file) await readFile(file);
   }
 };
-test("after an exchange", async () => {
+
+test.each([
+  ["", [total, total]],
+  [", with his contributions", [total, total]],
+  [", under two names", [{ ...total, symbol: total.isin }, total]],
+] as const)(
+  "ten shares typed on one day and ten on the next stay%s",
+  async (contributions, names) => {
+    await startWithEmptyAccount();
+    const [first, second] = names;
+    await addPurchase(buy("2025-03-01", first, [10, 50]));
+    if (contributions.includes("contributions")) {
+      await portfolioStore.getState().setAccountApportsNets("cto", 500);
+    }
+    await addPurchase(buy("2025-03-02", second, [10, 140]));
+    const later = [sell("2025-06-02", total, [10, 130]), pay("2025-11-02", 100)];
+    await readAll("saxo", [pay("2025-03-12", 100), ...later]);
+    expectShown({ shares: [[10, 950]], cashEur: 1500, contributionsEur: 2100, gains: [350] }, "");
+  },
+);
+
+test("a file joins the figures that codes have brought after an exchange", async () => {
   for (const broker of ["saxo", "tradeRepublic", "trading212", "degiro"] as const) {
     const history = [
       pay("2025-01-02", 5000),
@@ -91,14 +93,12 @@ test("after an exchange", async () => {
     expectShown(figuresOf([...history, ...later]), broker);
   }
 });
-test("after a split", async () => {
+
+test("a file joins the figures that codes have brought after a split", async () => {
   for (const broker of ["saxo", "tradeRepublic"] as const) {
-    const history = [
-      pay("2025-01-02", 5000),
-      buy("2025-01-10", total, [100, 10]),
-      split("2025-03-10", total, [1, 2], { [broker]: 100 }),
-    ];
-    setKnownSplits([history[2] as never]);
+    const halved = split("2025-03-10", total, [1, 2], { [broker]: 100 });
+    const history = [pay("2025-01-02", 5000), buy("2025-01-10", total, [100, 10]), halved];
+    setKnownSplits([halved]);
     const later = [pay("2025-06-20", 1), sell("2025-07-10", total, [50, 700])];
     await startWithEmptyAccount();
     await readAll(broker, history);

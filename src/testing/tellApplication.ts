@@ -63,6 +63,7 @@ export async function startWithEmptyAccount(...others: string[]): Promise<void> 
     positions: [],
     accounts: [accountId, ...others].map((id) => account(id)),
     marketSymbols: {},
+    priceSymbols: {},
     fxRates: RATES,
   });
 }

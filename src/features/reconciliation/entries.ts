@@ -16,6 +16,11 @@ export function templateAnchorMonth({ anchorMonth, createdAt }: RecurringTemplat
   return isMonthNumber(month) ? month : 1;
 }
 
+/** The first month that has its entries; earlier versions didn't note it. */
+export function templateStartMonth({ startMonth, createdAt }: RecurringTemplate): string {
+  return startMonth ?? monthOfTimestamp(createdAt);
+}
+
 /** Only the month of the year counts: a template is due in months before its creation too. */
 export function templateDueInMonth(template: RecurringTemplate, month: string): boolean {
   const step = FREQUENCY_STEP_MONTHS[template.frequency] ?? 1;

@@ -4,7 +4,7 @@ import type { WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { i18n } from "../../i18n/i18n";
 import { deleteItem } from "./items";
-import { otherSideOf, withoutEntry } from "./ledger";
+import { otherSideOf, withOtherSide, withoutEntry } from "./ledger";
 import { deleteLoan } from "./loans";
 import { changeLedger, reconciliationStore } from "./reconciliationStore";
 import type { ReconciliationEntry } from "./records";
@@ -45,22 +45,24 @@ export function removeEntry(
   const { id, label, liabilityId, templateId } = entry;
   if (liabilityId) return removeLoan({ id: liabilityId, label });
   if (templateId) return removeTemplate({ id: templateId, label });
-  const other = otherSideOf(reconciliationStore.getState().months, entry);
-  const otherAccount = wealthStore.getState().items.find((item) => item.id === other?.accountId);
-  let removed = [{ accountId, month, entryId: id }];
+  const { months } = reconciliationStore.getState();
+  const other = otherSideOf({ months, items: wealthStore.getState().items }, entry);
+  let isOtherRemoved = false;
   const question = {
     title: t("deleteEntryTitle"),
     message: t("quoted", { label }),
-    ...(other &&
-      otherAccount && {
-        checkboxLabel: t("deleteOtherSide", { account: otherAccount.label }),
-        onCheckbox: (isChecked: boolean) => {
-          if (isChecked) removed = [...removed, other];
-        },
-      }),
+    ...(other && {
+      checkboxLabel: t("deleteOtherSide", { account: other.item.label }),
+      onCheckbox: (isChecked: boolean) => {
+        isOtherRemoved = isChecked;
+      },
+    }),
   };
   return removeOnceConfirmed(question, () =>
-    changeLedger((ledger) => removed.reduce(withoutEntry, ledger)),
+    changeLedger((ledger) => {
+      const left = withoutEntry(ledger, { accountId, month, entryId: id });
+      return isOtherRemoved ? withOtherSide(left, entry, undefined) : left;
+    }),
   );
 }
 

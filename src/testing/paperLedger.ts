@@ -167,6 +167,24 @@ export class PaperLedger {
     }
   }
 
+  /** Payments that were due before and aren't there were left out on purpose. */
+  reschedule(of: string, from: string, start: string, months: number): void {
+    const loan = this.loans.get(of);
+    if (!loan) return;
+    const before = { ...loan };
+    Object.assign(loan, { start, months });
+    for (const line of this.lines) {
+      const isOver = line.of === of && line.month >= from && !isRunning(loan, line.month);
+      if (isOver && this.isFree(line)) this.strike(line);
+    }
+    for (const page of loan.account ? this.openPages(loan.account, from) : []) {
+      const isNew = isRunning(loan, page) && !isRunning(before, page);
+      if (loan.account && isNew && !this.find(of, page)) {
+        this.write(of, loan.account, page, -loan.payment);
+      }
+    }
+  }
+
   /** Money that never left the old account doesn't leave the new one either. */
   moveLoan(of: string, from: string, account: string | undefined): void {
     const loan = this.loans.get(of);

@@ -29,14 +29,16 @@ function underAcceptedName(http: HttpClient): HttpClient {
       http(url, { ...options, headers: { ...options.headers, "User-Agent": name } });
     const name = acceptedName;
     const answer = await askAs(name);
-    if (!isLimited(answer)) return answer;
+    if (!isRefused(answer)) return answer;
     const otherName = name === SHORT_NAME ? BROWSER_NAME : SHORT_NAME;
     const otherAnswer = await askAs(otherName);
-    if (isLimited(otherAnswer)) return answer;
+    if (isRefused(otherAnswer)) return answer;
     acceptedName = otherName;
     return otherAnswer;
   };
 }
+
+const isRefused = ({ status }: HttpAnswer) => status === 429 || status === 403;
 
 function isLimited({ status }: HttpAnswer): boolean {
   return status === 429;

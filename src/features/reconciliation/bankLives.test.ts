@@ -105,7 +105,8 @@ async function newLoan({ paper, random, account, month }: Life) {
     {
       label: "Auto",
       type: "auto",
-      principal: payment * months,
+      principal: 10_000,
+      monthlyPaymentOverride: payment,
       annualRatePct: 0,
       termMonths: months,
       startDate: `${start}-05T00:00:00.000Z`,
@@ -124,7 +125,9 @@ async function alterLoan({ paper, random, month }: Life) {
   if (!id) return;
   const payment = amountOf(random);
   const payer = pick(random, [...ACCOUNTS, undefined]);
-  switch (random(6)) {
+  const start = addMonths(month, random(12) - 8);
+  const months = 6 + random(24);
+  switch (random(7)) {
     case 0:
       paper.raisePayment(id, month, payment);
       return changeLoan(id, { monthlyPaymentOverride: payment }, month);
@@ -137,6 +140,9 @@ async function alterLoan({ paper, random, month }: Life) {
       return deleteLoan(id);
     case 3:
       return changeLoan(id, { dayOfMonth: 1 + random(31) }, month);
+    case 4:
+      paper.reschedule(id, month, start, months);
+      return changeLoan(id, { startDate: `${start}-05`, termMonths: months }, month);
     default:
       return changeLoan(id, { label: `Auto ${random(9)}` }, month);
   }

@@ -93,6 +93,7 @@ export function withTemplateChangedFrom(
   const known = monthsOfAccount(ledger.months, accountId).flatMap(({ month, entries }) =>
     entries.filter(({ id }) => id === entryId).map((entry) => ({ month, entry })),
   );
+  const startMonth = templateStartMonth(template, known[0]?.month);
   /** One that is missing comes to what the one before it did: today's amount may be higher. */
   const missingEntry = (month: string) => {
     const entry = entryOfTemplate(template, month);
@@ -109,7 +110,7 @@ export function withTemplateChangedFrom(
     }
     if (hasNewRhythm && !templateDueInMonth(template, month)) return undefined;
     if (!current) {
-      const isMissing = hasNewRhythm && month >= templateStartMonth(template);
+      const isMissing = hasNewRhythm && month >= startMonth;
       return isMissing ? { ...missingEntry(month), ...typed } : undefined;
     }
     const date = dayOfMonth !== undefined && dateInMonth(month, dayOfMonth);
@@ -123,7 +124,6 @@ export function withoutTemplate(ledger: Ledger, templateId: string): Ledger {
 }
 
 const isSameSchedule = (loan: Liability, before: Liability) =>
-  loan.debitedFromAccountId === before.debitedFromAccountId &&
   loan.startDate.slice(0, 7) === before.startDate.slice(0, 7) &&
   loan.termMonths === before.termMonths;
 
@@ -135,7 +135,9 @@ export function withLoanPayments(
   firstMonth: string,
 ): Ledger {
   const entryId = loanEntryId(loan.id);
-  const hasNewSchedule = !before || !isSameSchedule(loan, before);
+  const { debitedFromAccountId: payer = "" } = loan;
+  const hasNewPayer = payer !== (before?.debitedFromAccountId ?? "");
+  const hasNewSchedule = !before || hasNewPayer || !isSameSchedule(loan, before);
   const payments = new Map(
     ledger.months.flatMap((record) =>
       record.entries
@@ -155,15 +157,16 @@ export function withLoanPayments(
     if (month < firstMonth || current?.pointed) return current;
     const payment = payments.get(month);
     if (hasNewSchedule) {
-      const { debitedFromAccountId: payer = "" } = loan;
       if (!loanActiveInMonth(loan, month) || wasLeftOut(month)) return undefined;
-      // A locked month takes no payment over: it stays where it was.
-      if (payer !== accountId) {
-        return isMonthLocked(findMonthSheet(ledger.months, payer, month)) ? current : undefined;
-      }
-      // A payment that another account has made isn't made again.
-      const isMadeElsewhere = payment && payment.record !== record;
-      if (isMadeElsewhere && (payment.entry.pointed || payment.record.lockedAt)) return undefined;
+      const isElsewhere = payment !== undefined && payment.record.accountId !== payer;
+      // What another account has paid isn't paid again, and a locked month takes no payment over.
+      const staysThere =
+        isElsewhere &&
+        (!hasNewPayer ||
+          payment.entry.pointed ||
+          isMonthLocked(payment.record) ||
+          isMonthLocked(findMonthSheet(ledger.months, payer, month)));
+      if (accountId !== (staysThere ? payment.record.accountId : payer)) return undefined;
     } else if (!current) return undefined;
 
     const convert = conversionTo(ledger, accountId);

@@ -11,6 +11,7 @@ import { moveMoney } from "../networth/moveMoney";
 import { closingBalance } from "./balances";
 import { addLoan, changeLoan, deleteLoan } from "./loans";
 import { changeLedger, reconciliationStore } from "./reconciliationStore";
+import type { ReconciliationEntry } from "./records";
 import { removeEntry } from "./removals";
 
 /*
@@ -160,9 +161,9 @@ async function transfer({ paper, random }: Life) {
   const amount = amountOf(random);
   await moveMoney(source, target, amount);
   const entries = store().months.flatMap((record) => record.entries);
-  const of = entries.findLast(
-    ({ transferId }) => transferId && !paper.find(transferId, now),
-  )?.transferId;
+  const isNew = ({ transferId }: ReconciliationEntry) =>
+    transferId !== undefined && !paper.lines.some((line) => line.of === transferId);
+  const of = entries.find(isNew)?.transferId;
   for (const [id, moved] of [
     [source.id, -amount],
     [target.id, amount],

@@ -123,7 +123,7 @@ export function withoutTemplate(ledger: Ledger, templateId: string): Ledger {
   return withEntryRenewed({ ...ledger, templates }, templateEntryId(templateId), () => undefined);
 }
 
-const isSameSchedule = (loan: Liability, before: Liability) =>
+const isSameTerm = (loan: Liability, before: Liability) =>
   loan.startDate.slice(0, 7) === before.startDate.slice(0, 7) &&
   loan.termMonths === before.termMonths;
 
@@ -137,7 +137,7 @@ export function withLoanPayments(
   const entryId = loanEntryId(loan.id);
   const { debitedFromAccountId: payer = "" } = loan;
   const hasNewPayer = payer !== (before?.debitedFromAccountId ?? "");
-  const hasNewSchedule = !before || hasNewPayer || !isSameSchedule(loan, before);
+  const hasNewTerm = !before || !isSameTerm(loan, before);
   const payments = new Map(
     ledger.months.flatMap((record) =>
       record.entries
@@ -156,8 +156,10 @@ export function withLoanPayments(
     const { accountId, month } = record;
     if (month < firstMonth || current?.pointed) return current;
     const payment = payments.get(month);
-    if (hasNewSchedule) {
-      if (!loanActiveInMonth(loan, month) || wasLeftOut(month)) return undefined;
+    if (hasNewPayer || hasNewTerm) {
+      // One from before the loan was given other dates stays, and may still change its account.
+      const isDue = loanActiveInMonth(loan, month) || (payment !== undefined && !hasNewTerm);
+      if (!isDue || wasLeftOut(month)) return undefined;
       const isElsewhere = payment !== undefined && payment.record.accountId !== payer;
       // What another account has paid isn't paid again, and a locked month takes no payment over.
       const staysThere =

@@ -21,6 +21,7 @@ import {
   type NewEntry,
   newPrefixedId,
   nowIso,
+  otherSideOf,
   withDueMonthsOpened,
   withEntryChanged,
   withManualEntry,
@@ -208,6 +209,11 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
       };
     },
   });
+
+export function otherSideNow(entry: ReconciliationEntry) {
+  const { months } = reconciliationStore.getState();
+  return otherSideOf({ months, items: wealthStore.getState().items }, entry);
+}
 
 /** Also when the account itself goes, in the same change. */
 export function withoutAccount<Data extends Pick<ReconciliationData, "templates" | "months">>(

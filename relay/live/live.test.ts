@@ -18,6 +18,7 @@ const service = {
   isLimited: false,
   /** Which programs it turns away, by the name that they give. */
   refusedNames: /Chrome/,
+  refusalStatus: 429,
   refusals: 0,
   /** Answers by path, beside signing in. */
   answers: {} as Record<string, (url: URL, body?: unknown) => unknown>,
@@ -43,7 +44,7 @@ async function handle(request: IncomingMessage, response: ServerResponse): Promi
   service.calls.push(`${request.method} ${url.pathname}`);
   if (service.refusedNames.test(request.headers["user-agent"] ?? "")) {
     service.refusals += 1;
-    return send(429, "Too Many Requests");
+    return send(service.refusalStatus, "Too Many Requests");
   }
 
   switch (url.pathname) {
@@ -113,6 +114,7 @@ beforeEach(async () => {
     consent: "redirect",
     isLimited: false,
     refusedNames: /Chrome/,
+    refusalStatus: 429,
     refusals: 0,
   });
   warned.mockClear();
@@ -194,18 +196,22 @@ test.each([
 });
 
 test.each([
-  ["whole browsers", /Chrome/],
-  ["all but whole browsers", /^Mozilla\/5.0$/],
-])("a service that refuses %s answers, and gets the right name from then on", async (_, names) => {
-  service.refusedNames = names;
-  service.answers["/v7/"] = quoteRows({ "TTE.PA": { regularMarketPrice: 60 } });
-  service.answers["/v8/"] = () => ({ chart: { result: [] } });
-  const answer = await ask("GET /quotes", { query: { tickers: "TTE.PA" } });
-  expect(answer).toMatchObject({ quotes: { "TTE.PA": { prix: 60 } } });
-  service.refusals = 0;
-  await ask("GET /quotes/history/:symbol", { symbol: "TTE.PA" });
-  expect(service.refusals).toBe(0);
-});
+  ["whole browsers", /Chrome/, 429],
+  ["all but whole browsers", /^Mozilla\/5.0$/, 429],
+  ["all but whole browsers", /^Mozilla\/5.0$/, 403],
+])(
+  "a service that refuses %s (%s, %i) gets the right name from then on",
+  async (_, names, status) => {
+    Object.assign(service, { refusedNames: names, refusalStatus: status });
+    service.answers["/v7/"] = quoteRows({ "TTE.PA": { regularMarketPrice: 60 } });
+    service.answers["/v8/"] = () => ({ chart: { result: [] } });
+    const answer = await ask("GET /quotes", { query: { tickers: "TTE.PA" } });
+    expect(answer).toMatchObject({ quotes: { "TTE.PA": { prix: 60 } } });
+    service.refusals = 0;
+    await ask("GET /quotes/history/:symbol", { symbol: "TTE.PA" });
+    expect(service.refusals).toBe(0);
+  },
+);
 
 test("a service that limits requests is left alone for a while, then asked again", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });

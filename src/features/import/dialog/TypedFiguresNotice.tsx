@@ -32,7 +32,7 @@ export function TypedFiguresNotice({ rows, choice, onChoose }: TypedFiguresNotic
       <p>{t(`${TEXTS}.${choice === "included" ? included : choice}`, { day })}</p>
       {namesBeside.length > 0 && (
         <p className="mt-2">
-          {t(`${TEXTS}.besideFiles`, {
+          {t(`${TEXTS}.${hasEarlier ? "besideFiles" : "besideLater"}`, {
             count: namesBeside.length,
             names: namesBeside.join(", "),
           })}

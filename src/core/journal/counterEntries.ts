@@ -18,6 +18,13 @@ export const isCounterEntry = (entry: SecurityEntry): entry is CounterEntry =>
   isToldByBroker(entry) &&
   Boolean(entry.quantity);
 
+/** The user cancels an order. The form proposes that reason for everything: the money that came back tells. */
+export const isCancelledByHand = (entry: SecurityEntry): entry is CounterEntry =>
+  isCorrection(entry) &&
+  entry.reason === "cancel" &&
+  !isToldByBroker(entry) &&
+  Boolean(entry.quantity && entry.amountEur);
+
 const toCents = (amount: number) => Math.round(amount * 100);
 
 /** The shares that an entry brought, or took, and the money that moved with them. */

@@ -1,7 +1,9 @@
 import { parseAmount } from "../../../core/format/parseAmount";
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
+import { doAmountsAddUp } from "./dividendForm";
 import type { ManualTxForm } from "./manualTxForm";
+import { withoutStatementSigns } from "./statementSigns";
 
 export type ManualTxErrors = Partial<Record<keyof ManualTxForm, string>>;
 
@@ -37,7 +39,9 @@ const DIVIDEND: Rule[] = [
   ["amountLocal", isPositiveNumberText, "amountLocalPositive"],
   RATE,
   ["amountEur", isPositiveNumberText, "amountEurPositive"],
+  ["amountEur", (_, form) => doAmountsAddUp(form), "dividendAddsUp"],
   ["withholdingTaxEur", isNumberOrEmptyText, "withholdingNumberOrEmpty"],
+  ["foreignTaxEur", isNumberOrEmptyText, "withholdingNumberOrEmpty"],
 ];
 
 /** Shares that go to another account move no money. */
@@ -89,7 +93,15 @@ const RULES: Record<TransactionType, Rule[]> = {
     ["amountEur", isNumberOrEmptyText, "residualCashNumberOrEmpty"],
     ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],
     ["costEur", isNonNegativeOrEmptyText, "amountEurNonNeg"],
-    ["successorQuantity", isNonNegativeOrEmptyText, "quantityPositive"],
+    // Without their number the cost of the former shares would be lost.
+    [
+      "successorQuantity",
+      (text, form) =>
+        form.successorTicker.trim()
+          ? isPositiveNumberText(text, form)
+          : isNonNegativeOrEmptyText(text, form),
+      "successorQuantityRequired",
+    ],
     [
       "successorTicker",
       (ticker, { successorQuantity }) => ticker.trim() !== "" || !parseAmount(successorQuantity),
@@ -111,6 +123,7 @@ const RULES: Record<TransactionType, Rule[]> = {
       "signedNonZero",
     ],
     ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],
+    ["costEur", isNonNegativeOrEmptyText, "amountEurNonNeg"],
   ],
   FX_CONVERSION: [
     ["fromAmount", isPositiveNumberText, "fromAmountPositive"],
@@ -124,9 +137,10 @@ const RULES: Record<TransactionType, Rule[]> = {
  * Of a stored entry only what the user has changed is judged.
  */
 export function validateManualTx(
-  form: ManualTxForm,
+  typed: ManualTxForm,
   isJudged: (field: keyof ManualTxForm) => boolean = () => true,
 ): ManualTxErrors {
+  const form = withoutStatementSigns(typed);
   const rules: Rule[] = [
     ["date", isFilled, "dateRequired"],
     ["accountId", isFilled, "accountRequired"],
@@ -134,7 +148,7 @@ export function validateManualTx(
   ];
   const errors: ManualTxErrors = {};
   for (const [field, accepts, key] of rules) {
-    if (isJudged(field) && !accepts(form[field], form))
+    if (!errors[field] && isJudged(field) && !accepts(form[field], form))
       errors[field] = i18n.t(`manualTx.validation.${key}`);
   }
   return errors;

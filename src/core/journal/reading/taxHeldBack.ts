@@ -5,8 +5,11 @@ import { isToldByBroker } from "./told";
 
 const read = new WeakMap<SecurityEntry, SecurityEntry>();
 
-/** Brokers convert at rates of their own: a difference below it is no tax. */
+/** Brokers convert a foreign dividend at rates of their own: so large a part of it is no tax. */
 const RATE_DIFFERENCE = 0.03;
+
+export const toleranceOf = (grossEur: number, devise: string) =>
+  (devise || "EUR") === "EUR" ? 0.005 : RATE_DIFFERENCE * Math.abs(grossEur);
 
 /**
  * Who typed a dividend before tax, and less as received, has told that the rest was held back, though no
@@ -19,8 +22,7 @@ export function withTaxHeldBack<Entry extends SecurityEntry>(entry: Entry): Entr
   if ((withholdingTaxEur ?? socialTaxEur) !== undefined || !(amountEur > 0)) return entry;
   const grossEur = amountLocal * fxRate;
   const missingEur = roundCents(grossEur - amountEur);
-  const isConverted = (deviseInstrument || "EUR") !== "EUR";
-  if (!(missingEur > (isConverted ? RATE_DIFFERENCE * grossEur : 0))) return entry;
+  if (!(missingEur > toleranceOf(grossEur, deviseInstrument))) return entry;
   const known = read.get(entry) ?? { ...entry, withholdingTaxEur: missingEur, untoldTax: "kind" };
   read.set(entry, known);
   return known as Entry;

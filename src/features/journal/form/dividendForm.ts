@@ -1,6 +1,7 @@
 import { roundCents, sum } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import { securityOf } from "../../../core/journal/families";
+import { toleranceOf } from "../../../core/journal/reading/taxHeldBack";
 import type { DividendEntry } from "../../../core/journal/records";
 import { type DividendTaxes, splitHeldBack } from "../../../core/tax/dividendTaxes";
 import type { ManualTxForm } from "./formFields";
@@ -15,21 +16,17 @@ type DividendAmount = "amountEur" | "withholdingTaxEur" | "amountLocal";
 /** The first one that the user hasn't typed follows from the others. */
 const AMOUNTS: readonly DividendAmount[] = ["amountEur", "withholdingTaxEur", "amountLocal"];
 
-/** The broker converts at a rate of his own: so much of a foreign dividend is no tax. */
-const RATE_DIFFERENCE = 0.03;
-
 /** In EUR, as far as the form tells them. */
 function amountsOf(form: ManualTxForm) {
   const { amountEur, withholdingTaxEur, amountLocal, fxRate } = withoutStatementSigns(form);
   const [gross, rate] = [parseAmount(amountLocal), parseAmount(fxRate)];
   const grossEur = gross && rate && gross * rate > 0 ? gross * rate : null;
-  const isConverted = form.deviseInstrument !== "EUR";
   return {
     rate,
     grossEur,
     receivedEur: parseAmount(amountEur),
     heldEur: parseAmount(withholdingTaxEur),
-    toleranceEur: isConverted && grossEur ? RATE_DIFFERENCE * Math.abs(grossEur) : 0.005,
+    toleranceEur: toleranceOf(grossEur ?? 0, form.deviseInstrument),
   };
 }
 

@@ -48,15 +48,21 @@ const DIVIDEND: Rule[] = [
 const isOfSharesAlone: Check = (_, { amountEur, quantity }) =>
   parseAmount(amountEur) === 0 && Boolean(parseAmount(quantity));
 
-const SPLIT: Rule[] = [
+/** Both numbers of a split, where the second one is smaller. */
+export const takesShares = ({ ratioFrom, ratioTo }: ManualTxForm) =>
+  (parseAmount(ratioTo) ?? Infinity) < (parseAmount(ratioFrom) ?? 0);
+
+const RATIO: Rule[] = [
   TICKER,
   ["ratioFrom", isPositiveNumberText, "ratioFromPositive"],
   ["ratioTo", isPositiveNumberText, "ratioToPositive"],
 ];
 
+const SPLIT: Rule[] = [...RATIO, ["ratioTo", (_, form) => !takesShares(form), "splitTakesShares"]];
+
 /** Written the wrong way round, it would multiply the shares instead of gathering them. */
 const REVERSE_SPLIT: Rule[] = [
-  ...SPLIT,
+  ...RATIO,
   [
     "ratioTo",
     (to, { ratioFrom }) => !((parseAmount(to) ?? 0) > (parseAmount(ratioFrom) ?? Infinity)),

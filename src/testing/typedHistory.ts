@@ -1,0 +1,181 @@
+import { addDays } from "../core/format/calendar";
+import { roundCents } from "../core/format/numbers";
+import type { Typed } from "./dialogForms";
+import { pick, type Random, shuffled } from "./random";
+
+/*
+ * What somebody enters by hand in two accounts, in whichever form tells it, and a plain ledger that says
+ * what the accounts then hold and what he declares.
+ */
+
+export const ACCOUNTS = ["cto", "other"] as const;
+type AccountId = (typeof ACCOUNTS)[number];
+
+const TOTAL = { ticker: "TTE.PA", isin: "FR0000120271", deviseInstrument: "EUR" };
+const APPLE = {
+  ticker: "AAPL",
+  isin: "US0378331005",
+  listedTicker: "AAPL",
+  deviseInstrument: "EUR",
+};
+const SECURITIES = [TOTAL, APPLE];
+const SUCCESSOR = "NEW.PA";
+
+interface Held {
+  quantity: number;
+  costEur: number;
+}
+
+export interface Declared {
+  gainEur: number;
+  grossEur: number;
+  /** Of what bore French levies. */
+  leviedEur: number;
+  advanceEur: number;
+  creditEur: number;
+}
+
+export interface TypedHistory {
+  /** Each form as it was filled in, field after field. */
+  forms: Typed[][];
+  cashEur: Record<AccountId, number>;
+  paidInEur: Record<AccountId, number>;
+  shares: Map<string, Held>;
+  declared: Declared;
+}
+
+const text = (amount: number) => String(roundCents(amount)).replace(".", ",");
+
+export function makeTypedHistory(random: Random): TypedHistory {
+  const forms: Typed[][] = [];
+  const cashEur = { cto: 0, other: 0 };
+  const paidInEur = { cto: 0, other: 0 };
+  const shares = new Map<string, Held>();
+  const declared = { gainEur: 0, grossEur: 0, leviedEur: 0, advanceEur: 0, creditEur: 0 };
+  const held = (account: AccountId, ticker: string): Held => {
+    const known = shares.get(`${account} ${ticker}`) ?? { quantity: 0, costEur: 0 };
+    shares.set(`${account} ${ticker}`, known);
+    return known;
+  };
+  const take = (from: Held, quantity: number) => {
+    const costEur = (from.costEur * quantity) / from.quantity;
+    from.quantity -= quantity;
+    from.costEur -= costEur;
+    return costEur;
+  };
+  /** Some statements have a minus where money leaves. */
+  const leaving = (amountEur: number) => (random(2) === 0 ? "-" : "") + text(amountEur);
+
+  let date = "2025-01-02";
+  for (let step = 0; step < 14; step += 1) {
+    date = addDays(date, 3 + random(20));
+    const accountId = pick(random, ACCOUNTS);
+    const other = accountId === "cto" ? "other" : "cto";
+    const security = pick(random, SECURITIES);
+    const { ticker } = security;
+    const own = held(accountId, ticker);
+    const base = { date, accountId };
+    const enter = (type: Typed["type"] & string, ...typed: Typed[]) =>
+      forms.push([{ ...base, type }, security, ...typed]);
+    const quantity = 2 * (1 + random(9));
+    const priceEur = 20 + random(8000) / 100;
+    const feeEur = random(3);
+
+    const buy = () => {
+      const paidEur = roundCents(quantity * priceEur + feeEur);
+      const fee = feeEur ? [{ feeEur: leaving(feeEur) }] : [];
+      enter("BUY", { quantity: text(quantity) }, { priceLocal: text(priceEur) }, ...fee);
+      cashEur[accountId] -= paidEur;
+      own.quantity += quantity;
+      own.costEur += paidEur;
+    };
+    const sold = Math.min(quantity, own.quantity);
+    const sell = () => {
+      const receivedEur = roundCents(sold * priceEur - feeEur);
+      const fee = feeEur ? [{ feeEur: leaving(feeEur) }] : [];
+      enter("SELL", { quantity: leaving(sold) }, { priceLocal: text(priceEur) }, ...fee);
+      cashEur[accountId] += receivedEur;
+      declared.gainEur += receivedEur - take(own, sold);
+    };
+    /** The order and its cancellation leave no trace. */
+    const cancel = () => {
+      const isSale = own.quantity > 0 && random(2) === 0;
+      const count = isSale ? sold : quantity;
+      const amountEur = roundCents(count * priceEur);
+      enter(isSale ? "SELL" : "BUY", { quantity: text(count) }, { priceLocal: text(priceEur) });
+      date = addDays(date, 1 + random(50));
+      const sign = isSale ? "" : "-";
+      forms.push([
+        { type: "CORRECTION", accountId, date },
+        security,
+        { quantity: `${sign}${text(count)}` },
+        { amountEur: isSale ? `-${text(amountEur)}` : text(amountEur) },
+      ]);
+    };
+    const move = () => {
+      const costEur = take(own, sold);
+      const target = held(other, ticker);
+      target.quantity += sold;
+      target.costEur += costEur;
+      paidInEur[accountId] -= costEur;
+      paidInEur[other] += costEur;
+      enter("CORRECTION", { quantity: `-${text(sold)}` }, { amountEur: "0" });
+      date = addDays(date, 1 + random(10));
+      forms.push([
+        { type: "CORRECTION", accountId: other, date },
+        security,
+        { quantity: text(sold) },
+        { amountEur: "0" },
+      ]);
+    };
+    /** One for two: as a split, or as shares that cost nothing. */
+    const receiveFree = () => {
+      const free = own.quantity / 2;
+      if (random(2) === 0) enter("SPLIT", { ratioFrom: "2" }, { ratioTo: "3" });
+      else enter("CORRECTION", { quantity: text(free) }, { amountEur: "0" }, { costEur: "0" });
+      own.quantity += free;
+    };
+    const merge = () => {
+      const successor = held(accountId, SUCCESSOR);
+      enter("MERGER", { successorTicker: SUCCESSOR }, { successorQuantity: text(quantity) });
+      successor.costEur += take(own, own.quantity);
+      successor.quantity += quantity;
+    };
+    const receiveDividend = () => {
+      const grossEur = 10 + random(30_000) / 100;
+      const isFrench = security === TOTAL;
+      const rate = isFrench ? 0.3 : 0.15;
+      const taxEur = roundCents(rate * grossEur);
+      const receivedEur = roundCents(grossEur - taxEur);
+      const amounts = [
+        { amountLocal: text(grossEur) },
+        { withholdingTaxEur: leaving(taxEur) },
+        { amountEur: text(receivedEur) },
+      ];
+      enter("DIVIDEND", ...shuffled(random, amounts).slice(0, 2 + random(2)));
+      cashEur[accountId] += receivedEur;
+      declared.grossEur += grossEur;
+      if (isFrench) {
+        declared.leviedEur += grossEur;
+        declared.advanceEur += taxEur - roundCents(0.172 * grossEur);
+      } else declared.creditEur += Math.min(taxEur, 0.15 * grossEur);
+    };
+    const pay = () => {
+      const amountEur = 100 + random(50_000) / 100;
+      const type = pick(random, ["CASH_DEPOSIT", "CASH_WITHDRAWAL", "FEE"] as const);
+      const isDeposit = type === "CASH_DEPOSIT";
+      forms.push([
+        { ...base, type },
+        { amountEur: isDeposit ? text(amountEur) : leaving(amountEur) },
+      ]);
+      const signedEur = isDeposit ? amountEur : -amountEur;
+      cashEur[accountId] += signedEur;
+      if (type !== "FEE") paidInEur[accountId] += signedEur;
+    };
+
+    const always = [buy, buy, cancel, receiveDividend, pay];
+    const withShares = [sell, sell, move, move, receiveFree, ...(random(3) === 0 ? [merge] : [])];
+    pick(random, own.quantity > 0 ? [...always, ...withShares] : always)();
+  }
+  return { forms, cashEur, paidInEur, shares, declared };
+}

@@ -5,22 +5,28 @@ import {
   buildManualTransaction,
   withSuccessor,
 } from "../features/journal/form/buildManualTransaction";
-import { changeForm } from "../features/journal/form/formRules";
+import { changeForm, withRateOfDay } from "../features/journal/form/formRules";
 import { emptyManualTxForm, type ManualTxForm } from "../features/journal/form/manualTxForm";
 import { RATES } from "./knownMarket";
 import { toldAccount } from "./tellApplication";
 
 export type Typed = Partial<ManualTxForm>;
 
+/** What a dollar was worth on a day, as far as these forms are asked. */
+export const eurPerUsdOn = (day: string) => (800 + 5 * Number(day.slice(8, 10))) / 1000;
+
 /** Key by key, as the dialog hears it: what follows from a half-typed amount must not stay. */
 export function fillIn(form: ManualTxForm, typed: Typed): ManualTxForm {
   const [field, text, ...others] = Object.entries(typed).flat();
   const isAmount = others.length === 0 && /^[-\d][\d,]*$/.test(text ?? "");
-  if (!field || !text || !isAmount) return changeForm(form, typed, RATES);
-  return [...text].reduce(
-    (filled, _, index) => changeForm(filled, { [field]: text.slice(0, index + 1) }, RATES),
-    form,
-  );
+  const filled =
+    field && text && isAmount
+      ? [...text].reduce(
+          (before, _, index) => changeForm(before, { [field]: text.slice(0, index + 1) }, RATES),
+          form,
+        )
+      : changeForm(form, typed, RATES);
+  return withRateOfDay(filled, eurPerUsdOn(filled.date));
 }
 
 /** What the dialog writes after all that was typed, one field or choice after the other. */

@@ -1,6 +1,6 @@
 import { addDays } from "../core/format/calendar";
 import { roundCents } from "../core/format/numbers";
-import type { Typed } from "./dialogForms";
+import { eurPerUsdOn, type Typed } from "./dialogForms";
 import { pick, type Random, shuffled } from "./random";
 
 /*
@@ -16,7 +16,7 @@ const APPLE = {
   ticker: "AAPL",
   isin: "US0378331005",
   listedTicker: "AAPL",
-  deviseInstrument: "EUR",
+  deviseInstrument: "USD",
 };
 const SECURITIES = [TOTAL, APPLE];
 const SUCCESSOR = "NEW.PA";
@@ -75,25 +75,29 @@ export function makeTypedHistory(random: Random): TypedHistory {
     const { ticker } = security;
     const own = held(accountId, ticker);
     const base = { date, accountId };
-    const enter = (type: Typed["type"] & string, ...typed: Typed[]) =>
-      forms.push([{ ...base, type }, security, ...typed]);
+    const rate = security === APPLE ? eurPerUsdOn(date) : 1;
+    /** The day may be corrected at the end. */
+    const enter = (type: Typed["type"] & string, ...typed: Typed[]) => {
+      const first = random(3) === 0 ? addDays(date, -1 - random(9)) : date;
+      forms.push([{ ...base, type, date: first }, security, ...typed, { date }]);
+    };
     const quantity = 2 * (1 + random(9));
-    const priceEur = 20 + random(8000) / 100;
+    const price = 20 + random(8000) / 100;
     const feeEur = random(3);
 
     const buy = () => {
-      const paidEur = roundCents(quantity * priceEur + feeEur);
+      const paidEur = roundCents(quantity * price * rate + feeEur);
       const fee = feeEur ? [{ feeEur: leaving(feeEur) }] : [];
-      enter("BUY", { quantity: text(quantity) }, { priceLocal: text(priceEur) }, ...fee);
+      enter("BUY", { quantity: text(quantity) }, { priceLocal: text(price) }, ...fee);
       cashEur[accountId] -= paidEur;
       own.quantity += quantity;
       own.costEur += paidEur;
     };
     const sold = Math.min(quantity, own.quantity);
     const sell = () => {
-      const receivedEur = roundCents(sold * priceEur - feeEur);
+      const receivedEur = roundCents(sold * price * rate - feeEur);
       const fee = feeEur ? [{ feeEur: leaving(feeEur) }] : [];
-      enter("SELL", { quantity: leaving(sold) }, { priceLocal: text(priceEur) }, ...fee);
+      enter("SELL", { quantity: leaving(sold) }, { priceLocal: text(price) }, ...fee);
       cashEur[accountId] += receivedEur;
       declared.gainEur += receivedEur - take(own, sold);
     };
@@ -101,8 +105,8 @@ export function makeTypedHistory(random: Random): TypedHistory {
     const cancel = () => {
       const isSale = own.quantity > 0 && random(2) === 0;
       const count = isSale ? sold : quantity;
-      const amountEur = roundCents(count * priceEur);
-      enter(isSale ? "SELL" : "BUY", { quantity: text(count) }, { priceLocal: text(priceEur) });
+      const amountEur = roundCents(count * price * rate);
+      enter(isSale ? "SELL" : "BUY", { quantity: text(count) }, { priceLocal: text(price) });
       date = addDays(date, 1 + random(50));
       const sign = isSale ? "" : "-";
       forms.push([
@@ -142,13 +146,14 @@ export function makeTypedHistory(random: Random): TypedHistory {
       successor.quantity += quantity;
     };
     const receiveDividend = () => {
-      const grossEur = 10 + random(30_000) / 100;
+      const gross = 10 + random(30_000) / 100;
+      const grossEur = gross * rate;
       const isFrench = security === TOTAL;
-      const rate = isFrench ? 0.3 : 0.15;
-      const taxEur = roundCents(rate * grossEur);
+      const taxRate = isFrench ? 0.3 : 0.15;
+      const taxEur = roundCents(taxRate * grossEur);
       const receivedEur = roundCents(grossEur - taxEur);
       const amounts = [
-        { amountLocal: text(grossEur) },
+        { amountLocal: text(gross) },
         { withholdingTaxEur: leaving(taxEur) },
         { amountEur: text(receivedEur) },
       ];

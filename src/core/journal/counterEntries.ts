@@ -40,11 +40,13 @@ function movedBy(entry: SecurityEntry): { quantity: number; amountEur: number } 
 
 export function takesBack(counterEntry: CounterEntry, entry: SecurityEntry): boolean {
   const moved = movedBy(entry);
+  // What the form has reckoned of a price and a rate may be rounded otherwise than at the broker's.
+  const toleranceCents = isToldByBroker(counterEntry) ? 0 : 1;
   const waited = Date.parse(dayOfEntry(counterEntry)) - Date.parse(dayOfEntry(entry));
   return (
     moved !== undefined &&
     moved.quantity === -(counterEntry.quantity ?? 0) &&
-    toCents(moved.amountEur + counterEntry.amountEur) === 0 &&
+    Math.abs(toCents(moved.amountEur + counterEntry.amountEur)) <= toleranceCents &&
     waited >= 0 &&
     waited <= LONGEST_WAIT_MS
   );

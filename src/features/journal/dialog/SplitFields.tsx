@@ -41,8 +41,11 @@ export function SplitFields({ security, ...fields }: SplitFieldsProps) {
           placeholder={isReverse ? "2" : "5"}
         />
       </FieldGrid>
-      <FreeSharesQuestion {...fields} />
-      <SplitPreview from={fields.form.ratioFrom} to={fields.form.ratioTo} />
+      {!isReverse && takesShares(fields.form) ? (
+        <FreeSharesQuestion {...fields} />
+      ) : (
+        <SplitPreview from={fields.form.ratioFrom} to={fields.form.ratioTo} />
+      )}
       {/* Another security or day starts with a fresh mind. */}
       <DetectedSplit key={`${fields.form.ticker}@${fields.form.date}`} {...fields} />
       {!fields.form.splitDay && <SplitHelp />}
@@ -53,7 +56,6 @@ export function SplitFields({ security, ...fields }: SplitFieldsProps) {
 /** Who got one free share for ten types "10" and "1", and would lose nine tenths of his shares. */
 function FreeSharesQuestion({ form, change }: TxFieldsProps) {
   const { t } = useTranslation();
-  if (form.type !== "SPLIT" || !takesShares(form)) return null;
   const [from, to] = [parseAmount(form.ratioFrom) ?? 0, parseAmount(form.ratioTo) ?? 0];
   const values = {
     from: formatQuantity(from),

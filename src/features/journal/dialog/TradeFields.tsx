@@ -103,7 +103,8 @@ export function DividendFields({
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="fields.security" />
-      <FieldGrid>
+      {/* What he has emptied is worked out once he has left it. */}
+      <FieldGrid onBlur={() => fields.change({})}>
         <NumberField
           {...fields}
           field="amountLocal"

@@ -68,7 +68,9 @@ export function withThirdAmount(
   changes: Partial<ManualTxForm>,
 ): ManualTxForm {
   const inputs = [...AMOUNTS, "fxRate", "type"] as const;
-  if (inputs.every((field) => next[field] === form[field])) return next;
+  // Both must be known: the one that he has emptied follows as soon as he has left it.
+  const isMissing = next.amountEur === "" || next.amountLocal === "";
+  if (!isMissing && inputs.every((field) => next[field] === form[field])) return next;
   const own = new Set(next.ownAmounts.split(" ").filter(Boolean));
   for (const amount of AMOUNTS) {
     if (changes[amount]?.trim()) own.add(amount);

@@ -45,6 +45,11 @@ describe("a dividend", () => {
       { amountEur: "67,80", foreignTaxEur: "15" },
       { "2DC": 100, "2AB": 15, "2BH": 100 },
     ],
+    [
+      "the bank lowers its advance by the foreign tax as it likes",
+      { amountEur: "59", foreignTaxEur: "15" },
+      { "2DC": 100, "2AB": 15, "2BH": 100, "2CK": 8.8 },
+    ],
   ])("of an American share: %s", async (_name, { amountEur, ...more }, boxes) => {
     await typeInForm(
       PAID,
@@ -55,6 +60,11 @@ describe("a dividend", () => {
       more,
     );
     expect(figuresOf("cto", 2025).boxes).toEqual(boxes);
+  });
+
+  test("a foreign part that leaves no French levies is refused", async () => {
+    const typed = { amountLocal: "100", amountEur: "67,80", foreignTaxEur: "25" };
+    await expect(typeInForm(PAID, APPLE, typed)).rejects.toThrow(/foreignTaxEur=/);
   });
 
   test("a broker's rate that differs a little is no tax", async () => {

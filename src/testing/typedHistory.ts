@@ -134,8 +134,9 @@ export function makeTypedHistory(random: Random): TypedHistory {
     };
     /** One for two: as a split, or as shares that cost nothing. */
     const receiveFree = () => {
-      const free = own.quantity / 2;
-      if (random(2) === 0) enter("SPLIT", { ratioFrom: "2" }, { ratioTo: "3" });
+      const isSplit = random(2) === 0;
+      const free = isSplit ? own.quantity / 2 : roundCents(own.quantity / 2);
+      if (isSplit) enter("SPLIT", { ratioFrom: "2" }, { ratioTo: "3" });
       else enter("CORRECTION", { quantity: text(free) }, { amountEur: "0" }, { costEur: "0" });
       own.quantity += free;
     };
@@ -148,22 +149,26 @@ export function makeTypedHistory(random: Random): TypedHistory {
     const receiveDividend = () => {
       const gross = 10 + random(30_000) / 100;
       const grossEur = gross * rate;
-      const isFrench = security === TOTAL;
-      const taxRate = isFrench ? 0.3 : 0.15;
-      const taxEur = roundCents(taxRate * grossEur);
+      const foreignEur = security === APPLE ? roundCents(0.15 * grossEur) : 0;
+      // A broker abroad leaves the French levies to the tax return.
+      const isLevied = security === TOTAL || random(2) === 0;
+      const frenchEur = isLevied ? roundCents(0.3 * grossEur) : 0;
+      const taxEur = foreignEur + frenchEur;
       const receivedEur = roundCents(grossEur - taxEur);
       const amounts = [
         { amountLocal: text(gross) },
         { withholdingTaxEur: leaving(taxEur) },
         { amountEur: text(receivedEur) },
       ];
-      enter("DIVIDEND", ...shuffled(random, amounts).slice(0, 2 + random(2)));
+      const told = shuffled(random, amounts).slice(0, 2 + random(2));
+      const asked = foreignEur && isLevied ? [{ foreignTaxEur: leaving(foreignEur) }] : [];
+      enter("DIVIDEND", ...told, ...asked);
       cashEur[accountId] += receivedEur;
       declared.grossEur += grossEur;
-      if (isFrench) {
-        declared.leviedEur += grossEur;
-        declared.advanceEur += taxEur - roundCents(0.172 * grossEur);
-      } else declared.creditEur += Math.min(taxEur, 0.15 * grossEur);
+      declared.creditEur += foreignEur;
+      if (!isLevied) return;
+      declared.leviedEur += grossEur;
+      declared.advanceEur += frenchEur - roundCents(0.172 * grossEur);
     };
     const pay = () => {
       const amountEur = 100 + random(50_000) / 100;

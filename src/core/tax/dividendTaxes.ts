@@ -47,9 +47,11 @@ export function splitHeldBack({
   const frenchEur = heldEur - withholdingTaxEur;
   if (Math.abs(frenchEur) < 0.005) return { withholdingTaxEur };
   const advanceEur = frenchEur - leviesEur;
-  const incomeTaxEur = irPfu * grossEur;
-  const advances = [0, incomeTaxEur, Math.max(0, incomeTaxEur - withholdingTaxEur)];
-  if (!advances.some((advance) => isNear(advance, advanceEur))) {
+  const fullAdvanceEur = irPfu * grossEur;
+  // Each bank lowers it by the foreign tax in its own way. Who tells that one has told the rest.
+  const isLowered =
+    foreignEur !== undefined && advanceEur > -toleranceEur && advanceEur < fullAdvanceEur;
+  if (!isLowered && !isNear(0, advanceEur) && !isNear(fullAdvanceEur, advanceEur)) {
     return { withholdingTaxEur: heldEur, untoldTax: "kind" };
   }
   const isWaived = isNear(0, advanceEur);

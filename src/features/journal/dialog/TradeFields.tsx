@@ -99,7 +99,7 @@ export function DividendFields({
   const { t } = useTranslation();
   const { form } = fields;
   const { socialTaxEur, advancedIncomeTaxEur = 0, untoldTax } = taxesOfForm(form);
-  const isForeignAsked = isDeclared && (untoldTax === "kind" || form.foreignTaxEur !== "");
+  const isForeignAsked = (isDeclared && untoldTax === "kind") || form.foreignTaxEur !== "";
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="fields.security" />

@@ -1,7 +1,7 @@
 import { parseAmount } from "../../../core/format/parseAmount";
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
-import { doAmountsAddUp } from "./dividendForm";
+import { doAmountsAddUp, taxesOfForm } from "./dividendForm";
 import type { ManualTxForm } from "./manualTxForm";
 import { withoutStatementSigns } from "./statementSigns";
 
@@ -42,6 +42,11 @@ const DIVIDEND: Rule[] = [
   ["amountEur", (_, form) => doAmountsAddUp(form), "dividendAddsUp"],
   ["withholdingTaxEur", isNumberOrEmptyText, "withholdingNumberOrEmpty"],
   ["foreignTaxEur", isNumberOrEmptyText, "withholdingNumberOrEmpty"],
+  [
+    "foreignTaxEur",
+    (foreign, form) => foreign.trim() === "" || !taxesOfForm(form).untoldTax,
+    "foreignTaxLeavesNoLevies",
+  ],
 ];
 
 /** Shares that go to another account move no money. */

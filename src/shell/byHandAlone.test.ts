@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { isAtRateOfOtherDay } from "../core/journal/lacksExchangeRate";
-import type { JournalEntry } from "../core/journal/records";
+import type { DividendEntry, JournalEntry } from "../core/journal/records";
 import { importIntoJournal } from "../core/portfolio/entering/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { editedEntry } from "../features/journal/form/editedEntry";
@@ -76,27 +76,20 @@ describe("a dividend", () => {
     ["what was held back", { withholdingTaxEur: "30" }],
     ["the gross amount", { amountLocal: "100" }],
   ])("that a file tells after tax takes %s, and its cash stays", async (_name, typed) => {
-    const row = { ...TOTAL, amountLocal: 70, amountEur: 70, deviseInstrument: "EUR", fxRate: 1 };
-    await importIntoJournal(
-      [
-        {
-          id: "saxo:dividend:cto:1",
-          type: "DIVIDEND",
-          date: "2025-06-10T08:00:00.000Z",
-          accountId: "cto",
-          source: "broker_import",
-          untoldTax: "amount",
-          ...row,
-        },
-      ],
-      "cto",
-      { typed: "typed", figures: "included" },
-    );
-    await edit("saxo:dividend:cto:1", typed);
+    await importDividend({ ...TOTAL, amountLocal: 70, amountEur: 70, untoldTax: "amount" });
+    await edit(IMPORTED, typed);
     expect(figuresOf("cto", 2025)).toMatchObject({
       cashEur: 70,
       boxes: { "2DC": 100, "2BH": 100, "2CK": 12.8 },
     });
+  });
+
+  test("of which a file doesn't tell the taxes apart takes the foreign part", async () => {
+    const taxes = { withholdingTaxEur: 32.2, untoldTax: "kind" } as const;
+    await importDividend({ ...APPLE, amountLocal: 100, amountEur: 67.8, ...taxes });
+    expect(figuresOf("cto", 2025).boxes).toEqual({ "2DC": 100 });
+    await edit(IMPORTED, { foreignTaxEur: "15" });
+    expect(figuresOf("cto", 2025).boxes).toEqual({ "2DC": 100, "2AB": 15, "2BH": 100 });
   });
 
   test("that was typed without what was held back is declared gross", async () => {
@@ -113,6 +106,24 @@ describe("a dividend", () => {
     expect(figuresOf("cto", 2025)).toMatchObject({ cashEur: 48.51, boxes: { "2DC": 69.3 } });
   });
 });
+
+const IMPORTED = "saxo:dividend:cto:1";
+
+async function importDividend(
+  told: Pick<DividendEntry, "ticker" | "amountLocal" | "amountEur" | "untoldTax">,
+): Promise<void> {
+  const row: DividendEntry = {
+    id: IMPORTED,
+    type: "DIVIDEND",
+    date: "2025-06-10T08:00:00.000Z",
+    accountId: "cto",
+    source: "broker_import",
+    deviseInstrument: "EUR",
+    fxRate: 1,
+    ...told,
+  };
+  await importIntoJournal([row], "cto", { typed: "typed", figures: "included" });
+}
 
 async function edit(id: string, ...typed: Typed[]): Promise<void> {
   const shown = currentEntries().find((entry) => entry.id === id) as JournalEntry;

@@ -12,7 +12,7 @@ import { enter, startWithEmptyAccount } from "../testing/tellApplication";
 
 /* Who enters all of it by hand does what the form asks, and finds the right boxes and the right cash. */
 
-beforeEach(() => startWithEmptyAccount("other"));
+beforeEach(() => startWithEmptyAccount("other", "third"));
 afterEach(() => vi.useRealTimers());
 
 const TOTAL = { ticker: "TTE.PA", isin: "FR0000120271" };
@@ -151,6 +151,16 @@ describe("shares that go from one of one's accounts to another", () => {
     await typeInForm(SALE, { quantity: "10", priceLocal: "50" });
     expect(figuresOf("other", 2025).boxes).toEqual({ "3VG": gain });
     expect(figuresOf("cto", 2025)).toMatchObject({ cashEur: -300 });
+  });
+
+  test("keep theirs, though as many leave another account soon after", async () => {
+    await bought();
+    await boughtThere();
+    await typeInForm(LEFT, { amountEur: "0" });
+    await typeInForm({ ...CAME, accountId: "third" }, { amountEur: "0" });
+    await typeInForm({ ...LEFT, accountId: "other", date: "2025-03-12" }, { amountEur: "0" });
+    await typeInForm({ ...CAME, accountId: "cto", date: "2025-03-20" }, { amountEur: "0" });
+    expect(figuresOf("cto", 2025).shares).toEqual({ "TTE.PA": [20, 800] });
   });
 
   test("are asked for what they had cost where no account tells it, and a gift has cost nothing", async () => {

@@ -24,7 +24,7 @@ test("what is entered by hand alone has the figures of a plain ledger", async ()
   for (let seed = FIRST; seed < FIRST + SEEDS; seed += 1) {
     const random = randomOf(seed);
     const { forms, cashEur, paidInEur, shares, declared } = makeTypedHistory(random);
-    await startWithEmptyAccount("other");
+    await startWithEmptyAccount("other", "third");
     for (const form of shuffled(random, forms)) await typeInForm(...form);
 
     const { journal, accounts } = currentHoldings();

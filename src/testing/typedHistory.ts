@@ -4,11 +4,11 @@ import { eurPerUsdOn, type Typed } from "./dialogForms";
 import { pick, type Random, shuffled } from "./random";
 
 /*
- * What somebody enters by hand in two accounts, in whichever form tells it, and a plain ledger that says
+ * What somebody enters by hand in three accounts, in whichever form tells it, and a plain ledger that says
  * what the accounts then hold and what he declares.
  */
 
-export const ACCOUNTS = ["cto", "other"] as const;
+export const ACCOUNTS = ["cto", "other", "third"] as const;
 type AccountId = (typeof ACCOUNTS)[number];
 
 const TOTAL = { ticker: "TTE.PA", isin: "FR0000120271", deviseInstrument: "EUR" };
@@ -48,8 +48,8 @@ const text = (amount: number) => String(roundCents(amount)).replace(".", ",");
 
 export function makeTypedHistory(random: Random): TypedHistory {
   const forms: Typed[][] = [];
-  const cashEur = { cto: 0, other: 0 };
-  const paidInEur = { cto: 0, other: 0 };
+  const cashEur = { cto: 0, other: 0, third: 0 };
+  const paidInEur = { cto: 0, other: 0, third: 0 };
   const shares = new Map<string, Held>();
   const declared = { gainEur: 0, grossEur: 0, leviedEur: 0, advanceEur: 0, creditEur: 0 };
   const held = (account: AccountId, ticker: string): Held => {
@@ -67,10 +67,13 @@ export function makeTypedHistory(random: Random): TypedHistory {
   const leaving = (amountEur: number) => (random(2) === 0 ? "-" : "") + text(amountEur);
 
   let date = "2025-01-02";
-  for (let step = 0; step < 14; step += 1) {
+  for (let step = 0; step < 24; step += 1) {
     date = addDays(date, 3 + random(20));
     const accountId = pick(random, ACCOUNTS);
-    const other = accountId === "cto" ? "other" : "cto";
+    const other = pick(
+      random,
+      ACCOUNTS.filter((id) => id !== accountId),
+    );
     const security = pick(random, SECURITIES);
     const { ticker } = security;
     const own = held(accountId, ticker);
@@ -134,8 +137,9 @@ export function makeTypedHistory(random: Random): TypedHistory {
     };
     /** One for two: as a split, or as shares that cost nothing. */
     const receiveFree = () => {
-      const isSplit = random(2) === 0;
-      const free = isSplit ? own.quantity / 2 : roundCents(own.quantity / 2);
+      // A fraction that a split leaves is paid out.
+      const isSplit = own.quantity % 2 === 0 && random(2) === 0;
+      const free = Math.ceil(own.quantity / 2);
       if (isSplit) enter("SPLIT", { ratioFrom: "2" }, { ratioTo: "3" });
       else enter("CORRECTION", { quantity: text(free) }, { amountEur: "0" }, { costEur: "0" });
       own.quantity += free;

@@ -57,7 +57,11 @@ function sidesOf(accountId: string, { securities }: AccountWithSecurities): Side
 }
 
 const wayOf = ({ went, came }: Move) =>
-  Math.abs(Date.parse(dayOfEntry(came.entry)) - Date.parse(dayOfEntry(went.entry)));
+  Date.parse(dayOfEntry(came.entry)) - Date.parse(dayOfEntry(went.entry));
+
+/** The shortest way first. Shares that come before they leave are a statement's whim: any other is likelier. */
+const byLikelihood = (a: Move, b: Move) =>
+  Number(wayOf(a) < 0) - Number(wayOf(b) < 0) || Math.abs(wayOf(a)) - Math.abs(wayOf(b));
 
 function findMoves(accounts: ReadonlyMap<string, AccountWithSecurities>): Move[] {
   const sides = [...accounts].flatMap(([id, account]) => sidesOf(id, account));
@@ -70,11 +74,11 @@ function findMoves(accounts: ReadonlyMap<string, AccountWithSecurities>): Move[]
       return (
         went.accountId !== came.accountId &&
         Math.abs(difference) < SHARE_TOLERANCE &&
-        wayOf({ went, came }) <= LONGEST_WAY_MS &&
+        Math.abs(wayOf({ went, came })) <= LONGEST_WAY_MS &&
         isSameSecurity(went.name, came.name)
       );
     })
-    .sort((a, b) => wayOf(a) - wayOf(b));
+    .sort(byLikelihood);
   const known = new Set<Side>();
   return moves.filter(({ went, came }) => {
     if (known.has(went) || known.has(came)) return false;

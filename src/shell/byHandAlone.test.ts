@@ -160,7 +160,11 @@ describe("shares that go from one of one's accounts to another", () => {
     await typeInForm({ ...CAME, accountId: "third" }, { amountEur: "0" });
     await typeInForm({ ...LEFT, accountId: "other", date: "2025-03-12" }, { amountEur: "0" });
     await typeInForm({ ...CAME, accountId: "cto", date: "2025-03-20" }, { amountEur: "0" });
-    expect(figuresOf("cto", 2025).shares).toEqual({ "TTE.PA": [20, 800] });
+    await typeInForm({ ...SALE, accountId: "third" }, { quantity: "10", priceLocal: "50" });
+    expect(figuresOf("third", 2025)).toMatchObject({
+      shares: { "TTE.PA": [10, 500] },
+      boxes: { "3VG": 200 },
+    });
   });
 
   test("are asked for what they had cost where no account tells it, and a gift has cost nothing", async () => {

@@ -11,6 +11,7 @@ import { withPurchaseTaxes } from "./purchaseTaxes";
 import { readRepeatedSplits } from "./repeatedSplits";
 import { withoutRepeats } from "./repeats";
 import type { Security } from "./securityNames";
+import { withTaxHeldBack } from "./taxHeldBack";
 import { type DaysTold, dayOfEntry, reaches } from "./told";
 import type { TypedShares } from "./typedAccount";
 
@@ -69,7 +70,7 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   const splits = readRepeatedSplits(counted);
   const meant = counted.flatMap((entry): [ToldEntry, SecurityEntry][] => {
     const meaning = splits.has(entry) ? splits.get(entry) : entry;
-    return meaning ? [[entry, underTicker(meaning, ticker)]] : [];
+    return meaning ? [[entry, underTicker(withTaxHeldBack(meaning), ticker)]] : [];
   });
   const entries = withPurchaseTaxes(meant.map(([, entry]) => entry));
   const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));

@@ -41,6 +41,7 @@ import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
 import { TEXTS, type TxFieldsProps } from "./fields";
 import {
+  isOrderMissing,
   isToldThere,
   type PickedSecurity,
   peaStatus,
@@ -312,11 +313,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {...fields}
             security={security}
             isAdvanced={isAdvanced}
+            isDeclared={account?.type === "cto"}
             merger={editing?.type === "MERGER" ? editing : undefined}
             hasSuccessor={
               editing !== undefined && otherSides(told, editing as JournalEntry).length > 0
             }
           />
+        )}
+        {isOrderMissing(form, facts) && (
+          <Notice tone="warning">{t(`${TEXTS}.correction.noOrder`)}</Notice>
         )}
         {editing?.type === "BUY" && editing.isReceived && <Notice>{t(`${TEXTS}.received`)}</Notice>}
         {hasAdvanced && (

@@ -1,11 +1,15 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { isCancelledByHand, takesBack } from "../../../core/journal/counterEntries";
+import { isSecurityEntry, securityOf } from "../../../core/journal/families";
 import { isSameImportedRow } from "../../../core/journal/importing/importedRows";
 import { sameSecurities } from "../../../core/journal/reading/securityNames";
 import type { JournalEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
 import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
+import { isSameSecurity } from "../../../core/reference/securities";
+import { entryOfForm } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/manualTxForm";
 
 /** What the instrument information said of the chosen security. */
@@ -49,6 +53,20 @@ export function isToldThere(moved: JournalEntry, { transactions, marketSymbols }
   );
   const isSame = sameSecurities([moved, ...(there as JournalEntry[])], marketSymbols);
   return there.some((other) => isSameImportedRow(other as JournalEntry, moved, isSame));
+}
+
+/** The user cancels an order, and none is like it: the shares and the money move, but its gain stays. */
+export function isOrderMissing(form: ManualTxForm, { transactions }: Facts): boolean {
+  const entry = entryOfForm(form, () => "new");
+  if (!isSecurityEntry(entry) || !isCancelledByHand(entry)) return false;
+  const security = securityOf(entry);
+  return ![...transactions.values()].some(
+    (order) =>
+      order.accountId === entry.accountId &&
+      isSecurityEntry(order) &&
+      takesBack(entry, order) &&
+      isSameSecurity(securityOf(order), security),
+  );
 }
 
 /** What an entry says of shares. */

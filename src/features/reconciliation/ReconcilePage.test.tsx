@@ -121,6 +121,28 @@ test("a month is locked at once when all is settled, and then takes recurring en
   expect(store().getMonth("a", now)?.entries).toHaveLength(1);
 });
 
+test("a loan that is paid off ends, and what it has cost is paid", async () => {
+  const before = addMonths(now, -1);
+  await wealthStore.getState().updateWealthItem("a", { reconcileStartMonth: before });
+  await liabilitiesStore.getState().replaceAll([{ ...loan, startDate: `${before}-05` }]);
+  const user = await openPage();
+  await store().ensureMonth("a", before);
+  await store().setOpeningBalance("a", before, 500);
+  expect(value()).toBe(340);
+  await user.click(screen.getAllByRole("button", { name: "Actions : Voiture" })[0] as HTMLElement);
+  await user.click(await screen.findByTestId("recon-delete-loan"));
+  await user.click(await screen.findByRole("checkbox", { name: /^Garder ses écritures d'avant/ }));
+  await user.click(await confirm());
+  await waitFor(() => expect(value()).toBe(420));
+
+  // What it leaves behind is the user's own: it can be changed, and goes alone.
+  await user.click(screen.getByRole("button", { name: "Mois précédent" }));
+  await user.click(await screen.findByRole("button", { name: "Actions : Voiture" }));
+  await user.click(await screen.findByTestId("recon-delete"));
+  await user.click(await confirm());
+  await waitFor(() => expect(value()).toBe(500));
+});
+
 test("months follow when the account's start is moved", async () => {
   const before = addMonths(now, -1);
   const startAt = (reconcileStartMonth: string) =>

@@ -73,17 +73,15 @@ function EntryMenu({ accountId, month, entry }: EntryMenuProps) {
     templates.find(({ id }) => id === templateId),
   );
   const remove = () => void removeEntry(accountId, month, entry);
-  if (liabilityId) {
+  if (loan) {
     return (
       <RowMenu
         of={entry.label}
-        edit={
-          loan && {
-            label: t("reconcile.editLoan"),
-            run: () => openLoan({ existing: loan, debitedFromAccountId: accountId, month }),
-            "data-testid": "recon-edit-loan",
-          }
-        }
+        edit={{
+          label: t("reconcile.editLoan"),
+          run: () => openLoan({ existing: loan, debitedFromAccountId: accountId, month }),
+          "data-testid": "recon-edit-loan",
+        }}
         remove={{
           label: t("reconcile.deleteLoan"),
           run: remove,

@@ -14,6 +14,7 @@ import { CreateAccountDialog } from "../accounts/dialogs/CreateAccountDialog";
 import { reconciliationStore } from "../reconciliation/reconciliationStore";
 import { removeEntry } from "../reconciliation/removals";
 import { AssetDialog } from "./AssetDialog";
+import { CreditDialog } from "./CreditDialog";
 import { moveMoney } from "./moveMoney";
 import { NetWorthSection } from "./NetWorthSection";
 import { TransferBetweenItemsDialog } from "./TransferBetweenItemsDialog";
@@ -238,4 +239,27 @@ test("what is left of a loan follows the day, on a page that stays open overnigh
   await act(() => vi.advanceTimersByTimeAsync(3000));
   expect(worth).toHaveTextContent("-1 100,00");
   vi.useRealTimers();
+});
+
+test("a loan has any number of payments, and the form says which months it leaves alone", async () => {
+  await wealthStore
+    .getState()
+    .addWealthItem({ label: "Joint", category: "checking", value: 0, devise: "EUR" });
+  const [joint] = wealthStore.getState().items;
+  render(
+    <CreditDialog onClose={vi.fn()} defaultDebitedFromAccountId={joint?.id} firstMonth="2026-12" />,
+  );
+  const user = userEvent.setup();
+  const start = screen.getByLabelText("Date de début");
+  fireEvent.change(start, { target: { value: "2026-12-12" } });
+  expect(screen.queryByText(/Le pointage d'avant/)).toBeNull();
+  fireEvent.change(start, { target: { value: "2026-10-12" } });
+  expect(screen.getByText(/Le pointage d'avant décembre 2026/)).toBeVisible();
+  const count = screen.getByLabelText("Nombre de mensualités");
+  await user.clear(count);
+  await user.type(count, "18");
+  await user.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await waitFor(() =>
+    expect(liabilitiesStore.getState().liabilities).toMatchObject([{ termMonths: 18 }]),
+  );
 });

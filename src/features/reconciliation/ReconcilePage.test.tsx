@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { addMonths, currentMonth } from "../../core/format/calendar";
+import { setFormatLocaleOverride } from "../../core/format/locale";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
@@ -141,6 +142,13 @@ test("a loan that is paid off ends, and what it has cost is paid", async () => {
   await user.click(await screen.findByTestId("recon-delete"));
   await user.click(await confirm());
   await waitFor(() => expect(value()).toBe(500));
+});
+
+test("days are written as the user has chosen", async () => {
+  setFormatLocaleOverride("en-US");
+  await openPage();
+  expect(screen.getByText(new RegExp(`^${now.slice(5)}/05 · `))).toBeVisible();
+  setFormatLocaleOverride(null);
 });
 
 test("months follow when the account's start is moved", async () => {

@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter, useLocation } from "react-router";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Account } from "../../core/accounts/records";
-import { currentMonth } from "../../core/format/calendar";
+import { currentMonth, dayKey } from "../../core/format/calendar";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { storage } from "../../core/storage/storage";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
@@ -211,6 +211,7 @@ test.each(["savings", "other"] as const)(
     const month = currentMonth();
     const [entry] = reconciliationStore.getState().getMonth(joint.id, month)?.entries ?? [];
     if (!entry) throw new Error("no transfer");
+    expect(entry.date).toBe(dayKey(new Date()));
     await reconciliationStore.getState().updateEntry(joint.id, month, entry.id, { amount: -150 });
     expect(values()).toEqual([350, 650]);
     const removed = removeEntry(joint.id, month, { ...entry, amount: -150 });

@@ -27,6 +27,7 @@ import {
 } from "../../../core/portfolio/lines/snapshotImport";
 import type { Position } from "../../../core/portfolio/records";
 import type { ImportedTransaction, ParseResult } from "../records";
+import { findImporter } from "../registry";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
@@ -66,6 +67,20 @@ function entriesFor(
   return withStoredDesignations(entries, undesignated, journal);
 }
 
+/**
+ * What earlier versions made of the file. A table of any broker's says little of what its rows were: there
+ * only the id tells that an entry comes from them.
+ */
+function withdrawnFrom(
+  { brokerId, withdrawn = [] }: ParseResult,
+  account: Account,
+  journal: ToldJournal["transactions"],
+): ImportedTransaction[] {
+  const entries = withdrawn.map((entry) => forAccount(entry, account.id));
+  const isOfAnyBroker = findImporter(brokerId)?.isForAnyBroker;
+  return isOfAnyBroker ? entries.filter(({ id }) => journal.has(id)) : entries;
+}
+
 export function importForAccount(
   { result, snapshot }: SearchedPart,
   account: Account,
@@ -84,7 +99,7 @@ export function importForAccount(
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
     unread: unreadOfFile(result, account.id),
-    withdrawn: (result.withdrawn ?? []).map((entry) => forAccount(entry, account.id)),
+    withdrawn: withdrawnFrom(result, account, journal),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }
@@ -168,7 +183,7 @@ export function forecastImport(
   );
   const told = linesToldByJournal(
     [...lines, ...held],
-    journal.transactions.values(),
+    transactions.values(),
     portfolio.marketSymbols,
   );
   const matched = matchedSnapshot(

@@ -13,6 +13,8 @@ const ALIASES = {
     "date d'exécution",
     "transaction date",
   ],
+  /** An order may have waited for weeks. */
+  status_date: ["date de statut", "date statut", "status date"],
   time: ["time", "heure", "zeit", "horaire"],
   type: [
     "type",
@@ -91,6 +93,10 @@ const ALIASES = {
     "pu",
     "currentprice",
     "current price",
+    "lastprice",
+    "last price",
+    "valeur liquidative",
+    "cours execute",
   ],
   cost_basis: [
     "pru",
@@ -114,6 +120,8 @@ const ALIASES = {
     "avg cost",
     "average price",
     "avg price",
+    "buyingprice",
+    "buying price",
     "averageprice",
     "avgprice",
     "averagecost",
@@ -144,6 +152,22 @@ const ALIASES = {
     "change",
     "marketvalue",
     "market value",
+  ],
+  debit: ["debit"],
+  credit: ["credit"],
+  /** Of what is held: it is no amount of money that moved. */
+  gain: [
+    "+/- value",
+    "+/- values",
+    "+/- value latente",
+    "plus value",
+    "plus-value",
+    "plus-value latente",
+    "plus ou moins value",
+    "gain",
+    "gain latent",
+    "unrealized gain",
+    "amountvariation",
   ],
   fee: [
     "fee",
@@ -178,6 +202,7 @@ const ALIASES = {
     "dividendbelasting",
   ],
   fx_rate: ["fx rate", "fx", "exchange rate", "taux de change", "wechselkurs"],
+  status: ["statut", "status", "etat"],
   broker_reference: [
     "reference",
     "référence",

@@ -27,11 +27,11 @@ import {
 } from "../../../core/portfolio/lines/snapshotImport";
 import type { Position } from "../../../core/portfolio/records";
 import type { ImportedTransaction, ParseResult } from "../records";
-import { findImporter } from "../registry";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
 import { unreadOfFile } from "./unreadOfFile";
+import { withdrawnFrom, withoutEditedRows } from "./withdrawnFrom";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -67,26 +67,13 @@ function entriesFor(
   return withStoredDesignations(entries, undesignated, journal);
 }
 
-/**
- * What earlier versions made of the file. A table of any broker's says little of what its rows were: there
- * only the id tells that an entry comes from them.
- */
-function withdrawnFrom(
-  { brokerId, withdrawn = [] }: ParseResult,
-  account: Account,
-  journal: ToldJournal["transactions"],
-): ImportedTransaction[] {
-  const entries = withdrawn.map((entry) => forAccount(entry, account.id));
-  const isOfAnyBroker = findImporter(brokerId)?.isForAnyBroker;
-  return isOfAnyBroker ? entries.filter(({ id }) => journal.has(id)) : entries;
-}
-
 export function importForAccount(
-  { result, snapshot }: SearchedPart,
+  { result: read, snapshot }: SearchedPart,
   account: Account,
   designations: Designations,
   { transactions: journal }: ToldJournal,
 ): AccountImport {
+  const result = withoutEditedRows(read, account, journal);
   const { kind, brokerId, brokerDisplayName } = result;
   const own = (line: Position): Position => ({
     ...line,

@@ -15,6 +15,7 @@ import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
 import { entryOfRow, keyOf, settled, unclear } from "./entryOfRow";
 import { formerOperation, judgeRow, usualSigns } from "./judgeRow";
 import {
+  FIGURES,
   hasPositionsMinimum,
   hasTransactionsMinimum,
   type MatchedColumns,
@@ -82,22 +83,10 @@ function countAgreeing(rows: readonly Row[], writing: Writing): number {
   return rows.filter(isAgreed).length;
 }
 
-const FIGURES: readonly ColumnRole[] = [
-  "amount",
-  "debit",
-  "credit",
-  "price",
-  "cost_basis",
-  "quantity",
-  "fee",
-  "tax",
-  "gain",
-];
-
 /** The whole file tells what a single cell leaves open. */
 function writingOf({ byRole }: MatchedColumns, rows: readonly Row[]): FileWriting {
-  const cellsOf = (roles: readonly ColumnRole[]) =>
-    roles.filter((role) => byRole.has(role)).flatMap((role) => rows.map((row) => row(role)));
+  const cellsOf = (roles: Iterable<ColumnRole>) =>
+    [...roles].filter((role) => byRole.has(role)).flatMap((role) => rows.map((row) => row(role)));
   const figures = cellsOf(FIGURES);
   const [first, ...others] = possibleMarks(figures).map((decimalMark) => {
     return { decimalMark, agreeing: countAgreeing(rows, { decimalMark }) };
@@ -233,7 +222,8 @@ function collectOperations(
     // A question that versions before have asked of the row is known by what they saw.
     const content = keyOf({ ...former, date: former.date ?? told[place]?.date }, former.typeText);
     collector.add(one.index, { ...outcome, content });
-    collector.add(one.index, withdrawFormer(former, hadTypes, outcome.entry, areInEuros));
+    const taken = withdrawFormer(former, hadTypes, outcome.entry, areInEuros);
+    collector.add(one.index, { ...taken, content });
   }
 }
 

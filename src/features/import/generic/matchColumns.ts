@@ -83,7 +83,8 @@ const SNIFFED: [ColumnRole, (text: string) => boolean][] = [
   ["currency", (text) => KNOWN_CURRENCY_CODES.includes(text.toUpperCase())],
 ];
 
-const FIGURES: ReadonlySet<ColumnRole> = new Set<ColumnRole>([
+/** They hold numbers. */
+export const FIGURES: ReadonlySet<ColumnRole> = new Set<ColumnRole>([
   "quantity",
   "cost_basis",
   "price",

@@ -70,8 +70,6 @@ function areAmountsInEuros(header: string, cells: readonly Cell[], rows: readonl
   return rates.length > 0 && rates.every(({ amountsIn }) => amountsIn === undefined);
 }
 
-const AS_IT_STANDS: FileWriting = {};
-
 /** How many rows have an amount that is their shares' price. */
 function countAgreeing(rows: readonly Row[], writing: Writing): number {
   const isAgreed = (row: Row) => {
@@ -111,8 +109,9 @@ const FUNDS = ["fonds", "fund", "opc", "opcvm", "sicav", "fcp"];
 
 /** What versions before saw in a row: they knew one column of money, and read each cell for itself. */
 function formerToldRow(row: Row, moneyIn: ColumnRole = "amount"): ToldRow {
-  const amount = readNumber(row(moneyIn), AS_IT_STANDS);
-  return { ...readToldRow(row, AS_IT_STANDS), amount, isDirectionTold: false };
+  const alone = { isEachCellAlone: true };
+  const amount = readNumber(row(moneyIn), alone);
+  return { ...readToldRow(row, alone), amount, isDirectionTold: false };
 }
 
 const operationIn = ({ type, date, ...entry }: DraftEntry) =>

@@ -13,7 +13,7 @@ const TEXTS = "brokerImport.generic";
 
 /**
  * What is held, and no history: a date proves nothing, as each line may have that of its last quote. No
- * operation is named, and either the shares' cost is, or no money ever left.
+ * operation is named, and either the shares' cost is, or nothing ever moved.
  */
 export function isListOfPositions(
   { byRole }: Pick<MatchedColumns, "byRole">,
@@ -22,8 +22,20 @@ export function isListOfPositions(
   if (!byRole.has("quantity") || rows.some((row) => operationOnceSeenIn(row.typeText ?? ""))) {
     return false;
   }
-  const leaves = ({ amount = 0, quantity = 0 }: ToldRow) => amount < 0 || quantity < 0;
-  return byRole.has("cost_basis") || (!byRole.has("type") && !rows.some(leaves));
+  return byRole.has("cost_basis") || (!byRole.has("type") && !hasMovements(rows));
+}
+
+/** Money that left, a payment beside the securities, or one security on several days. */
+function hasMovements(rows: readonly ToldRow[]): boolean {
+  const days = new Map<string, string>();
+  return rows.some(({ ticker, date, amount = 0, quantity = 0 }) => {
+    if (amount < 0 || quantity < 0) return true;
+    if (!date) return false;
+    if (!ticker) return amount > 0;
+    const isRepeated = (days.get(ticker) ?? date) !== date;
+    days.set(ticker, date);
+    return isRepeated;
+  });
 }
 
 const NOTHING = { quantity: 0, cost: 0, value: undefined, gain: undefined };

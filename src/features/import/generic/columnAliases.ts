@@ -57,6 +57,8 @@ const ALIASES = {
     "designation",
     "désignation",
     "titre",
+    "support",
+    "nom du support",
     "description",
   ],
   quantity: [
@@ -96,6 +98,8 @@ const ALIASES = {
     "lastprice",
     "last price",
     "valeur liquidative",
+    "valeur de la part",
+    "valeur de part",
     "cours execute",
   ],
   cost_basis: [

@@ -18,13 +18,14 @@ export function keyOf(row: ToldRow, kind = ""): string {
 }
 
 function aboutRow(row: ToldRow): AboutRow | undefined {
-  const { date, ticker, currency, typeText } = row;
-  if (!ticker || !date) return undefined;
-  const named = namedSecurity({ ...row, ticker });
-  return { date, key: keyOf(row, typeText), ...named, deviseInstrument: currency };
+  const { date, ticker, amount, currency, typeText } = row;
+  if (!date) return undefined;
+  const key = keyOf(row, typeText);
+  if (!ticker) return amount ? { date, key } : undefined;
+  return { date, key, ...namedSecurity({ ...row, ticker }), deviseInstrument: currency };
 }
 
-/** The user is asked: what a security's row tells may change its figures. */
+/** The user is asked: the row may change a security's figures, or the cash. */
 export function asked(row: ToldRow, outcome: RowOutcome): RowOutcome {
   const about = aboutRow(row);
   return about ? { ...outcome, isMissed: true, about } : outcome;
@@ -39,14 +40,16 @@ export function settled(row: ToldRow, warning: string): RowOutcome {
 }
 
 function tradeOutcome(type: "BUY" | "SELL", row: ToldRow, date: string): RowOutcome {
-  const { ticker, currency, quantity, price: priceLocal, amount, fee, tax, rate: given } = row;
-  if (!ticker) return refused(i18n.t("brokerImport.row.securityMissing"));
+  const { ticker, currency, quantity, price: priceLocal, amount, paidIn } = row;
+  if (!ticker) return asked(row, refused(i18n.t("brokerImport.row.securityMissing")));
   if (!quantity) return asked(row, refused(i18n.t(`${TEXTS}.qtyMissing`)));
   if ((priceLocal ?? amount) === undefined)
     return asked(row, refused(i18n.t(`${TEXTS}.noPriceNoAmount`)));
-  const amounts = { quantity: Math.abs(quantity), priceLocal, amount, costs: [fee, tax] };
-  const rate = rateOfTrade({ ...amounts, currency, given });
-  const security = { date, ...namedSecurity({ ...row, ticker }), deviseInstrument: currency };
+  const amounts = { quantity: Math.abs(quantity), priceLocal, amount, costs: [row.fee, row.tax] };
+  const rate = rateOfTrade({ ...amounts, currency, paidIn, given: row.rate });
+  const isInEuros = rate.fxRate === 1 && !rate.amountsIn;
+  const deviseInstrument = isInEuros ? "EUR" : currency;
+  const security = { date, ...namedSecurity({ ...row, ticker }), deviseInstrument };
   return {
     key: keyOf(row, type),
     entry: tradeEntry({ type, ...security, ...amounts, ...rate }),
@@ -54,14 +57,24 @@ function tradeOutcome(type: "BUY" | "SELL", row: ToldRow, date: string): RowOutc
 }
 
 function dividendOutcome(row: ToldRow, date: string, areInEuros: () => boolean): RowOutcome {
-  const { ticker, currency, quantity = 0, price: priceLocal, amount, tax, rate: given } = row;
-  if (!ticker) return refused(i18n.t("brokerImport.row.dividendSecurityMissing"));
+  const { ticker, currency, quantity = 0, price: priceLocal, amount, tax, paidIn } = row;
+  if (!ticker) return asked(row, refused(i18n.t("brokerImport.row.dividendSecurityMissing")));
   if (amount === undefined) {
     return asked(row, refused(i18n.t("brokerImport.row.dividendMissing")));
   }
   const isForeign = currency !== "EUR";
-  const told = { currency, quantity: Math.abs(quantity), priceLocal, amount, costs: [tax], given };
-  const { fxRate, amountsIn, givenRate } = rateOfDividend(told, isForeign && areInEuros());
+  const { fxRate, amountsIn, givenRate } = rateOfDividend(
+    {
+      currency,
+      quantity: Math.abs(quantity),
+      priceLocal,
+      amount,
+      costs: [tax],
+      paidIn,
+      given: row.rate,
+    },
+    isForeign && (paidIn ? paidIn === "EUR" : areInEuros()),
+  );
   const isInEuros = isForeign && fxRate === 1 && !amountsIn;
   return {
     key: keyOf(row, "DIVIDEND"),
@@ -85,14 +98,14 @@ export function entryOfRow(
   row: ToldRow,
   areInEuros: () => boolean,
 ): RowOutcome {
-  const { date = "", ticker, amount, currency, rate } = row;
+  const { date = "", ticker, amount, paidIn, currency, rate } = row;
   if (operation === "BUY" || operation === "SELL") return tradeOutcome(operation, row, date);
   if (operation === "DIVIDEND") return dividendOutcome(row, date, areInEuros);
   if (amount === undefined) return refused(i18n.t("brokerImport.row.cashMissing"));
   const money = {
     date,
     amountEur: signedMoney(operation, row, amount),
-    ...notedCurrency(currency, rate),
+    ...notedCurrency(paidIn ?? currency, rate),
   };
   if (operation === "purchaseTax" && ticker) {
     const named = namedSecurity({ ...row, ticker });

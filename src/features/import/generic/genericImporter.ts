@@ -55,17 +55,16 @@ const matchSheet = ({ columns, rows }: ImportSheet) =>
   matchColumns(columns, rows.slice(0, SAMPLE_ROWS));
 
 /** Whether amounts are in euros where the row's currency is that of the share. */
-function areAmountsInEuros(header: string, cells: readonly Cell[], rows: readonly ToldRow[]) {
-  const named = currencyIn(header) ?? currencyIn(cells.find((cell) => currencyIn(cell)));
-  if (named) return named === "EUR";
+function areAmountsInEuros(rows: readonly ToldRow[]): boolean {
   const rates = rows.flatMap((row) => {
-    const { typeText = "", currency, quantity, price: priceLocal, amount, fee, tax } = row;
+    const { typeText = "", currency, quantity, price: priceLocal, amount, fee, tax, paidIn } = row;
     const operation = operationNamedIn(typeText);
     const isTrade = (operation === "BUY" || operation === "SELL") && currency !== "EUR";
     if (!isTrade || !quantity || !priceLocal || !amount) return [];
     const costs = [fee, tax];
     const units = Math.abs(quantity);
-    return rateOfTrade({ currency, quantity: units, priceLocal, amount, costs, given: undefined });
+    const trade = { currency, quantity: units, priceLocal, amount, costs, paidIn };
+    return rateOfTrade({ ...trade, given: undefined });
   });
   return rates.length > 0 && rates.every(({ amountsIn }) => amountsIn === undefined);
 }
@@ -98,6 +97,7 @@ function writingOf({ byRole }: MatchedColumns, rows: readonly Row[]): FileWritin
     decimalMark: best?.decimalMark,
     isMonthFirst: isMonthWrittenFirst(cellsOf(["date", "status_date"]), figures),
     currency: priced[0] === "EUR" ? undefined : priced[0],
+    paidIn: currencyIn(byRole.get("amount") ?? byRole.get("debit")),
   };
 }
 
@@ -179,11 +179,7 @@ function collectOperations(
 ): void {
   let isTold: boolean | undefined;
   const areInEuros = () => {
-    isTold ??= areAmountsInEuros(
-      byRole.get("amount") ?? "",
-      rows.map(({ row }) => row("amount")),
-      told,
-    );
+    isTold ??= areAmountsInEuros(told);
     return isTold;
   };
   const usual = usualSigns(told);

@@ -1,6 +1,7 @@
 import { i18n } from "../../../i18n/i18n";
 import {
   isGivenBack,
+  isReinvested,
   type Operation,
   operationNamedIn,
   operationOnceSeenIn,
@@ -71,6 +72,7 @@ export function judgeRow(
   const isAgreed =
     hasUsualSigns(operation, row, usual) &&
     !(hasShares && isOfMoney(operation)) &&
+    !(hasShares && operation === "DIVIDEND" && type && isReinvested(type)) &&
     !(hasShares && amount === 0 && isPaid(operation));
   return isAgreed
     ? { operation }

@@ -1,6 +1,7 @@
 import type { Cell } from "../records";
 import { cellText, normalizeHeader } from "../toolbox/cells";
 import { readDay } from "../toolbox/dates";
+import { readLocaleNumber } from "../toolbox/numbers";
 import { COLUMN_ALIASES, type ColumnRole } from "./columnAliases";
 import { beginsWithOperation, operationOnceSeenIn } from "./operationWords";
 
@@ -120,11 +121,16 @@ export function matchColumns(
       })
       .map(({ column }) => column),
   );
+  const isOfFigures = (column: string) => {
+    const texts = textsOf(column);
+    return texts.length > 0 && texts.every((text) => readLocaleNumber(text) !== undefined);
+  };
   const freeFor = (role: ColumnRole) =>
     headers.filter(
       ({ column, key }) =>
         !taken.has(column) &&
         !(FIGURES.has(role) && cannotCount.has(column)) &&
+        !(role === "asset_name" && isOfFigures(column)) &&
         !(role === "debit" && key.includes("credit")),
     );
 

@@ -90,6 +90,10 @@ export function operationNamedIn(text: string): Operation | undefined {
 /** As versions before read it, who didn't look at the words around. */
 export const operationOnceSeenIn = firstNamedIn;
 
+/** Money that was paid out, or shares that it bought: beside shares the word leaves it open. */
+export const isReinvested = (text: string) =>
+  hasWord(text, ["reinvesti", "reinvestis", "reinvestissement", "reinvested", "reinvestment"]);
+
 export const isGivenBack = (text: string) =>
   hasWord(text, ["remboursement", "rembourse", "refund", "retrocession"]);
 

@@ -3,7 +3,6 @@ import { i18n } from "../../../i18n/i18n";
 import type { SnapshotPosition } from "../records";
 import { cellText, normalizeHeader } from "../toolbox/cells";
 import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
-import { isPence } from "../toolbox/numbers";
 import type { MatchedColumns } from "./matchColumns";
 import { operationOnceSeenIn } from "./operationWords";
 import { type FileWriting, type Row, securityOf, type ToldRow } from "./toldRow";
@@ -95,7 +94,7 @@ export function positionOfRow(row: Row, writing: FileWriting, isCostOfAll: boole
     nom: cellText(row("asset_name")) ?? ticker,
     quantite,
     prixRevient: Math.abs(cost) / (isCostOfAll ? quantite : 1),
-    devise: isPence(cellText(row("currency"))) ? "GBX" : currency,
+    devise: currency,
     ...(isin && { isin }),
   };
   return { position };

@@ -15,8 +15,7 @@ export interface Writing {
 const withoutCurrencyCode = (text: string) => text.replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$/g, "");
 
 /** The currency may stand beside the amount: "12,50 EUR". */
-const withoutCurrency = (text: string) =>
-  withoutCurrencyCode(text).replace(/[€$£¥\s'’]/g, "");
+const withoutCurrency = (text: string) => withoutCurrencyCode(text).replace(/[€$£¥\s'’]/g, "");
 
 /** "2,000" is two, or two thousand. */
 const OPEN = /^[-+\u2212]?[1-9]\d{0,2}([.,])\d{3}$/;

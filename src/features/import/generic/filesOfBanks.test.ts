@@ -88,6 +88,28 @@ const HISTORIES: History[] = [
     boxes: { "3VG": 200, "2DC": 12 },
   },
   {
+    name: "amounts in the currency that stands beside them, costs in them or not",
+    lines: [
+      "Date,Ticker,Type,Quantity,Price per share,Total Amount,Currency,FX Rate",
+      '2026-01-05T10:00:00.000000Z,,CASH TOP-UP,,,"€2,000",EUR,1.0000',
+      "2026-01-06T15:00:00.123456Z,EXM,BUY - MARKET,4,$25,$104,USD,1.2500",
+      "2026-03-06T15:00:00.123456Z,EXM,DIVIDEND,,,$5,USD,1.2500",
+    ],
+    shares: { EXM: [4, 83.2] },
+    cashEur: 1920.8,
+    boxes: { "2DC": 4 },
+  },
+  {
+    name: "prices in pence, beside amounts in pence or pounds",
+    lines: [
+      "Date,Type,Ticker,ISIN,Quantity,Price,Amount,Currency",
+      `2026-01-06,Buy,,${SHARE},10,2000,20000,GBp`,
+      `2026-01-07,Buy,,${SHARE},10,2000,200,GBX`,
+    ],
+    shares: { [SHARE]: [20, 200] },
+    cashEur: -200,
+  },
+  {
     name: "dollars that only their sign tells, with the month first",
     lines: [
       '"Date","Action","Symbol","Description","Quantity","Price","Fees & Comm","Amount"',
@@ -143,6 +165,17 @@ const HISTORIES: History[] = [
     asked: ["2026-02-09"],
   },
   {
+    name: "money that came on several days is no list, though none ever left",
+    lines: [
+      "Date;ISIN;Nom;Quantité;Cours;Montant",
+      "05/01/2026;;;;;500,00",
+      `09/02/2026;${SHARE};EXEMPLE SA;6;1,00;6,00`,
+    ],
+    shares: {},
+    cashEur: 500,
+    asked: ["2026-02-09"],
+  },
+  {
     name: "words that say something else than the shares beside them",
     lines: [
       BANK,
@@ -154,12 +187,14 @@ const HISTORIES: History[] = [
       `10/01/2026;Storno Kauf;EXEMPLE SA;${SHARE};1;20,00;20,00`,
       `11/01/2026;Paiement du dividende en actions;EXEMPLE SA;${SHARE};2;;0,00`,
       `12/01/2026;Dividende;EXEMPLE SA;${SHARE};2;;0,00`,
+      `12/01/2026;Réinvestissement de dividende;EXEMPLE SA;${SHARE};0,5;20,00;10,00`,
+      "12/01/2026;Régularisation;;;;;-7,00",
       "13/01/2026;Remboursement de frais;;;;;5,00",
       "14/01/2026;Frais;;;;;-4,00",
     ],
     shares: { [SHARE]: [10, 200] },
     cashEur: -199,
-    asked: [6, 7, 8, 9, 10, 11, 12].map((day) => `2026-01-${String(day).padStart(2, "0")}`),
+    asked: [6, 7, 8, 9, 10, 11, 12, 12, 12].map((day) => `2026-01-${String(day).padStart(2, "0")}`),
   },
 ];
 
@@ -211,7 +246,7 @@ describe("a list of what is held", () => {
 });
 
 describe("what an earlier version made of a file", () => {
-  const stored = (entry: JournalEntry, key: string): JournalEntry => ({
+  const stored = <Entry extends JournalEntry>(entry: Entry, key: string): Entry => ({
     ...entry,
     id: `generic:${entry.type.toLowerCase()}:${ACCOUNT}:${key}`,
     accountId: ACCOUNT,

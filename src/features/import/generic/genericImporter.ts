@@ -111,7 +111,7 @@ const FUNDS = ["fonds", "fund", "opc", "opcvm", "sicav", "fcp"];
 function formerToldRow(row: Row, moneyIn: ColumnRole = "amount"): ToldRow {
   const alone = { isEachCellAlone: true };
   const amount = readNumber(row(moneyIn), alone);
-  return { ...readToldRow(row, alone), amount, isDirectionTold: false };
+  return { ...readToldRow(row, alone), amount, paidIn: undefined, isDirectionTold: false };
 }
 
 const operationIn = ({ type, date, ...entry }: DraftEntry) =>
@@ -135,7 +135,8 @@ function withdrawFormer(
   if (!entry || operationIn(entry) !== operationIn(before)) {
     return { key, withdrawn: { ...before, formerAmounts } };
   }
-  if (moneyOf(entry) !== moneyOf(before)) entry.formerAmounts = formerAmounts;
+  const isSameMoney = moneyOf(entry) === moneyOf(before) && entry.amountsIn === before.amountsIn;
+  if (!isSameMoney) entry.formerAmounts = formerAmounts;
   return {};
 }
 

@@ -287,22 +287,30 @@ describe("what an earlier version made of a file", () => {
 
   test("what the user has put right since counts once, and isn't asked about", async () => {
     const [day, deposited] = ["2026-03-02T00:00:00.000Z", "2026-01-07T00:00:00.000Z"];
+    const bought = "2026-01-06T15:00:00.123Z";
     const misread = buy(40, 4000, { date: day, ticker: "EXC" });
     const money = cash("CASH_DEPOSIT", 500, { date: deposited });
     const told = [
       stored(misread, `${day}:BUY:EXC:40:-4000`),
       stored(money, `${deposited}:CASH_DEPOSIT:${FUND}:5:500`),
+      stored(buy(10, 2, { date: bought, ticker: "EXM" }), `${bought}:BUY:EXM:10:2`),
     ] as const satisfies JournalEntry[];
     const { bulkAdd, editTransaction } = transactionStore.getState();
     await bulkAdd(told);
     await editTransaction({ ...told[0], date: "2026-02-03T00:00:00.000Z", userEdited: true });
     await editTransaction({ ...told[1], amountEur: 510, userEdited: true });
+    await editTransaction({ ...told[2], quantity: 9, amountEur: -1800, userEdited: true });
     await importLines(
       "Date,Action,Symbol,Quantity,Price,Amount",
       '02/03/2026,Buy,EXC,40,$100.00,"-$4,000.00"',
     );
     await importLines(BANK, `07/01/2026;Versement libre;FONDS MONDE;${FUND};5;100,00;500,00`);
-    expect(figuresOf(ACCOUNT, 2026)).toMatchObject({ shares: { EXC: [40, 4000] }, cashEur: -3490 });
+    await importLines(
+      "Date,Ticker,Type,Quantity,Price per share,Total Amount,Currency",
+      '2026-01-06T15:00:00.123456Z,EXM,BUY - MARKET,10,€200,"€2,000",EUR',
+    );
+    const { shares, cashEur } = figuresOf(ACCOUNT, 2026);
+    expect([shares, cashEur]).toEqual([{ EXC: [40, 4000], EXM: [9, 1800] }, -5290]);
     expect(questions()).toEqual([]);
   });
 

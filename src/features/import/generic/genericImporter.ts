@@ -118,11 +118,11 @@ const operationIn = ({ type, date, ...entry }: DraftEntry) =>
   [type, date.slice(0, 10), (entry as { quantity?: number }).quantity].join();
 const moneyOf = (entry: DraftEntry) => (entry as { amountEur?: number }).amountEur ?? 0;
 
-/** Takes back what versions before made of a row, where that is another operation than its entry. */
+/** Takes back what versions before made of a row, where its entry has another id now. */
 function withdrawFormer(
   former: ToldRow,
   hadTypes: boolean,
-  entry: DraftEntry | undefined,
+  { entry, key: keyNow }: RowOutcome,
   areInEuros: () => boolean,
 ): RowOutcome {
   const operation = former.date && formerOperation(former, hadTypes);
@@ -132,12 +132,11 @@ function withdrawFormer(
   const { entry: before, key = "" } = entryOfRow(operation, untyped, areInEuros);
   if (!before) return {};
   const formerAmounts = [moneyOf(before)];
-  if (!entry || operationIn(entry) !== operationIn(before)) {
-    return { key, withdrawn: { ...before, formerAmounts } };
-  }
+  const withdrawn = { key, withdrawn: { ...before, formerAmounts } };
+  if (!entry || operationIn(entry) !== operationIn(before)) return withdrawn;
   const isSameMoney = moneyOf(entry) === moneyOf(before) && entry.amountsIn === before.amountsIn;
   if (!isSameMoney) entry.formerAmounts = formerAmounts;
-  return {};
+  return key === keyNow ? {} : withdrawn;
 }
 
 interface TableRow {
@@ -164,7 +163,7 @@ function collectPositions(
       const former = { ...formerToldRow(row, moneyIn), price: undefined };
       collector.add(
         index,
-        withdrawFormer(former, false, undefined, () => false),
+        withdrawFormer(former, false, {}, () => false),
       );
     }
   }
@@ -218,7 +217,7 @@ function collectOperations(
     // A question that versions before have asked of the row is known by what they saw.
     const content = keyOf({ ...former, date: former.date ?? told[place]?.date }, former.typeText);
     collector.add(one.index, { ...outcome, content });
-    const taken = withdrawFormer(former, hadTypes, outcome.entry, areInEuros);
+    const taken = withdrawFormer(former, hadTypes, outcome, areInEuros);
     collector.add(one.index, { ...taken, content });
   }
 }

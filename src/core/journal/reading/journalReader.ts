@@ -9,8 +9,9 @@ import { readEnteredAgain } from "./enteredAgain";
 import { readWithExchanges } from "./exchangesInTurn";
 import { openingMoney } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
-import { securitiesOf, type ToldSecurity } from "./securityNames";
+import { type Security, sameSecurities, securitiesOf, type ToldSecurity } from "./securityNames";
 import { daysTold } from "./told";
+import { readTouchedRows } from "./touchedRows";
 import type { TypedAccount } from "./typedAccount";
 
 /*
@@ -29,6 +30,16 @@ interface ReadAccount {
   securityOfLine: readonly (readonly [line: string, security: string])[];
 }
 
+/** Rows that the user has deleted join no names together: each is asked for by those that are told. */
+const deletedRowsOf =
+  (deleted: readonly ToldEntry[], marketSymbols: MarketSymbols) =>
+  ({ told }: Security): ToldSecurity[] => {
+    const rows = deleted.filter((row): row is ToldSecurity => isSecurityEntry(row));
+    if (rows.length === 0) return [];
+    const isSame = sameSecurities([...told, ...rows], marketSymbols);
+    return rows.filter((row) => told.some((entry) => isSame(entry, row)));
+  };
+
 function readAccount(
   accountId: string,
   { told, deleted }: Pick<ReadAccount, "told" | "deleted">,
@@ -45,7 +56,10 @@ function readAccount(
     found,
     last?.securities,
     (changed, known) => readSecurities(accountId, changed, days, known),
-    readEnteredAgain(told, deleted),
+    new Map([
+      ...readEnteredAgain(told, deleted),
+      ...readTouchedRows(found, deletedRowsOf(deleted, marketSymbols)),
+    ]),
   );
   const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
   const meant = told

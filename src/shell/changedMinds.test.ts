@@ -58,6 +58,9 @@ interface Broker {
 const isAlike = (one: Booking, other: Booking) =>
   one.kind === other.kind && one.amountEur === other.amountEur;
 
+const isAlikeRow = (one: Booking, other: Booking) =>
+  isAlike(one, other) && Boolean(one.takesBack) === Boolean(other.takesBack);
+
 const isMadeOf = ({ former }: Booking, one: Booking): boolean =>
   former !== undefined && (former === one || isMadeOf(former, one));
 
@@ -149,18 +152,19 @@ function bookingsOf(random: Random, broker: Broker, months: number): Booking[] {
     const isCancelled = (one: Booking) => all.some(({ takesBack }) => takesBack === one);
     const earlier = all.filter((one) => one.month >= month - 1 && !one.takesBack);
     for (const former of earlier) {
-      const isLikeEarlier = all.some(
-        (one) =>
-          one.takesBack && one.month < month && isAlike(one, former) && one.day === former.day,
-      );
-      if (random(3) > 0 || isCancelled(former) || (hasNoReferences && isLikeEarlier)) continue;
+      if (random(3) > 0 || isCancelled(former)) continue;
+      const ofDay = all.filter((one) => one.day === former.day && one.month < month);
+      const isTold = (booking: Booking) =>
+        hasNoReferences && ofDay.some((one) => one !== former && isAlikeRow(one, booking));
+      if (isTold({ ...former, takesBack: former })) continue;
       const bookedOn = dayOf(month, 20);
       const booked = { ...former, bookedOn, month };
       add({ ...booked, takesBack: former });
       if (random(3) === 0) continue;
-      const figures = random(2) === 0 ? {} : figuresOf(former.kind);
+      const other = { ...former, ...figuresOf(former.kind) };
+      const { quantity, amountEur } = random(2) === 0 || isTold(other) ? former : other;
       const isOfOldDay = keepsDay || former.kind === "dividend";
-      add({ ...booked, ...figures, day: isOfOldDay ? former.day : bookedOn, former });
+      add({ ...booked, quantity, amountEur, day: isOfOldDay ? former.day : bookedOn, former });
     }
   }
   return all;

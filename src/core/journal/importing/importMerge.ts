@@ -118,12 +118,17 @@ function matchRows(
     findSame((known, entry) => mayBeOneRow(known, entry) && isToldBefore(entry));
   }
 
-  const isTakenBackNow = createTakenBack(incoming, isSameSecurity);
-  const wasTakenBack = createTakenBack(imported, isSameSecurity);
+  const now = createTakenBack(incoming, isSameSecurity);
+  const before = createTakenBack(imported, isSameSecurity);
+  const isTakenBack = (known: ToldEntry, entry: ToldEntry) =>
+    now.isUntold(known) || before.isUntold(entry);
+  // A longer file may tell what was taken back before.
+  findSame((known, entry) => isOfOneOrder(known, entry) && !isTakenBack(known, entry));
   const matchOther = (find: (entry: ImportedRow) => ToldEntry | undefined) =>
     match((entry) => {
       const found = find(entry);
-      return found && !isTakenBackNow(found) && !wasTakenBack(entry) ? found : undefined;
+      if (!found || isTakenBack(found, entry)) return undefined;
+      return now.isOfChangedDay(found) || before.isOfChangedDay(entry) ? undefined : found;
     });
   if (incoming.some(({ formerAmounts }) => formerAmounts)) {
     const findReading = createEarlierReadings(journal, isSameSecurity);

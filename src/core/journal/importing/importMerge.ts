@@ -113,7 +113,7 @@ function matchRows(
   // Earlier versions didn't note it. Whoever has the counter-entry from before has what was told with it.
   const counterEntries = [...earlier.keys()].filter(isCounterEntry);
   const isToldBefore = (entry: ToldEntry) =>
-    counterEntries.some((one) => isSameSecurity(one, entry) && takesBack(one, entry));
+    counterEntries.some((one) => takesBack(one, entry) && isSameSecurity(one, entry));
   if (counterEntries.length > 0) {
     findSame((known, entry) => mayBeOneRow(known, entry) && isToldBefore(entry));
   }

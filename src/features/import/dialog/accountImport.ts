@@ -1,6 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
+import { withTimesTakenBack } from "../../../core/journal/importing/rowsTakenBack";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
@@ -27,6 +28,7 @@ import {
 } from "../../../core/portfolio/lines/snapshotImport";
 import type { Position } from "../../../core/portfolio/records";
 import type { ImportedTransaction, ParseResult } from "../records";
+import { findImporter } from "../registry";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
@@ -54,7 +56,7 @@ function entriesFor(
   result: ParseResult,
   designations: Designations,
   journal: ToldJournal["transactions"],
-): ImportedTransaction[] {
+): readonly ImportedTransaction[] {
   const { transactions, meta } = result;
   const isOfPartialFile = isPartlyRead(result);
   const entries = withDesignations(transactions, designations)
@@ -64,7 +66,9 @@ function entriesFor(
   const undesignated = (meta?.scissionsAReaffecter ?? [])
     .filter(({ transactionId }) => !designations.has(transactionId))
     .map((record) => ({ ...record, transactionId: ids.get(record.transactionId) ?? "" }));
-  return withStoredDesignations(entries, undesignated, journal);
+  const told = withStoredDesignations(entries, undesignated, journal);
+  const isNewestFirst = findImporter(result.brokerId)?.isNewestFirst === true;
+  return withTimesTakenBack(told, { isNewestFirst });
 }
 
 export function importForAccount(

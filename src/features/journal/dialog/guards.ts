@@ -58,7 +58,7 @@ export function isToldThere(moved: JournalEntry, { transactions, marketSymbols }
 /** The user cancels an order, and none is like it: the shares and the money move, but its gain stays. */
 export function isOrderMissing(form: ManualTxForm, { transactions }: Facts): boolean {
   const entry = entryOfForm(form, () => "new");
-  if (!isSecurityEntry(entry) || !isCancelledByHand(entry)) return false;
+  if (!isCancelledByHand(entry)) return false;
   const security = securityOf(entry);
   return ![...transactions.values()].some(
     (order) =>

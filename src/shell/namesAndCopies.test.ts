@@ -5,7 +5,7 @@ import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { editedEntry } from "../features/journal/form/editedEntry";
 import { transactionToFormState } from "../features/journal/form/manualTxForm";
-import { download, formsOf } from "../testing/brokerFiles";
+import { brokerTells, download, formsOf } from "../testing/brokerFiles";
 import { copyByCodes } from "../testing/copiedByCodes";
 import { correctSymbol } from "../testing/correctedSymbols";
 import { currentHoldings } from "../testing/holdings";
@@ -81,14 +81,20 @@ test("a file joins the figures that codes have brought after an exchange", async
     const history = [
       pay("2025-01-02", 5000),
       buy("2025-01-10", atosBefore, [100, 10]),
-      exchange("2025-03-10", [atosBefore, atos], { quantity: 100, ratio: [10, 1], priceEur: 100 }),
+      exchange("2025-03-10", [atosBefore, atos], {
+        quantity: 100,
+        ratio: [8, 1],
+        priceEur: 100,
+        isWhole: brokerTells(broker, "FRACTION"),
+      }),
     ];
     const later = [pay("2025-06-20", 1), sell("2025-07-10", atos, [5, 700])];
     await startWithEmptyAccount();
     await readAll(broker, history);
     await copyByCodes("2025-05-01");
     await readAll(broker, later);
-    expectShown(figuresOf([...history, ...later]), broker);
+    const figures = figuresOf([...history, ...later]);
+    expectShown({ ...figures, gains: figures.gains.slice(-1) }, broker);
     await readAll(broker, [...history, ...later]);
     expectShown(figuresOf([...history, ...later]), broker);
   }

@@ -27,12 +27,13 @@ function describe({ key, accountId, ticker, entries }: JournalPosition): Journal
     security.isCounted ||= changesShares(entry) && !isDividend(entry);
     const { devise, isin, isListed } = securityOf(entry);
     if (devise) security.devise ??= devise;
-    // Since an exchange or a split it may have another one.
+    // Since an exchange or a split it may have another one: the money for a fraction still names the former.
     const day = entry.opening?.day ?? entry.date;
-    if (isin && day >= lastDay) {
+    if (isin && changesShares(entry) && day >= lastDay) {
       security.isin = isin;
       lastDay = day;
     }
+    if (isin) security.isin ??= isin;
     if (isListed) security.isListed = true;
     if (entry.toldAs && !security.otherTickers?.includes(entry.toldAs)) {
       security.otherTickers = [...(security.otherTickers ?? []), entry.toldAs];

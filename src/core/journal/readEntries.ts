@@ -55,6 +55,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   splitDay: "text",
   addedShares: "amount",
   isBonusIssue: "yes or no",
+  isSideUntold: "yes or no",
   onTopOf: "text",
   answers: "text",
   ticker: "text",

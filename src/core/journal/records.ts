@@ -93,9 +93,10 @@ interface EntryBase {
  * "gone": the shares have left, and nobody tells for what. "takeover": money came for them, but perhaps
  * other shares too. "moneyBeside": more money came with other shares than a fraction of one is worth.
  * "money": nobody tells what it was for. "boughtSince": what was sold had another cost, if some of the
- * shares that were typed later had been bought in between.
+ * shares that were typed later had been bought in between. "side": of the two rows of an exchange nobody
+ * knows which shares went.
  */
-export type Doubt = "gone" | "takeover" | "moneyBeside" | "money" | "boughtSince";
+export type Doubt = "gone" | "takeover" | "moneyBeside" | "money" | "boughtSince" | "side";
 
 interface InstrumentDetails {
   isin?: string;
@@ -197,6 +198,8 @@ export interface MergerEntry extends EntryBase, InstrumentDetails {
    * weeks later. Without it all that were held went.
    */
   quantity?: number;
+  /** The file doesn't say whether they went or came: `quantity` is positive then. */
+  isSideUntold?: boolean;
   /** What the file says that they were worth: it tells money for a fraction of a share from more. */
   valueEur?: number;
   successorTicker?: string;

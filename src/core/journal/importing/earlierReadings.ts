@@ -30,6 +30,10 @@ function sharesMovedBy(entry: ImportedRow): number | undefined {
  * back was a dividend.
  */
 function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
+  // The file alone once decided which of the shares had been held.
+  if (isMerger(entry) && entry.isSideUntold) {
+    return [{ ...entry, quantity: -(entry.quantity ?? 0) }];
+  }
   // The money of a bond that was paid back was cash alone.
   if (isMerger(entry) && entry.quantity === 0) {
     const { quantity: _, ...money } = entry;
@@ -72,7 +76,7 @@ export function createEarlierReadings(
   const index = new RowIndex(() => "", isSameSecurity);
   for (const stored of journal.values()) {
     if (stored.source !== "broker_import") continue;
-    if ("amountEur" in stored) index.add(onItsDay(stored, stored.amountEur));
+    if ("amountEur" in stored || isMerger(stored)) index.add(onItsDay(stored, stored.amountEur));
     const local = localAmountOf(stored);
     if (local !== undefined) index.add(onItsDay(stored, local));
   }

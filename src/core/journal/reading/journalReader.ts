@@ -6,10 +6,12 @@ import type { JournalEntry, ToldEntry, Transaction } from "../records";
 import { securityKey } from "../securityKey";
 import type { ToldJournal } from "../storedJournal";
 import { readEnteredAgain } from "./enteredAgain";
+import { readExchangedSides } from "./exchangedSides";
 import { readWithExchanges } from "./exchangesInTurn";
 import { openingMoney } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
-import { securitiesOf, type ToldSecurity } from "./securityNames";
+import { asBefore, type RowMeanings, withMeanings } from "./rowMeanings";
+import { type Security, securitiesOf, type ToldSecurity } from "./securityNames";
 import { daysTold } from "./told";
 import type { TypedAccount } from "./typedAccount";
 
@@ -17,6 +19,15 @@ import type { TypedAccount } from "./typedAccount";
  * The one way from what was said to what it means. Who said it first doesn't matter, nor in which
  * pieces: the same facts give the same journal.
  */
+
+/** What one file couldn't know of its rows, and the whole journal does. */
+const decidedRows = (securities: readonly Security[], enteredAgain: RowMeanings): RowMeanings =>
+  new Map(
+    [...enteredAgain, ...readExchangedSides(securities)].map(([row, meaning]) => [
+      row,
+      asBefore(row, meaning),
+    ]),
+  );
 
 interface ReadAccount {
   told: readonly ToldEntry[];
@@ -40,15 +51,15 @@ function readAccount(
   if (isSame && isSameList(last.told, told) && isSameList(last.deleted, deleted)) return last;
   const days = daysTold(told);
   const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
-  const found = securitiesOf(entries, typed, marketSymbols);
-  const { securities, exchanged } = readWithExchanges(
-    found,
-    last?.securities,
-    (changed, known) => readSecurities(accountId, changed, days, known),
-    readEnteredAgain(told, deleted),
+  const named = securitiesOf(entries, typed, marketSymbols);
+  const decided = decidedRows(named, readEnteredAgain(told, deleted));
+  const found = named.map((security) => withMeanings(security, decided));
+  const { securities, exchanged } = readWithExchanges(found, last?.securities, (changed, known) =>
+    readSecurities(accountId, changed, days, known),
   );
   const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
   const meant = told
+    .flatMap((entry) => decided.get(entry as ToldSecurity) ?? entry)
     .flatMap((entry) => exchanged.get(entry as ToldSecurity) ?? entry)
     .flatMap((entry) =>
       meanings.has(entry) ? (meanings.get(entry) ?? []) : (entry as JournalEntry),

@@ -7,6 +7,7 @@ import type {
   FxConversionEntry,
   MergerEntry,
   SplitEntry,
+  TaxRow,
   ToldEntry,
   TradeEntry,
   TransactionType,
@@ -36,6 +37,8 @@ const CHECKS: Record<TransactionType, (value: unknown) => boolean> = {
   CORRECTION: hasFields<CorrectionEntry>({ amountEur: "amount" }),
   FX_CONVERSION: hasFields<FxConversionEntry>({ fromAmount: "amount", toAmount: "amount" }),
 };
+
+const isTaxRow = hasFields<TaxRow>({ amount: "amount", rank: "amount" });
 
 /** The fields of all types: none has one of these names with another kind. */
 const usableFields = withoutWrongFields<ToldEntry>({
@@ -84,6 +87,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   withholdingTaxEur: "amount",
   socialTaxEur: "amount",
   advancedIncomeTaxEur: "amount",
+  taxRows: (value: unknown) => Array.isArray(value) && value.every(isTaxRow),
   untoldTax: (value: unknown) => value === "kind" || value === "amount",
   drippedQuantity: "amount",
   ratio: hasFields<NonNullable<SplitEntry["ratio"]>>({ from: "amount", to: "amount" }),

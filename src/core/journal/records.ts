@@ -156,6 +156,14 @@ export interface CashEntry extends EntryBase {
   fxRate?: number;
 }
 
+/** One row of a tax on a dividend: less than nothing for what was withheld, more for what was given back. */
+export interface TaxRow {
+  /** In the dividend's currency. */
+  amount: number;
+  /** Of several equal ones of that day, which one it is: from 1. */
+  rank: number;
+}
+
 export interface DividendEntry extends EntryBase, InstrumentDetails {
   type: "DIVIDEND" | "DIVIDEND_DRIP";
   ticker: string;
@@ -165,6 +173,8 @@ export interface DividendEntry extends EntryBase, InstrumentDetails {
   /** Net of the taxes below. */
   amountEur: number;
   withholdingTaxEur?: number;
+  /** What `withholdingTaxEur` is made of, where the rows may stand in several files. */
+  taxRows?: readonly TaxRow[];
   socialTaxEur?: number;
   advancedIncomeTaxEur?: number;
   /**

@@ -77,6 +77,7 @@ export function createEarlierReadings(
   for (const stored of journal.values()) {
     if (stored.source !== "broker_import") continue;
     if ("amountEur" in stored || isMerger(stored)) index.add(onItsDay(stored, stored.amountEur));
+    if (isDividend(stored)) index.add(onItsDay(stored, stored.amountLocal));
     const local = localAmountOf(stored);
     if (local !== undefined) index.add(onItsDay(stored, local));
   }

@@ -1,5 +1,6 @@
 import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
-import type { ToldEntry } from "../records";
+import type { DividendEntry, ToldEntry } from "../records";
+import { isSameTax, withTaxRows } from "../taxRows";
 import { withNamesOf } from "./namesOfBoth";
 
 /** A row that a whole file has told stays one of that. */
@@ -7,6 +8,14 @@ export function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
   if (!entry.isOfPartialFile || other.isOfPartialFile) return entry;
   const { isOfPartialFile: _, ...whole } = entry;
   return whole;
+}
+
+/** Each of two files may tell some of the taxes on a dividend. */
+function withTaxesOf(known: DividendEntry, row: ToldEntry & DividendEntry): ToldEntry {
+  if (!row.taxRows || !known.taxRows || row.deviseInstrument !== known.deviseInstrument) return row;
+  const { taxRows } = row;
+  const others = known.taxRows.filter((tax) => !taxRows.some((one) => isSameTax(one, tax)));
+  return others.length === 0 ? row : withTaxRows(row, [...taxRows, ...others]);
 }
 
 /** Some brokers have a short file and a detailed one: what only the latter tells stays. */
@@ -19,6 +28,7 @@ function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
     const { untoldTax: _, ...dividend } = row;
     return { ...dividend, ...Object.fromEntries(told) };
   }
+  if (isDividend(row) && isDividend(known)) return withTaxesOf(known, row);
   if (!isTrade(row) || !isTrade(known) || !known.executionDate || row.executionDate) return row;
   const { executionDate, feeEur } = known;
   return { ...row, executionDate, ...(feeEur !== undefined && { feeEur }) };

@@ -83,7 +83,7 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
     });
   const went = sides.filter(({ entry }) => entry.quantity === undefined || entry.quantity < 0);
   for (const side of [...went.filter(ofNumber), ...went.filter((one) => !ofNumber(one))]) {
-    const { entry, ticker } = side;
+    const { entry } = side;
     const known = ofNumber(side) ? undefined : earlierOf(side);
     if (known) {
       const isTold = [known.went.entry, ...known.money].some(

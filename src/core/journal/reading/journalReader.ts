@@ -5,6 +5,7 @@ import { isSecurityEntry } from "../families";
 import type { JournalEntry, ToldEntry, Transaction } from "../records";
 import { securityKey } from "../securityKey";
 import type { ToldJournal } from "../storedJournal";
+import { readDividendTaxes } from "./dividendTaxes";
 import { readEnteredAgain } from "./enteredAgain";
 import { readExchangedSides } from "./exchangedSides";
 import { readWithExchanges } from "./exchangesInTurn";
@@ -23,10 +24,9 @@ import type { TypedAccount } from "./typedAccount";
 /** What one file couldn't know of its rows, and the whole journal does. */
 const decidedRows = (securities: readonly Security[], enteredAgain: RowMeanings): RowMeanings =>
   new Map(
-    [...enteredAgain, ...readExchangedSides(securities)].map(([row, meaning]) => [
-      row,
-      asBefore(row, meaning),
-    ]),
+    [...enteredAgain, ...readExchangedSides(securities), ...readDividendTaxes(securities)].map(
+      ([row, meaning]) => [row, asBefore(row, meaning)],
+    ),
   );
 
 interface ReadAccount {

@@ -1,0 +1,20 @@
+import { sum } from "../format/numbers";
+import type { DividendEntry, TaxRow } from "./records";
+
+export const isSameTax = (one: TaxRow, other: TaxRow) =>
+  one.amount === other.amount && one.rank === other.rank;
+
+/** The dividend with these taxes alone. */
+export function withTaxRows<Entry extends DividendEntry>(
+  dividend: Entry,
+  taxRows: readonly TaxRow[],
+): Entry {
+  const { amountLocal, fxRate } = dividend;
+  const withheld = -sum(taxRows.map(({ amount }) => amount));
+  return {
+    ...dividend,
+    taxRows,
+    amountEur: (amountLocal - withheld) * fxRate,
+    withholdingTaxEur: withheld * fxRate,
+  };
+}

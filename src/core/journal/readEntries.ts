@@ -53,6 +53,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   isOfPartialFile: "yes or no",
   isCostUnknown: "yes or no",
   isReceived: "yes or no",
+  isSent: "yes or no",
   isCapitalPaidBack: "yes or no",
   isPurchaseTax: "yes or no",
   splitDay: "text",

@@ -252,6 +252,8 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   ticker?: string;
   /** Positive adds shares, negative removes them. */
   quantity?: number;
+  /** They went to another broker, who perhaps tells that they have arrived. */
+  isSent?: boolean;
   /** The company has paid back a part of what its shares had cost: no income, they cost less since. */
   isCapitalPaidBack?: boolean;
   /** Of money paid for shares that come later, what isn't their price. It is part of their cost. */

@@ -1,24 +1,35 @@
-import { isCorrection, isMerger, isSplit, isTrade, type SecurityEntry } from "./families";
+import {
+  isCorrection,
+  isDividend,
+  isMerger,
+  isSecurityEntry,
+  isSplit,
+  isTrade,
+  type SecurityEntry,
+} from "./families";
 import { dayOfEntry, isToldByBroker } from "./reading/told";
-import type { CorrectionEntry } from "./records";
+import type { CorrectionEntry, DividendEntry, JournalEntry } from "./records";
 
 /*
  * A broker takes an operation back by another row, perhaps in a later file. Both the import and the reading
  * of the journal ask here which row is meant.
  */
 
-const LONGEST_WAIT_MS = 60 * 86_400_000;
+const DAY_MS = 86_400_000;
+const LONGEST_WAIT_MS = 60 * DAY_MS;
+/** A dividend is corrected when the company has said what part of it was income. */
+const LONGEST_WAIT_FOR_DIVIDEND_MS = 400 * DAY_MS;
 
-type CounterEntry = SecurityEntry & CorrectionEntry;
+export type CounterEntry = SecurityEntry & (CorrectionEntry | DividendEntry);
 
-/** Takes back an operation that moved shares. */
-export const isCounterEntry = (entry: SecurityEntry): entry is CounterEntry =>
-  isCorrection(entry) &&
-  entry.reason === "cancel" &&
-  isToldByBroker(entry) &&
-  Boolean(entry.quantity);
+/** Takes back a dividend, or an operation that moved shares. */
+export function isCounterEntry(entry: JournalEntry): entry is CounterEntry {
+  if (!isSecurityEntry(entry) || !isToldByBroker(entry)) return false;
+  if (isDividend(entry)) return entry.amountLocal < 0;
+  return isCorrection(entry) && entry.reason === "cancel" && Boolean(entry.quantity);
+}
 
-const toCents = (amount: number) => Math.round(amount * 100);
+const isNothing = (amount: number) => Math.round(amount * 100) === 0;
 
 /** The shares that an entry brought, or took, and the money that moved with them. */
 function movedBy(entry: SecurityEntry): { quantity: number; amountEur: number } | undefined {
@@ -31,14 +42,31 @@ function movedBy(entry: SecurityEntry): { quantity: number; amountEur: number } 
   return isMerger(entry) || isFree ? { quantity: entry.quantity ?? 0, amountEur } : undefined;
 }
 
-export function takesBack(counterEntry: CounterEntry, entry: SecurityEntry): boolean {
-  const moved = movedBy(entry);
-  const waited = Date.parse(dayOfEntry(counterEntry)) - Date.parse(dayOfEntry(entry));
+/** After tax, or before it where the tax isn't given back. */
+function isOfSameDividend(counterEntry: DividendEntry, { amountEur, amountLocal }: DividendEntry) {
+  const isNet = isNothing(counterEntry.amountEur + amountEur);
   return (
-    moved !== undefined &&
-    moved.quantity === -(counterEntry.quantity ?? 0) &&
-    toCents(moved.amountEur + counterEntry.amountEur) === 0 &&
-    waited >= 0 &&
-    waited <= LONGEST_WAIT_MS
+    amountLocal > 0 &&
+    (isNet ||
+      (!counterEntry.withholdingTaxEur && isNothing(counterEntry.amountLocal + amountLocal)))
   );
+}
+
+/** For two entries of one security, each as the broker has told it. */
+export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): boolean {
+  if (!isSecurityEntry(entry)) return false;
+  const isOfDividend = isDividend(counterEntry);
+  if (isOfDividend) {
+    if (!isDividend(entry) || !isOfSameDividend(counterEntry, entry)) return false;
+  } else {
+    const moved = movedBy(entry);
+    if (
+      moved?.quantity !== -(counterEntry.quantity ?? 0) ||
+      !isNothing(moved.amountEur + counterEntry.amountEur)
+    ) {
+      return false;
+    }
+  }
+  const waited = Date.parse(dayOfEntry(counterEntry)) - Date.parse(dayOfEntry(entry));
+  return waited >= 0 && waited <= (isOfDividend ? LONGEST_WAIT_FOR_DIVIDEND_MS : LONGEST_WAIT_MS);
 }

@@ -50,6 +50,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   asRead: isRecord,
   parserVersion: "text",
   rank: "amount",
+  timesTakenBack: "amount",
   isOfPartialFile: "yes or no",
   isCostUnknown: "yes or no",
   isReceived: "yes or no",

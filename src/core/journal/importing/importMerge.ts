@@ -1,4 +1,5 @@
 import type { MarketSymbols } from "../../reference/securities";
+import { isCounterEntry } from "../counterEntries";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
 import {
@@ -14,12 +15,14 @@ import {
   asRead,
   fieldOf,
   type IsSameSecurity,
+  isExecutedApart,
   isSameImportedRow,
   isWithinHalfADay,
   RowIndex,
 } from "./importedRows";
 import { ofWholeFile, withKnownDetails } from "./knownDetails";
 import { withNamesOf } from "./namesOfBoth";
+import { countTakenBack, createTakenBack } from "./rowsTakenBack";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
 type Journal = ReadonlyMap<string, ToldEntry>;
@@ -43,6 +46,8 @@ interface MergedJournal {
 /** The same day, and all but one of the fields that a user or a newer importer may have corrected. */
 function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
   if (known.type !== entry.type || !isWithinHalfADay(known, entry)) return false;
+  if (isCounterEntry(known) !== isCounterEntry(entry) || isExecutedApart(known, entry))
+    return false;
   const fields = (["ticker", "quantity", "amountEur"] as const)
     .map((name) => ({ before: fieldOf(known, name), now: fieldOf(entry, name) }))
     .filter(({ before, now }) => before !== undefined || now !== undefined);
@@ -84,37 +89,65 @@ function matchRows(
     }
   };
 
-  match((entry) => {
-    const known = journal.get(entry.id);
-    return known && isSameImportedRow(known, entry, isSameSecurity) ? known : undefined;
-  });
+  const known = (entry: ToldEntry) => journal.get(entry.id);
+  // Whatever a later version of the importer makes of it.
+  match((entry) => (entry.isReferenceItsOwn ? known(entry) : undefined));
+
   const imported = [...journal.values()].filter(({ source }) => source === "broker_import");
   const index = new RowIndex(() => "", isSameSecurity);
   for (const known of imported) index.add(known);
   const findSame = (isWanted: (known: ToldEntry, entry: ToldEntry) => boolean) =>
     match((entry) => index.findSame(entry, (known) => !taken.has(known) && isWanted(known, entry)));
-  findSame(isOfOneOrder);
-  findSame(mayBeOneRow);
+  const timesTakenBack = countTakenBack(incoming);
+  const isBookedOnce = (known: ToldEntry, entry: ImportedRow) =>
+    (known.timesTakenBack ?? 0) === (timesTakenBack.get(entry) ?? 0);
+  match((entry) => {
+    const same = known(entry);
+    const isSame = same && isSameImportedRow(same, entry, isSameSecurity);
+    return isSame && isBookedOnce(same, entry) ? same : undefined;
+  });
+  findSame((known, entry) => isBookedOnce(known, entry) && isOfOneOrder(known, entry));
+  findSame((known, entry) => isBookedOnce(known, entry) && mayBeOneRow(known, entry));
+  // Earlier versions didn't note it. Whoever has the counter-entry from before has what was told with it.
+  const knownCounterEntries = incoming.filter(
+    (entry) => isCounterEntry(entry) && earlier.has(entry),
+  );
+  if (knownCounterEntries.length > 0) {
+    const isToldBefore = createTakenBack(knownCounterEntries, isSameSecurity);
+    findSame((known, entry) => mayBeOneRow(known, entry) && isToldBefore(entry));
+  }
+
+  // What the one tells and the other takes back has two figures because it is two operations.
+  const isTakenBackNow = createTakenBack(incoming, isSameSecurity);
+  const wasTakenBack = createTakenBack(imported, isSameSecurity);
+  const matchOther = (find: (entry: ImportedRow) => ToldEntry | undefined) =>
+    match((entry) => {
+      const found = find(entry);
+      return found && !isTakenBackNow(found) && !wasTakenBack(entry) ? found : undefined;
+    });
   if (incoming.some(({ formerAmounts }) => formerAmounts)) {
     const findReading = createEarlierReadings(journal, isSameSecurity);
-    // Its reference may have been misread too.
-    match((entry) =>
+    matchOther((entry) =>
       findReading(
         entry,
-        (known) => !taken.has(known) && isOfOneBroker(originOf(known), originOf(entry)),
+        (known) =>
+          !taken.has(known) &&
+          // Elsewhere the reference may have been misread too.
+          (entry.isReferenceItsOwn
+            ? mayBeOneRow(known, entry)
+            : isOfOneBroker(originOf(known), originOf(entry))),
       ),
     );
   }
-  const known = (entry: ToldEntry) => journal.get(entry.id);
   // An earlier version took it for another kind of operation: a split for a sale and a purchase.
-  match((entry) =>
+  matchOther((entry) =>
     [known(entry)].find((same) => same && same.type !== entry.type && !hasIdOfAnyRow(entry)),
   );
   // What is left is new, or was corrected since by a newer importer or by the user.
-  match((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
+  matchOther((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
   const edited = imported.filter((entry) => entry.userEdited && !taken.has(entry));
   if (edited.length === 0) return earlier;
-  match((entry) =>
+  matchOther((entry) =>
     edited.find(
       (candidate) =>
         !taken.has(candidate) &&
@@ -123,7 +156,9 @@ function matchRows(
     ),
   );
   // Corrected beyond recognition: the id alone tells the row.
-  match((entry) => (hasIdOfAnyRow(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
+  matchOther((entry) =>
+    hasIdOfAnyRow(entry) ? undefined : edited.find(({ id }) => id === entry.id),
+  );
   return earlier;
 }
 
@@ -137,15 +172,18 @@ function freeId(known: readonly Journal[], id: string): string {
 /** Two equal rows of one file are two operations: later files are to find both. */
 function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   const counts = new Map<string, number>();
+  const allTimesTakenBack = countTakenBack(rows);
   return rows.map((row) => {
+    const timesTakenBack = allTimesTakenBack.get(row);
     const { type, date } = row;
     const fields = (["ticker", "isin", "quantity", "amountEur"] as const).map((name) =>
       fieldOf(row, name),
     );
-    const key = [type, date.slice(0, 10), ...fields].join("|");
+    const key = [type, date.slice(0, 10), ...fields, timesTakenBack].join("|");
     const rank = (counts.get(key) ?? 0) + 1;
     counts.set(key, rank);
-    return rank > 1 ? { ...row, rank } : row;
+    if (rank === 1 && !timesTakenBack) return row;
+    return { ...row, ...(rank > 1 && { rank }), ...(timesTakenBack && { timesTakenBack }) };
   });
 }
 
@@ -204,7 +242,7 @@ export function mergeImportedTransactions(
   let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
-    const { formerAmounts: _, ...entry } = imported;
+    const { formerAmounts: _, isReferenceItsOwn: __, ...entry } = imported;
     if (stored && !journal.has(stored.id)) {
       deletedCount += 1;
       continue;

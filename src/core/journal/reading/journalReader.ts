@@ -12,8 +12,9 @@ import { readWithExchanges } from "./exchangesInTurn";
 import { openingMoney } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
 import { asBefore, type RowMeanings, withMeanings } from "./rowMeanings";
-import { type Security, securitiesOf, type ToldSecurity } from "./securityNames";
+import { type Security, sameSecurities, securitiesOf, type ToldSecurity } from "./securityNames";
 import { daysTold } from "./told";
+import { readTouchedRows } from "./touchedRows";
 import type { TypedAccount } from "./typedAccount";
 
 /*
@@ -22,12 +23,12 @@ import type { TypedAccount } from "./typedAccount";
  */
 
 /** What one file couldn't know of its rows, and the whole journal does. */
-const decidedRows = (securities: readonly Security[], enteredAgain: RowMeanings): RowMeanings =>
-  new Map(
-    [...enteredAgain, ...readExchangedSides(securities), ...readDividendTaxes(securities)].map(
-      ([row, meaning]) => [row, asBefore(row, meaning)],
-    ),
-  );
+function decidedRows(securities: readonly Security[], ...ofUser: RowMeanings[]): RowMeanings {
+  const ofFiles = [readExchangedSides(securities), readDividendTaxes(securities)];
+  // What the user has made of a row comes last: it holds.
+  const all = [...ofFiles, ...ofUser].flatMap((meanings) => [...meanings]);
+  return new Map(all.map(([row, meaning]) => [row, asBefore(row, meaning)]));
+}
 
 interface ReadAccount {
   told: readonly ToldEntry[];
@@ -39,6 +40,16 @@ interface ReadAccount {
   read: readonly Transaction[];
   securityOfLine: readonly (readonly [line: string, security: string])[];
 }
+
+/** Rows that the user has deleted join no names together: each is asked for by those that are told. */
+const deletedRowsOf =
+  (deleted: readonly ToldEntry[], marketSymbols: MarketSymbols) =>
+  ({ told }: Security): ToldSecurity[] => {
+    const rows = deleted.filter((row): row is ToldSecurity => isSecurityEntry(row));
+    if (rows.length === 0) return [];
+    const isSame = sameSecurities([...told, ...rows], marketSymbols);
+    return rows.filter((row) => told.some((entry) => isSame(entry, row)));
+  };
 
 function readAccount(
   accountId: string,
@@ -52,7 +63,11 @@ function readAccount(
   const days = daysTold(told);
   const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
   const named = securitiesOf(entries, typed, marketSymbols);
-  const decided = decidedRows(named, readEnteredAgain(told, deleted));
+  const decided = decidedRows(
+    named,
+    readEnteredAgain(told, deleted),
+    readTouchedRows(named, deletedRowsOf(deleted, marketSymbols)),
+  );
   const found = named.map((security) => withMeanings(security, decided));
   const { securities, exchanged } = readWithExchanges(found, last?.securities, (changed, known) =>
     readSecurities(accountId, changed, days, known),

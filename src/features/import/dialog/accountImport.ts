@@ -27,6 +27,7 @@ import {
 } from "../../../core/portfolio/lines/snapshotImport";
 import type { Position } from "../../../core/portfolio/records";
 import type { ImportedTransaction, ParseResult } from "../records";
+import { findImporter } from "../registry";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
@@ -47,7 +48,7 @@ export interface AccountImport {
 const isPartlyRead = ({ errors, warnings }: ParseResult) =>
   errors.length > 0 || warnings.some(({ isMissed }) => isMissed);
 
-/** With what earlier imports have found out of the same rows. */
+/** The oldest first, with what earlier imports have found out of the same rows. */
 function entriesFor(
   account: Account,
   result: ParseResult,
@@ -63,7 +64,8 @@ function entriesFor(
   const undesignated = (meta?.scissionsAReaffecter ?? [])
     .filter(({ transactionId }) => !designations.has(transactionId))
     .map((record) => ({ ...record, transactionId: ids.get(record.transactionId) ?? "" }));
-  return withStoredDesignations(entries, undesignated, journal);
+  const told = withStoredDesignations(entries, undesignated, journal);
+  return findImporter(result.brokerId)?.isNewestFirst ? told.toReversed() : told;
 }
 
 export function importForAccount(

@@ -178,12 +178,12 @@ Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`,
     name: "DEGIRO withholds the same tax a second time, weeks later",
     header: DEGIRO,
     pieces: [
-      `02-03-2026,07:10,01-03-2026,EXEMPLE SA,FR0000000001,Dividende,,EUR,"10,00",EUR,"10,00",
-02-04-2026,07:10,01-03-2026,EXEMPLE SA,FR0000000001,Impôts sur dividende,,EUR,"-1,50",EUR,"8,50",`,
-      `02-05-2026,07:10,01-03-2026,EXEMPLE SA,FR0000000001,Impôts sur dividende,,EUR,"-1,50",EUR,"7,00",`,
+      `02-03-2026,07:10,01-03-2026,EXEMPLE SA,US0000000001,Dividende,,EUR,"10,00",EUR,"10,00",
+02-04-2026,07:10,01-03-2026,EXEMPLE SA,US0000000001,Impôts sur dividende,,EUR,"-0,75",EUR,"9,25",`,
+      `02-05-2026,07:10,01-03-2026,EXEMPLE SA,US0000000001,Impôts sur dividende,,EUR,"-0,75",EUR,"8,50",`,
     ],
-    cashEur: 7,
-    boxes: { "2DC": 10, "2AB": 3 },
+    cashEur: 8.5,
+    boxes: { "2DC": 10, "2AB": 1.5 },
   },
 ];
 

@@ -31,15 +31,12 @@ export function isCounterEntry(entry: JournalEntry): entry is CounterEntry {
 
 const isNothing = (amount: number) => Math.round(amount * 100) === 0;
 
-/** The shares that an entry brought, or took, and the money that moved with them. */
-function movedBy(entry: SecurityEntry): { quantity: number; amountEur: number } | undefined {
-  const { amountEur = 0 } = entry;
-  if (isTrade(entry)) {
-    return { quantity: entry.type === "SELL" ? -entry.quantity : entry.quantity, amountEur };
-  }
-  if (isSplit(entry)) return { quantity: entry.addedShares ?? 0, amountEur };
+/** The shares that an entry brought, or took where there are less than none. */
+function sharesMovedBy(entry: SecurityEntry): number | undefined {
+  if (isTrade(entry)) return entry.type === "SELL" ? -entry.quantity : entry.quantity;
+  if (isSplit(entry)) return entry.addedShares ?? 0;
   const isFree = isCorrection(entry) && entry.reason !== "cancel";
-  return isMerger(entry) || isFree ? { quantity: entry.quantity ?? 0, amountEur } : undefined;
+  return isMerger(entry) || isFree ? (entry.quantity ?? 0) : undefined;
 }
 
 /** After tax, or before it where the tax isn't given back. */
@@ -52,6 +49,16 @@ function isOfSameDividend(counterEntry: DividendEntry, { amountEur, amountLocal 
   );
 }
 
+/** As it was paid: on another day the same dollars are other euros. */
+const localOf = ({ amountEur = 0, fxRate = 1 }: { amountEur?: number; fxRate?: number }) =>
+  amountEur / fxRate;
+
+/** Whether it may mean that one, by the shares alone. */
+export function mayTakeBack(counterEntry: CounterEntry, entry: SecurityEntry): boolean {
+  if (isDividend(counterEntry) || isDividend(entry)) return false;
+  return sharesMovedBy(entry) === -(counterEntry.quantity ?? 0);
+}
+
 /** For two entries of one security, each as the broker has told it. */
 export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): boolean {
   if (!isSecurityEntry(entry)) return false;
@@ -59,13 +66,11 @@ export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): bool
   if (isOfDividend) {
     if (!isDividend(entry) || !isOfSameDividend(counterEntry, entry)) return false;
   } else {
-    const moved = movedBy(entry);
-    if (
-      moved?.quantity !== -(counterEntry.quantity ?? 0) ||
-      !isNothing(moved.amountEur + counterEntry.amountEur)
-    ) {
-      return false;
-    }
+    const { amountEur = 0 } = entry;
+    const isSameMoney =
+      isNothing(amountEur + counterEntry.amountEur) ||
+      isNothing(localOf(entry) + localOf(counterEntry));
+    if (!mayTakeBack(counterEntry, entry) || !isSameMoney) return false;
   }
   const waited = Date.parse(dayOfEntry(counterEntry)) - Date.parse(dayOfEntry(entry));
   return waited >= 0 && waited <= (isOfDividend ? LONGEST_WAIT_FOR_DIVIDEND_MS : LONGEST_WAIT_MS);

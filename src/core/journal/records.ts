@@ -99,9 +99,10 @@ interface EntryBase {
  * other shares too. "moneyBeside": more money came with other shares than a fraction of one is worth.
  * "money": nobody tells what it was for. "boughtSince": what was sold had another cost, if some of the
  * shares that were typed later had been bought in between. "side": of the two rows of an exchange nobody
- * knows which shares went.
+ * knows which shares went. "cancelled": a broker takes back what nobody has told.
  */
-export type Doubt = "gone" | "takeover" | "moneyBeside" | "money" | "boughtSince" | "side";
+export type Doubt =
+  "gone" | "takeover" | "moneyBeside" | "money" | "boughtSince" | "side" | "cancelled";
 
 interface InstrumentDetails {
   isin?: string;

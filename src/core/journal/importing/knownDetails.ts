@@ -12,8 +12,16 @@ export function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
 
 /** Each of two files may tell some of the taxes on a dividend. */
 function withTaxesOf(known: DividendEntry, row: ToldEntry & DividendEntry): ToldEntry {
-  if (!row.taxRows || !known.taxRows || row.deviseInstrument !== known.deviseInstrument) return row;
-  const { taxRows } = row;
+  const { taxRows, deviseInstrument } = row;
+  const isSameBooking = known.timesTakenBack === row.timesTakenBack;
+  if (!taxRows || deviseInstrument !== known.deviseInstrument || !isSameBooking) return row;
+  if (!known.taxRows) {
+    // Earlier versions have stored the sum alone: more than one row if it is another one.
+    const { withholdingTaxEur, amountEur } = known;
+    if (!withholdingTaxEur || taxRows.length > 1) return row;
+    const { taxRows: _, ...dividend } = row;
+    return { ...dividend, withholdingTaxEur, amountEur };
+  }
   const others = known.taxRows.filter((tax) => !taxRows.some((one) => isSameTax(one, tax)));
   return others.length === 0 ? row : withTaxRows(row, [...taxRows, ...others]);
 }

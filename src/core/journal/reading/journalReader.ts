@@ -5,6 +5,7 @@ import { isSecurityEntry } from "../families";
 import type { JournalEntry, ToldEntry, Transaction } from "../records";
 import { securityKey } from "../securityKey";
 import type { ToldJournal } from "../storedJournal";
+import { readCancelledUntold } from "./cancelledUntold";
 import { readDividendTaxes } from "./dividendTaxes";
 import { readEnteredAgain } from "./enteredAgain";
 import { readExchangedSides } from "./exchangedSides";
@@ -24,7 +25,9 @@ import type { TypedAccount } from "./typedAccount";
 
 /** What one file couldn't know of its rows, and the whole journal does. */
 function decidedRows(securities: readonly Security[], ...ofUser: RowMeanings[]): RowMeanings {
-  const ofFiles = [readExchangedSides(securities), readDividendTaxes(securities)];
+  const ofFiles = [readExchangedSides, readDividendTaxes, readCancelledUntold].map((read) =>
+    read(securities),
+  );
   // What the user has made of a row comes last: it holds.
   const all = [...ofFiles, ...ofUser].flatMap((meanings) => [...meanings]);
   return new Map(all.map(([row, meaning]) => [row, asBefore(row, meaning)]));

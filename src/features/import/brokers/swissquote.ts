@@ -267,6 +267,7 @@ function readTable(sheet: ImportSheet, collector: Collector): WholeFile {
 export const swissquoteImporter: BrokerImporter = {
   id: "swissquote",
   displayName: "Swissquote",
+  isNewestFirst: true,
   detect: ({ fileFormat, sheets: [sheet] }) =>
     fileFormat === "csv" &&
     sheet !== undefined &&

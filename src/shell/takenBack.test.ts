@@ -174,8 +174,8 @@ const STORIES: Story[] = [
     name: "Fortuneo: a purchase is taken back",
     file: FORTUNEO,
     first: [
-      fortuneoRow("Achat Comptant", "14/03", 10, -500),
       fortuneoRow("Achat Comptant", "14/03", 4, -204),
+      fortuneoRow("Achat Comptant", "14/03", 10, -500),
     ],
     second: [fortuneoRow("ANNUL. Achat Comptant", "17/03", 10, 500)],
     shares: [4, 204],

@@ -1,5 +1,5 @@
 import type { MarketSymbols } from "../../reference/securities";
-import { isCounterEntry } from "../counterEntries";
+import { isCounterEntry, takesBack } from "../counterEntries";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
 import {
@@ -22,7 +22,7 @@ import {
 } from "./importedRows";
 import { ofWholeFile, withKnownDetails } from "./knownDetails";
 import { withNamesOf } from "./namesOfBoth";
-import { countTakenBack, createTakenBack } from "./rowsTakenBack";
+import { createTakenBack } from "./rowsTakenBack";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
 type Journal = ReadonlyMap<string, ToldEntry>;
@@ -98,9 +98,8 @@ function matchRows(
   for (const known of imported) index.add(known);
   const findSame = (isWanted: (known: ToldEntry, entry: ToldEntry) => boolean) =>
     match((entry) => index.findSame(entry, (known) => !taken.has(known) && isWanted(known, entry)));
-  const timesTakenBack = countTakenBack(incoming);
   const isBookedOnce = (known: ToldEntry, entry: ImportedRow) =>
-    (known.timesTakenBack ?? 0) === (timesTakenBack.get(entry) ?? 0);
+    (known.timesTakenBack ?? 0) === (entry.timesTakenBack ?? 0);
   match((entry) => {
     const same = known(entry);
     const isSame = same && isSameImportedRow(same, entry, isSameSecurity);
@@ -109,15 +108,13 @@ function matchRows(
   findSame((known, entry) => isBookedOnce(known, entry) && isOfOneOrder(known, entry));
   findSame((known, entry) => isBookedOnce(known, entry) && mayBeOneRow(known, entry));
   // Earlier versions didn't note it. Whoever has the counter-entry from before has what was told with it.
-  const knownCounterEntries = incoming.filter(
-    (entry) => isCounterEntry(entry) && earlier.has(entry),
-  );
-  if (knownCounterEntries.length > 0) {
-    const isToldBefore = createTakenBack(knownCounterEntries, isSameSecurity);
+  const counterEntries = [...earlier.keys()].filter(isCounterEntry);
+  const isToldBefore = (entry: ToldEntry) =>
+    counterEntries.some((one) => isSameSecurity(one, entry) && takesBack(one, entry));
+  if (counterEntries.length > 0) {
     findSame((known, entry) => mayBeOneRow(known, entry) && isToldBefore(entry));
   }
 
-  // What the one tells and the other takes back has two figures because it is two operations.
   const isTakenBackNow = createTakenBack(incoming, isSameSecurity);
   const wasTakenBack = createTakenBack(imported, isSameSecurity);
   const matchOther = (find: (entry: ImportedRow) => ToldEntry | undefined) =>
@@ -172,18 +169,15 @@ function freeId(known: readonly Journal[], id: string): string {
 /** Two equal rows of one file are two operations: later files are to find both. */
 function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   const counts = new Map<string, number>();
-  const allTimesTakenBack = countTakenBack(rows);
   return rows.map((row) => {
-    const timesTakenBack = allTimesTakenBack.get(row);
-    const { type, date } = row;
+    const { type, date, timesTakenBack } = row;
     const fields = (["ticker", "isin", "quantity", "amountEur"] as const).map((name) =>
       fieldOf(row, name),
     );
     const key = [type, date.slice(0, 10), ...fields, timesTakenBack].join("|");
     const rank = (counts.get(key) ?? 0) + 1;
     counts.set(key, rank);
-    if (rank === 1 && !timesTakenBack) return row;
-    return { ...row, ...(rank > 1 && { rank }), ...(timesTakenBack && { timesTakenBack }) };
+    return rank > 1 ? { ...row, rank } : row;
   });
 }
 

@@ -1,39 +1,64 @@
+import { groupBy } from "../../format/groupBy";
 import { type CounterEntry, isCounterEntry, takesBack } from "../counterEntries";
 import { dayOfEntry } from "../reading/told";
 import type { ToldEntry } from "../records";
 import type { ImportedRow } from "./earlierReadings";
 import { type IsSameSecurity, isNamedAlike } from "./importedRows";
 
-/** Many files tell the newest row first. */
-function inOrderOfTime(rows: readonly ImportedRow[]): readonly ImportedRow[] {
-  const [first, last] = [rows[0], rows.at(-1)];
-  return first && last && first.date > last.date ? rows.toReversed() : rows;
-}
-
 /**
  * A broker may book anew what he has taken back, with the same figures and the same day. What his file tells
  * after the counter-entry is another operation than the one before, whether that stands in this file or not.
  */
-export function countTakenBack(rows: readonly ImportedRow[]): ReadonlyMap<ImportedRow, number> {
-  const times = new Map<ImportedRow, number>();
-  if (!rows.some(isCounterEntry)) return times;
-  const byDay = new Map<string, CounterEntry[]>();
-  for (const row of inOrderOfTime(rows)) {
+export function withTimesTakenBack<Row extends ImportedRow>(
+  rows: readonly Row[],
+  { isNewestFirst }: { isNewestFirst: boolean },
+): readonly Row[] {
+  if (!rows.some(isCounterEntry)) return rows;
+  const times = new Map<Row, number>();
+  const before = new Map<string, CounterEntry[]>();
+  for (const row of isNewestFirst ? rows.toReversed() : rows) {
     const day = dayOfEntry(row);
-    const before = byDay.get(day) ?? [];
-    if (isCounterEntry(row)) {
-      byDay.set(day, [...before, row]);
-      continue;
-    }
-    const count = before.filter((one) => isNamedAlike(one, row) && takesBack(one, row)).length;
-    if (count > 0) times.set(row, count);
+    const ofDay = before.get(day) ?? [];
+    if (isCounterEntry(row)) before.set(day, [...ofDay, row]);
+    else
+      times.set(row, ofDay.filter((one) => isNamedAlike(one, row) && takesBack(one, row)).length);
   }
-  return times;
+  return rows.map((row) => {
+    const timesTakenBack = times.get(row);
+    return timesTakenBack ? { ...row, timesTakenBack } : row;
+  });
 }
 
-/** Whether one of some counter-entries means that row. */
-export function createTakenBack(entries: Iterable<ToldEntry>, isSameSecurity: IsSameSecurity) {
-  const counterEntries = [...entries].filter(isCounterEntry);
+const amountsOf = (entry: ToldEntry): number[] => {
+  const { amountEur = 0, amountLocal = 0 } = entry as { amountEur?: number; amountLocal?: number };
+  return [amountEur, amountLocal].map((amount) => Math.round(Math.abs(amount) * 100));
+};
+
+/** The counter-entries among them, without those that take back one of the others. */
+function withoutTheirRow(
+  entries: readonly ToldEntry[],
+  isSameSecurity: IsSameSecurity,
+): readonly CounterEntry[] {
+  const counterEntries = entries.filter(isCounterEntry);
+  if (counterEntries.length === 0) return [];
+  const byAmount = groupBy(
+    entries.flatMap((entry) => amountsOf(entry).map((amount) => ({ entry, amount }))),
+    ({ amount }) => amount,
+  );
+  return counterEntries.filter((one) => {
+    const alike = amountsOf(one).flatMap((amount) => byAmount.get(amount) ?? []);
+    return !alike.some(
+      ({ entry }) => !entry.timesTakenBack && isSameSecurity(one, entry) && takesBack(one, entry),
+    );
+  });
+}
+
+/**
+ * Tells whether a row is one that others have taken back without telling it. They know it by its figures:
+ * none of them is the same row with other ones.
+ */
+export function createTakenBack(entries: readonly ToldEntry[], isSameSecurity: IsSameSecurity) {
+  const counterEntries = withoutTheirRow(entries, isSameSecurity);
   return (row: ToldEntry) =>
     counterEntries.some((one) => isSameSecurity(one, row) && takesBack(one, row));
 }

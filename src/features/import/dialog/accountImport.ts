@@ -1,6 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
+import { withTimesTakenBack } from "../../../core/journal/importing/rowsTakenBack";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
@@ -48,13 +49,13 @@ export interface AccountImport {
 const isPartlyRead = ({ errors, warnings }: ParseResult) =>
   errors.length > 0 || warnings.some(({ isMissed }) => isMissed);
 
-/** The oldest first, with what earlier imports have found out of the same rows. */
+/** With what earlier imports have found out of the same rows. */
 function entriesFor(
   account: Account,
   result: ParseResult,
   designations: Designations,
   journal: ToldJournal["transactions"],
-): ImportedTransaction[] {
+): readonly ImportedTransaction[] {
   const { transactions, meta } = result;
   const isOfPartialFile = isPartlyRead(result);
   const entries = withDesignations(transactions, designations)
@@ -65,7 +66,8 @@ function entriesFor(
     .filter(({ transactionId }) => !designations.has(transactionId))
     .map((record) => ({ ...record, transactionId: ids.get(record.transactionId) ?? "" }));
   const told = withStoredDesignations(entries, undesignated, journal);
-  return findImporter(result.brokerId)?.isNewestFirst ? told.toReversed() : told;
+  const isNewestFirst = findImporter(result.brokerId)?.isNewestFirst === true;
+  return withTimesTakenBack(told, { isNewestFirst });
 }
 
 export function importForAccount(

@@ -1,0 +1,232 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { figuresOf } from "../testing/importedFiles";
+import { readFile, startWithEmptyAccount } from "../testing/tellApplication";
+
+/*
+ * What one file of a broker can't know, since another one tells the rest: in pieces, as a whole, in any
+ * order and read twice.
+ */
+
+vi.mock(import("../core/market/marketData"), async (importOriginal) => {
+  const { knownMarket } = await import("../testing/knownMarket");
+  return { ...(await importOriginal()), ...knownMarket };
+});
+afterEach(() => vi.useRealTimers());
+
+interface Story {
+  name: string;
+  header: string;
+  /** Each file's own rows, oldest first. */
+  pieces: readonly [first: string, second: string];
+  /** How a whole file says otherwise what the pieces say. */
+  inWhole?: (rows: string) => string;
+  shares?: readonly (readonly [quantity: number, costEur: number])[];
+  cashEur: number;
+  boxes?: Record<string, number>;
+  doubts?: string[];
+}
+
+const FORTUNEO =
+  "libellé;Opération;Place;Date;Qté;Prix d'éxé;Montant brut;Courtage/Prélèvement;Montant net;Devise;";
+const SWISSQUOTE =
+  "Date;Order #;Transaction;Symbol;Name;ISIN;Quantity;Unit price;Costs;Accrued Interest;Net Amount;Balance;Currency";
+const SAXO =
+  "ID client;Date d'opération;Type;Événement;Montant comptabilisé;Ordre ID;Symbole;Instrument";
+const INTERACTIVE_BROKERS = `Statement,Header,Field Name,Field Value
+Dividends,Header,Currency,Date,Description,Amount
+Withholding Tax,Header,Currency,Date,Description,Amount,Code`;
+const TRADE_REPUBLIC =
+  "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,original_amount,original_currency,fx_rate,description,transaction_id,counterparty_name,counterparty_iban,payment_reference,mcc_code";
+const DEGIRO = "Date,Heure,Date de,Produit,Code ISIN,Description,FX,Mouvements,,Solde,,ID Ordre";
+
+const PAID = "AAA(US0000000001) Cash Dividend EUR 1.00 per Share";
+
+const STORIES: Story[] = [
+  {
+    name: "Fortuneo exchanges 40 shares for 10, of which an earlier file tells the most",
+    header: FORTUNEO,
+    pieces: [
+      "PETIT SA;Achat Comptant;;05/01/2026;30.0;1.0;-30.0;0.0;-30.0;EUR;",
+      `PETIT SA;Achat Comptant;;03/03/2026;10.0;1.0;-10.0;0.0;-10.0;EUR;
+PETIT SA;OST de mutation - Echange automatique;;05/06/2026;10.0;0.0;0.0;0.0;0.0;EUR;
+PETIT SA;OST de mutation - Echange automatique;;05/06/2026;40.0;0.0;0.0;0.0;0.0;EUR;
+PETIT SA;Vente comptant;;01/10/2026;5.0;6.0;30.0;0.0;30.0;EUR;`,
+    ],
+    shares: [[5, 20]],
+    cashEur: -10,
+    boxes: { "3VG": 10 },
+  },
+  {
+    name: "Fortuneo exchanges shares for those of another company",
+    header: FORTUNEO,
+    pieces: [
+      "ANCIENNE SA;Achat Comptant;;05/01/2026;40.0;1.0;-40.0;0.0;-40.0;EUR;",
+      `NOUVELLE SA;OST de mutation - Echange automatique;;05/06/2026;10.0;0.0;0.0;0.0;0.0;EUR;
+ANCIENNE SA;OST de mutation - Echange automatique;;05/06/2026;40.0;0.0;0.0;0.0;0.0;EUR;
+NOUVELLE SA;Vente comptant;;01/10/2026;5.0;6.0;30.0;0.0;30.0;EUR;`,
+    ],
+    shares: [[5, 20]],
+    cashEur: -10,
+    boxes: { "3VG": 10 },
+  },
+  ...[
+    ["Sell", "Reversal (Sale)", "Sale (Reversed)"],
+    ["Verkauf", "Storno (Verkauf)", "Verkauf (Storniert)"],
+  ].map(
+    ([sale = "", reversal = "", reversed = ""]): Story => ({
+      name: `Swissquote takes a sale back: ${reversal}`,
+      header: SWISSQUOTE,
+      pieces: [
+        `02-03-2026 09:00:00;10000002;Buy;EXM;Exemple SA;FR0000000001;20.0;40.00;4.00;0.00;-804.00;0;EUR
+02-06-2026 10:00:00;10000005;${sale};EXM;Exemple SA;FR0000000001;10.0;90.00;4.00;0.00;896.00;0;EUR`,
+        `03-06-2026 10:00:00;10000005;${reversal};EXM;Exemple SA;FR0000000001;10.0;90.00;4.00;0.00;-896.00;0;EUR
+04-07-2026 09:00:00;10000006;Sell;EXM;Exemple SA;FR0000000001;5.0;50.00;0.00;0.00;250.00;0;EUR`,
+      ],
+      inWhole: (rows) => rows.replace(`;${sale};`, `;${reversed};`),
+      shares: [[15, 603]],
+      cashEur: -554,
+      boxes: { "3VG": 49 },
+    }),
+  ),
+  {
+    name: "Saxo pays twice the same for the shares of one merger",
+    header: SAXO,
+    pieces: [
+      `1;2026-01-10;Opération;Acheter 10 @ 10,00 EUR;-100;77;OLD:xpar;Ancienne SA
+1;2026-05-01;Opération sur titres;Fusion;60;;OLD:xpar;Ancienne SA`,
+      "1;2026-05-08;Opération sur titres;Fusion;60;;OLD:xpar;Ancienne SA",
+    ],
+    cashEur: 20,
+    boxes: { "3VG": 20 },
+    // This file never says whether other shares came too.
+    doubts: ["takeover"],
+  },
+  {
+    name: "Interactive Brokers gives a tax back and withholds less",
+    header: INTERACTIVE_BROKERS,
+    pieces: [
+      `Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),100
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-30,`,
+      `Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,30,
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`,
+    ],
+    cashEur: 85,
+    boxes: { "2DC": 100, "2AB": 15 },
+  },
+  {
+    name: "Interactive Brokers gives a tax back and withholds the same again",
+    header: INTERACTIVE_BROKERS,
+    pieces: [
+      `Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),100
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`,
+      `Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,15,
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`,
+    ],
+    cashEur: 85,
+    boxes: { "2DC": 100, "2AB": 15 },
+  },
+  {
+    name: "Interactive Brokers tells a tax before its dividend",
+    header: INTERACTIVE_BROKERS,
+    pieces: [
+      `Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`,
+      `Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),100`,
+    ],
+    cashEur: 85,
+    boxes: { "2DC": 100, "2AB": 15 },
+  },
+  {
+    name: "Interactive Brokers takes a dividend back and pays less",
+    header: INTERACTIVE_BROKERS,
+    pieces: [
+      `Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),100
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`,
+      `Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),-100
+Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),80
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,15,
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-12,`,
+    ],
+    cashEur: 68,
+    boxes: { "2DC": 80, "2AB": 12 },
+  },
+  {
+    name: "Interactive Brokers takes a dividend back and pays it again",
+    header: INTERACTIVE_BROKERS,
+    pieces: [
+      `Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),100
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`,
+      `Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),-100
+Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),100
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,15,
+Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`,
+    ],
+    cashEur: 85,
+    boxes: { "2DC": 100, "2AB": 15 },
+  },
+  {
+    name: "shares leave Trade Republic",
+    header: TRADE_REPUBLIC,
+    pieces: [
+      `2026-01-10T09:00:00.000Z,2026-01-10,DEFAULT,TRADING,BUY,STOCK,Alpha,US0000000001,10,10,-100,,,EUR,,,,,i1,,,,
+2026-01-11T09:00:00.000Z,2026-01-11,DEFAULT,TRADING,BUY,STOCK,Alpha,US0000000001,10,20,-200,,,EUR,,,,,i2,,,,`,
+      "2026-03-10T09:00:00.000Z,2026-03-10,DEFAULT,DELIVERY,FREE_RECEIPT,STOCK,Alpha,US0000000001,-10,,,,,EUR,,,,,i3,,,,",
+    ],
+    shares: [[10, 150]],
+    cashEur: -300,
+  },
+  {
+    name: "DEGIRO withholds the same tax a second time, weeks later",
+    header: DEGIRO,
+    pieces: [
+      `02-03-2026,07:10,01-03-2026,EXEMPLE SA,US0000000001,Dividende,,EUR,"10,00",EUR,"10,00",
+02-04-2026,07:10,01-03-2026,EXEMPLE SA,US0000000001,Impôts sur dividende,,EUR,"-0,75",EUR,"9,25",`,
+      `02-05-2026,07:10,01-03-2026,EXEMPLE SA,US0000000001,Impôts sur dividende,,EUR,"-0,75",EUR,"8,50",`,
+    ],
+    cashEur: 8.5,
+    boxes: { "2DC": 10, "2AB": 1.5 },
+  },
+];
+
+/** The first and the second piece, and the whole. */
+const ORDERS = "12 21 W 12W 21W W12 W21 1W 2W W1 W2 WW 1212 12W12".split(" ");
+
+import { readFileSync } from "node:fs";
+import { transactionStore } from "../core/journal/transactionStore";
+
+const all = JSON.parse(readFileSync("/tmp/legacy.json", "utf8"));
+test.each(STORIES)("$name", async (story) => {
+  const {
+    header,
+    pieces,
+    inWhole = (rows: string) => rows,
+    shares = [],
+    cashEur,
+    boxes = {},
+    doubts = [],
+  } = story;
+  const file = (rows: string) => {
+    const lines = rows.split("\n");
+    return [header, ...(header === INTERACTIVE_BROKERS ? lines : lines.toReversed())].join("\n");
+  };
+  const texts = new Map([
+    ["1", file(pieces[0])],
+    ["2", file(pieces[1])],
+    ["W", file(inWhole(pieces.join("\n")))],
+  ]);
+  const bad: string[] = [];
+  const right = JSON.stringify({ shares, cashEur, boxes, doubts });
+  for (const { name, order, transactions, unread } of all) {
+    if (name !== story.name) continue;
+    for (const then of ["W", "12", "21", "2", "1", "W12", "12W"]) {
+      if ((order + then).match(/^(11*|22*)$/)) continue;
+      await startWithEmptyAccount();
+      transactionStore.setState({ transactions: new Map(transactions), unread: new Map(unread) });
+      for (const one of then) await readFile(texts.get(one) ?? "");
+      const { shares, ...figures } = figuresOf("cto", 2026);
+      const asked = transactionStore.getState().unread.size;
+      const shown = JSON.stringify({ shares: Object.values(shares), ...figures });
+      if (shown !== right) bad.push(`${order}>${then} ${shown} asked ${asked}`);
+    }
+  }
+  expect(bad).toEqual([]);
+});

@@ -1,0 +1,289 @@
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { isDividend, isTrade } from "../core/journal/families";
+import type { DividendEntry, TradeEntry } from "../core/journal/records";
+import { transactionStore } from "../core/journal/transactionStore";
+import { editedEntry } from "../features/journal/form/editedEntry";
+import { transactionToFormState } from "../features/journal/form/manualTxForm";
+import {
+  degiro,
+  fortuneo,
+  ibkr,
+  saxo,
+  statement,
+  tradeRepublic,
+} from "../testing/correctingBrokers";
+import { currentHoldings } from "../testing/holdings";
+import { figuresOf } from "../testing/importedFiles";
+import { pick, type Random, randomOf, shuffled } from "../testing/random";
+import { enter, readFile, remove, startWithEmptyAccount } from "../testing/tellApplication";
+
+/*
+ * A broker changes his mind: month after month he cancels some of what he has told, corrects it or books it
+ * anew. His files come in any order, in pieces that overlap and whole, and in between the user notes, corrects
+ * and deletes rows. What the broker said last must count, or what the user has made of that.
+ */
+
+vi.mock(import("../core/market/marketData"), async (importOriginal) => {
+  const { knownMarket } = await import("../testing/knownMarket");
+  return { ...(await importOriginal()), ...knownMarket };
+});
+afterEach(() => vi.useRealTimers());
+
+type Kind = "purchase" | "dividend";
+
+/** What the broker tells in one row; `quantity` is 0 for a dividend. */
+interface Booking {
+  id: string;
+  kind: Kind;
+  /** The day of the operation, and that of the booking. */
+  day: string;
+  bookedOn: string;
+  month: number;
+  quantity: number;
+  amountEur: number;
+  takesBack?: Booking;
+}
+
+interface Broker {
+  file: (rows: readonly string[]) => string;
+  /** Under the day of the operation stands also what is booked later. */
+  keepsDay?: true;
+  rows: Partial<Record<Kind, (booking: Booking) => string>>;
+}
+
+const signed = ({ amountEur, takesBack }: Booking) => (takesBack ? -amountEur : amountEur);
+
+const BROKERS: Record<string, Broker> = {
+  "Interactive Brokers": {
+    file: ibkr.file,
+    keepsDay: true,
+    rows: {
+      purchase: ({ day, quantity, takesBack }) =>
+        takesBack ? ibkr.trade(day, -quantity, "Ca") : ibkr.trade(day, quantity),
+      dividend: (booking) => ibkr.dividend(booking.day, signed(booking)),
+    },
+  },
+  "Trade Republic": {
+    file: tradeRepublic.file,
+    rows: {
+      purchase: ({ id, bookedOn, quantity, takesBack }) => {
+        const figures = takesBack
+          ? ["BUY_CANCELLED", -quantity, 50, quantity * 50]
+          : ["BUY", quantity, 50, -quantity * 50];
+        return tradeRepublic.row(id, bookedOn, figures);
+      },
+      dividend: (booking) => {
+        const { id, bookedOn, day } = booking;
+        return tradeRepublic.row(id, bookedOn, ["DIVIDEND", "", "", signed(booking)], day);
+      },
+    },
+  },
+  "Trade Republic's older export": {
+    file: statement.file,
+    keepsDay: true,
+    rows: { dividend: (booking) => statement.dividend(booking.day, signed(booking)) },
+  },
+  Saxo: {
+    file: saxo.file,
+    keepsDay: true,
+    rows: {
+      purchase: ({ id, day, quantity, takesBack }) => {
+        const [type, event, sign] = takesBack
+          ? ["Correction de l'opération", "Cancel -", 1]
+          : ["Opération", "Acheter ", -1];
+        const text = `${event}${quantity} @ 50,00 EUR`;
+        return saxo.row(day, String(type), text, Number(sign) * quantity * 50, id);
+      },
+    },
+  },
+  Fortuneo: {
+    file: fortuneo.file,
+    rows: {
+      purchase: ({ bookedOn, quantity, takesBack }) =>
+        takesBack
+          ? fortuneo.row("ANNUL. Achat Comptant", bookedOn, quantity, quantity * 50)
+          : fortuneo.row("Achat Comptant", bookedOn, quantity, -quantity * 50),
+    },
+  },
+  DEGIRO: {
+    file: degiro.file,
+    rows: {
+      dividend: (booking) =>
+        degiro.row(booking.bookedOn, "Dividende", signed(booking), booking.day),
+    },
+  },
+};
+
+const MONTHS = 4;
+const dayOf = (month: number, day: number) =>
+  `2025-${String(month + 2).padStart(2, "0")}-${String(day).padStart(2, "0")}`;
+
+/** Month by month: what is new, and what becomes of that of the month before. */
+function bookingsOf(random: Random, { rows, keepsDay }: Broker): Booking[] {
+  const kinds = Object.keys(rows) as Kind[];
+  const all: Booking[] = [];
+  const add = (booking: Omit<Booking, "id">) =>
+    all.push({ ...booking, id: String(1001 + all.length) });
+  const figuresOf = (kind: Kind) => {
+    const quantity = kind === "purchase" ? pick(random, [4, 10]) : 0;
+    return { quantity, amountEur: kind === "purchase" ? quantity * 50 : pick(random, [10, 12]) };
+  };
+  for (let month = 0; month < MONTHS; month += 1) {
+    for (let count = random(3); count >= 0; count -= 1) {
+      const kind = pick(random, kinds);
+      const day = dayOf(month, 3 + 3 * random(3));
+      add({ kind, day, bookedOn: day, month, ...figuresOf(kind) });
+    }
+    const isCancelled = (one: Booking) => all.some(({ takesBack }) => takesBack === one);
+    const earlier = all.filter((one) => one.month >= month - 1 && !one.takesBack);
+    for (const former of earlier) {
+      if (random(3) > 0 || isCancelled(former)) continue;
+      const bookedOn = dayOf(month, 20);
+      const booked = { ...former, bookedOn, month };
+      add({ ...booked, takesBack: former });
+      if (random(3) === 0) continue;
+      const figures = random(2) === 0 ? {} : figuresOf(former.kind);
+      const isOfOldDay = keepsDay || former.kind === "dividend";
+      add({ ...booked, ...figures, day: isOfOldDay ? former.day : bookedOn });
+    }
+  }
+  return all;
+}
+
+type Months = readonly [first: number, last: number];
+
+function textOf(
+  { file, rows, keepsDay }: Broker,
+  bookings: readonly Booking[],
+  [first, last]: Months,
+) {
+  const dayInFile = ({ day, bookedOn }: Booking) => (keepsDay ? day : bookedOn);
+  const told = bookings
+    .filter(({ month }) => month >= first && month <= last)
+    .toSorted((a, b) => (dayInFile(a) < dayInFile(b) ? -1 : Number(dayInFile(a) > dayInFile(b))));
+  return file(told.map((booking) => rows[booking.kind]?.(booking) ?? ""));
+}
+
+/** Together they tell all, and some are read twice. */
+function filesOf(random: Random): Months[] {
+  const whole: Months = [0, MONTHS - 1];
+  const cut = random(MONTHS - 1);
+  const pieces: Months[] = pick(random, [
+    Array.from({ length: MONTHS }, (_, month): Months => [month, month]),
+    [
+      [0, cut],
+      [cut + 1, MONTHS - 1],
+    ],
+    [
+      [0, cut + 1],
+      [cut, MONTHS - 1],
+    ],
+    [[0, cut], whole],
+  ]);
+  const ordered = random(2) === 0 ? pieces : shuffled(random, pieces);
+  const end = pick(random, [[], [whole], [pick(random, pieces)]]);
+  return [...ordered, ...end];
+}
+
+type Touch = "noted" | "corrected" | "deleted";
+
+interface Touched {
+  booking: Booking;
+  how: Touch;
+}
+
+const isAlike = (one: Booking, other: Booking) =>
+  one.kind === other.kind && one.amountEur === other.amountEur;
+
+/** Only a row that can't be taken for another one. */
+async function touchRow(
+  random: Random,
+  told: readonly Booking[],
+  bookings: readonly Booking[],
+): Promise<Touched | undefined> {
+  const isTakenBack = (one: Booking) => told.some(({ takesBack }) => takesBack === one);
+  const clear = told.filter(
+    (one) =>
+      !one.takesBack &&
+      !isTakenBack(one) &&
+      told.filter((other) => isAlike(other, one)).length === 1 &&
+      !bookings.some((other) => other !== one && isAlike(other, one) && other.month <= one.month),
+  );
+  if (clear.length === 0) return undefined;
+  const booking = pick(random, clear);
+  const rows = currentHoldings().journal.filter(
+    (entry): entry is TradeEntry | DividendEntry =>
+      (isTrade(entry) || isDividend(entry)) && Math.abs(entry.amountEur) === booking.amountEur,
+  );
+  const [row] = rows;
+  const stored = row && transactionStore.getState().getById(row.id);
+  if (!stored || rows.length > 1) return undefined;
+  const how = pick(random, ["noted", "corrected", "deleted"] as const);
+  if (how === "deleted") await remove(row);
+  else {
+    const form = transactionToFormState(row);
+    const other = isTrade(row)
+      ? { quantity: "7", amountEur: "350" }
+      : { amountEur: "13", amountLocal: "13" };
+    const changed = how === "noted" ? { notes: "Vu" } : other;
+    await enter(editedEntry(stored, { ...form, ...changed }, row));
+  }
+  return { booking, how };
+}
+
+function truthOf(bookings: readonly Booking[], touched: readonly Touched[]) {
+  const truth = { shares: 0, cashEur: 0, dividendsEur: 0 };
+  for (const booking of bookings) {
+    const how = touched.find((one) => one.booking === booking && one.how !== "noted")?.how;
+    const isGone = how === "deleted" || bookings.some(({ takesBack }) => takesBack === booking);
+    if (booking.takesBack || isGone) continue;
+    if (booking.kind === "dividend") {
+      const amountEur = how ? 13 : booking.amountEur;
+      truth.cashEur += amountEur;
+      truth.dividendsEur += amountEur;
+    } else {
+      const quantity = how ? 7 : booking.quantity;
+      truth.shares += quantity;
+      truth.cashEur -= quantity * 50;
+    }
+  }
+  return truth;
+}
+
+function shown() {
+  const { shares, cashEur, boxes } = figuresOf("cto", 2025);
+  const [[quantity, costEur] = [0, 0]] = Object.values(shares);
+  expect(costEur).toBe(Number(quantity) * 50);
+  return { shares: quantity, cashEur, dividendsEur: boxes["2DC"] ?? 0 };
+}
+
+async function tellHistory(broker: Broker, seed: number): Promise<void> {
+  const random = randomOf(seed);
+  const bookings = bookingsOf(random, broker);
+  const files = filesOf(random);
+  const isTouched = random(2) === 0;
+  const story: string[] = [];
+  const touched: Touched[] = [];
+  const told = new Set<Booking>();
+  await startWithEmptyAccount();
+  for (const [first, last] of files) {
+    const text = textOf(broker, bookings, [first, last]);
+    story.push(text);
+    await readFile(text);
+    for (const booking of bookings) {
+      if (booking.month >= first && booking.month <= last) told.add(booking);
+    }
+    const isFree = touched.length === 0 && isTouched && random(2) === 0;
+    const one = isFree ? await touchRow(random, [...told], bookings) : undefined;
+    if (!one) continue;
+    touched.push(one);
+    story.push(`${one.how}: ${one.booking.kind} of ${one.booking.day}, ${one.booking.amountEur} €`);
+  }
+  expect(shown(), story.join("\n\n")).toEqual(truthOf(bookings, touched));
+}
+
+const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);
+
+describe.each(Object.entries(BROKERS))("%s changes his mind", (_name, broker) => {
+  test.each(SEEDS)("seed %i", (seed) => tellHistory(broker, seed));
+});

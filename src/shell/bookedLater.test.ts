@@ -4,7 +4,12 @@ import { groupBy } from "../core/format/groupBy";
 import { roundCents, sum } from "../core/format/numbers";
 import { isDividend } from "../core/journal/families";
 import { transactionStore } from "../core/journal/transactionStore";
-import { type Booking, bookedHistory, figuresOfBookings } from "../testing/bookedHistories";
+import {
+  type Booking,
+  bookedHistory,
+  figuresOfBookings,
+  type Habits,
+} from "../testing/bookedHistories";
 import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
 import { randomOf, shuffled } from "../testing/random";
@@ -20,12 +25,9 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-interface Broker {
+interface Broker extends Habits {
   header: string;
   isNewestFirst?: true;
-  /** The file tells what was paid alone. */
-  hasNoTaxes?: true;
-  kinds: readonly Booking["kind"][];
   rowsOf: (booking: Booking, last: string, all: readonly Booking[]) => string[];
 }
 
@@ -161,6 +163,7 @@ const BROKERS: Record<string, Broker> = {
 Trades,Header,DataDiscriminator,Asset Category,Currency,Symbol,Date/Time,Quantity,T. Price,C. Price,Proceeds,Comm/Fee,Basis,Realized P/L,MTM P/L,Code
 Dividends,Header,Currency,Date,Description,Amount
 Withholding Tax,Header,Currency,Date,Description,Amount,Code`,
+    hasOneTax: true,
     kinds: ["trade", "dividend", "dividendBack", "tax", "tax"],
     rowsOf(one) {
       if (one.kind === "trade") {

@@ -106,6 +106,14 @@ export function figuresOfBookings(bookings: readonly Booking[]) {
 
 const NAMES = ["ALPHA", "BETA", "GAMMA"] as const;
 
+export interface Habits {
+  kinds: readonly Booking["kind"][];
+  /** The files tell what was paid alone. */
+  hasNoTaxes?: true;
+  /** A tax is given back before another one is withheld. */
+  hasOneTax?: true;
+}
+
 type DraftBooking = Booking extends infer One
   ? One extends Booking
     ? Omit<One, "day" | "id">
@@ -146,7 +154,8 @@ function dividendsPaid(bookings: readonly Booking[]): Dividend[] {
 function changedDividend(
   random: Random,
   before: readonly Booking[],
-  { kind, hasNoTaxes }: { kind: "dividendBack" | "tax"; hasNoTaxes: true | undefined },
+  kind: "dividendBack" | "tax",
+  { hasNoTaxes, hasOneTax }: Habits,
 ): DraftBooking[] {
   const all = dividendsPaid(before);
   const dividend = all[random(all.length || 1)];
@@ -163,20 +172,17 @@ function changedDividend(
     return [back, { kind: "dividend", dividend: anew }];
   }
   const more = { kind, dividend, taxEur: grossEur / rate };
-  return taxEur > 0 && random(2) === 0 ? [{ kind, dividend, taxEur: -taxEur }, more] : [more];
+  const isAnew = hasOneTax || random(2) === 0;
+  return taxEur > 0 && isAnew ? [{ kind, dividend, taxEur: -taxEur }, more] : [more];
 }
 
 /** What the broker books of one day, if it can be. */
 function nextBookings(
   random: Random,
-  {
-    day,
-    nextId,
-    before,
-    hasNoTaxes,
-  }: { day: string; nextId: number; before: readonly Booking[]; hasNoTaxes: true | undefined },
-  kind: Booking["kind"],
+  { day, nextId, before }: { day: string; nextId: number; before: readonly Booking[] },
+  habits: Habits,
 ): DraftBooking[] {
+  const kind = pick(random, habits.kinds);
   const name = pick(random, NAMES);
   const all = before.filter((one) => one.day >= addDays(day, -50));
   const isBack = (id: number) =>
@@ -197,7 +203,11 @@ function nextBookings(
     }
     case "cancelled": {
       const trades = all.flatMap((one) => (one.kind === "trade" && !isBack(one.id) ? [one] : []));
-      const one = trades[random(trades.length || 1)];
+      const any = trades[random(trades.length || 1)];
+      // No figure tells which of two equal ones is meant: the last, for all that is known.
+      const one = trades.findLast(
+        ({ trade }) => JSON.stringify(trade) === JSON.stringify(any?.trade),
+      );
       if (!one || before.some((other) => other.kind === "merger" && other.name === one.trade.name))
         return [];
       const { trade, id: tradeId } = one;
@@ -215,27 +225,22 @@ function nextBookings(
       return held > 0 || isTakenOver ? [{ kind, name, paidEur: 1000 }] : [];
     case "dividend": {
       const grossEur = pick(random, [20, 40]);
-      const taxEur = hasNoTaxes ? 0 : pick(random, [0, grossEur / 10, grossEur / 5]);
+      const taxEur = habits.hasNoTaxes ? 0 : pick(random, [0, grossEur / 10, grossEur / 5]);
       return [{ kind, dividend: { name, paidOn: day, grossEur, taxEur } }];
     }
     default:
-      return changedDividend(random, before, { kind, hasNoTaxes });
+      return changedDividend(random, before, kind, habits);
   }
 }
 
 /** Each booking is possible after those before it. Between them lie some days. */
-export function bookedHistory(
-  random: Random,
-  { kinds, hasNoTaxes }: { kinds: readonly Booking["kind"][]; hasNoTaxes?: true },
-  length: number,
-): Booking[] {
+export function bookedHistory(random: Random, habits: Habits, length: number): Booking[] {
   let bookings: Booking[] = [];
   let day = "2025-01-02";
   for (let step = 0; step < length; step += 1) {
     day = addDays(day, 1 + random(20));
     const nextId = bookings.length + 1;
-    const before = { day, nextId, before: bookings, hasNoTaxes };
-    const drafts = nextBookings(random, before, pick(random, kinds));
+    const drafts = nextBookings(random, { day, nextId, before: bookings }, habits);
     const longer = [
       ...bookings,
       ...drafts.map((draft, index) => ({ ...draft, day, id: nextId + index }) as Booking),

@@ -1,3 +1,4 @@
+import { compareText } from "../format/text";
 import {
   isCorrection,
   isDividend,
@@ -7,8 +8,10 @@ import {
   isTrade,
   type SecurityEntry,
 } from "./families";
+import { asRead } from "./importing/importedRows";
 import { dayOfEntry, isToldByBroker } from "./reading/told";
-import type { CorrectionEntry, DividendEntry, JournalEntry } from "./records";
+import type { CorrectionEntry, DividendEntry, JournalEntry, ToldEntry } from "./records";
+import { amountOfRow } from "./taxRows";
 
 /*
  * A broker takes an operation back by another row, perhaps in a later file. Both the import and the reading
@@ -39,13 +42,13 @@ function sharesMovedBy(entry: SecurityEntry): number | undefined {
   return isMerger(entry) || isFree ? (entry.quantity ?? 0) : undefined;
 }
 
-/** After tax, or before it where the tax isn't given back. */
-function isOfSameDividend(counterEntry: DividendEntry, { amountEur, amountLocal }: DividendEntry) {
-  const isNet = isNothing(counterEntry.amountEur + amountEur);
+/** After tax, or before it where the tax isn't given back, or by rows of its own. */
+function isOfSameDividend(counterEntry: DividendEntry, entry: DividendEntry) {
+  const isGross = counterEntry.taxRows !== undefined || !counterEntry.withholdingTaxEur;
   return (
-    amountLocal > 0 &&
-    (isNet ||
-      (!counterEntry.withholdingTaxEur && isNothing(counterEntry.amountLocal + amountLocal)))
+    entry.amountLocal > 0 &&
+    (isNothing(amountOfRow(counterEntry) + amountOfRow(entry)) ||
+      (isGross && isNothing(counterEntry.amountLocal + entry.amountLocal)))
   );
 }
 
@@ -74,4 +77,49 @@ export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): bool
   }
   const waited = Date.parse(dayOfEntry(counterEntry)) - Date.parse(dayOfEntry(entry));
   return waited >= 0 && waited <= (isOfDividend ? LONGEST_WAIT_FOR_DIVIDEND_MS : LONGEST_WAIT_MS);
+}
+
+/** A cancellation and its rebooking, which share the broker's reference, are a pair already. */
+const isRebooked = (counterEntry: CounterEntry, entries: readonly JournalEntry[]) =>
+  counterEntry.brokerReference !== undefined &&
+  entries.some(
+    (other) =>
+      other !== counterEntry &&
+      isCorrection(other) &&
+      other.brokerReference === counterEntry.brokerReference,
+  );
+
+/**
+ * The row that each one takes back: the last before it, and of several of that day the one that the user has
+ * touched. What the broker has booked anew since isn't meant, unless he has taken that back too.
+ */
+export function findTakenBack<Row extends ToldEntry>(
+  entries: readonly Row[],
+  touched: ReadonlySet<Row> = new Set(),
+): Map<CounterEntry & Row, Row> {
+  const found = new Map<CounterEntry & Row, Row>();
+  const counterEntries = entries
+    .filter((entry) => isCounterEntry(entry))
+    .toSorted((a, b) => compareText(dayOfEntry(a), dayOfEntry(b)));
+  if (counterEntries.length === 0) return found;
+  const left = new Set(entries);
+  for (const [index, counterEntry] of counterEntries.entries()) {
+    if (isCorrection(counterEntry) && isRebooked(counterEntry, entries)) continue;
+    const before = counterEntries.slice(0, index);
+    const isBookedSince = (row: Row) => {
+      const { timesTakenBack = 0 } = row;
+      const ofDay = before.filter((one) => dayOfEntry(one) === dayOfEntry(row));
+      return timesTakenBack > ofDay.filter((one) => takesBack(one, row)).length;
+    };
+    const rankOf = (row: Row) => `${dayOfEntry(row)} ${touched.has(row) ? 1 : 0}`;
+    let last: Row | undefined;
+    for (const row of left) {
+      if (!takesBack(counterEntry, asRead(row)) || isBookedSince(row)) continue;
+      if (!last || rankOf(row) >= rankOf(last)) last = row;
+    }
+    if (!last) continue;
+    found.set(counterEntry, last);
+    left.delete(last);
+  }
+  return found;
 }

@@ -4,6 +4,11 @@ import type { DividendEntry, TaxRow } from "./records";
 export const isSameTax = (one: TaxRow, other: TaxRow) =>
   one.amount === other.amount && one.rank === other.rank;
 
+/** What its own row says: where taxes have rows of their own, which of them a file has may differ. */
+export function amountOfRow({ amountEur, fxRate, taxRows = [] }: DividendEntry): number {
+  return amountEur - sum(taxRows.map(({ amount }) => amount)) * fxRate;
+}
+
 /** The dividend with these taxes alone. */
 export function withTaxRows<Entry extends DividendEntry>(
   dividend: Entry,

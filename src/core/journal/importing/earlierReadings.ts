@@ -11,8 +11,10 @@ export type ImportedRow = JournalEntry & {
 };
 
 /** Importers differ in what they take for the time of day. */
-const onItsDay = (entry: ToldEntry, amountEur: number | undefined) =>
-  ({ ...entry, date: entry.date.slice(0, 10), amountEur }) as ToldEntry;
+const onItsDay = (entry: ToldEntry, amountEur: number | undefined) => {
+  const reading = { date: entry.date.slice(0, 10), amountEur, taxRows: undefined };
+  return { ...entry, ...reading } as ToldEntry;
+};
 
 /** As the file had it, before the exchange rate of that time. */
 function localAmountOf(entry: ToldEntry): number | undefined {

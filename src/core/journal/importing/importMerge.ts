@@ -13,6 +13,7 @@ import {
 import { createEarlierReadings, type ImportedRow } from "./earlierReadings";
 import {
   asRead,
+  centsOf,
   fieldOf,
   type IsSameSecurity,
   isExecutedApart,
@@ -171,10 +172,8 @@ function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   const counts = new Map<string, number>();
   return rows.map((row) => {
     const { type, date, timesTakenBack } = row;
-    const fields = (["ticker", "isin", "quantity", "amountEur"] as const).map((name) =>
-      fieldOf(row, name),
-    );
-    const key = [type, date.slice(0, 10), ...fields, timesTakenBack].join("|");
+    const fields = (["ticker", "isin", "quantity"] as const).map((name) => fieldOf(row, name));
+    const key = [type, date.slice(0, 10), ...fields, centsOf(row), timesTakenBack].join("|");
     const rank = (counts.get(key) ?? 0) + 1;
     counts.set(key, rank);
     return rank > 1 ? { ...row, rank } : row;

@@ -5,7 +5,7 @@ import type { DividendEntry, TaxRow } from "../records";
 import { isSameTax, withTaxRows } from "../taxRows";
 import type { RowMeanings } from "./rowMeanings";
 import type { Security, ToldSecurity } from "./securityNames";
-import { dayOfEntry, isToldByBroker } from "./told";
+import { dayOfEntry, isToldByBroker, tellerOf } from "./told";
 
 type ToldDividend = ToldSecurity & DividendEntry;
 
@@ -18,28 +18,29 @@ function taxesOf({ taxRows, withholdingTaxEur = 0, fxRate }: DividendEntry): rea
 }
 
 /**
- * A file may tell a tax without its dividend, which stands in another one, perhaps with that tax. It counts
- * once. What is given back of a tax that the dividend doesn't have is part of an earlier sum.
+ * Which of a day's dividends a tax belongs to depends on what else its file tells: it counts once for all of
+ * them. What is given back of a tax that none of them has is part of an earlier sum.
  */
-function readTaxesAlone(
+function readTaxesOnce(
   ofDay: readonly ToldDividend[],
   meanings: Map<ToldSecurity, ToldSecurity[]>,
 ) {
   const dividends = ofDay.filter((entry) => !isTaxAlone(entry));
-  const taxes = ofDay.filter(isTaxAlone);
-  if (dividends.length === 0) return;
-  const known = dividends.flatMap(taxesOf);
-  const all = [...known, ...taxes.flatMap(taxesOf)];
-  for (const entry of taxes) {
+  const alone = ofDay.filter(isTaxAlone);
+  const all = ofDay.flatMap(taxesOf);
+  const isWithheld = ({ amount, rank }: TaxRow) =>
+    amount < 0 || all.some((one) => isSameTax(one, { amount: -amount, rank }));
+  const known: TaxRow[] = [];
+  for (const entry of [...dividends, ...alone]) {
     const left = taxesOf(entry).filter(
       (tax) =>
         !known.some((one) => isSameTax(one, tax)) &&
-        (tax.amount < 0 ||
-          all.some((one) => isSameTax(one, { amount: -tax.amount, rank: tax.rank }))),
+        (!isTaxAlone(entry) || dividends.length === 0 || isWithheld(tax)),
     );
-    if (left.length < taxesOf(entry).length) {
-      meanings.set(entry, left.length > 0 ? [withTaxRows(entry, left)] : []);
-    }
+    known.push(...left);
+    if (!entry.taxRows || entry.userEdited || left.length === entry.taxRows.length) continue;
+    const isNothing = isTaxAlone(entry) && left.length === 0;
+    meanings.set(entry, isNothing ? [] : [withTaxRows(entry, left)]);
   }
 }
 
@@ -47,9 +48,11 @@ export function readDividendTaxes(securities: readonly Security[]): RowMeanings 
   const meanings = new Map<ToldSecurity, ToldSecurity[]>();
   for (const { told } of securities) {
     const dividends = told.filter(isDividend).filter(isToldByBroker);
-    if (!dividends.some(isTaxAlone)) continue;
-    const byDay = groupBy(dividends, (one) => `${dayOfEntry(one)} ${one.deviseInstrument}`);
-    for (const ofDay of byDay.values()) readTaxesAlone(ofDay, meanings);
+    if (!dividends.some(({ taxRows }) => taxRows)) continue;
+    const byDay = groupBy(dividends, (one) =>
+      [tellerOf(one), dayOfEntry(one), one.deviseInstrument].join(" "),
+    );
+    for (const ofDay of byDay.values()) readTaxesOnce(ofDay, meanings);
   }
   return meanings;
 }

@@ -160,6 +160,15 @@ function changedDividend(
   const all = dividendsPaid(before);
   const dividend = all[random(all.length || 1)];
   if (!dividend) return [];
+  // Where all rows have the day of the first, nobody can tell a fourth change from the first.
+  const changes = before.filter(
+    (one) =>
+      "dividend" in one &&
+      one.dividend.paidOn === dividend.paidOn &&
+      one.dividend.name === dividend.name,
+  );
+  const isBackAgain = changes.some((one) => one.kind === "dividendBack");
+  if (hasOneTax && (isBackAgain || changes.length > 5)) return [];
   const { grossEur, taxEur } = dividend;
   const rate = pick(random, [10, 20]);
   if (kind === "dividendBack") {

@@ -1,5 +1,5 @@
 import { groupBy } from "../../format/groupBy";
-import { roundCents } from "../../format/numbers";
+import { roundCents, sum } from "../../format/numbers";
 import { isDividend } from "../families";
 import type { DividendEntry, TaxRow } from "../records";
 import { isSameTax, withTaxRows } from "../taxRows";
@@ -30,17 +30,33 @@ function readTaxesOnce(
   const all = ofDay.flatMap(taxesOf);
   const isWithheld = ({ amount, rank }: TaxRow) =>
     amount < 0 || all.some((one) => isSameTax(one, { amount: -amount, rank }));
-  const known: TaxRow[] = [];
-  for (const entry of [...dividends, ...alone]) {
-    const left = taxesOf(entry).filter(
-      (tax) =>
-        !known.some((one) => isSameTax(one, tax)) &&
-        (!isTaxAlone(entry) || dividends.length === 0 || isWithheld(tax)),
+  const counted: TaxRow[] = [];
+  const isCounted = (tax: TaxRow) => counted.some((one) => isSameTax(one, tax));
+  const read = [...dividends, ...alone].map((entry) => {
+    const taxes = taxesOf(entry).filter(
+      (tax) => !isTaxAlone(entry) || dividends.length === 0 || isWithheld(tax),
     );
-    known.push(...left);
-    if (!entry.taxRows || entry.userEdited || left.length === entry.taxRows.length) continue;
-    const isNothing = isTaxAlone(entry) && left.length === 0;
-    meanings.set(entry, isNothing ? [] : [withTaxRows(entry, left)]);
+    const news = taxes.filter((tax) => !isCounted(tax));
+    counted.push(...news);
+    return { entry, taxes, news: new Set(news) };
+  });
+  // A tax may be given back and withheld anew more than once: in the end there is one for each dividend.
+  const left = (taxes: readonly TaxRow[]) => sum(taxes.map(({ amount }) => -Math.sign(amount)));
+  const paid = sum(dividends.map(({ amountLocal }) => Math.sign(amountLocal)));
+  for (const { taxes, news } of read) {
+    for (const tax of taxes) {
+      const alike = counted.filter(({ amount }) => Math.abs(amount) === Math.abs(tax.amount));
+      const isMissing =
+        tax.amount > 0 ? left(counted) > paid && left(alike) > 0 : left(counted) < paid;
+      if (news.has(tax) || !isMissing) continue;
+      news.add(tax);
+      counted.push(tax);
+    }
+  }
+  for (const { entry, news } of read) {
+    if (!entry.taxRows || entry.userEdited || news.size === entry.taxRows.length) continue;
+    const isNothing = isTaxAlone(entry) && news.size === 0;
+    meanings.set(entry, isNothing ? [] : [withTaxRows(entry, [...news])]);
   }
 }
 

@@ -48,7 +48,10 @@ function withoutTheirRow(
   return counterEntries.filter((one) => {
     const alike = amountsOf(one).flatMap((amount) => byAmount.get(amount) ?? []);
     return !alike.some(
-      ({ entry }) => !entry.timesTakenBack && isSameSecurity(one, entry) && takesBack(one, entry),
+      ({ entry }) =>
+        !(entry.timesTakenBack && dayOfEntry(entry) === dayOfEntry(one)) &&
+        isSameSecurity(one, entry) &&
+        takesBack(one, entry),
     );
   });
 }

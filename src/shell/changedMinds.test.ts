@@ -42,14 +42,27 @@ interface Booking {
   quantity: number;
   amountEur: number;
   takesBack?: Booking;
+  /** What it was before. */
+  former?: Booking;
 }
 
 interface Broker {
   file: (rows: readonly string[]) => string;
   /** Under the day of the operation stands also what is booked later. */
   keepsDay?: true;
+  /** Two equal rows of two files may be one: nobody can tell. */
+  hasNoReferences?: true;
   rows: Partial<Record<Kind, (booking: Booking) => string>>;
 }
+
+const isAlike = (one: Booking, other: Booking) =>
+  one.kind === other.kind && one.amountEur === other.amountEur;
+
+const isAlikeRow = (one: Booking, other: Booking) =>
+  isAlike(one, other) && Boolean(one.takesBack) === Boolean(other.takesBack);
+
+const isMadeOf = ({ former }: Booking, one: Booking): boolean =>
+  former !== undefined && (former === one || isMadeOf(former, one));
 
 const signed = ({ amountEur, takesBack }: Booking) => (takesBack ? -amountEur : amountEur);
 
@@ -57,6 +70,7 @@ const BROKERS: Record<string, Broker> = {
   "Interactive Brokers": {
     file: ibkr.file,
     keepsDay: true,
+    hasNoReferences: true,
     rows: {
       purchase: ({ day, quantity, takesBack }) =>
         takesBack ? ibkr.trade(day, -quantity, "Ca") : ibkr.trade(day, quantity),
@@ -81,6 +95,7 @@ const BROKERS: Record<string, Broker> = {
   "Trade Republic's older export": {
     file: statement.file,
     keepsDay: true,
+    hasNoReferences: true,
     rows: { dividend: (booking) => statement.dividend(booking.day, signed(booking)) },
   },
   Saxo: {
@@ -114,12 +129,12 @@ const BROKERS: Record<string, Broker> = {
   },
 };
 
-const MONTHS = 4;
 const dayOf = (month: number, day: number) =>
   `2025-${String(month + 2).padStart(2, "0")}-${String(day).padStart(2, "0")}`;
 
 /** Month by month: what is new, and what becomes of that of the month before. */
-function bookingsOf(random: Random, { rows, keepsDay }: Broker): Booking[] {
+function bookingsOf(random: Random, broker: Broker, months: number): Booking[] {
+  const { rows, keepsDay, hasNoReferences } = broker;
   const kinds = Object.keys(rows) as Kind[];
   const all: Booking[] = [];
   const add = (booking: Omit<Booking, "id">) =>
@@ -128,7 +143,7 @@ function bookingsOf(random: Random, { rows, keepsDay }: Broker): Booking[] {
     const quantity = kind === "purchase" ? pick(random, [4, 10]) : 0;
     return { quantity, amountEur: kind === "purchase" ? quantity * 50 : pick(random, [10, 12]) };
   };
-  for (let month = 0; month < MONTHS; month += 1) {
+  for (let month = 0; month < months; month += 1) {
     for (let count = random(3); count >= 0; count -= 1) {
       const kind = pick(random, kinds);
       const day = dayOf(month, 3 + 3 * random(3));
@@ -138,13 +153,18 @@ function bookingsOf(random: Random, { rows, keepsDay }: Broker): Booking[] {
     const earlier = all.filter((one) => one.month >= month - 1 && !one.takesBack);
     for (const former of earlier) {
       if (random(3) > 0 || isCancelled(former)) continue;
+      const ofDay = all.filter((one) => one.day === former.day && one.month < month);
+      const isTold = (booking: Booking) =>
+        hasNoReferences && ofDay.some((one) => one !== former && isAlikeRow(one, booking));
+      if (isTold({ ...former, takesBack: former })) continue;
       const bookedOn = dayOf(month, 20);
       const booked = { ...former, bookedOn, month };
       add({ ...booked, takesBack: former });
       if (random(3) === 0) continue;
-      const figures = random(2) === 0 ? {} : figuresOf(former.kind);
+      const other = { ...former, ...figuresOf(former.kind) };
+      const { quantity, amountEur } = random(2) === 0 || isTold(other) ? former : other;
       const isOfOldDay = keepsDay || former.kind === "dividend";
-      add({ ...booked, ...figures, day: isOfOldDay ? former.day : bookedOn });
+      add({ ...booked, quantity, amountEur, day: isOfOldDay ? former.day : bookedOn, former });
     }
   }
   return all;
@@ -165,18 +185,18 @@ function textOf(
 }
 
 /** Together they tell all, and some are read twice. */
-function filesOf(random: Random): Months[] {
-  const whole: Months = [0, MONTHS - 1];
-  const cut = random(MONTHS - 1);
+function filesOf(random: Random, months: number): Months[] {
+  const whole: Months = [0, months - 1];
+  const cut = random(months - 1);
   const pieces: Months[] = pick(random, [
-    Array.from({ length: MONTHS }, (_, month): Months => [month, month]),
+    Array.from({ length: months }, (_, month): Months => [month, month]),
     [
       [0, cut],
-      [cut + 1, MONTHS - 1],
+      [cut + 1, months - 1],
     ],
     [
       [0, cut + 1],
-      [cut, MONTHS - 1],
+      [cut, months - 1],
     ],
     [[0, cut], whole],
   ]);
@@ -192,9 +212,6 @@ interface Touched {
   how: Touch;
 }
 
-const isAlike = (one: Booking, other: Booking) =>
-  one.kind === other.kind && one.amountEur === other.amountEur;
-
 /** Only a row that can't be taken for another one. */
 async function touchRow(
   random: Random,
@@ -207,7 +224,10 @@ async function touchRow(
       !one.takesBack &&
       !isTakenBack(one) &&
       told.filter((other) => isAlike(other, one)).length === 1 &&
-      !bookings.some((other) => other !== one && isAlike(other, one) && other.month <= one.month),
+      !bookings.some(
+        (other) =>
+          other !== one && !other.takesBack && isAlike(other, one) && !isMadeOf(other, one),
+      ),
   );
   if (clear.length === 0) return undefined;
   const booking = pick(random, clear);
@@ -257,29 +277,31 @@ function shown() {
   return { shares: quantity, cashEur, dividendsEur: boxes["2DC"] ?? 0 };
 }
 
+const nameOf = ({ id, kind, amountEur, day, takesBack }: Booking) =>
+  `${id} ${takesBack ? `takes back ${takesBack.id}` : `${kind} of ${amountEur} €, ${day}`}`;
+
 async function tellHistory(broker: Broker, seed: number): Promise<void> {
   const random = randomOf(seed);
-  const bookings = bookingsOf(random, broker);
-  const files = filesOf(random);
+  const months = 2 + random(3);
+  const bookings = bookingsOf(random, broker, months);
+  const files = filesOf(random, months);
   const isTouched = random(2) === 0;
   const story: string[] = [];
   const touched: Touched[] = [];
   const told = new Set<Booking>();
   await startWithEmptyAccount();
   for (const [first, last] of files) {
-    const text = textOf(broker, bookings, [first, last]);
-    story.push(text);
-    await readFile(text);
-    for (const booking of bookings) {
-      if (booking.month >= first && booking.month <= last) told.add(booking);
-    }
+    await readFile(textOf(broker, bookings, [first, last]));
+    const ofFile = bookings.filter(({ month }) => month >= first && month <= last);
+    for (const booking of ofFile) told.add(booking);
+    story.push(`file: ${ofFile.map(nameOf).join(", ")}`);
     const isFree = touched.length === 0 && isTouched && random(2) === 0;
     const one = isFree ? await touchRow(random, [...told], bookings) : undefined;
     if (!one) continue;
     touched.push(one);
-    story.push(`${one.how}: ${one.booking.kind} of ${one.booking.day}, ${one.booking.amountEur} €`);
+    story.push(`${one.how}: ${nameOf(one.booking)}`);
   }
-  expect(shown(), story.join("\n\n")).toEqual(truthOf(bookings, touched));
+  expect(shown(), story.join("\n")).toEqual(truthOf(bookings, touched));
 }
 
 const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);

@@ -90,8 +90,7 @@ const isRebooked = (counterEntry: CounterEntry, entries: readonly JournalEntry[]
   );
 
 /**
- * The row that each one takes back: the last before it, and of several of that day the one that the user has
- * touched. What the broker has booked anew since isn't meant, unless he has taken that back too.
+ * The row that each one takes back: of several equal ones that which the user has touched, else the last. What the broker has booked anew since isn't meant, unless he has taken that back too.
  */
 export function findTakenBack<Row extends ToldEntry>(
   entries: readonly Row[],
@@ -111,7 +110,7 @@ export function findTakenBack<Row extends ToldEntry>(
       const ofDay = before.filter((one) => dayOfEntry(one) === dayOfEntry(row));
       return timesTakenBack > ofDay.filter((one) => takesBack(one, row)).length;
     };
-    const rankOf = (row: Row) => `${dayOfEntry(row)} ${touched.has(row) ? 1 : 0}`;
+    const rankOf = (row: Row) => `${touched.has(row) ? 1 : 0} ${dayOfEntry(row)}`;
     let last: Row | undefined;
     for (const row of left) {
       if (!takesBack(counterEntry, asRead(row)) || isBookedSince(row)) continue;

@@ -44,9 +44,14 @@ interface MergedJournal {
   preservedIds: string[];
 }
 
+/** What is booked anew is another row than the one before, however alike they are. */
+const isBookedAlike = (known: ToldEntry, entry: ToldEntry) =>
+  (known.timesTakenBack ?? 0) === (entry.timesTakenBack ?? 0);
+
 /** The same day, and all but one of the fields that a user or a newer importer may have corrected. */
 function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
   if (known.type !== entry.type || !isWithinHalfADay(known, entry)) return false;
+  if (!isBookedAlike(known, entry)) return false;
   if (isCounterEntry(known) !== isCounterEntry(entry) || isExecutedApart(known, entry))
     return false;
   const fields = (["ticker", "quantity", "amountEur"] as const)
@@ -99,15 +104,13 @@ function matchRows(
   for (const known of imported) index.add(known);
   const findSame = (isWanted: (known: ToldEntry, entry: ToldEntry) => boolean) =>
     match((entry) => index.findSame(entry, (known) => !taken.has(known) && isWanted(known, entry)));
-  const isBookedOnce = (known: ToldEntry, entry: ImportedRow) =>
-    (known.timesTakenBack ?? 0) === (entry.timesTakenBack ?? 0);
   match((entry) => {
     const same = known(entry);
     const isSame = same && isSameImportedRow(same, entry, isSameSecurity);
-    return isSame && isBookedOnce(same, entry) ? same : undefined;
+    return isSame && isBookedAlike(same, entry) ? same : undefined;
   });
-  findSame((known, entry) => isBookedOnce(known, entry) && isOfOneOrder(known, entry));
-  findSame((known, entry) => isBookedOnce(known, entry) && mayBeOneRow(known, entry));
+  findSame((known, entry) => isBookedAlike(known, entry) && isOfOneOrder(known, entry));
+  findSame((known, entry) => isBookedAlike(known, entry) && mayBeOneRow(known, entry));
   // Earlier versions didn't note it. Whoever has the counter-entry from before has what was told with it.
   const counterEntries = [...earlier.keys()].filter(isCounterEntry);
   const isToldBefore = (entry: ToldEntry) =>

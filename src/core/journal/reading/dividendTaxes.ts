@@ -60,6 +60,22 @@ function readTaxesOnce(
   }
 }
 
+/** Earlier versions took a dividend for another one where a file told other taxes of it. */
+function readTakenTwice(
+  ofDay: readonly ToldDividend[],
+  meanings: Map<ToldSecurity, ToldSecurity[]>,
+): ToldDividend[] {
+  const isSame = (one: DividendEntry, other: DividendEntry) =>
+    roundCents(one.amountLocal) === roundCents(other.amountLocal) &&
+    one.timesTakenBack === other.timesTakenBack;
+  const told = ofDay.filter(({ taxRows }) => taxRows);
+  const twice = ofDay.filter(
+    (entry) => !entry.taxRows && !entry.userEdited && told.some((one) => isSame(one, entry)),
+  );
+  for (const entry of twice) meanings.set(entry, []);
+  return ofDay.filter((entry) => !twice.includes(entry));
+}
+
 export function readDividendTaxes(securities: readonly Security[]): RowMeanings {
   const meanings = new Map<ToldSecurity, ToldSecurity[]>();
   for (const { told } of securities) {
@@ -68,7 +84,7 @@ export function readDividendTaxes(securities: readonly Security[]): RowMeanings 
     const byDay = groupBy(dividends, (one) =>
       [tellerOf(one), dayOfEntry(one), one.deviseInstrument].join(" "),
     );
-    for (const ofDay of byDay.values()) readTaxesOnce(ofDay, meanings);
+    for (const ofDay of byDay.values()) readTaxesOnce(readTakenTwice(ofDay, meanings), meanings);
   }
   return meanings;
 }

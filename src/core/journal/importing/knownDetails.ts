@@ -18,7 +18,8 @@ function withTaxesOf(known: DividendEntry, row: ToldEntry & DividendEntry): Told
   if (!known.taxRows) {
     // Earlier versions have stored the sum alone: more than one row if it is another one.
     const { withholdingTaxEur, amountEur } = known;
-    if (!withholdingTaxEur || taxRows.length > 1) return row;
+    const isOfSeveral = taxRows.length > 1 || row.timesTakenBack || row.amountLocal < 0;
+    if (!withholdingTaxEur || isOfSeveral) return row;
     const { taxRows: _, ...dividend } = row;
     return { ...dividend, withholdingTaxEur, amountEur };
   }

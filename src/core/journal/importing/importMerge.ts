@@ -52,8 +52,8 @@ const isBookedAlike = (known: ToldEntry, entry: ToldEntry) =>
 function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
   if (known.type !== entry.type || !isWithinHalfADay(known, entry)) return false;
   if (!isBookedAlike(known, entry)) return false;
-  if (isCounterEntry(known) !== isCounterEntry(entry) || isExecutedApart(known, entry))
-    return false;
+  // A counter-entry with other figures takes another row back.
+  if (isCounterEntry(known) || isCounterEntry(entry) || isExecutedApart(known, entry)) return false;
   const fields = (["ticker", "quantity", "amountEur"] as const)
     .map((name) => ({ before: fieldOf(known, name), now: fieldOf(entry, name) }))
     .filter(({ before, now }) => before !== undefined || now !== undefined);
@@ -133,6 +133,7 @@ function matchRows(
         entry,
         (known) =>
           !taken.has(known) &&
+          (known.timesTakenBack ?? 0) <= (entry.timesTakenBack ?? 0) &&
           // Elsewhere the reference may have been misread too.
           (entry.isReferenceItsOwn
             ? mayBeOneRow(known, entry)

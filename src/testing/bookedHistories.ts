@@ -168,7 +168,7 @@ function changedDividend(
       one.dividend.name === dividend.name,
   );
   const isBackAgain = changes.some((one) => one.kind === "dividendBack");
-  if (hasOneTax && (isBackAgain || changes.length > 5)) return [];
+  if (hasOneTax && (isBackAgain || changes.length > 4)) return [];
   const { grossEur, taxEur } = dividend;
   const rate = pick(random, [10, 20]);
   if (kind === "dividendBack") {

@@ -5,7 +5,8 @@ export const isSameTax = (one: TaxRow, other: TaxRow) =>
   one.amount === other.amount && one.rank === other.rank;
 
 /** What its own row says: where taxes have rows of their own, which of them a file has may differ. */
-export function amountOfRow({ amountEur, fxRate, taxRows = [] }: DividendEntry): number {
+export function amountOfRow({ amountLocal, amountEur, fxRate, taxRows = [] }: DividendEntry) {
+  if (amountLocal === 0) return amountEur;
   return amountEur - sum(taxRows.map(({ amount }) => amount)) * fxRate;
 }
 

@@ -141,6 +141,12 @@ function matchRows(
       ),
     );
   }
+  // An earlier version left out what had been taken back.
+  matchOther((entry) =>
+    [known(entry)].find(
+      (same) => same && !hasIdOfAnyRow(entry) && isSameImportedRow(same, entry, isSameSecurity),
+    ),
+  );
   // An earlier version took it for another kind of operation: a split for a sale and a purchase.
   matchOther((entry) =>
     [known(entry)].find((same) => same && same.type !== entry.type && !hasIdOfAnyRow(entry)),
@@ -239,7 +245,7 @@ export function mergeImportedTransactions(
   let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
-    const { formerAmounts: _, isReferenceItsOwn: __, ...entry } = imported;
+    const { formerAmounts, isReferenceItsOwn: _, ...entry } = imported;
     if (stored && !journal.has(stored.id)) {
       deletedCount += 1;
       continue;
@@ -255,7 +261,7 @@ export function mergeImportedTransactions(
       continue;
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
-    const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
+    const told = stored ? withKnownDetails(entry, stored, formerAmounts) : takeOver(entry);
     if (!stored) news.push(entry);
     else if (stored.id !== id) formerRows.set(id, stored);
     const row = id === told.id ? told : { ...told, id };

@@ -1,6 +1,8 @@
+import { roundCents } from "../../format/numbers";
 import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
-import type { DividendEntry, ToldEntry } from "../records";
+import type { ToldEntry } from "../records";
 import { isSameTax, withTaxRows } from "../taxRows";
+import type { ImportedRow } from "./earlierReadings";
 import { withNamesOf } from "./namesOfBoth";
 
 /** A row that a whole file has told stays one of that. */
@@ -11,20 +13,29 @@ export function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
 }
 
 /** Each of two files may tell some of the taxes on a dividend. */
-function withTaxesOf(known: DividendEntry, row: ToldEntry & DividendEntry): ToldEntry {
-  const { taxRows, deviseInstrument } = row;
-  const isSameBooking = known.timesTakenBack === row.timesTakenBack;
-  if (!taxRows || deviseInstrument !== known.deviseInstrument || !isSameBooking) return row;
-  if (!known.taxRows) {
-    // Earlier versions have stored the sum alone: more than one row if it is another one.
-    const { withholdingTaxEur, amountEur } = known;
-    const isOfSeveral = taxRows.length > 1 || row.timesTakenBack || row.amountLocal < 0;
-    if (!withholdingTaxEur || isOfSeveral) return row;
-    const { taxRows: _, ...dividend } = row;
-    return { ...dividend, withholdingTaxEur, amountEur };
+function withTaxesOf(
+  known: ToldEntry,
+  row: ToldEntry,
+  formerAmounts: readonly number[],
+): ToldEntry {
+  if (!isDividend(known) || !isDividend(row) || !row.taxRows) return row;
+  const { taxRows, deviseInstrument, timesTakenBack, amountLocal } = row;
+  if (deviseInstrument !== known.deviseInstrument || known.timesTakenBack !== timesTakenBack) {
+    return row;
   }
-  const others = known.taxRows.filter((tax) => !taxRows.some((one) => isSameTax(one, tax)));
-  return others.length === 0 ? row : withTaxRows(row, [...taxRows, ...others]);
+  if (known.taxRows) {
+    const others = known.taxRows.filter((tax) => !taxRows.some((one) => isSameTax(one, tax)));
+    return others.length === 0 ? row : withTaxRows(row, [...taxRows, ...others]);
+  }
+  // Earlier versions have stored the sum alone: of more than one row, if it is another one.
+  const { withholdingTaxEur, amountEur, fxRate } = known;
+  const isSumOfOthers = formerAmounts.some(
+    (amount) => roundCents(amount * fxRate) === roundCents(amountEur),
+  );
+  const isToldWhole = taxRows.length > 1 || timesTakenBack || amountLocal < 0 || isSumOfOthers;
+  if (!withholdingTaxEur || isToldWhole) return row;
+  const { taxRows: _, ...dividend } = row;
+  return { ...dividend, withholdingTaxEur, amountEur };
 }
 
 /** Some brokers have a short file and a detailed one: what only the latter tells stays. */
@@ -37,15 +48,18 @@ function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
     const { untoldTax: _, ...dividend } = row;
     return { ...dividend, ...Object.fromEntries(told) };
   }
-  if (isDividend(row) && isDividend(known)) return withTaxesOf(known, row);
   if (!isTrade(row) || !isTrade(known) || !known.executionDate || row.executionDate) return row;
   const { executionDate, feeEur } = known;
   return { ...row, executionDate, ...(feeEur !== undefined && { feeEur }) };
 }
 
 /** What an earlier file has told, and this one leaves out: names, a size, or how the user counts it. */
-export function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEntry {
-  const entry = ofWholeFile(imported, known);
+export function withKnownDetails(
+  imported: ToldEntry,
+  known: ToldEntry,
+  formerAmounts: ImportedRow["formerAmounts"] = [],
+): ToldEntry {
+  const entry = withTaxesOf(known, ofWholeFile(imported, known), formerAmounts);
   const { onTopOf } = known;
   const row = withDetailsOf(known, withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known));
   if (isMerger(known) && isMerger(row))

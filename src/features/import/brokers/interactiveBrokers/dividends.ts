@@ -83,6 +83,7 @@ function taxAlone(tax: DividendRow, row: TaxRow): RowOutcome | undefined {
   if (!security.isin && !security.symbol) return undefined;
   return {
     key: about.key,
+    idKind: "tax",
     entry: {
       type: "DIVIDEND",
       date,

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
+import { sum } from "../core/format/numbers";
 import { isDividend, isTrade } from "../core/journal/families";
 import type { DividendEntry, TradeEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
@@ -29,9 +30,12 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-type Kind = "purchase" | "dividend";
+type Kind = "trade" | "dividend";
 
-/** What the broker tells in one row; `quantity` is 0 for a dividend. */
+/**
+ * What the broker tells in one row. Shares sold are less than none, and a dividend has none; the amount is what
+ * the account receives.
+ */
 interface Booking {
   id: string;
   kind: Kind;
@@ -66,24 +70,31 @@ const isMadeOf = ({ former }: Booking, one: Booking): boolean =>
 
 const signed = ({ amountEur, takesBack }: Booking) => (takesBack ? -amountEur : amountEur);
 
+const sharesOf = ({ quantity, takesBack }: Booking) => (takesBack ? -quantity : quantity);
+const PRICES = { bought: 50, sold: 60 };
+const priceOf = ({ quantity }: Pick<Booking, "quantity">) =>
+  quantity > 0 ? PRICES.bought : PRICES.sold;
+
 const BROKERS: Record<string, Broker> = {
   "Interactive Brokers": {
     file: ibkr.file,
     keepsDay: true,
     hasNoReferences: true,
     rows: {
-      purchase: ({ day, quantity, takesBack }) =>
-        takesBack ? ibkr.trade(day, -quantity, "Ca") : ibkr.trade(day, quantity),
+      trade: (booking) => {
+        const code = booking.takesBack ? "Ca" : "O";
+        return ibkr.trade(booking.day, sharesOf(booking), code, priceOf(booking));
+      },
       dividend: (booking) => ibkr.dividend(booking.day, signed(booking)),
     },
   },
   "Trade Republic": {
     file: tradeRepublic.file,
     rows: {
-      purchase: ({ id, bookedOn, quantity, takesBack }) => {
-        const figures = takesBack
-          ? ["BUY_CANCELLED", -quantity, 50, quantity * 50]
-          : ["BUY", quantity, 50, -quantity * 50];
+      trade: (booking) => {
+        const { id, bookedOn, quantity, takesBack } = booking;
+        const type = `${quantity > 0 ? "BUY" : "SELL"}${takesBack ? "_CANCELLED" : ""}`;
+        const figures = [type, sharesOf(booking), priceOf(booking), signed(booking)];
         return tradeRepublic.row(id, bookedOn, figures);
       },
       dividend: (booking) => {
@@ -102,22 +113,23 @@ const BROKERS: Record<string, Broker> = {
     file: saxo.file,
     keepsDay: true,
     rows: {
-      purchase: ({ id, day, quantity, takesBack }) => {
-        const [type, event, sign] = takesBack
-          ? ["Correction de l'opération", "Cancel -", 1]
-          : ["Opération", "Acheter ", -1];
-        const text = `${event}${quantity} @ 50,00 EUR`;
-        return saxo.row(day, String(type), text, Number(sign) * quantity * 50, id);
+      trade: (booking) => {
+        const { id, day, quantity, takesBack } = booking;
+        const type = takesBack ? "Correction de l'opération" : "Opération";
+        const verb = quantity > 0 ? "Acheter" : "Vendre";
+        const event = `${takesBack ? "Cancel" : verb} ${sharesOf(booking)} @ ${priceOf(booking)},00 EUR`;
+        return saxo.row(day, type, event, signed(booking), id);
       },
     },
   },
   Fortuneo: {
     file: fortuneo.file,
     rows: {
-      purchase: ({ bookedOn, quantity, takesBack }) =>
-        takesBack
-          ? fortuneo.row("ANNUL. Achat Comptant", bookedOn, quantity, quantity * 50)
-          : fortuneo.row("Achat Comptant", bookedOn, quantity, -quantity * 50),
+      trade: (booking) => {
+        const { bookedOn, quantity, takesBack } = booking;
+        const kind = `${takesBack ? "ANNUL. " : ""}${quantity > 0 ? "Achat" : "Vente"} Comptant`;
+        return fortuneo.row(kind, bookedOn, Math.abs(quantity), signed(booking));
+      },
     },
   },
   DEGIRO: {
@@ -139,20 +151,26 @@ function bookingsOf(random: Random, broker: Broker, months: number): Booking[] {
   const all: Booking[] = [];
   const add = (booking: Omit<Booking, "id">) =>
     all.push({ ...booking, id: String(1001 + all.length) });
-  const figuresOf = (kind: Kind) => {
-    const quantity = kind === "purchase" ? pick(random, [4, 10]) : 0;
-    return { quantity, amountEur: kind === "purchase" ? quantity * 50 : pick(random, [10, 12]) };
+  const newFigures = (kind: Kind) => {
+    if (kind === "dividend") return { quantity: 0, amountEur: pick(random, [10, 12, 15]) };
+    const quantity = pick(random, [4, 6, 10, -4, -6]);
+    return { quantity, amountEur: -quantity * priceOf({ quantity }) };
   };
+  if (rows.trade) {
+    // There are always enough to sell.
+    const day = dayOf(0, 1);
+    add({ kind: "trade", day, bookedOn: day, month: 0, quantity: 100, amountEur: -5000 });
+  }
   for (let month = 0; month < months; month += 1) {
     for (let count = random(3); count >= 0; count -= 1) {
       const kind = pick(random, kinds);
       const day = dayOf(month, 3 + 3 * random(3));
-      add({ kind, day, bookedOn: day, month, ...figuresOf(kind) });
+      add({ kind, day, bookedOn: day, month, ...newFigures(kind) });
     }
     const isCancelled = (one: Booking) => all.some(({ takesBack }) => takesBack === one);
     const earlier = all.filter((one) => one.month >= month - 1 && !one.takesBack);
     for (const former of earlier) {
-      if (random(3) > 0 || isCancelled(former)) continue;
+      if (former.quantity === 100 || random(3) > 0 || isCancelled(former)) continue;
       const ofDay = all.filter((one) => one.day === former.day && one.month < month);
       const isTold = (booking: Booking) =>
         hasNoReferences && ofDay.some((one) => one !== former && isAlikeRow(one, booking));
@@ -161,7 +179,7 @@ function bookingsOf(random: Random, broker: Broker, months: number): Booking[] {
       const booked = { ...former, bookedOn, month };
       add({ ...booked, takesBack: former });
       if (random(3) === 0) continue;
-      const other = { ...former, ...figuresOf(former.kind) };
+      const other = { ...former, ...newFigures(former.kind) };
       const { quantity, amountEur } = random(2) === 0 || isTold(other) ? former : other;
       const isOfOldDay = keepsDay || former.kind === "dividend";
       add({ ...booked, quantity, amountEur, day: isOfOldDay ? former.day : bookedOn, former });
@@ -207,6 +225,12 @@ function filesOf(random: Random, months: number): Months[] {
 
 type Touch = "noted" | "corrected" | "deleted";
 
+/** Other figures than any of the broker's. */
+const CORRECTED = {
+  trade: { quantity: 7, amountEur: -350 },
+  dividend: { quantity: 0, amountEur: 13 },
+};
+
 interface Touched {
   booking: Booking;
   how: Touch;
@@ -221,6 +245,7 @@ async function touchRow(
   const isTakenBack = (one: Booking) => told.some(({ takesBack }) => takesBack === one);
   const clear = told.filter(
     (one) =>
+      one.quantity !== 100 &&
       !one.takesBack &&
       !isTakenBack(one) &&
       told.filter((other) => isAlike(other, one)).length === 1 &&
@@ -233,18 +258,23 @@ async function touchRow(
   const booking = pick(random, clear);
   const rows = currentHoldings().journal.filter(
     (entry): entry is TradeEntry | DividendEntry =>
-      (isTrade(entry) || isDividend(entry)) && Math.abs(entry.amountEur) === booking.amountEur,
+      (isTrade(entry) || isDividend(entry)) && entry.amountEur === booking.amountEur,
   );
   const [row] = rows;
   const stored = row && transactionStore.getState().getById(row.id);
   if (!stored || rows.length > 1) return undefined;
-  const how = pick(random, ["noted", "corrected", "deleted"] as const);
+  const how = pick(random, [
+    "noted",
+    booking.quantity < 0 ? "noted" : "corrected",
+    "deleted",
+  ] as const);
   if (how === "deleted") await remove(row);
   else {
     const form = transactionToFormState(row);
+    const { quantity, amountEur } = CORRECTED[booking.kind];
     const other = isTrade(row)
-      ? { quantity: "7", amountEur: "350" }
-      : { amountEur: "13", amountLocal: "13" };
+      ? { quantity: String(quantity), amountEur: String(-amountEur) }
+      : { amountEur: String(amountEur), amountLocal: String(amountEur) };
     const changed = how === "noted" ? { notes: "Vu" } : other;
     await enter(editedEntry(stored, { ...form, ...changed }, row));
   }
@@ -252,29 +282,31 @@ async function touchRow(
 }
 
 function truthOf(bookings: readonly Booking[], touched: readonly Touched[]) {
-  const truth = { shares: 0, cashEur: 0, dividendsEur: 0 };
-  for (const booking of bookings) {
+  const alive = bookings.flatMap((booking) => {
     const how = touched.find((one) => one.booking === booking && one.how !== "noted")?.how;
     const isGone = how === "deleted" || bookings.some(({ takesBack }) => takesBack === booking);
-    if (booking.takesBack || isGone) continue;
-    if (booking.kind === "dividend") {
-      const amountEur = how ? 13 : booking.amountEur;
-      truth.cashEur += amountEur;
-      truth.dividendsEur += amountEur;
-    } else {
-      const quantity = how ? 7 : booking.quantity;
-      truth.shares += quantity;
-      truth.cashEur -= quantity * 50;
-    }
-  }
-  return truth;
+    if (booking.takesBack || isGone) return [];
+    return how ? { ...booking, ...CORRECTED[booking.kind] } : booking;
+  });
+  const sold = alive.filter(({ quantity }) => quantity < 0);
+  return {
+    shares: sum(alive.map(({ quantity }) => quantity)),
+    cashEur: sum(alive.map(({ amountEur }) => amountEur)),
+    dividendsEur: sum(alive.filter(({ kind }) => kind === "dividend").map((one) => one.amountEur)),
+    gainsEur: sum(sold.map(({ quantity }) => -quantity * (PRICES.sold - PRICES.bought))),
+  };
 }
 
 function shown() {
   const { shares, cashEur, boxes } = figuresOf("cto", 2025);
   const [[quantity, costEur] = [0, 0]] = Object.values(shares);
   expect(costEur).toBe(Number(quantity) * 50);
-  return { shares: quantity, cashEur, dividendsEur: boxes["2DC"] ?? 0 };
+  return {
+    shares: quantity,
+    cashEur,
+    dividendsEur: boxes["2DC"] ?? 0,
+    gainsEur: boxes["3VG"] ?? 0,
+  };
 }
 
 const nameOf = ({ id, kind, amountEur, day, takesBack }: Booking) =>
@@ -295,8 +327,8 @@ async function tellHistory(broker: Broker, seed: number): Promise<void> {
     const ofFile = bookings.filter(({ month }) => month >= first && month <= last);
     for (const booking of ofFile) told.add(booking);
     story.push(`file: ${ofFile.map(nameOf).join(", ")}`);
-    const isFree = touched.length === 0 && isTouched && random(2) === 0;
-    const one = isFree ? await touchRow(random, [...told], bookings) : undefined;
+    const one =
+      isTouched && random(2) === 0 ? await touchRow(random, [...told], bookings) : undefined;
     if (!one) continue;
     touched.push(one);
     story.push(`${one.how}: ${nameOf(one.booking)}`);

@@ -81,6 +81,7 @@ export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): bool
 
 /** A cancellation and its rebooking, which share the broker's reference, are a pair already. */
 const isRebooked = (counterEntry: CounterEntry, entries: readonly JournalEntry[]) =>
+  isCorrection(counterEntry) &&
   counterEntry.brokerReference !== undefined &&
   entries.some(
     (other) =>
@@ -90,35 +91,45 @@ const isRebooked = (counterEntry: CounterEntry, entries: readonly JournalEntry[]
   );
 
 /**
- * The row that each one takes back: of several equal ones that which the user has touched, else the last. What the broker has booked anew since isn't meant, unless he has taken that back too.
+ * The row that each one takes back: of several equal ones that which the user has touched, else the last. What
+ * the broker has booked anew since isn't meant, unless he has taken that back too.
  */
 export function findTakenBack<Row extends ToldEntry>(
   entries: readonly Row[],
   touched: ReadonlySet<Row> = new Set(),
 ): Map<CounterEntry & Row, Row> {
-  const found = new Map<CounterEntry & Row, Row>();
   const counterEntries = entries
     .filter((entry) => isCounterEntry(entry))
+    .filter((entry) => !isRebooked(entry, entries))
     .toSorted((a, b) => compareText(dayOfEntry(a), dayOfEntry(b)));
-  if (counterEntries.length === 0) return found;
-  const left = new Set(entries);
-  for (const [index, counterEntry] of counterEntries.entries()) {
-    if (isCorrection(counterEntry) && isRebooked(counterEntry, entries)) continue;
-    const before = counterEntries.slice(0, index);
-    const isBookedSince = (row: Row) => {
-      const { timesTakenBack = 0 } = row;
-      const ofDay = before.filter((one) => dayOfEntry(one) === dayOfEntry(row));
-      return timesTakenBack > ofDay.filter((one) => takesBack(one, row)).length;
-    };
-    const rankOf = (row: Row) => `${touched.has(row) ? 1 : 0} ${dayOfEntry(row)}`;
-    let last: Row | undefined;
-    for (const row of left) {
-      if (!takesBack(counterEntry, asRead(row)) || isBookedSince(row)) continue;
-      if (!last || rankOf(row) >= rankOf(last)) last = row;
-    }
-    if (!last) continue;
-    found.set(counterEntry, last);
-    left.delete(last);
-  }
-  return found;
+  const rankOf = (row: Row) => `${touched.has(row) ? 1 : 0} ${dayOfEntry(row)}`;
+  const candidates = new Map(
+    counterEntries.map((counterEntry, index) => {
+      const before = counterEntries.slice(0, index);
+      const isBookedSince = (row: Row) => {
+        const { timesTakenBack = 0 } = row;
+        const ofDay = before.filter((one) => dayOfEntry(one) === dayOfEntry(row));
+        return timesTakenBack > ofDay.filter((one) => takesBack(one, row)).length;
+      };
+      const rows = entries
+        .filter((row) => takesBack(counterEntry, asRead(row)) && !isBookedSince(row))
+        .sort((a, b) => compareText(rankOf(b), rankOf(a)));
+      return [counterEntry, rows] as const;
+    }),
+  );
+  const takenBy = new Map<Row, CounterEntry & Row>();
+  /** Where all are taken, another one may do with an older row. */
+  const take = (counterEntry: CounterEntry & Row, asked: Set<Row>): boolean => {
+    const rows = candidates.get(counterEntry) ?? [];
+    const row =
+      rows.find((one) => !takenBy.has(one)) ??
+      rows.find((one) => {
+        const other = takenBy.get(one);
+        return other && !asked.has(one) && take(other, asked.add(one));
+      });
+    if (row) takenBy.set(row, counterEntry);
+    return row !== undefined;
+  };
+  for (const counterEntry of counterEntries) take(counterEntry, new Set());
+  return new Map(Array.from(takenBy, ([row, counterEntry]) => [counterEntry, row]));
 }

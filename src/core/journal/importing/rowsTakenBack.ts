@@ -57,11 +57,15 @@ function withoutTheirRow(
 }
 
 /**
- * Tells whether a row is one that others have taken back without telling it. They know it by its figures:
- * none of them is the same row with other ones.
+ * Tells whether a row may be one that others have taken back without telling it. They know it by its figures,
+ * and whoever tells the one of a day only, tells nothing else that was known of it: none of them is the same row
+ * with other figures.
  */
 export function createTakenBack(entries: readonly ToldEntry[], isSameSecurity: IsSameSecurity) {
   const counterEntries = withoutTheirRow(entries, isSameSecurity);
   return (row: ToldEntry) =>
-    counterEntries.some((one) => isSameSecurity(one, row) && takesBack(one, row));
+    counterEntries.some(
+      (one) =>
+        isSameSecurity(one, row) && (takesBack(one, row) || dayOfEntry(one) === dayOfEntry(row)),
+    );
 }

@@ -1,5 +1,6 @@
 import type { MarketSymbols } from "../../reference/securities";
 import { isCounterEntry, takesBack } from "../counterEntries";
+import { isDividend } from "../families";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
 import {
@@ -106,8 +107,10 @@ function matchRows(
     match((entry) => index.findSame(entry, (known) => !taken.has(known) && isWanted(known, entry)));
   match((entry) => {
     const same = known(entry);
-    const isSame = same && isSameImportedRow(same, entry, isSameSecurity);
-    return isSame && isBookedAlike(same, entry) ? same : undefined;
+    if (!same || !isSameImportedRow(same, entry, isSameSecurity)) return undefined;
+    // Earlier versions left out what had been taken back: then the order tells the row that stayed.
+    const isOfOrder = entry.brokerReference && entry.brokerReference === same.brokerReference;
+    return isOfOrder || isBookedAlike(same, entry) ? same : undefined;
   });
   findSame((known, entry) => isBookedAlike(known, entry) && isOfOneOrder(known, entry));
   findSame((known, entry) => isBookedAlike(known, entry) && mayBeOneRow(known, entry));
@@ -116,7 +119,10 @@ function matchRows(
   const isToldBefore = (entry: ToldEntry) =>
     counterEntries.some((one) => isSameSecurity(one, entry) && takesBack(one, entry));
   if (counterEntries.length > 0) {
-    findSame((known, entry) => mayBeOneRow(known, entry) && isToldBefore(entry));
+    const isOfToday = (known: ToldEntry) => isDividend(known) && known.taxRows !== undefined;
+    findSame(
+      (known, entry) => !isOfToday(known) && mayBeOneRow(known, entry) && isToldBefore(entry),
+    );
   }
 
   const isTakenBackNow = createTakenBack(incoming, isSameSecurity);
@@ -141,12 +147,6 @@ function matchRows(
       ),
     );
   }
-  // An earlier version left out what had been taken back.
-  matchOther((entry) =>
-    [known(entry)].find(
-      (same) => same && !hasIdOfAnyRow(entry) && isSameImportedRow(same, entry, isSameSecurity),
-    ),
-  );
   // An earlier version took it for another kind of operation: a split for a sale and a purchase.
   matchOther((entry) =>
     [known(entry)].find((same) => same && same.type !== entry.type && !hasIdOfAnyRow(entry)),

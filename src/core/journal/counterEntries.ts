@@ -99,7 +99,7 @@ export function findTakenBack<Row extends ToldEntry>(
   touched: ReadonlySet<Row> = new Set(),
 ): Map<CounterEntry & Row, Row> {
   const counterEntries = entries
-    .filter((entry) => isCounterEntry(entry))
+    .filter((entry): entry is CounterEntry & Row => isCounterEntry(entry))
     .filter((entry) => !isRebooked(entry, entries))
     .toSorted((a, b) => compareText(dayOfEntry(a), dayOfEntry(b)));
   const rankOf = (row: Row) => `${touched.has(row) ? 1 : 0} ${dayOfEntry(row)}`;

@@ -49,6 +49,13 @@ interface MergedJournal {
 const isBookedAlike = (known: ToldEntry, entry: ToldEntry) =>
   (known.timesTakenBack ?? 0) === (entry.timesTakenBack ?? 0);
 
+/** Of a dividend, whichever taxes its file tells. */
+const isSameCounterEntry = (known: ToldEntry, entry: ToldEntry) =>
+  isDividend(known) &&
+  isDividend(entry) &&
+  isCounterEntry(entry) &&
+  known.amountLocal === entry.amountLocal;
+
 /** The same day, and all but one of the fields that a user or a newer importer may have corrected. */
 function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
   if (known.type !== entry.type || !isWithinHalfADay(known, entry)) return false;
@@ -125,12 +132,18 @@ function matchRows(
     );
   }
 
-  const isTakenBackNow = createTakenBack(incoming, isSameSecurity);
-  const wasTakenBack = createTakenBack(imported, isSameSecurity);
+  const now = createTakenBack(incoming, isSameSecurity);
+  const before = createTakenBack(imported, isSameSecurity);
+  const isTakenBack = (known: ToldEntry, entry: ToldEntry) =>
+    now.isUntold(known) || before.isUntold(entry);
+  // A longer file may tell what was taken back before.
+  findSame((known, entry) => isOfOneOrder(known, entry) && !isTakenBack(known, entry));
   const matchOther = (find: (entry: ImportedRow) => ToldEntry | undefined) =>
     match((entry) => {
       const found = find(entry);
-      return found && !isTakenBackNow(found) && !wasTakenBack(entry) ? found : undefined;
+      if (!found || isTakenBack(found, entry)) return undefined;
+      if (isSameCounterEntry(found, entry)) return found;
+      return now.isOfChangedDay(found) || before.isOfChangedDay(entry) ? undefined : found;
     });
   if (incoming.some(({ formerAmounts }) => formerAmounts)) {
     const findReading = createEarlierReadings(journal, isSameSecurity);

@@ -33,7 +33,8 @@ function withTaxesOf(
     (amount) => roundCents(amount * fxRate) === roundCents(amountEur),
   );
   const isToldWhole = taxRows.length > 1 || timesTakenBack || amountLocal < 0 || isSumOfOthers;
-  if (!withholdingTaxEur || isToldWhole) return row;
+  const isSame = roundCents(amountEur) === roundCents(row.amountEur);
+  if (!withholdingTaxEur || isSame || isToldWhole) return row;
   const { taxRows: _, ...dividend } = row;
   return { ...dividend, withholdingTaxEur, amountEur };
 }

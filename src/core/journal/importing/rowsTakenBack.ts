@@ -34,38 +34,46 @@ const amountsOf = (entry: ToldEntry): number[] => {
   return [amountEur, amountLocal].map((amount) => Math.round(Math.abs(amount) * 100));
 };
 
-/** The counter-entries among them, without those that take back one of the others. */
-function withoutTheirRow(
-  entries: readonly ToldEntry[],
-  isSameSecurity: IsSameSecurity,
-): readonly CounterEntry[] {
+/** The counter-entries among them, each with the days of those rows that it may take back. */
+function withDaysOfRows(entries: readonly ToldEntry[], isSameSecurity: IsSameSecurity) {
   const counterEntries = entries.filter(isCounterEntry);
   if (counterEntries.length === 0) return [];
   const byAmount = groupBy(
     entries.flatMap((entry) => amountsOf(entry).map((amount) => ({ entry, amount }))),
     ({ amount }) => amount,
   );
-  return counterEntries.filter((one) => {
-    const alike = amountsOf(one).flatMap((amount) => byAmount.get(amount) ?? []);
-    return !alike.some(
+  return counterEntries.map((counterEntry) => {
+    const alike = amountsOf(counterEntry).flatMap((amount) => byAmount.get(amount) ?? []);
+    const rows = alike.filter(
       ({ entry }) =>
-        !(entry.timesTakenBack && dayOfEntry(entry) === dayOfEntry(one)) &&
-        isSameSecurity(one, entry) &&
-        takesBack(one, entry),
+        !(entry.timesTakenBack && dayOfEntry(entry) === dayOfEntry(counterEntry)) &&
+        isSameSecurity(counterEntry, entry) &&
+        takesBack(counterEntry, entry),
     );
+    return { counterEntry, days: new Set(rows.map(({ entry }) => dayOfEntry(entry))) };
   });
 }
 
-/**
- * Tells whether a row may be one that others have taken back without telling it. They know it by its figures,
- * and whoever tells the one of a day only, tells nothing else that was known of it: none of them is the same row
- * with other figures.
- */
+/** What these entries say of a row that others tell, by their counter-entries. */
 export function createTakenBack(entries: readonly ToldEntry[], isSameSecurity: IsSameSecurity) {
-  const counterEntries = withoutTheirRow(entries, isSameSecurity);
-  return (row: ToldEntry) =>
-    counterEntries.some(
-      (one) =>
-        isSameSecurity(one, row) && (takesBack(one, row) || dayOfEntry(one) === dayOfEntry(row)),
-    );
+  const all = withDaysOfRows(entries, isSameSecurity);
+  const find = (
+    row: ToldEntry,
+    isMeant: (one: (typeof all)[number], isOfDay: boolean) => boolean,
+  ) =>
+    all.some((one) => {
+      const isOfDay = dayOfEntry(one.counterEntry) === dayOfEntry(row);
+      return isSameSecurity(one.counterEntry, row) && isMeant(one, isOfDay);
+    });
+  return {
+    /** They take it back without telling it: none of them is this row. */
+    isUntold: (row: ToldEntry) =>
+      find(row, ({ counterEntry, days }, isOfDay) => {
+        const isTold = isOfDay ? days.has(dayOfEntry(row)) : days.size > 0;
+        return !isTold && takesBack(counterEntry, row);
+      }),
+    /** Of that day they tell only what has changed since: none of them is this row with other figures. */
+    isOfChangedDay: (row: ToldEntry) =>
+      find(row, ({ days }, isOfDay) => isOfDay && days.size === 0),
+  };
 }

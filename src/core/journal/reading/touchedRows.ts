@@ -36,7 +36,7 @@ export function readTouchedRows(
     for (const counterEntry of told.filter(isCounterEntry)) {
       const row = takenBack.get(counterEntry);
       if (!once.has(counterEntry)) meanings.set(counterEntry, []);
-      if (!row || !touched.has(row)) continue;
+      if (!row || (isDividend(row) && !touched.has(row))) continue;
       if (isDividend(row) && isDividend(counterEntry) && once.has(row)) {
         meanings.set(row, [asTakenBack(row, counterEntry)]);
         continue;

@@ -212,3 +212,56 @@ test.each(STORIES)("$name", async ({ header, pieces, inWhole = (rows) => rows, .
   const right = told({ shares, cashEur, boxes, doubts });
   expect(shown).toEqual(ORDERS.map((order) => `${order} ${right}`));
 });
+
+test.each([
+  {
+    name: "a sale at Swissquote",
+    header: SWISSQUOTE,
+    rows: "03-06-2026 10:00:00;10000005;Reversal (Sale);EXM;Exemple SA;FR0000000001;10.0;90.00;4.00;0.00;-896.00;0;EUR",
+  },
+  {
+    name: "a purchase at Fortuneo",
+    header: FORTUNEO,
+    rows: "PETIT SA;ANNUL. Achat Comptant;;05/01/2026;30.0;1.0;30.0;0.0;30.0;EUR;",
+  },
+  {
+    name: "a dividend at Interactive Brokers",
+    header: INTERACTIVE_BROKERS,
+    rows: `Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),-100`,
+  },
+  {
+    name: "a tax at Interactive Brokers",
+    header: INTERACTIVE_BROKERS,
+    rows: `Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,15,`,
+  },
+])("what takes back $name that nobody has told is asked about", async ({ header, rows }) => {
+  await startWithEmptyAccount();
+  await readFile([header, rows].join("\n"));
+  const nothing = { shares: {}, cashEur: 0, boxes: {}, doubts: ["cancelled"] };
+  expect(figuresOf("cto", 2026)).toEqual(nothing);
+});
+
+test("shares that go from one broker to another of the same account keep their cost", async () => {
+  const row = (id: string, day: string, figures: string) =>
+    `2026-${day}T09:00:00.000Z,2026-${day},DEFAULT,TRADING,${figures},,,EUR,,,,,${id},,,,`;
+  const sent = [
+    TRADE_REPUBLIC,
+    row("i1", "01-10", "BUY,STOCK,Alpha,US0000000001,10,10,-100"),
+    row("i2", "01-11", "BUY,STOCK,Alpha,US0000000001,10,20,-200"),
+    row("i3", "03-10", "FREE_RECEIPT,STOCK,Alpha,US0000000001,-10,,"),
+  ].join("\n");
+  const arrived = `${SAXO};Code ISIN de l'instrument
+1;2026-03-12;Opération;Transfert entrant 10 @ 0,00 EUR;0;;ALP:xnas;Alpha;US0000000001`;
+  for (const files of [
+    [sent, arrived],
+    [arrived, sent],
+  ]) {
+    await startWithEmptyAccount();
+    for (const file of files) await readFile(file);
+    const { shares, cashEur } = figuresOf("cto", 2026);
+    expect({ shares: Object.values(shares), cashEur }).toEqual({
+      shares: [[20, 300]],
+      cashEur: -300,
+    });
+  }
+});

@@ -56,9 +56,12 @@ function isOfSameDividend(counterEntry: DividendEntry, entry: DividendEntry) {
 const localOf = ({ amountEur = 0, fxRate = 1 }: { amountEur?: number; fxRate?: number }) =>
   amountEur / fxRate;
 
-/** Whether it may mean that one, by the shares alone. */
+/** Whether it may mean that one, by the shares alone. Of a dividend it may take back a part. */
 export function mayTakeBack(counterEntry: CounterEntry, entry: SecurityEntry): boolean {
-  if (isDividend(counterEntry) || isDividend(entry)) return false;
+  if (isDividend(counterEntry)) {
+    return isDividend(entry) && entry.amountLocal >= -counterEntry.amountLocal;
+  }
+  if (isDividend(entry)) return false;
   return sharesMovedBy(entry) === -(counterEntry.quantity ?? 0);
 }
 

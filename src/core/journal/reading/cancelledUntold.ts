@@ -1,7 +1,14 @@
-import { isCounterEntry, mayTakeBack } from "../counterEntries";
-import { isCorrection } from "../families";
+import { type CounterEntry, isCounterEntry, mayTakeBack } from "../counterEntries";
+import { isCorrection, isDividend } from "../families";
 import type { RowMeanings } from "./rowMeanings";
 import type { Security, ToldSecurity } from "./securityNames";
+
+function asNothing(entry: ToldSecurity & CounterEntry): ToldSecurity {
+  const doubtful = { ...entry, amountEur: 0, doubt: "cancelled" } as const;
+  if (!isDividend(doubtful)) return { ...doubtful, quantity: 0 };
+  const { withholdingTaxEur: _, taxRows: __, ...dividend } = doubtful;
+  return { ...dividend, amountLocal: 0 };
+}
 
 /**
  * A broker takes back what stands in a file that nobody has read, or what an earlier version has left out
@@ -10,7 +17,7 @@ import type { Security, ToldSecurity } from "./securityNames";
 export function readCancelledUntold(securities: readonly Security[]): RowMeanings {
   const meanings = new Map<ToldSecurity, readonly ToldSecurity[]>();
   for (const { told } of securities) {
-    for (const entry of told.filter(isCounterEntry)) {
+    for (const entry of told.filter((one) => isCounterEntry(one))) {
       const isTold = told.some(
         (other) =>
           mayTakeBack(entry, other) ||
@@ -20,8 +27,7 @@ export function readCancelledUntold(securities: readonly Security[]): RowMeaning
             entry.brokerReference !== undefined &&
             other.brokerReference === entry.brokerReference),
       );
-      if (!isCorrection(entry) || isTold) continue;
-      meanings.set(entry, [{ ...entry, quantity: 0, amountEur: 0, doubt: "cancelled" }]);
+      if (!isTold) meanings.set(entry, [asNothing(entry)]);
     }
   }
   return meanings;

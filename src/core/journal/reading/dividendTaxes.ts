@@ -17,9 +17,15 @@ function taxesOf({ taxRows, withholdingTaxEur = 0, fxRate }: DividendEntry): rea
   return taxRows ?? [{ amount: -roundCents(withholdingTaxEur / fxRate), rank: 1 }];
 }
 
+/** Nobody has told the tax that this gives back. */
+const inDoubt = (entry: ToldDividend): ToldDividend => ({
+  ...withTaxRows(entry, []),
+  doubt: "cancelled",
+});
+
 /**
  * Which of a day's dividends a tax belongs to depends on what else its file tells: it counts once for all of
- * them. What is given back of a tax that none of them has is part of an earlier sum.
+ * them. What is given back of a tax that none of them has may be part of a sum that earlier versions stored.
  */
 function readTaxesOnce(
   ofDay: readonly ToldDividend[],
@@ -33,9 +39,7 @@ function readTaxesOnce(
   const counted: TaxRow[] = [];
   const isCounted = (tax: TaxRow) => counted.some((one) => isSameTax(one, tax));
   const read = [...dividends, ...alone].map((entry) => {
-    const taxes = taxesOf(entry).filter(
-      (tax) => !isTaxAlone(entry) || dividends.length === 0 || isWithheld(tax),
-    );
+    const taxes = taxesOf(entry).filter((tax) => !isTaxAlone(entry) || isWithheld(tax));
     const news = taxes.filter((tax) => !isCounted(tax));
     counted.push(...news);
     return { entry, taxes, news: new Set(news) };
@@ -53,10 +57,13 @@ function readTaxesOnce(
       counted.push(tax);
     }
   }
-  for (const { entry, news } of read) {
+  const isSumStored = dividends.some(({ taxRows }) => !taxRows);
+  for (const { entry, taxes, news } of read) {
     if (!entry.taxRows || entry.userEdited || news.size === entry.taxRows.length) continue;
     const isNothing = isTaxAlone(entry) && news.size === 0;
-    meanings.set(entry, isNothing ? [] : [withTaxRows(entry, [...news])]);
+    const isUntold = taxes.length === 0 && !isSumStored;
+    if (isNothing) meanings.set(entry, isUntold ? [inDoubt(entry)] : []);
+    else meanings.set(entry, [withTaxRows(entry, [...news])]);
   }
 }
 

@@ -1,9 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { addDays } from "../core/format/calendar";
-import { groupBy } from "../core/format/groupBy";
 import { roundCents, sum } from "../core/format/numbers";
 import { isDividend } from "../core/journal/families";
-import { transactionStore } from "../core/journal/transactionStore";
 import {
   type Booking,
   bookedHistory,
@@ -12,7 +10,7 @@ import {
 } from "../testing/bookedHistories";
 import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
-import { randomOf, shuffled } from "../testing/random";
+import { pick, type Random, randomOf, shuffled } from "../testing/random";
 import { readFile, startWithEmptyAccount } from "../testing/tellApplication";
 
 /*
@@ -28,6 +26,7 @@ afterEach(() => vi.useRealTimers());
 interface Broker extends Habits {
   header: string;
   isNewestFirst?: true;
+  /** `last`: the day until which the file tells. */
   rowsOf: (booking: Booking, last: string, all: readonly Booking[]) => string[];
 }
 
@@ -229,74 +228,52 @@ Withholding Tax,Header,Currency,Date,Description,Amount,Code`,
 };
 
 function shown() {
-  const { shares, cashEur, boxes, doubts } = figuresOf("cto", 2025);
+  const { shares, cashEur, boxes } = figuresOf("cto", 2025);
   const held = Object.values(shares).sort(
     ([one = 0, a = 0], [other, b]) => Number(a) - Number(b) || one - other,
   );
   const taxes = currentHoldings().journal.map((entry) =>
     isDividend(entry) ? (entry.withholdingTaxEur ?? 0) : 0,
   );
-  const figures = {
+  return {
     shares: held,
     cashEur,
-    gainEur: (boxes["3VG"] ?? 0) - (boxes["3VH"] ?? 0),
+    // Two ways of rounding.
+    gainEur: expect.closeTo((boxes["3VG"] ?? 0) - (boxes["3VH"] ?? 0), 1),
     dividendsEur: boxes["2DC"] ?? 0,
     taxEur: roundCents(sum(taxes)),
   };
-  return { figures, doubts };
 }
 
-const FIRST = Number(process.env["SEED"] ?? 1);
-const COUNT = Number(process.env["SEEDS"] ?? 5);
-const ONLY = process.env["BROKER"];
+/** Together they tell all, and some of it twice. */
+function filesOf(random: Random, broker: Broker, bookings: readonly Booking[]): string[] {
+  const days = bookings.map(({ day }) => day);
+  const [start = "", end = ""] = [days[0], days.at(-1)];
+  const [cut = "", other = ""] = [pick(random, days), pick(random, days)];
+  const fileOf = (first: string, last: string) => {
+    const ofFile = bookings.filter(({ day }) => first <= day && day <= last);
+    const rows = ofFile.map((one) => broker.rowsOf(one, last, bookings));
+    const lines = (broker.isNewestFirst ? rows.toReversed() : rows).flat();
+    return lines.length > 0 ? [[broker.header, ...lines].join("\n")] : [];
+  };
+  const whole = fileOf(start, end);
+  const pieces = [...fileOf(start, cut), ...fileOf(addDays(cut, 1), end)];
+  return shuffled(random, [
+    ...(random(3) === 0 ? whole : pieces),
+    ...(random(2) === 0 ? whole : []),
+    ...(random(2) === 0 ? [...pieces, ...fileOf(cut, other)] : []),
+  ]);
+}
 
-test.each(Object.entries(BROKERS).filter(([name]) => !ONLY || name === ONLY))(
-  "%s",
-  async (name, broker) => {
-    const wrong: string[] = [];
-    let asked = 0;
-    for (let seed = FIRST; seed < FIRST + COUNT; seed += 1) {
-      const random = randomOf(seed);
-      const bookings = bookedHistory(random, broker, 3 + random(7));
-      if (bookings.length === 0) continue;
-      const days = [...groupBy(bookings, ({ day }) => day).keys()];
-      const fileOf = (first: string, last: string) => {
-        const rows = bookings
-          .filter(({ day }) => first <= day && day <= last)
-          .map((one) => broker.rowsOf(one, last, bookings));
-        const lines = (broker.isNewestFirst ? rows.toReversed() : rows).flat();
-        return { name: `${first}..${last}`, text: [broker.header, ...lines].join("\n"), lines };
-      };
-      const start = days[0] ?? "";
-      const end = days.at(-1) ?? "";
-      const cut = days[random(days.length)] ?? "";
-      const cut2 = days[random(days.length)] ?? "";
-      const whole = fileOf(start, end);
-      const pieces = [fileOf(start, cut), fileOf(addDays(cut, 1), end)];
-      const other = fileOf(cut2 < cut ? cut2 : cut, cut2 < cut ? cut : cut2);
-      const files = shuffled(random, [
-        ...(random(3) === 0 ? [whole] : pieces),
-        ...(random(2) === 0 ? [whole] : []),
-        ...(random(2) === 0 ? [other, ...pieces] : []),
-      ]).filter(({ lines }) => lines.length > 0);
-      await startWithEmptyAccount();
-      for (const { text } of files) await readFile(text);
-      const right = figuresOfBookings(bookings);
-      const { figures, doubts } = shown();
-      if (JSON.stringify(figures) === JSON.stringify(right)) continue;
-      if (doubts.length > 0 || transactionStore.getState().unread.size > 0) {
-        asked += 1;
-        if (process.env["ASKED"]) wrong.push("ASKED");
-        else continue;
-      }
-      wrong.push(
-        `seed ${seed}: ${files.map((one) => one.name).join(", ")}\n${whole.lines.join("\n")}\nright ${JSON.stringify(right)}\nshown ${JSON.stringify(figures)} ${doubts}`,
-      );
-    }
-    console.warn(`VN ${name}: ${wrong.length} wrong, ${asked} asked of ${COUNT}`);
-    wrong.sort((a, b) => a.length - b.length);
-    for (const one of wrong.slice(0, Number(process.env["SHOW"] ?? 4))) console.warn(one);
-    expect(wrong.length).toBe(0);
-  },
-  3_000_000,
-);
+const SEEDS = Array.from({ length: 15 }, (_, index) => index + 1);
+
+test.each(Object.entries(BROKERS))("%s", async (_, broker) => {
+  for (const seed of SEEDS) {
+    const random = randomOf(seed);
+    const bookings = bookedHistory(random, broker, 3 + random(7));
+    const files = bookings.length > 0 ? filesOf(random, broker, bookings) : [];
+    await startWithEmptyAccount();
+    for (const file of files) await readFile(file);
+    expect(shown(), [`seed ${seed}`, ...files].join("\n\n")).toEqual(figuresOfBookings(bookings));
+  }
+});

@@ -1,5 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import { setDay } from "../testing/clock";
 import { figuresOf } from "../testing/importedFiles";
+import { position } from "../testing/positions";
 import { readFile, startWithEmptyAccount } from "../testing/tellApplication";
 
 /*
@@ -264,4 +267,28 @@ test("shares that go from one broker to another of the same account keep their c
       cashEur: -300,
     });
   }
+});
+
+test.each([
+  {
+    name: "Trade Republic sends some away",
+    file: `${TRADE_REPUBLIC}
+2025-03-10T09:00:00.000Z,2025-03-10,DEFAULT,DELIVERY,FREE_RECEIPT,STOCK,Petit SA,FR0000000001,-10,,,,,EUR,,,,,i3,,,,`,
+    shares: [30, 300],
+  },
+  {
+    name: "Fortuneo exchanges them",
+    file: `${FORTUNEO}
+PETIT SA;OST de mutation - Echange automatique;;05/06/2025;10.0;0.0;0.0;0.0;0.0;EUR;
+PETIT SA;OST de mutation - Echange automatique;;05/06/2025;40.0;0.0;0.0;0.0;0.0;EUR;`,
+    shares: [10, 400],
+  },
+])("shares that were typed: $name", async ({ file, shares }) => {
+  await startWithEmptyAccount();
+  setDay("2025-02-01");
+  const named = { ticker: "PETIT SA", nom: "Petit SA", isin: "FR0000000001", devise: "EUR" };
+  const line = { ...named, quantite: 40, prixRevient: 10, compteId: "cto" };
+  await portfolioStore.getState().addPosition(position({ ...line, compte: "CTO" }));
+  await readFile(file);
+  expect(Object.values(figuresOf("cto", 2025).shares)).toEqual([shares]);
 });

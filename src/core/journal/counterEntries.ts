@@ -32,7 +32,16 @@ export function isCounterEntry(entry: JournalEntry): entry is CounterEntry {
   return isCorrection(entry) && entry.reason === "cancel" && Boolean(entry.quantity);
 }
 
-const isNothing = (amount: number) => Math.round(amount * 100) === 0;
+/** The user cancels an order. The form proposes that reason for everything: the money that came back tells. */
+export const isCancelledByHand = (entry: JournalEntry): entry is CounterEntry =>
+  isSecurityEntry(entry) &&
+  isCorrection(entry) &&
+  entry.reason === "cancel" &&
+  !isToldByBroker(entry) &&
+  Boolean(entry.quantity && entry.amountEur);
+
+const toCents = (amount: number) => Math.round(amount * 100);
+const isNothing = (amount: number) => toCents(amount) === 0;
 
 /** The shares that an entry brought, or took where there are less than none. */
 function sharesMovedBy(entry: SecurityEntry): number | undefined {
@@ -73,8 +82,10 @@ export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): bool
     if (!isDividend(entry) || !isOfSameDividend(counterEntry, entry)) return false;
   } else {
     const { amountEur = 0 } = entry;
+    // What the form has reckoned of a price and a rate may be rounded otherwise than at the broker's.
+    const toleranceCents = isToldByBroker(counterEntry) ? 0 : 1;
     const isSameMoney =
-      isNothing(amountEur + counterEntry.amountEur) ||
+      Math.abs(toCents(amountEur + counterEntry.amountEur)) <= toleranceCents ||
       isNothing(localOf(entry) + localOf(counterEntry));
     if (!mayTakeBack(counterEntry, entry) || !isSameMoney) return false;
   }
@@ -102,7 +113,9 @@ export function findTakenBack<Row extends ToldEntry>(
   touched: ReadonlySet<Row> = new Set(),
 ): Map<CounterEntry & Row, Row> {
   const counterEntries = entries
-    .filter((entry): entry is CounterEntry & Row => isCounterEntry(entry))
+    .filter(
+      (entry): entry is CounterEntry & Row => isCounterEntry(entry) || isCancelledByHand(entry),
+    )
     .filter((entry) => !isRebooked(entry, entries))
     .toSorted((a, b) => compareText(dayOfEntry(a), dayOfEntry(b)));
   const rankOf = (row: Row) => `${touched.has(row) ? 1 : 0} ${dayOfEntry(row)}`;
@@ -115,7 +128,12 @@ export function findTakenBack<Row extends ToldEntry>(
         return timesTakenBack > ofDay.filter((one) => takesBack(one, row)).length;
       };
       const rows = entries
-        .filter((row) => takesBack(counterEntry, asRead(row)) && !isBookedSince(row))
+        .filter((row) =>
+          // The user means what he sees.
+          isToldByBroker(counterEntry)
+            ? takesBack(counterEntry, asRead(row)) && !isBookedSince(row)
+            : takesBack(counterEntry, row),
+        )
         .sort((a, b) => compareText(rankOf(b), rankOf(a)));
       return [counterEntry, rows] as const;
     }),

@@ -124,7 +124,7 @@ function matchRows(
   // Earlier versions didn't note it. Whoever has the counter-entry from before has what was told with it.
   const counterEntries = [...earlier.keys()].filter(isCounterEntry);
   const isToldBefore = (entry: ToldEntry) =>
-    counterEntries.some((one) => isSameSecurity(one, entry) && takesBack(one, entry));
+    counterEntries.some((one) => takesBack(one, entry) && isSameSecurity(one, entry));
   if (counterEntries.length > 0) {
     const isOfToday = (known: ToldEntry) => isDividend(known) && known.taxRows !== undefined;
     findSame(

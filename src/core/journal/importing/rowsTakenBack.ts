@@ -1,5 +1,6 @@
 import { groupBy } from "../../format/groupBy";
 import { type CounterEntry, isCounterEntry, takesBack } from "../counterEntries";
+import { isDividend } from "../families";
 import { dayOfEntry } from "../reading/told";
 import type { ToldEntry } from "../records";
 import type { ImportedRow } from "./earlierReadings";
@@ -29,51 +30,54 @@ export function withTimesTakenBack<Row extends ImportedRow>(
   });
 }
 
-const amountsOf = (entry: ToldEntry): number[] => {
-  const { amountEur = 0, amountLocal = 0 } = entry as { amountEur?: number; amountLocal?: number };
-  return [amountEur, amountLocal].map((amount) => Math.round(Math.abs(amount) * 100));
-};
-
-/** The counter-entries among them, each with the days of those rows that it may take back. */
-function withDaysOfRows(entries: readonly ToldEntry[], isSameSecurity: IsSameSecurity) {
-  const counterEntries = entries.filter(isCounterEntry);
-  if (counterEntries.length === 0) return [];
-  const byAmount = groupBy(
-    entries.flatMap((entry) => amountsOf(entry).map((amount) => ({ entry, amount }))),
-    ({ amount }) => amount,
-  );
-  return counterEntries.map((counterEntry) => {
-    const alike = amountsOf(counterEntry).flatMap((amount) => byAmount.get(amount) ?? []);
-    const rows = alike.filter(
-      ({ entry }) =>
-        !(entry.timesTakenBack && dayOfEntry(entry) === dayOfEntry(counterEntry)) &&
-        isSameSecurity(counterEntry, entry) &&
-        takesBack(counterEntry, entry),
-    );
-    return { counterEntry, days: new Set(rows.map(({ entry }) => dayOfEntry(entry))) };
-  });
+/** A counter-entry has one of them in common with the row that it takes back. */
+function sizesOf(entry: ToldEntry): number[] {
+  if (!isDividend(entry)) {
+    const { quantity, addedShares = 0 } = entry as { quantity?: number; addedShares?: number };
+    return [Math.abs(quantity ?? addedShares)];
+  }
+  const amounts = [entry.amountEur, entry.amountLocal];
+  return [...new Set(amounts.map((amount) => Math.round(Math.abs(amount) * 100)))];
 }
 
 /** What these entries say of a row that others tell, by their counter-entries. */
 export function createTakenBack(entries: readonly ToldEntry[], isSameSecurity: IsSameSecurity) {
-  const all = withDaysOfRows(entries, isSameSecurity);
-  const find = (
-    row: ToldEntry,
-    isMeant: (one: (typeof all)[number], isOfDay: boolean) => boolean,
-  ) =>
-    all.some((one) => {
-      const isOfDay = dayOfEntry(one.counterEntry) === dayOfEntry(row);
-      return isSameSecurity(one.counterEntry, row) && isMeant(one, isOfDay);
-    });
+  const counterEntries = entries.filter(isCounterEntry);
+  const bySize = groupBy(
+    (counterEntries.length > 0 ? entries : []).flatMap((entry) =>
+      sizesOf(entry).map((size) => ({ entry, size })),
+    ),
+    ({ size }) => size,
+  );
+  const isOfDay = (one: CounterEntry, row: ToldEntry) => dayOfEntry(one) === dayOfEntry(row);
+  const known = new Map<CounterEntry, ReadonlySet<string>>();
+  /** Those of the rows that it may take back. Few are asked for theirs, and each looks through many. */
+  const daysTakenBackBy = (counterEntry: CounterEntry) => {
+    const found = known.get(counterEntry);
+    if (found) return found;
+    const alike = sizesOf(counterEntry).flatMap((size) => bySize.get(size) ?? []);
+    const rows = alike.filter(
+      ({ entry }) =>
+        !(entry.timesTakenBack && isOfDay(counterEntry, entry)) &&
+        takesBack(counterEntry, entry) &&
+        isSameSecurity(counterEntry, entry),
+    );
+    const days = new Set(rows.map(({ entry }) => dayOfEntry(entry)));
+    known.set(counterEntry, days);
+    return days;
+  };
   return {
     /** They take it back without telling it: none of them is this row. */
     isUntold: (row: ToldEntry) =>
-      find(row, ({ counterEntry, days }, isOfDay) => {
-        const isTold = isOfDay ? days.has(dayOfEntry(row)) : days.size > 0;
-        return !isTold && takesBack(counterEntry, row);
+      counterEntries.some((one) => {
+        if (!takesBack(one, row) || !isSameSecurity(one, row)) return false;
+        const days = daysTakenBackBy(one);
+        return isOfDay(one, row) ? !days.has(dayOfEntry(row)) : days.size === 0;
       }),
     /** Of that day they tell only what has changed since: none of them is this row with other figures. */
     isOfChangedDay: (row: ToldEntry) =>
-      find(row, ({ days }, isOfDay) => isOfDay && days.size === 0),
+      counterEntries.some(
+        (one) => isOfDay(one, row) && isSameSecurity(one, row) && daysTakenBackBy(one).size === 0,
+      ),
   };
 }

@@ -1,5 +1,5 @@
 import type { SecurityEntry } from "../families";
-import { type HeldBefore, heldBefore, readExchange } from "./exchanges";
+import { entryOf, type HeldBefore, heldBefore, readExchange } from "./exchanges";
 import { type Exchange, type Exchanges, findExchanges } from "./findExchanges";
 import type { ReadSecurity } from "./readSecurities";
 import { asBefore, type RowMeanings, withMeanings } from "./rowMeanings";
@@ -19,7 +19,7 @@ function meaningsOf({ all, readings }: Exchanges, held: HeldBeforeAll): RowMeani
   return new Map([...readings, ...read].map(([row, meaning]) => [row, asBefore(row, meaning)]));
 }
 
-const entriesOf = ({ opening, security, meanings }: ReadSecurity): SecurityEntry[] => [
+export const entriesOf = ({ opening, security, meanings }: ReadSecurity): SecurityEntry[] => [
   ...opening,
   ...security.told.flatMap((entry): SecurityEntry[] => {
     const meaning = meanings.has(entry) ? meanings.get(entry) : entry;
@@ -51,7 +51,9 @@ export function readWithExchanges(
     );
     const before = (exchange: Exchange): [string, HeldBefore][] => {
       const security = securities.find((one) => one.security.ticker === exchange.went.ticker);
-      return security ? [[exchange.went.entry.id, heldBefore(exchange, entriesOf(security))]] : [];
+      return security
+        ? [[exchange.went.entry.id, heldBefore(entryOf(exchange), entriesOf(security))]]
+        : [];
     };
     return { securities, exchanged, heldBefore: new Map(exchanges.all.flatMap(before)) };
   };

@@ -1,4 +1,4 @@
-import { findTakenBack, isCounterEntry } from "../counterEntries";
+import { findTakenBack, isCancelledByHand, isCounterEntry } from "../counterEntries";
 import { isDividend } from "../families";
 import type { DividendEntry } from "../records";
 import { withoutRepeats } from "./repeats";
@@ -32,7 +32,8 @@ export function readTouchedRows(
     if (deleted.length === 0 && !told.some(isCorrected)) continue;
     const once = new Set(withoutRepeats(told));
     const touched = new Set([...deleted, ...Array.from(once).filter(isCorrected)]);
-    const takenBack = findTakenBack([...deleted, ...once], touched);
+    const ofBroker = [...deleted, ...once].filter((entry) => !isCancelledByHand(entry));
+    const takenBack = findTakenBack(ofBroker, touched);
     for (const counterEntry of told.filter(isCounterEntry)) {
       const row = takenBack.get(counterEntry);
       if (!once.has(counterEntry)) meanings.set(counterEntry, []);

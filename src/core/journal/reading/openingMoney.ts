@@ -35,9 +35,11 @@ const NO_CASH = (day: string): TypedAmount => ({ eur: 0, day });
 const isPaymentOfBroker = (entry: Transaction) =>
   isToldByBroker(entry) && (entry.type === "CASH_DEPOSIT" || entry.type === "CASH_WITHDRAWAL");
 
-/** The lines whose shares an opening is. */
+/** The lines whose shares an opening is, and since when the account is known to hold them. */
 const linesOf = ({ opening }: Transaction, typed: TypedAccount) =>
-  typed.shares.filter(({ line }) => opening?.lines?.includes(line));
+  typed.shares
+    .filter(({ line }) => opening?.lines?.includes(line))
+    .map(({ line, day, since = day }) => ({ line, since }));
 
 /** Whether it paid for these shares, and not for some that came on top of them. */
 const paidFor = (shares: Transaction, typed: TypedAccount) => (payment: PaidIn) =>

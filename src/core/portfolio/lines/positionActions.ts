@@ -2,6 +2,7 @@ import { i18n } from "../../../i18n/i18n";
 import type { AddedContribution, Envelope } from "../../accounts/records";
 import {
   findAccount,
+  hasKnownContributions,
   positionAccountId,
   positionsOfAccount,
   requireAccount,
@@ -142,11 +143,19 @@ function paymentFor(line: Position, added: Position, fxRates: FxRates | null): A
   return { date, montantEur, ligne: positionKey(line) };
 }
 
-/** The journal tells nothing of what these have cost. */
+/**
+ * A list tells new lines beside the journal, and not what has paid for them. Where the user typed his
+ * contributions these hold it already: the money may have been in another fund, or in the cash.
+ */
 const withLinesPaidIn = (besideJournal: readonly Position[], state: PortfolioState) =>
   besideJournal.reduce<AccountAmounts>((paid, line) => {
-    const payment = paymentFor(line, line, state.fxRates);
     const accountId = positionAccountId(line);
+    const account = findAccount(state.accounts, accountId);
+    const whole = paymentFor(line, line, state.fxRates);
+    const payment =
+      account && hasKnownContributions(account)
+        ? { ...whole, montantEur: 0, alreadyPaidEur: whole.montantEur }
+        : whole;
     return withAddedContribution(paid, accountId, payment, { isBesideJournal: true });
   }, state);
 

@@ -67,7 +67,7 @@ export function useBrokerImport({
   async function show(read: OpenedFile, isLatest: () => boolean): Promise<void> {
     setOpened(read);
     setStep("preview");
-    const answer = await searchMarket(read.parts);
+    const answer = await searchMarket(read.parts, read.madeOn);
     if (isLatest()) setMarket(answer); // else another file is open by now
   }
 

@@ -39,6 +39,7 @@ import type { PortfolioState } from "../state";
 import { costOfLines, rateOfLine } from "./lineCosts";
 import { findLineRates, withLineRates } from "./lineRates";
 import {
+  dayOfLine,
   findLine,
   findLines,
   hasShares,
@@ -143,20 +144,26 @@ function paymentFor(line: Position, added: Position, fxRates: FxRates | null): A
   return { date, montantEur, ligne: positionKey(line) };
 }
 
+function alreadyPaidFor(line: Position, fxRates: FxRates | null): AddedContribution {
+  const alreadyPaidEur = roundCents(costOfLines([line], fxRates));
+  return { date: dayOfLine(line), montantEur: 0, ligne: positionKey(line), alreadyPaidEur };
+}
+
+const isPaidInTyped = ({ accounts }: PortfolioState, line: Position) => {
+  const account = findAccount(accounts, positionAccountId(line));
+  return account !== undefined && hasKnownContributions(account);
+};
+
 /**
- * A list tells new lines beside the journal, and not what has paid for them. Where the user typed his
- * contributions these hold it already: the money may have been in another fund, or in the cash.
+ * A list tells new lines, and not what has paid for them. Where the user typed his contributions these
+ * hold it already: the money may have been in another fund, or in the cash.
  */
-const withLinesPaidIn = (besideJournal: readonly Position[], state: PortfolioState) =>
-  besideJournal.reduce<AccountAmounts>((paid, line) => {
-    const accountId = positionAccountId(line);
-    const account = findAccount(state.accounts, accountId);
-    const whole = paymentFor(line, line, state.fxRates);
-    const payment =
-      account && hasKnownContributions(account)
-        ? { ...whole, montantEur: 0, alreadyPaidEur: whole.montantEur }
-        : whole;
-    return withAddedContribution(paid, accountId, payment, { isBesideJournal: true });
+const withLinesPaidIn = (listed: readonly Position[], state: PortfolioState) =>
+  listed.reduce<AccountAmounts>((paid, line) => {
+    const payment = isPaidInTyped(state, line)
+      ? alreadyPaidFor(line, state.fxRates)
+      : paymentFor(line, line, state.fxRates);
+    return withAddedContribution(paid, positionAccountId(line), payment, { isBesideJournal: true });
   }, state);
 
 /** What was told until now. Raises when the journal can't be read. */
@@ -216,13 +223,16 @@ export function createPositionActions(
         const news = snapshot.filter(({ line }) => !told.has(line));
         const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
         const positions = withLineRates(merged, rates) ?? merged;
-        const besideJournal = positions.filter((line, index) => {
+        const paidFor = positions.filter((line, index) => {
           // Each stored line has its place still, whatever it is called now.
           const before = state.positions[index];
           const isNew = hasShares(line) && !(before && hasShares(before));
-          return isNew && hasEntries(transactions, positionAccountId(line));
+          return (
+            isNew &&
+            (isPaidInTyped(state, line) || hasEntries(transactions, positionAccountId(line)))
+          );
         });
-        const { accounts, liquidites, apportsNets } = withLinesPaidIn(besideJournal, state);
+        const { accounts, liquidites, apportsNets } = withLinesPaidIn(paidFor, state);
         return {
           answer: news.map(({ line }) => line),
           changes: [{ positions, accounts, liquidites, apportsNets }],

@@ -3,7 +3,7 @@ import type { Account } from "../../../core/accounts/records";
 import type { AiImportAnswer } from "../../ai/client";
 import { extractPortfolioText } from "./documents";
 import { formatByteSize } from "./pictures";
-import { linesOf, proposeRows } from "./proposedRows";
+import { listsOf, proposeRows } from "./proposedRows";
 
 const account = (id: string, type: Account["type"]): Account => ({
   id,
@@ -33,7 +33,7 @@ const answer = (...positions: object[]): AiImportAnswer => ({ success: true, pos
 const propose = (...answers: AiImportAnswer[]) => proposeRows(answers, accounts, pea);
 
 test("a security that two answers name is one row, and each goes to the envelope it names", () => {
-  const rows = propose(
+  const { rows } = propose(
     answer(position("tte.pa", { quantite: 5 })),
     answer(position("TTE.PA"), position("TTE.PA", { compte: "CTO" })),
     { success: false, positions: [position("LOST")] },
@@ -45,7 +45,7 @@ test("a security that two answers name is one row, and each goes to the envelope
 });
 
 test("what the model couldn't read, or a currency nobody knows, never becomes a position", () => {
-  const rows = propose(
+  const { rows } = propose(
     answer(
       position("good", { type: "FUND", secteur: "invented", prixRevient: "52,40" }),
       position("no quantity", { quantite: null }),
@@ -53,7 +53,9 @@ test("what the model couldn't read, or a currency nobody knows, never becomes a 
       position("other currency", { devise: "XYZ" }),
     ),
   );
-  const lines = linesOf(rows, { accounts, customSectors: [] });
+  const lines = listsOf(rows, { accounts, customSectors: [] }).flatMap(({ snapshot }) =>
+    snapshot.map(({ line }) => line),
+  );
   expect(lines).toMatchObject([
     {
       ticker: "GOOD",

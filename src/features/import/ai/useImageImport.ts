@@ -2,6 +2,8 @@ import { useState } from "react";
 import { useStore } from "zustand";
 import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
+import type { SameLines } from "../../../core/portfolio/lines/renamedLines";
+import { resolveSnapshot } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { RelayError } from "../../../platform/relayClient";
@@ -14,6 +16,7 @@ import {
 } from "../../ai/client";
 import { missingKeyMessage, useAiConfig } from "../../ai/config";
 import { translateAiError } from "../../ai/errors";
+import { matchedSnapshot } from "../lists/forecastList";
 import { extractPortfolioText } from "./documents";
 import {
   type BrokerFileHint,
@@ -23,12 +26,11 @@ import {
   prepareFiles,
 } from "./intake";
 import { AI_IMPORT_MAX_IMAGES } from "./pictures";
-import { type AiImportRow, linesOf, notesOf, proposeRows } from "./proposedRows";
+import { type AiImportRow, listsOf, notesOf, type ProposedRows, proposeRows } from "./proposedRows";
 
 const TEXTS = "imageImport";
 
-interface Proposal {
-  rows: AiImportRow[];
+interface Proposal extends ProposedRows {
   notes: string;
 }
 
@@ -42,6 +44,7 @@ export function useImageImport() {
   const [chosenAccountId, setAccountId] = useState<string>();
   const [hint, setHint] = useState<BrokerFileHint | null>(null);
   const [proposal, setProposal] = useState<Proposal | null>(null);
+  const [same, setSame] = useState<SameLines>(new Map());
   const [importedCount, setImportedCount] = useState<number | null>(null);
   const [error, setError] = useState("");
   const [progress, setProgress] = useState<Progress | null>(null);
@@ -88,11 +91,12 @@ export function useImageImport() {
       const failed = answers.find(({ success }) => !success);
       const reason = translateAiError(failed?.error) || i18n.t(`${TEXTS}.errAnalysisFailed`);
       if (answers.every(({ success }) => !success)) return setError(reason);
-      const rows = proposeRows(answers, active, standard);
+      const found = proposeRows(answers, active, standard);
       const notes = notesOf(answers);
       const missing = failed ? i18n.t(`${TEXTS}.errPartUnread`, { reason }) : "";
-      if (rows.length > 0) {
-        setProposal({ rows, notes });
+      if (found.rows.length > 0) {
+        setProposal({ ...found, notes });
+        setSame(new Map());
         setError(missing);
       } else {
         const nothing = i18n.t(`${TEXTS}.errNothingFound`);
@@ -116,10 +120,18 @@ export function useImageImport() {
     if (proposal.rows.some((row) => row.selected && isGone(row))) {
       return setError(i18n.t("accountErrors.accountNotFound"));
     }
-    const { customSectors, bulkAddPositions } = portfolioStore.getState();
-    const lines = linesOf(proposal.rows, { accounts: active, customSectors });
+    const { customSectors, addSnapshot } = portfolioStore.getState();
+    const lists = listsOf(proposal.rows, { accounts: active, customSectors });
     try {
-      setImportedCount(await bulkAddPositions(lines));
+      const resolved = await Promise.all(
+        lists.map(async ({ accountId, snapshot }) => ({
+          accountId,
+          snapshot: await resolveSnapshot(snapshot.map(({ given }) => given)),
+        })),
+      );
+      const { positions } = portfolioStore.getState();
+      const matched = resolved.flatMap((list) => matchedSnapshot(list, same, positions).snapshot);
+      setImportedCount(await addSnapshot(matched));
     } catch (failure) {
       setError(messageOf(failure, "") || "Erreur d'import");
     }
@@ -131,6 +143,7 @@ export function useImageImport() {
     progress,
     hint,
     proposal,
+    same,
     importedCount,
     error,
     active,
@@ -154,6 +167,9 @@ export function useImageImport() {
       setHint(null);
     },
     dropHint: () => setHint(null),
+    /** What a line of the account is called in the pictures, or nothing for another investment. */
+    chooseSame: (line: string, ticker: string) =>
+      setSame((current) => new Map(current).set(line, ticker)),
     backToFiles: () => {
       setProposal(null);
       setError("");

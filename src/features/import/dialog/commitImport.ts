@@ -3,9 +3,10 @@ import { requireAccount } from "../../../core/accounts/rules";
 import { importIntoJournal } from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ImportedSecurity } from "../../../core/portfolio/securities/marketSymbols";
+import { matchedSnapshot } from "../lists/forecastList";
 import type { ParseResult } from "../records";
 import { findImporter } from "../registry";
-import { type AccountImport, type ImportChoices, matchedSnapshot } from "./accountImport";
+import type { AccountImport, ImportChoices } from "./accountImport";
 import { securitiesByIsin } from "./searchMarket";
 
 export interface Committed {
@@ -27,7 +28,7 @@ export async function commitImportForAccount(
   const committed: Committed = { count: 0, kind, preservedCount: 0, knownByIsin: [] };
   if (kind === "positions_snapshot") {
     const { positions, addSnapshot } = portfolioStore.getState();
-    const matched = matchedSnapshot({ accountId, snapshot }, choices, positions);
+    const matched = matchedSnapshot({ accountId, snapshot }, choices.same, positions);
     committed.count = await addSnapshot(matched.snapshot);
   } else {
     const beside = { unread, withdrawn };

@@ -1,0 +1,303 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { transactionStore } from "../core/journal/transactionStore";
+import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
+import { positionKey } from "../core/portfolio/lines/lines";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import type { Position } from "../core/portfolio/records";
+import type { ConfirmFields } from "../core/requests/dialogs";
+import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { recordVersements } from "../features/contributions/recordVersements";
+import { dayTypedSince } from "../features/contributions/typedSince";
+import { type AccountImport, importForAccount } from "../features/import/dialog/accountImport";
+import { commitImportForAccount } from "../features/import/dialog/commitImport";
+import { searchMarket } from "../features/import/dialog/searchMarket";
+import { readImportFile } from "../features/import/files/readImportFile";
+import { forecastList } from "../features/import/lists/forecastList";
+import { runImport } from "../features/import/registry";
+import { deletePosition } from "../features/positions/deletePosition";
+import { setDay } from "../testing/clock";
+import { cash } from "../testing/entries";
+import { currentHoldings } from "../testing/holdings";
+import { pick, type Random, randomOf } from "../testing/random";
+import { enter, startWithEmptyAccount } from "../testing/tellApplication";
+
+/*
+ * A contract whose insurer lists its funds: each month the user reads the list. Between two of them he pays
+ * in, switches from one fund to another and types what he has paid in. Whatever he does in whatever order,
+ * each fund shows what the last list says with the payments since, and only what was paid in counts as such.
+ */
+
+vi.mock(import("../core/market/marketData"), async (importOriginal) => {
+  const { knownMarket } = await import("../testing/knownMarket");
+  const searchTickers = async (query: string) => {
+    if (query !== "IE0000000018") throw new Error("Nobody lists it");
+    const listing = {
+      ticker: "WRLD.PA",
+      nom: "World",
+      exchange: "PAR",
+      type: "ETF",
+      industry: null,
+    };
+    const rewrites = [{ reason: "isin_to_yahoo", from: query, to: listing.ticker }];
+    return { query, results: [listing], rewrites };
+  };
+  return { ...(await importOriginal()), ...knownMarket, searchTickers };
+});
+vi.mock(import("../core/requests/dialogs"), async (importOriginal) => ({
+  ...(await importOriginal()),
+  openAlert: async () => true,
+  openConfirm: async ({ onCheckbox }: ConfirmFields) => {
+    onCheckbox?.(false);
+    return true;
+  },
+}));
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockReturnValue();
+});
+afterEach(() => vi.useRealTimers());
+
+const { getState } = portfolioStore;
+const dayAt = (index: number) => new Date(Date.UTC(2026, 0, 1 + index)).toISOString().slice(0, 10);
+
+interface Fund {
+  name: string;
+  category: string;
+  isin: string;
+  /** Held as one sum: what it is worth, and no units. */
+  isSum?: true;
+}
+
+const FUNDS: readonly Fund[] = [
+  { name: "Actions Monde Durable", category: "Actions internationales", isin: "LU0000000018" },
+  { name: "World ETF", category: "Actions internationales", isin: "IE0000000018" },
+  { name: "Immobilier Europe", category: "Immobilier", isin: "" },
+  { name: "Fonds Euro Sécurité", category: "Fonds en euros", isin: "", isSum: true },
+];
+
+interface Held {
+  units: number;
+  costEur: number;
+  /** The day of the list that said so. */
+  listedOn?: number;
+}
+
+interface Story {
+  day: number;
+  /** Of one unit; a sum grows without one. */
+  prices: Map<Fund, number>;
+  held: Map<Fund, Held>;
+  /** What the application was told of each fund. */
+  known: Map<Fund, Held>;
+  /** Payments that the user hasn't entered yet. */
+  open: { fund: Fund; eur: number; price: number; day: number }[];
+  paidInEur: number | undefined;
+  cashEur: number;
+}
+
+const worthOf = ({ prices, held }: Story, fund: Fund) =>
+  (held.get(fund)?.units ?? 0) * (prices.get(fund) ?? 0);
+
+function buyFund(story: Story, fund: Fund, eur: number): void {
+  const { units, costEur } = story.held.get(fund) ?? { units: 0, costEur: 0 };
+  const bought = eur / (story.prices.get(fund) ?? 1);
+  story.held.set(fund, { units: units + bought, costEur: costEur + eur });
+}
+
+function sellFund(story: Story, fund: Fund, part: number): number {
+  const { units, costEur } = story.held.get(fund) ?? { units: 0, costEur: 0 };
+  const eur = worthOf(story, fund) * part;
+  if (part === 1) story.held.delete(fund);
+  else story.held.set(fund, { units: units * (1 - part), costEur: costEur * (1 - part) });
+  return eur;
+}
+
+const french = (amount: number) => amount.toFixed(6).replace(".", ",");
+
+/** The prices may be some days old. */
+function listOf(story: Story, pricedOn: number): File {
+  const header =
+    "N° Contrat;Date;Nom du support;Catégorie;ISIN;Nbre de parts;Dernière cotation;Somme en Compte;Plus ou Moins Value;Prix de Revient Moyen";
+  const date = dayAt(pricedOn).split("-").toReversed().join("/");
+  const rows = Array.from(story.held, ([fund, { units, costEur }]) => {
+    const value = worthOf(story, fund);
+    const ofUnits = [units, story.prices.get(fund) ?? 0].map(french);
+    const figures = [french(value), french(value - costEur), french(costEur / units)];
+    const about = ["C1", date, fund.name, fund.category, fund.isin];
+    return [...about, ...(fund.isSum ? ["", ""] : ofUnits), ...figures].join(";");
+  });
+  return new File([[header, ...rows].join("\n")], "supports.csv");
+}
+
+const lineOf = ({ name }: Fund) => getState().positions.find(({ nom }) => nom === name);
+
+/** The lines that the list leaves as they are, and what the user does with the others that it lacks. */
+function answersTo(list: AccountImport) {
+  const told = [...transactionStore.getState().transactions.values()];
+  const forecast = forecastList(list, undefined, { holdings: currentHoldings(), told });
+  const { toldByJournal, miscounted, notListed, unnamed } = forecast;
+  return {
+    left: [...toldByJournal, ...miscounted.map(({ line }) => line)].map(({ nom }) => nom),
+    gone: [...notListed, ...unnamed.map(({ stored }) => stored)].map(({ nom }) => nom),
+    // No fund has ever got another name.
+    same: new Map(unnamed.map(({ stored }) => [positionKey(stored), ""])),
+  };
+}
+
+type Act = (story: Story, random: Random) => Promise<unknown>;
+const NOTHING = "nothing";
+
+async function enterPayment(story: Story, paid: Story["open"][number]): Promise<unknown> {
+  const { fund, eur, price, day } = paid;
+  const line = lineOf(fund);
+  const known = story.known.get(fund);
+  if (!line || !known) return NOTHING;
+  const date = dayAt(day);
+  const isIncluded = dayTypedSince(line, date) !== undefined;
+  const form = { montant: `${eur}`, prixPart: fund.isSum ? "" : `${price}`, date, isIncluded };
+  expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
+  story.open = story.open.filter((one) => one !== paid);
+  if (day > (known.listedOn ?? -1)) {
+    const units = known.units + (fund.isSum ? 0 : eur / price);
+    story.known.set(fund, { ...known, units, costEur: known.costEur + eur });
+  }
+  if (story.paidInEur !== undefined) story.paidInEur += eur;
+  return undefined;
+}
+
+const hasJournal = () => transactionStore.getState().transactions.size > 0;
+
+const ACTS: Record<string, Act> = {
+  "the list is read": async (story, random) => {
+    if (story.held.size === 0) return NOTHING;
+    const file = await readImportFile(listOf(story, story.day - random(4)));
+    const listedOn = story.day;
+    // Nothing happens until it is read.
+    story.day += random(3);
+    setDay(dayAt(story.day));
+    const { parts } = await searchMarket([{ result: runImport(file, "cto") }], dayAt(listedOn));
+    const [part] = parts;
+    const [account] = getState().accounts;
+    if (!part || !account) throw new Error("There is no list, or no account");
+    const list = importForAccount(part, account, new Map(), transactionStore.getState());
+    const { left, gone, same } = answersTo(list);
+    await commitImportForAccount(list, { typed: "typed", figures: "included", same });
+    for (const fund of FUNDS) {
+      const held = story.held.get(fund);
+      if (left.includes(fund.name)) continue;
+      if (held) story.known.set(fund, { ...held, listedOn });
+      else story.known.delete(fund);
+    }
+    // As the preview advises.
+    for (const line of deriveEffectivePositions(currentHoldings())) {
+      if (gone.includes(line.nom)) await deletePosition(line, String, async () => {});
+    }
+    return undefined;
+  },
+  "money is paid in": async (story, random) => {
+    const fund = pick(random, FUNDS);
+    const eur = 100 + random(900);
+    buyFund(story, fund, eur);
+    story.open.push({ fund, eur, price: story.prices.get(fund) ?? 1, day: story.day });
+    return undefined;
+  },
+  "a payment is entered": async (story) => {
+    const [paid] = story.open;
+    return paid ? enterPayment(story, paid) : NOTHING;
+  },
+  "money moves to another fund": async (story, random) => {
+    if (story.held.size === 0) return NOTHING;
+    const from = pick(random, [...story.held.keys()]);
+    const to = pick(
+      random,
+      FUNDS.filter((fund) => fund !== from),
+    );
+    buyFund(story, to, sellFund(story, from, pick(random, [0.2, 0.5, 1])));
+    return undefined;
+  },
+  "the contributions are typed": async (story, random) => {
+    if (hasJournal()) return NOTHING;
+    // They hold what was paid in until then.
+    story.open = [];
+    const eur = 1000 + random(9000);
+    await getState().setAccountApportsNets("cto", eur);
+    story.paidInEur = eur;
+    return undefined;
+  },
+  "the cash is typed": async (story, random) => {
+    if (hasJournal()) return NOTHING;
+    story.cashEur = random(2) * random(900);
+    await getState().setAccountLiquidites("cto", story.cashEur);
+    return undefined;
+  },
+  "a deposit is entered": async (story, random) => {
+    if (random(3) > 0 || story.paidInEur === undefined) return NOTHING;
+    const eur = 50 + random(500);
+    await enter(
+      cash("CASH_DEPOSIT", eur, { accountId: "cto", date: `${dayAt(story.day)}T23:59:39.000Z` }),
+    );
+    story.paidInEur += eur;
+    story.cashEur += eur;
+    return undefined;
+  },
+};
+
+function shown(): unknown {
+  const holdings = currentHoldings();
+  const [account] = deriveAccountsFromJournal(holdings);
+  const lines = deriveEffectivePositions(holdings).map((line: Position) => [
+    line.nom,
+    line.quantite,
+    line.quantite * line.prixRevient,
+  ]);
+  return {
+    lines: lines.toSorted(([one], [other]) => `${one}`.localeCompare(`${other}`)),
+    cashEur: account?.liquidites,
+    paidInEur: account?.apportsNets,
+  };
+}
+
+function expected({ known, cashEur, paidInEur = 0 }: Story): unknown {
+  const near = (amount: number) => expect.closeTo(amount, 1);
+  return {
+    lines: Array.from(known, ([{ name, isSum }, { units, costEur }]) => [
+      name,
+      near(isSum ? 1 : units),
+      near(costEur),
+    ]).toSorted(([one], [other]) => `${one}`.localeCompare(`${other}`)),
+    cashEur: near(cashEur),
+    paidInEur: near(paidInEur),
+  };
+}
+
+async function tell(seed: number): Promise<void> {
+  await startWithEmptyAccount();
+  const random = randomOf(seed);
+  const story: Story = {
+    day: 0,
+    prices: new Map(FUNDS.map((fund) => [fund, 10 + random(90)])),
+    held: new Map(),
+    known: new Map(),
+    open: [],
+    paidInEur: undefined,
+    cashEur: 0,
+  };
+  for (const fund of FUNDS) if (random(2) === 0) buyFund(story, fund, 1000 + random(5000));
+  const told: string[] = [];
+  while (told.length < 14) {
+    story.day += 1 + random(9);
+    setDay(dayAt(story.day));
+    for (const [fund, price] of story.prices) {
+      story.prices.set(fund, price * (fund.isSum ? 1.001 : 0.95 + random(12) / 100));
+    }
+    const act = pick(random, Object.keys(ACTS));
+    if ((await ACTS[act]?.(story, random)) === NOTHING) continue;
+    told.push(`${dayAt(story.day)} ${act}`);
+    expect(shown(), `seed ${seed}\n${told.join("\n")}`).toEqual(expected(story));
+  }
+}
+
+test("funds show what the last list says, and contributions what was paid in", async () => {
+  const [from, to] = (process.env.SEEDS ?? "1-60").split("-").map(Number);
+  for (let seed = from ?? 1; seed <= (to ?? 0); seed += 1) await tell(seed);
+});

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
+import { currentFacts } from "../core/portfolio/journal";
 import { positionKey } from "../core/portfolio/lines/lines";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import type { Position } from "../core/portfolio/records";
@@ -92,6 +93,8 @@ interface Story {
   /** Payments that the user hasn't entered yet. */
   open: { fund: Fund; eur: number; price: number; day: number }[];
   paidInEur: number | undefined;
+  /** What he would say, were he asked. */
+  reallyPaidInEur: number;
   cashEur: number;
 }
 
@@ -133,12 +136,12 @@ const lineOf = ({ name }: Fund) => getState().positions.find(({ nom }) => nom ==
 
 /** The lines that the list leaves as they are, and what the user does with the others that it lacks. */
 function answersTo(list: AccountImport) {
-  const told = [...transactionStore.getState().transactions.values()];
-  const forecast = forecastList(list, undefined, { holdings: currentHoldings(), told });
-  const { toldByJournal, miscounted, notListed, unnamed } = forecast;
+  const forecast = forecastList(list, {}, currentFacts());
+  const { toldByJournal, miscounted, notListed, unnamed, contributions } = forecast;
   return {
     left: [...toldByJournal, ...miscounted.map(({ line }) => line)].map(({ nom }) => nom),
     gone: [...notListed, ...unnamed.map(({ stored }) => stored)].map(({ nom }) => nom),
+    isAsked: contributions !== undefined,
     // No fund has ever got another name.
     same: new Map(unnamed.map(({ stored }) => [positionKey(stored), ""])),
   };
@@ -180,8 +183,13 @@ const ACTS: Record<string, Act> = {
     const [account] = getState().accounts;
     if (!part || !account) throw new Error("There is no list, or no account");
     const list = importForAccount(part, account, new Map(), transactionStore.getState());
-    const { left, gone, same } = answersTo(list);
-    await commitImportForAccount(list, { typed: "typed", figures: "included", same });
+    const { left, gone, same, isAsked } = answersTo(list);
+    if (isAsked) {
+      story.paidInEur = story.reallyPaidInEur;
+      story.open = [];
+    }
+    const paidIn = isAsked ? `${story.paidInEur}` : undefined;
+    await commitImportForAccount(list, { typed: "typed", figures: "included", same, paidIn });
     for (const fund of FUNDS) {
       const held = story.held.get(fund);
       if (left.includes(fund.name)) continue;
@@ -198,6 +206,7 @@ const ACTS: Record<string, Act> = {
     const fund = pick(random, FUNDS);
     const eur = 100 + random(900);
     buyFund(story, fund, eur);
+    story.reallyPaidInEur += eur;
     story.open.push({ fund, eur, price: story.prices.get(fund) ?? 1, day: story.day });
     return undefined;
   },
@@ -231,13 +240,14 @@ const ACTS: Record<string, Act> = {
     return undefined;
   },
   "a deposit is entered": async (story, random) => {
-    if (random(3) > 0 || story.paidInEur === undefined) return NOTHING;
+    if (random(3) > 0) return NOTHING;
     const eur = 50 + random(500);
     await enter(
       cash("CASH_DEPOSIT", eur, { accountId: "cto", date: `${dayAt(story.day)}T23:59:39.000Z` }),
     );
-    story.paidInEur += eur;
+    if (story.paidInEur !== undefined) story.paidInEur += eur;
     story.cashEur += eur;
+    story.reallyPaidInEur += eur;
     return undefined;
   },
 };
@@ -257,7 +267,7 @@ function shown(): unknown {
   };
 }
 
-function expected({ known, cashEur, paidInEur = 0 }: Story): unknown {
+function expected({ known, cashEur, paidInEur }: Story): unknown {
   const near = (amount: number) => expect.closeTo(amount, 1);
   return {
     lines: Array.from(known, ([{ name, isSum }, { units, costEur }]) => [
@@ -266,7 +276,8 @@ function expected({ known, cashEur, paidInEur = 0 }: Story): unknown {
       near(costEur),
     ]).toSorted(([one], [other]) => `${one}`.localeCompare(`${other}`)),
     cashEur: near(cashEur),
-    paidInEur: near(paidInEur),
+    // Where nobody has typed it, a list that changes it asks.
+    paidInEur: paidInEur === undefined ? expect.anything() : near(paidInEur),
   };
 }
 
@@ -280,9 +291,15 @@ async function tell(seed: number): Promise<void> {
     known: new Map(),
     open: [],
     paidInEur: undefined,
+    reallyPaidInEur: 0,
     cashEur: 0,
   };
-  for (const fund of FUNDS) if (random(2) === 0) buyFund(story, fund, 1000 + random(5000));
+  for (const fund of FUNDS) {
+    if (random(2) === 0) continue;
+    const eur = 1000 + random(5000);
+    buyFund(story, fund, eur);
+    story.reallyPaidInEur += eur;
+  }
   const told: string[] = [];
   while (told.length < 14) {
     story.day += 1 + random(9);

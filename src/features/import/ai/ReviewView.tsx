@@ -1,11 +1,9 @@
 import { type ReactNode, useMemo } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
 import { mergeClassNames } from "../../../core/format/classNames";
-import { transactionStore } from "../../../core/journal/transactionStore";
-import { useHoldings } from "../../../core/portfolio/journal";
+import { useFacts } from "../../../core/portfolio/journal";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Checkbox } from "../../../ui/Checkbox";
 import { Field, TextInput } from "../../../ui/Field";
@@ -85,23 +83,25 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
 
 /** What the pictures make of each account, as the preview of a file says it. */
 function AccountsNotices({ run, rows }: Pick<ReviewViewProps, "run"> & { rows: AiImportRow[] }) {
-  const { active, same, chooseSame } = run;
-  const holdings = useHoldings();
-  const told = useStore(transactionStore, ({ transactions }) => transactions);
+  const { active, choices, changeChoices } = run;
+  const facts = useFacts();
   const forecasts = useMemo(() => {
-    const known = { holdings, told: [...told.values()] };
     return listsOf(rows, { accounts: active, customSectors: [] }).map((list) => ({
       account: findAccount(active, list.accountId),
-      list: forecastList(list, same, known),
+      list: forecastList(list, choices.get(list.accountId) ?? {}, facts),
     }));
-  }, [rows, active, same, holdings, told]);
+  }, [rows, active, choices, facts]);
   return forecasts.map(({ account, list }) => {
     if (!account || saysNothing(list)) return null;
     const label = accountDisplayLabel(account);
     return (
       <section key={account.id} aria-label={label} className="space-y-4">
         {forecasts.length > 1 && <h3 className="font-semibold">{label}</h3>}
-        <ListNotices list={list} onChoose={chooseSame} />
+        <ListNotices
+          list={list}
+          choices={choices.get(account.id) ?? {}}
+          onChange={(change) => changeChoices(account.id, change)}
+        />
       </section>
     );
   });

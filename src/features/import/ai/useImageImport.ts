@@ -2,7 +2,6 @@ import { useState } from "react";
 import { useStore } from "zustand";
 import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
-import type { SameLines } from "../../../core/portfolio/lines/renamedLines";
 import { resolveSnapshot } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
@@ -16,7 +15,12 @@ import {
 } from "../../ai/client";
 import { missingKeyMessage, useAiConfig } from "../../ai/config";
 import { translateAiError } from "../../ai/errors";
-import { matchedSnapshot } from "../lists/forecastList";
+import {
+  type AccountList,
+  keepContributions,
+  type ListChoices,
+  matchedSnapshot,
+} from "../lists/forecastList";
 import { extractPortfolioText } from "./documents";
 import {
   type BrokerFileHint,
@@ -44,7 +48,7 @@ export function useImageImport() {
   const [chosenAccountId, setAccountId] = useState<string>();
   const [hint, setHint] = useState<BrokerFileHint | null>(null);
   const [proposal, setProposal] = useState<Proposal | null>(null);
-  const [same, setSame] = useState<SameLines>(new Map());
+  const [choices, setChoices] = useState<ReadonlyMap<string, ListChoices>>(new Map());
   const [importedCount, setImportedCount] = useState<number | null>(null);
   const [error, setError] = useState("");
   const [progress, setProgress] = useState<Progress | null>(null);
@@ -96,7 +100,7 @@ export function useImageImport() {
       const missing = failed ? i18n.t(`${TEXTS}.errPartUnread`, { reason }) : "";
       if (found.rows.length > 0) {
         setProposal({ ...found, notes });
-        setSame(new Map());
+        setChoices(new Map());
         setError(missing);
       } else {
         const nothing = i18n.t(`${TEXTS}.errNothingFound`);
@@ -130,8 +134,13 @@ export function useImageImport() {
         })),
       );
       const { positions } = portfolioStore.getState();
-      const matched = resolved.flatMap((list) => matchedSnapshot(list, same, positions).snapshot);
-      setImportedCount(await addSnapshot(matched));
+      const choicesFor = ({ accountId }: AccountList) => choices.get(accountId) ?? {};
+      const matched = resolved.flatMap(
+        (list) => matchedSnapshot(list, choicesFor(list).same, positions).snapshot,
+      );
+      const count = await addSnapshot(matched);
+      for (const list of resolved) await keepContributions(list.accountId, choicesFor(list));
+      setImportedCount(count);
     } catch (failure) {
       setError(messageOf(failure, "") || "Erreur d'import");
     }
@@ -143,7 +152,7 @@ export function useImageImport() {
     progress,
     hint,
     proposal,
-    same,
+    choices,
     importedCount,
     error,
     active,
@@ -167,9 +176,10 @@ export function useImageImport() {
       setHint(null);
     },
     dropHint: () => setHint(null),
-    /** What a line of the account is called in the pictures, or nothing for another investment. */
-    chooseSame: (line: string, ticker: string) =>
-      setSame((current) => new Map(current).set(line, ticker)),
+    changeChoices: (accountId: string, change: ListChoices) =>
+      setChoices((current) =>
+        new Map(current).set(accountId, { ...current.get(accountId), ...change }),
+      ),
     backToFiles: () => {
       setProposal(null);
       setError("");

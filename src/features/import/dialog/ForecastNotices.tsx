@@ -64,10 +64,7 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
     <>
       {knownCount > 0 && <Notice>{t(`${TEXTS}.knownRows`, { count: knownCount })}</Notice>}
       {deletedCount > 0 && <Notice>{t(`${TEXTS}.deletedRows`, { count: deletedCount })}</Notice>}
-      <ListNotices
-        list={list}
-        onChoose={(line, ticker) => onChange({ same: new Map(choices.same).set(line, ticker) })}
-      />
+      <ListNotices list={list} choices={choices} onChange={onChange} />
       {arrivals.length > 0 && (
         <Notice tone="warning" title={t(`${TEXTS}.arrivals.title`)}>
           <ul className="max-h-60 overflow-y-auto text-sm">

@@ -12,10 +12,9 @@ import {
   withImportedRows,
 } from "../../../core/portfolio/entering/importingRows";
 import type { Typed } from "../../../core/portfolio/facts";
-import type { SameLines } from "../../../core/portfolio/lines/renamedLines";
 import type { SnapshotLine } from "../../../core/portfolio/lines/snapshotImport";
 import type { Position } from "../../../core/portfolio/records";
-import { forecastList, type ListForecast } from "../lists/forecastList";
+import { forecastList, type ListChoices, type ListForecast } from "../lists/forecastList";
 import type { ImportedTransaction, ParseResult } from "../records";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
@@ -79,10 +78,7 @@ export function importForAccount(
   };
 }
 
-export interface ImportChoices extends CountingChoices {
-  /** What typed lines are called in the file. */
-  same?: SameLines;
-}
+export interface ImportChoices extends CountingChoices, ListChoices {}
 
 /** What the user is to know before he imports. */
 export interface ImportForecast
@@ -120,10 +116,9 @@ export function forecastImport(
     ? 0
     : lowestCashAfterImport(entries, outcome, accountId, choices, portfolio);
   const { transactions, deleted } = outcome;
-  const holdings = holdingsIf({ ...portfolio, transactions, deleted }, accountId);
-  const { journal: after } = holdings;
-  const told = [...transactions.values()];
-  const list = forecastList({ accountId, snapshot }, choices.same, { holdings, told });
+  const facts = { ...portfolio, transactions, deleted };
+  const { journal: after } = holdingsIf(facts, accountId);
+  const list = forecastList({ accountId, snapshot }, choices, facts);
   return {
     accountId,
     takenCount: entries.length - deletedCount + unread.rows.length + list.takenCount,

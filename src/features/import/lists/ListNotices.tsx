@@ -2,8 +2,11 @@ import { useTranslation } from "react-i18next";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { positionKey } from "../../../core/portfolio/lines/lines";
 import { isOneSum } from "../../../core/portfolio/lines/playSaid";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { AmountInput } from "../../../ui/AmountInput";
+import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
-import type { ListForecast } from "./forecastList";
+import type { ListChoices, ListForecast } from "./forecastList";
 import { replacedLineText } from "./replacedLineText";
 import { UnnamedLinesNotice } from "./UnnamedLinesNotice";
 
@@ -11,17 +14,21 @@ const TEXTS = "txDialogs.importBroker.snapshot";
 
 interface ListNoticesProps {
   list: ListForecast;
-  /** The user says what a line of the account is in the list. */
-  onChoose: (line: string, ticker: string) => void;
+  choices: ListChoices;
+  onChange: (change: ListChoices) => void;
 }
 
-export const saysNothing = ({ takenCount: _, ...found }: ListForecast): boolean =>
-  Object.values(found).every(({ length }) => length === 0);
+export const saysNothing = (list: ListForecast): boolean => {
+  const { toldByJournal, miscounted, unnamed, replaced, notListed, contributions } = list;
+  const found = [toldByJournal, miscounted, unnamed, replaced, notListed];
+  return !contributions && found.every(({ length }) => length === 0);
+};
 
 /** What becomes of the account's lines, and which the list doesn't agree with. */
-export function ListNotices({ list, onChoose }: ListNoticesProps) {
+export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
   const { t } = useTranslation();
-  const { toldByJournal, miscounted, unnamed, replaced, notListed } = list;
+  const { toldByJournal, miscounted, unnamed, replaced, notListed, contributions } = list;
+  const { format } = useDisplayCurrency();
   return (
     <>
       {toldByJournal.length > 0 && (
@@ -45,7 +52,10 @@ export function ListNotices({ list, onChoose }: ListNoticesProps) {
           <p className="mt-2">{t(`${TEXTS}.miscounted.advice`)}</p>
         </Notice>
       )}
-      <UnnamedLinesNotice lines={unnamed} onChoose={onChoose} />
+      <UnnamedLinesNotice
+        lines={unnamed}
+        onChoose={(line, ticker) => onChange({ same: new Map(choices.same).set(line, ticker) })}
+      />
       {replaced.length > 0 && (
         <Notice tone="warning">
           <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
@@ -67,6 +77,20 @@ export function ListNotices({ list, onChoose }: ListNoticesProps) {
         <Notice tone="warning" title={t(`${TEXTS}.notListed`, { count: notListed.length })}>
           <p>{notListed.map(({ nom }) => nom).join(", ")}</p>
           <p className="mt-1">{t(`${TEXTS}.notListedAdvice`)}</p>
+        </Notice>
+      )}
+      {contributions && (
+        <Notice
+          tone="warning"
+          title={t(`${TEXTS}.contributions.title`, {
+            before: format(contributions.beforeEur),
+            after: format(contributions.afterEur),
+          })}
+        >
+          <p>{t(`${TEXTS}.contributions.why`)}</p>
+          <Field className="mt-3 max-w-sm" label={t(`${TEXTS}.contributions.paidIn`)}>
+            <AmountInput value={choices.paidIn ?? ""} onChange={(paidIn) => onChange({ paidIn })} />
+          </Field>
         </Notice>
       )}
     </>

@@ -1,10 +1,20 @@
-import { positionsOfAccount } from "../../../core/accounts/rules";
+import {
+  findAccount,
+  hasKnownCash,
+  hasKnownContributions,
+  positionsOfAccount,
+} from "../../../core/accounts/rules";
 import { dayKey } from "../../../core/format/calendar";
+import { parseAmount } from "../../../core/format/parseAmount";
 import { dayOfEntry } from "../../../core/journal/reading/told";
 import type { JournalEntry } from "../../../core/journal/records";
 import { isRounding } from "../../../core/journal/sharesBefore";
-import type { Holdings } from "../../../core/portfolio/facts";
+import { deriveAccountsFromJournal } from "../../../core/portfolio/accounts/derivedAccounts";
+import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
+import type { Facts, Holdings } from "../../../core/portfolio/facts";
 import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
+import { currentFacts } from "../../../core/portfolio/journal";
+import { withSnapshot } from "../../../core/portfolio/lines/enteringSnapshot";
 import { hasShares, positionKey } from "../../../core/portfolio/lines/lines";
 import {
   findUnnamed,
@@ -18,6 +28,7 @@ import {
   matchSnapshot,
   type SnapshotLine,
 } from "../../../core/portfolio/lines/snapshotImport";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
 
@@ -27,6 +38,14 @@ export interface AccountList {
   snapshot: readonly SnapshotLine[];
   /** Those that it names too, and that the user doesn't import. */
   others?: readonly Position[];
+}
+
+/** What the user says of it. */
+export interface ListChoices {
+  /** What typed lines are called there. */
+  same?: SameLines | undefined;
+  /** All that he has paid into the account, as typed; nothing for what his lines have cost. */
+  paidIn?: string | undefined;
 }
 
 /** Its positions, each with the line of the account that it is. */
@@ -67,14 +86,16 @@ export interface ListForecast {
   unnamed: readonly UnnamedLine[];
   /** What the account holds and the list lacks. */
   notListed: readonly Position[];
+  /** Where that changes, and nobody has typed it. */
+  contributions?: GuessedContributions | undefined;
 }
 
 function miscountedSecurities(
   { accountId, snapshot }: AccountList,
   listed: readonly Position[],
-  { holdings, told }: Known,
+  told: readonly JournalEntry[],
+  holdings: Holdings,
 ): CountedSecurity[] {
-  if (listed.length === 0) return [];
   const day = snapshot[0]?.given.asOf ?? dayKey(new Date());
   const journal = holdings.journal.filter((entry) => dayOfEntry(entry) <= day);
   const held = positionsOfAccount(deriveEffectivePositions({ ...holdings, journal }), accountId);
@@ -93,32 +114,63 @@ function miscountedSecurities(
   );
 }
 
-interface Known {
-  holdings: Holdings;
-  /** The journal as it was told. */
-  told: readonly JournalEntry[];
+/**
+ * What counts as paid in, before and after. Where nobody typed that, it is what the lines have cost: more, once
+ * money has moved from one fund to another with its gain.
+ */
+export interface GuessedContributions {
+  beforeEur: number;
+  afterEur: number;
 }
 
+function guessedContributions(
+  { accountId }: AccountList,
+  snapshot: readonly SnapshotLine[],
+  facts: Facts,
+  holdings: Holdings,
+): GuessedContributions | undefined {
+  const account = findAccount(facts.accounts, accountId);
+  const isGuess = account && !hasKnownContributions(account) && holdings.journal.length > 0;
+  // In another currency its rates change them too.
+  if (!isGuess || snapshot.some(({ line }) => line.devise !== "EUR")) return undefined;
+  const paidInEur = (known: Holdings) =>
+    findAccount(deriveAccountsFromJournal(known), accountId)?.apportsNets ?? 0;
+  const after = { ...facts, ...withSnapshot(facts, facts.transactions, snapshot) };
+  const change = {
+    beforeEur: paidInEur(holdings),
+    afterEur: paidInEur(holdingsIf(after, accountId)),
+  };
+  return Math.abs(change.afterEur - change.beforeEur) < 1 ? undefined : change;
+}
+
+const NOTHING: ListForecast = {
+  takenCount: 0,
+  toldByJournal: [],
+  miscounted: [],
+  replaced: [],
+  unnamed: [],
+  notListed: [],
+};
+
 /** What a list makes of an account, for the user to know before he imports it. */
-export function forecastList(
-  list: AccountList,
-  same: SameLines | undefined,
-  known: Known,
-): ListForecast {
+export function forecastList(list: AccountList, { same }: ListChoices, facts: Facts): ListForecast {
   const { accountId, snapshot, others = [] } = list;
-  const { positions, marketSymbols } = known.holdings;
+  if (snapshot.length + others.length === 0) return NOTHING;
+  const { positions, marketSymbols } = facts;
+  const entries = [...facts.transactions.values()];
+  const holdings = holdingsIf(facts, accountId);
   const lines = snapshot.map(({ line }) => line);
   const listed = [...lines, ...others];
   // No broker lists the coins that somebody keeps at home.
   const held = positionsOfAccount(positions, accountId).filter(
     (line) => hasShares(line) && line.type !== "METAL",
   );
-  const told = linesToldByJournal([...listed, ...held], known.told, marketSymbols);
+  const told = linesToldByJournal([...listed, ...held], entries, marketSymbols);
   const news = { ...list, snapshot: snapshot.filter(({ line }) => !told.has(line)) };
   const matched = matchedSnapshot(news, same, positions);
   const { updates } = matchSnapshot(positions, matched.snapshot);
   const asked = new Set(matched.unnamed.map(({ stored }) => positionKey(stored)));
-  const miscounted = miscountedSecurities(list, listed, known);
+  const miscounted = miscountedSecurities(list, listed, entries, holdings);
   const isMiscounted = (line: Position) => miscounted.some((one) => one.line === line);
   return {
     takenCount: news.snapshot.length,
@@ -130,5 +182,23 @@ export function forecastList(
       held.filter((line) => !told.has(line) && !asked.has(positionKey(line))),
       listed,
     ),
+    contributions: guessedContributions(list, matched.snapshot, facts, holdings),
   };
+}
+
+/** After the import: they hold what it has brought. */
+export async function keepContributions(accountId: string, { paidIn = "" }: ListChoices) {
+  const paidInEur = parseAmount(paidIn);
+  if (paidInEur === null) return;
+  const { accounts, setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
+  const typed = findAccount(accounts, accountId);
+  const shown = findAccount(
+    deriveAccountsFromJournal(holdingsIf(currentFacts(), accountId)),
+    accountId,
+  );
+  // Else typing one of them would say that there was no cash on that day.
+  if (typed && shown && !hasKnownCash(typed)) {
+    await setAccountLiquidites(accountId, shown.liquidites);
+  }
+  await setAccountApportsNets(accountId, paidInEur);
 }

@@ -240,7 +240,12 @@ test("the preview foretells what the import does to an account", () => {
   const [held, other] = ["TTE.PA", "AIR.PA"].map((ticker) =>
     position({ ticker, nom: ticker, compte: "CTO", compteId: "cto" }),
   ) as [Position, Position];
-  expect(forecast([], [purchase], [held, other]).list.toldByJournal).toEqual([held]);
+  const counted = { ...held, quantite: 1 };
+  expect(forecast([], [purchase], [counted, other]).list.toldByJournal).toEqual([counted]);
+  expect(forecast([], [purchase], [held, other]).list).toMatchObject({
+    toldByJournal: [],
+    miscounted: [{ line: held, listed: 10, counted: 1 }],
+  });
 
   const sold = position({ ticker: "MC.PA", nom: "LVMH", compteId: "cto" });
   const gold = { ...sold, ticker: "GC=F", type: "METAL" as const };

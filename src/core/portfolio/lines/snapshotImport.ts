@@ -81,9 +81,8 @@ function handValueOf(stored: Position, given: Position, ticker: string): number 
   return isQuoted || !given.valorisationManuelle ? undefined : given.coursManuel;
 }
 
-/** When its figures were true. A row that doesn't tell the day of its list is of the day of its value. */
-const dayOfRow = ({ asOf, coursManuelDate }: Position, today: string) =>
-  earliestDay([asOf ?? coursManuelDate?.slice(0, 10), today]) ?? today;
+/** When its units and their cost were true: on the day of the list. */
+const dayOfRow = ({ asOf }: Position, today: string) => earliestDay([asOf, today]) ?? today;
 
 /** The price of a unit may be older than the list, where a sum is of its day. */
 const dayOfPrice = (row: Position, today: string) =>

@@ -222,6 +222,8 @@ const ACTS: Record<string, Act> = {
       FUNDS.filter((fund) => fund !== from),
     );
     buyFund(story, to, sellFund(story, from, pick(random, [0.2, 0.5, 1])));
+    // Nobody enters the purchase of shares once a sale that he doesn't enter has taken some of them.
+    story.open = story.open.filter(({ fund }) => fund !== from);
     return undefined;
   },
   "the contributions are typed": async (story, random) => {

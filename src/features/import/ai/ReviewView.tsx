@@ -1,18 +1,16 @@
-import { type ReactNode, useMemo } from "react";
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
 import { mergeClassNames } from "../../../core/format/classNames";
-import { useFacts } from "../../../core/portfolio/journal";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Checkbox } from "../../../ui/Checkbox";
 import { Field, TextInput } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
-import { forecastList } from "../lists/forecastList";
 import { ListNotices, saysNothing } from "../lists/ListNotices";
 import { accountChoiceLabel } from "./FilesView";
-import { AI_IMPORT_CURRENCIES, type AiImportRow, isIncomplete, listsOf } from "./proposedRows";
+import { AI_IMPORT_CURRENCIES, type AiImportRow, isIncomplete, isTaken } from "./proposedRows";
 import type { ImageImport } from "./useImageImport";
 
 const TEXTS = "imageImport";
@@ -28,7 +26,7 @@ interface ReviewViewProps {
 export function ReviewView({ run, proposal }: ReviewViewProps) {
   const { t } = useTranslation();
   const { rows, leftOut, notes } = proposal;
-  const selected = rows.filter((row) => row.selected).length;
+  const selected = rows.filter(isTaken).length;
   return (
     <>
       <p>
@@ -57,7 +55,7 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
           </ul>
         </Notice>
       )}
-      <AccountsNotices run={run} rows={rows} />
+      <AccountsNotices run={run} />
       <div>
         <div aria-hidden className={`hidden gap-2 px-2 pb-1 text-sm text-muted lg:grid ${GRID}`}>
           <span />
@@ -81,17 +79,10 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
   );
 }
 
-/** What the pictures make of each account, as the preview of a file says it. */
-function AccountsNotices({ run, rows }: Pick<ReviewViewProps, "run"> & { rows: AiImportRow[] }) {
-  const { active, choices, changeChoices } = run;
-  const facts = useFacts();
-  const forecasts = useMemo(() => {
-    return listsOf(rows, { accounts: active, customSectors: [] }).map((list) => ({
-      account: findAccount(active, list.accountId),
-      list: forecastList(list, choices.get(list.accountId) ?? {}, facts),
-    }));
-  }, [rows, active, choices, facts]);
-  return forecasts.map(({ account, list }) => {
+function AccountsNotices({ run }: Pick<ReviewViewProps, "run">) {
+  const { active, forecasts, choices, changeChoices } = run;
+  return forecasts.map(({ accountId, list }) => {
+    const account = findAccount(active, accountId);
     if (!account || saysNothing(list)) return null;
     const label = accountDisplayLabel(account);
     return (

@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
+import { useFacts } from "../../../core/portfolio/journal";
 import { resolveSnapshot } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
@@ -17,6 +18,7 @@ import { missingKeyMessage, useAiConfig } from "../../ai/config";
 import { translateAiError } from "../../ai/errors";
 import {
   type AccountList,
+  forecastList,
   keepContributions,
   type ListChoices,
   matchedSnapshot,
@@ -146,6 +148,17 @@ export function useImageImport() {
     }
   });
 
+  const facts = useFacts();
+  /** What the pictures make of each account, as the preview of a file says it. */
+  const forecasts = useMemo(() => {
+    const accountsLeft = facts.accounts.filter(({ archivedAt }) => !archivedAt);
+    const lists = listsOf(proposal?.rows ?? [], { accounts: accountsLeft, customSectors: [] });
+    return lists.map((list) => {
+      const { accountId } = list;
+      return { accountId, list: forecastList(list, choices.get(accountId) ?? {}, facts) };
+    });
+  }, [proposal, choices, facts]);
+
   return {
     images,
     documents,
@@ -153,6 +166,7 @@ export function useImageImport() {
     hint,
     proposal,
     choices,
+    forecasts,
     importedCount,
     error,
     active,

@@ -89,7 +89,11 @@ export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
         >
           <p>{t(`${TEXTS}.contributions.why`)}</p>
           <Field className="mt-3 max-w-sm" label={t(`${TEXTS}.contributions.paidIn`)}>
-            <AmountInput value={choices.paidIn ?? ""} onChange={(paidIn) => onChange({ paidIn })} />
+            <AmountInput
+              unit="€"
+              value={choices.paidIn ?? ""}
+              onChange={(paidIn) => onChange({ paidIn })}
+            />
           </Field>
         </Notice>
       )}

@@ -54,11 +54,16 @@ test("what the journal counts otherwise is named with both numbers, on the day o
     { ...purchase("MC.PA", 2, "2026-03-05"), id: "b" },
     { ...purchase("OR.PA", 3, "2026-01-05"), id: "c" },
     { ...purchase("AI.PA", 1, "2026-01-05"), id: "d" },
+    { ...purchase("SU.PA", 6, "2026-01-05"), id: "e", instrumentName: "Schneider" },
   ]);
-  const listed = [line("MC.PA", "MC.PA", 4), line("OR.PA", "OR.PA", 5)];
+  const listed = [
+    line("MC.PA", "MC.PA", 4),
+    line("OR.PA", "OR.PA", 5),
+    line("manual:a", "Schneider", 6),
+  ];
   const dated = listed.map((one) => ({ ...one, asOf: "2026-02-01" }));
   const { toldByJournal, miscounted } = forecast([], dated, { transactions });
-  expect(toldByJournal.map(({ ticker }) => ticker)).toEqual(["MC.PA"]);
+  expect(toldByJournal.map(({ ticker }) => ticker)).toEqual(["MC.PA", "manual:a"]);
   expect(miscounted.map((one) => [one.line.ticker, one.listed, one.counted])).toEqual([
     ["OR.PA", 5, 3],
     ["AI.PA", 0, 1],

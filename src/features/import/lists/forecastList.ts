@@ -15,7 +15,7 @@ import type { Facts, Holdings } from "../../../core/portfolio/facts";
 import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
 import { currentFacts } from "../../../core/portfolio/journal";
 import { withSnapshot } from "../../../core/portfolio/lines/enteringSnapshot";
-import { hasShares, positionKey } from "../../../core/portfolio/lines/lines";
+import { hasShares, nameOfLine, positionKey } from "../../../core/portfolio/lines/lines";
 import {
   findUnnamed,
   type SameLines,
@@ -23,13 +23,13 @@ import {
   withSameLines,
 } from "../../../core/portfolio/lines/renamedLines";
 import {
-  findReplacedLine,
   linesNotListed,
   matchSnapshot,
   type SnapshotLine,
 } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
+import { findSecurity } from "../../../core/reference/securities";
 import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
 
 /** What is held in one account, as a broker or an insurer lists it. */
@@ -47,6 +47,10 @@ export interface ListChoices {
   /** All that he has paid into the account, as typed; nothing for what his lines have cost. */
   paidIn?: string | undefined;
 }
+
+/** What he typed and nobody can read must not pass for nothing. */
+export const isReadable = ({ paidIn = "" }: ListChoices) =>
+  paidIn.trim() === "" || parseAmount(paidIn) !== null;
 
 /** Its positions, each with the line of the account that it is. */
 export function matchedSnapshot(
@@ -100,15 +104,21 @@ function miscountedSecurities(
   const journal = holdings.journal.filter((entry) => dayOfEntry(entry) <= day);
   const held = positionsOfAccount(deriveEffectivePositions({ ...holdings, journal }), accountId);
   const counted = linesToldByJournal([...held, ...listed], told, holdings.marketSymbols);
-  const left = new Set(held.filter((line) => counted.has(line)));
+  const left = new Map(
+    held.filter((line) => counted.has(line)).map((line) => [nameOfLine(line), line] as const),
+  );
   const ofList = listed
     .filter((line) => counted.has(line))
     .map((line): CountedSecurity => {
-      const match = findReplacedLine([...left], line);
+      const match = findSecurity([...left.keys()], nameOfLine(line));
       if (match) left.delete(match);
       return { line, listed: line.quantite, counted: match?.quantite ?? 0 };
     });
-  const unlisted = Array.from(left, (line) => ({ line, listed: 0, counted: line.quantite }));
+  const unlisted = Array.from(left.values(), (line) => ({
+    line,
+    listed: 0,
+    counted: line.quantite,
+  }));
   return [...ofList, ...unlisted].filter(
     (one) => !isRounding(one.listed - one.counted, one.counted),
   );

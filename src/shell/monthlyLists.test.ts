@@ -9,11 +9,17 @@ import type { ConfirmFields } from "../core/requests/dialogs";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { recordVersements } from "../features/contributions/recordVersements";
 import { dayTypedSince } from "../features/contributions/typedSince";
-import { type AccountImport, importForAccount } from "../features/import/dialog/accountImport";
+import { importLists } from "../features/import/ai/importLists";
+import { listsOf, proposeRows } from "../features/import/ai/proposedRows";
+import { importForAccount } from "../features/import/dialog/accountImport";
 import { commitImportForAccount } from "../features/import/dialog/commitImport";
 import { searchMarket } from "../features/import/dialog/searchMarket";
 import { readImportFile } from "../features/import/files/readImportFile";
-import { forecastList } from "../features/import/lists/forecastList";
+import {
+  type AccountList,
+  forecastList,
+  type ListChoices,
+} from "../features/import/lists/forecastList";
 import { runImport } from "../features/import/registry";
 import { deletePosition } from "../features/positions/deletePosition";
 import { setDay } from "../testing/clock";
@@ -132,19 +138,75 @@ function listOf(story: Story, pricedOn: number): File {
   return new File([[header, ...rows].join("\n")], "supports.csv");
 }
 
-const lineOf = ({ name }: Fund) => getState().positions.find(({ nom }) => nom === name);
+/** Pictures are read with more or fewer words each month. */
+const fundOf = ({ nom }: Pick<Position, "nom">) =>
+  FUNDS.find(({ name }) => nom.toLowerCase().startsWith(name.toLowerCase()));
 
-/** The lines that the list leaves as they are, and what the user does with the others that it lacks. */
-function answersTo(list: AccountImport) {
-  const forecast = forecastList(list, {}, currentFacts());
-  const { toldByJournal, miscounted, notListed, unnamed, contributions } = forecast;
-  return {
-    left: [...toldByJournal, ...miscounted.map(({ line }) => line)].map(({ nom }) => nom),
-    gone: [...notListed, ...unnamed.map(({ stored }) => stored)].map(({ nom }) => nom),
-    isAsked: contributions !== undefined,
-    // No fund has ever got another name.
-    same: new Map(unnamed.map(({ stored }) => [positionKey(stored), ""])),
-  };
+const lineOf = (fund: Fund) => getState().positions.find((line) => fundOf(line) === fund);
+
+/** What a model makes of a picture: figures with their units, and symbols as it remembers them. */
+function picturesOf(story: Story, random: Random): AccountList {
+  const positions = Array.from(story.held, ([fund, { units, costEur }]) => {
+    const isQuoted = fund.name === "World ETF";
+    const [quantity, price] = fund.isSum
+      ? [1, worthOf(story, fund)]
+      : [units, story.prices.get(fund) ?? 0];
+    return {
+      ticker: isQuoted ? pick(random, ["WRLD.PA", "WRLD", "EWLD.PA", null]) : null,
+      nom: pick(random, [fund.name, fund.name.toUpperCase(), `${fund.name} C`]),
+      quantite: `${french(quantity)} parts`,
+      prixRevient: `${french(costEur / quantity)} €`,
+      cours: price,
+      devise: "EUR",
+      compte: "CTO",
+    };
+  });
+  const { accounts } = getState();
+  const [account] = accounts;
+  if (!account) throw new Error("There is no account");
+  const { rows } = proposeRows([{ success: true, positions }], accounts, account);
+  const [list] = listsOf(rows, { accounts, customSectors: [] });
+  if (!list) throw new Error("There is no list");
+  return list;
+}
+
+/** The user reads the preview, answers as it was, and deletes what he has sold. */
+async function takeIn(
+  story: Story,
+  list: AccountList,
+  listedOn: number,
+  commit: (choices: ListChoices) => Promise<unknown>,
+): Promise<void> {
+  const { unnamed } = forecastList(list, {}, currentFacts());
+  const same = new Map(
+    unnamed.map(({ stored, candidates }) => {
+      const meant = candidates.find(({ line }) => fundOf(line) === fundOf(stored));
+      return [positionKey(stored), meant?.given.ticker ?? ""];
+    }),
+  );
+  const { toldByJournal, miscounted, notListed, contributions } = forecastList(
+    list,
+    { same },
+    currentFacts(),
+  );
+  const left = [...toldByJournal, ...miscounted.map(({ line }) => line)].map(fundOf);
+  const gone = [...notListed, ...unnamed.map(({ stored }) => stored)]
+    .map(fundOf)
+    .filter((fund) => fund && !story.held.has(fund));
+  if (contributions) {
+    story.paidInEur = story.reallyPaidInEur;
+    story.open = [];
+  }
+  await commit({ same, paidIn: contributions && `${story.paidInEur}` });
+  for (const fund of FUNDS) {
+    const held = story.held.get(fund);
+    if (left.includes(fund)) continue;
+    if (held) story.known.set(fund, { ...held, listedOn });
+    else story.known.delete(fund);
+  }
+  for (const line of deriveEffectivePositions(currentHoldings())) {
+    if (gone.includes(fundOf(line))) await deletePosition(line, String, async () => {});
+  }
 }
 
 type Act = (story: Story, random: Random) => Promise<unknown>;
@@ -183,23 +245,17 @@ const ACTS: Record<string, Act> = {
     const [account] = getState().accounts;
     if (!part || !account) throw new Error("There is no list, or no account");
     const list = importForAccount(part, account, new Map(), transactionStore.getState());
-    const { left, gone, same, isAsked } = answersTo(list);
-    if (isAsked) {
-      story.paidInEur = story.reallyPaidInEur;
-      story.open = [];
-    }
-    const paidIn = isAsked ? `${story.paidInEur}` : undefined;
-    await commitImportForAccount(list, { typed: "typed", figures: "included", same, paidIn });
-    for (const fund of FUNDS) {
-      const held = story.held.get(fund);
-      if (left.includes(fund.name)) continue;
-      if (held) story.known.set(fund, { ...held, listedOn });
-      else story.known.delete(fund);
-    }
-    // As the preview advises.
-    for (const line of deriveEffectivePositions(currentHoldings())) {
-      if (gone.includes(line.nom)) await deletePosition(line, String, async () => {});
-    }
+    await takeIn(story, list, listedOn, (choices) =>
+      commitImportForAccount(list, { typed: "typed", figures: "included", ...choices }),
+    );
+    return undefined;
+  },
+  "pictures are read": async (story, random) => {
+    if (story.held.size === 0) return NOTHING;
+    const list = picturesOf(story, random);
+    await takeIn(story, list, story.day, (choices) =>
+      importLists([list], new Map([["cto", choices]])),
+    );
     return undefined;
   },
   "money is paid in": async (story, random) => {
@@ -258,7 +314,7 @@ function shown(): unknown {
   const holdings = currentHoldings();
   const [account] = deriveAccountsFromJournal(holdings);
   const lines = deriveEffectivePositions(holdings).map((line: Position) => [
-    line.nom,
+    fundOf(line)?.name,
     line.quantite,
     line.quantite * line.prixRevient,
   ]);

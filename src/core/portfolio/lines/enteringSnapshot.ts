@@ -7,7 +7,7 @@ import type { JournalEntry } from "../../journal/records";
 import type { FxRates } from "../../market/records";
 import { isBuiltInRate } from "../../reference/currencies";
 import type { AccountAmounts } from "../accounts/changedAccounts";
-import { withAddedContribution } from "../accounts/contributions";
+import { withAddedContribution, withRenamedLines } from "../accounts/contributions";
 import type { Typed } from "../facts";
 import { hasEntries, linesToldByJournal } from "../holdings/linesInJournal";
 import type { Position } from "../records";
@@ -55,6 +55,13 @@ const withLinesPaidIn = (
     return withAddedContribution(paid, positionAccountId(line), payment, { isBesideJournal: true });
   }, state);
 
+/** Those of the lines, and of the list, whose operations the journal tells: what was typed may know their names. */
+export const toldWithList = (
+  { positions, marketSymbols }: Pick<Typed, "positions" | "marketSymbols">,
+  journal: ReadonlyMap<string, JournalEntry>,
+  listed: readonly Position[],
+) => linesToldByJournal([...listed, ...positions], journal.values(), marketSymbols);
+
 /** With a list of positions in it, but for those whose operations the journal tells. Raises when a rate is missing. */
 export function withSnapshot(
   state: Typed,
@@ -63,7 +70,7 @@ export function withSnapshot(
   rates: LineRates = new Map(),
 ) {
   const lines = snapshot.map(({ line }) => line);
-  const told = linesToldByJournal(lines, journal.values(), state.marketSymbols);
+  const told = toldWithList(state, journal, lines);
   const news = snapshot.filter(({ line }) => !told.has(line));
   const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
   const positions = withLineRates(merged, rates) ?? merged;
@@ -73,6 +80,11 @@ export function withSnapshot(
     const isNew = hasShares(line) && !(before && hasShares(before));
     return isNew && (isPaidInTyped(state, line) || hasEntries(journal, positionAccountId(line)));
   });
-  const { accounts, liquidites, apportsNets } = withLinesPaidIn(paidFor, state);
+  const renamed = state.positions.flatMap((line, index) => {
+    const [before, now] = [positionKey(line), positionKey(positions[index] ?? line)];
+    return before === now ? [] : [[before, now] as const];
+  });
+  const known = withRenamedLines(state, new Map(renamed));
+  const { accounts, liquidites, apportsNets } = withLinesPaidIn(paidFor, known);
   return { news, positions, accounts, liquidites, apportsNets };
 }

@@ -3,7 +3,6 @@ import { useStore } from "zustand";
 import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { useFacts } from "../../../core/portfolio/journal";
-import { resolveSnapshot } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { RelayError } from "../../../platform/relayClient";
@@ -16,14 +15,9 @@ import {
 } from "../../ai/client";
 import { missingKeyMessage, useAiConfig } from "../../ai/config";
 import { translateAiError } from "../../ai/errors";
-import {
-  type AccountList,
-  forecastList,
-  keepContributions,
-  type ListChoices,
-  matchedSnapshot,
-} from "../lists/forecastList";
+import { forecastList, type ListChoices } from "../lists/forecastList";
 import { extractPortfolioText } from "./documents";
+import { importLists } from "./importLists";
 import {
   type BrokerFileHint,
   findBrokerFile,
@@ -126,23 +120,10 @@ export function useImageImport() {
     if (proposal.rows.some((row) => row.selected && isGone(row))) {
       return setError(i18n.t("accountErrors.accountNotFound"));
     }
-    const { customSectors, addSnapshot } = portfolioStore.getState();
+    const { customSectors } = portfolioStore.getState();
     const lists = listsOf(proposal.rows, { accounts: active, customSectors });
     try {
-      const resolved = await Promise.all(
-        lists.map(async ({ accountId, snapshot }) => ({
-          accountId,
-          snapshot: await resolveSnapshot(snapshot.map(({ given }) => given)),
-        })),
-      );
-      const { positions } = portfolioStore.getState();
-      const choicesFor = ({ accountId }: AccountList) => choices.get(accountId) ?? {};
-      const matched = resolved.flatMap(
-        (list) => matchedSnapshot(list, choicesFor(list).same, positions).snapshot,
-      );
-      const count = await addSnapshot(matched);
-      for (const list of resolved) await keepContributions(list.accountId, choicesFor(list));
-      setImportedCount(count);
+      setImportedCount(await importLists(lists, choices));
     } catch (failure) {
       setError(messageOf(failure, "") || "Erreur d'import");
     }

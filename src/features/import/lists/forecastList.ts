@@ -14,7 +14,7 @@ import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
 import type { Facts, Holdings } from "../../../core/portfolio/facts";
 import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
 import { currentFacts } from "../../../core/portfolio/journal";
-import { withSnapshot } from "../../../core/portfolio/lines/enteringSnapshot";
+import { toldWithList, withSnapshot } from "../../../core/portfolio/lines/enteringSnapshot";
 import { hasShares, nameOfLine, positionKey } from "../../../core/portfolio/lines/lines";
 import {
   findUnnamed,
@@ -97,6 +97,8 @@ export interface ListForecast {
 function miscountedSecurities(
   { accountId, snapshot }: AccountList,
   listed: readonly Position[],
+  /** Lines that the list calls otherwise, and updates. */
+  renamed: readonly Position[],
   told: readonly JournalEntry[],
   holdings: Holdings,
 ): CountedSecurity[] {
@@ -107,10 +109,15 @@ function miscountedSecurities(
   const left = new Map(
     held.filter((line) => counted.has(line)).map((line) => [nameOfLine(line), line] as const),
   );
+  const find = (line: Position) => findSecurity([...left.keys()], nameOfLine(line));
+  for (const line of renamed) {
+    const match = find(line);
+    if (match) left.delete(match);
+  }
   const ofList = listed
     .filter((line) => counted.has(line))
     .map((line): CountedSecurity => {
-      const match = findSecurity([...left.keys()], nameOfLine(line));
+      const match = find(line);
       if (match) left.delete(match);
       return { line, listed: line.quantite, counted: match?.quantite ?? 0 };
     });
@@ -166,7 +173,7 @@ const NOTHING: ListForecast = {
 export function forecastList(list: AccountList, { same }: ListChoices, facts: Facts): ListForecast {
   const { accountId, snapshot, others = [] } = list;
   if (snapshot.length + others.length === 0) return NOTHING;
-  const { positions, marketSymbols } = facts;
+  const { positions } = facts;
   const entries = [...facts.transactions.values()];
   const holdings = holdingsIf(facts, accountId);
   const lines = snapshot.map(({ line }) => line);
@@ -175,12 +182,13 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   const held = positionsOfAccount(positions, accountId).filter(
     (line) => hasShares(line) && line.type !== "METAL",
   );
-  const told = linesToldByJournal([...listed, ...held], entries, marketSymbols);
+  const told = toldWithList(facts, facts.transactions, lines);
   const news = { ...list, snapshot: snapshot.filter(({ line }) => !told.has(line)) };
   const matched = matchedSnapshot(news, same, positions);
   const { updates } = matchSnapshot(positions, matched.snapshot);
   const asked = new Set(matched.unnamed.map(({ stored }) => positionKey(stored)));
-  const miscounted = miscountedSecurities(list, listed, entries, holdings);
+  const renamed = matched.unnamed.flatMap(({ stored, same }) => (same ? stored : []));
+  const miscounted = miscountedSecurities(list, listed, renamed, entries, holdings);
   const isMiscounted = (line: Position) => miscounted.some((one) => one.line === line);
   return {
     takenCount: news.snapshot.length,

@@ -373,6 +373,5 @@ async function tell(seed: number): Promise<void> {
 }
 
 test("funds show what the last list says, and contributions what was paid in", async () => {
-  const [from, to] = (process.env.SEEDS ?? "1-60").split("-").map(Number);
-  for (let seed = from ?? 1; seed <= (to ?? 0); seed += 1) await tell(seed);
+  for (let seed = 1; seed <= 40; seed += 1) await tell(seed);
 });

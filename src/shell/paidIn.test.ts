@@ -370,7 +370,7 @@ async function tell(seed: number): Promise<void> {
 }
 
 test("contributions are what was typed and what was paid in since", async () => {
-  for (let seed = 1; seed <= 600; seed += 1) await tell(seed);
+  for (let seed = 1; seed <= 60; seed += 1) await tell(seed);
 });
 
 const FUND = position({

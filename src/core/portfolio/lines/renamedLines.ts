@@ -35,7 +35,7 @@ const shareOf = (words: ReadonlySet<string>, others: ReadonlySet<string>) =>
   [...words].filter((word) => others.has(word)).length / (words.size || 1);
 
 /** "LVMH" is a part of "LVMH Moët Hennessy", and "Total" of "TotalEnergies". */
-function isPartOfOther(name: string, other: string): boolean {
+export function isPartOfOther(name: string, other: string): boolean {
   const [short = "", long = ""] = [plainName(name), plainName(other)].toSorted(
     (a, b) => a.length - b.length,
   );

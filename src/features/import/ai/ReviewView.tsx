@@ -49,6 +49,7 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
                   name: row.nom || row.ticker,
                   quantity: row.quantite || "—",
                   kept: kept.quantite || "—",
+                  keptName: kept.nom || kept.ticker,
                 })}
               </li>
             ))}

@@ -86,9 +86,13 @@ test("of two readings of one security, the one that is left out is named if it s
   const { rows, leftOut } = propose(
     answer(position("TTE.PA", { quantite: 10 }), position("MC.PA")),
     answer(position("TTE.PA", { quantite: 12 }), position("MC.PA")),
+    answer(position("MC.PA", { nom: "Michelin" })),
   );
   expect(rows.map(({ quantite }) => quantite)).toEqual(["10", "2"]);
-  expect(leftOut.map(({ kept, row }) => [kept.quantite, row.quantite])).toEqual([["10", "12"]]);
+  expect(leftOut.map(({ kept, row }) => [kept.quantite, row.quantite])).toEqual([
+    ["10", "12"],
+    ["2", "2"],
+  ]);
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { groupBy } from "../../../core/format/groupBy";
 import { newId } from "../../../core/format/newId";
 import { withoutBinaryTail } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import { isPartOfOther } from "../../../core/portfolio/lines/renamedLines";
 import type { Position } from "../../../core/portfolio/records";
 import { CURRENCY_CODES } from "../../../core/reference/currencies";
 import {
@@ -71,7 +72,7 @@ function accountFor(envelope: unknown, active: readonly Account[], standard: Acc
   return isOf(standard) ? standard : (active.find(isOf) ?? standard);
 }
 
-/** What the model read of a security that it has named before, with another number of shares. */
+/** What the model read under a symbol or name that it has given before, and that says otherwise. */
 interface LeftOut {
   kept: AiImportRow;
   row: AiImportRow;
@@ -122,7 +123,7 @@ export function proposeRows(
     if (!kept) {
       rows.push(row);
       envelopes.set(row, about.compte);
-    } else if (kept.quantite !== row.quantite) {
+    } else if (kept.quantite !== row.quantite || !isPartOfOther(kept.nom, row.nom)) {
       leftOut.push({ kept, row });
     }
   }

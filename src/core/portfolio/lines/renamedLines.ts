@@ -39,7 +39,7 @@ export function isPartOfOther(name: string, other: string): boolean {
   const [short = "", long = ""] = [plainName(name), plainName(other)].toSorted(
     (a, b) => a.length - b.length,
   );
-  return short.length > 2 && long.includes(short);
+  return short === long ? short !== "" : short.length > 2 && long.includes(short);
 }
 
 /** How much of its name the file says. */

@@ -66,6 +66,11 @@ interface EntryBase {
   parserVersion?: string;
   /** Of several equal rows in one file, which one it is; nothing for the first. */
   rank?: number;
+  /**
+   * The broker has told such a row of that day before, and has taken it back: so many times. It is another
+   * operation than the first.
+   */
+  timesTakenBack?: number;
   /** Other rows of its file were left out: together they don't tell all that happened. */
   isOfPartialFile?: boolean;
   /**
@@ -245,6 +250,10 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   feeEur?: number;
   /** A tax on a purchase, of which the security's own row says nothing. */
   isPurchaseTax?: boolean;
+  /** Of shares that came without money: what the user says that they have cost. */
+  costEur?: number;
+  /** The same where another account tells it. It is made when the journal is read, and never stored. */
+  carried?: CarriedCost;
 }
 
 export interface FxConversionEntry extends EntryBase {

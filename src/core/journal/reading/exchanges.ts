@@ -24,12 +24,14 @@ const isSplitOfOne = ({ went, came }: Exchange) =>
   came?.ticker === went.ticker && went.entry.quantity !== undefined;
 
 /** The entry that stands for the exchange where the shares went. */
-const entryOf = (exchange: Exchange) =>
+export const entryOf = (exchange: Exchange) =>
   (isSplitOfOne(exchange) && exchange.came ? exchange.came : exchange.went).entry;
 
-/** Plays what a security's entries mean until the exchange. */
-export function heldBefore(exchange: Exchange, entries: readonly SecurityEntry[]): HeldBefore {
-  const { id, quantity: change } = entryOf(exchange);
+/** Plays what a security's entries mean until the shares go. */
+export function heldBefore(
+  { id, quantity: change }: { id: string; quantity?: number },
+  entries: readonly SecurityEntry[],
+): HeldBefore {
   const average = new AverageBook();
   const lots = new FifoBook();
   for (const entry of entriesToPlay(entries)) {
@@ -167,9 +169,9 @@ function splitOf(exchange: Exchange, came: ToldMerger, held: HeldBefore | undefi
 }
 
 /** As many tranches as before, of the shares that came. Where some weren't told, the user may know. */
-function costOf(
+export function costOf(
   { carried, quantity, isCostUnknown }: HeldBefore,
-  came: MergerEntry,
+  came: Pick<MergerEntry, "quantity" | "costEur">,
   change: number | undefined,
 ): Pick<MergerEntry, "carried" | "isCostUnknown"> {
   const known = sum(carried.lots.map((lot) => lot.quantity));

@@ -10,6 +10,7 @@ import { withPurchaseTaxes } from "./purchaseTaxes";
 import { readRepeatedSplits } from "./repeatedSplits";
 import { withoutRepeats } from "./repeats";
 import type { Security } from "./securityNames";
+import { withTaxHeldBack } from "./taxHeldBack";
 import { type DaysTold, dayOfEntry, isToldByBroker, reaches } from "./told";
 import { sharesWithoutTold, type TypedShares } from "./typedAccount";
 
@@ -68,7 +69,7 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   const splits = readRepeatedSplits(counted);
   const meant = counted.flatMap((entry): [ToldEntry, SecurityEntry][] => {
     const meaning = splits.has(entry) ? splits.get(entry) : entry;
-    return meaning ? [[entry, underTicker(meaning, ticker)]] : [];
+    return meaning ? [[entry, underTicker(withTaxHeldBack(meaning), ticker)]] : [];
   });
   const entries = withPurchaseTaxes(meant.map(([, entry]) => entry));
   const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));

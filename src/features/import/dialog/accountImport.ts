@@ -1,6 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
 import { envelopeOfAccountType } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
+import { withTimesTakenBack } from "../../../core/journal/importing/rowsTakenBack";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
@@ -16,10 +17,12 @@ import type { SnapshotLine } from "../../../core/portfolio/lines/snapshotImport"
 import type { Position } from "../../../core/portfolio/records";
 import { forecastList, type ListChoices, type ListForecast } from "../lists/forecastList";
 import type { ImportedTransaction, ParseResult } from "../records";
+import { findImporter } from "../registry";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
 import { unreadOfFile } from "./unreadOfFile";
+import { withdrawnFrom, withoutEditedRows } from "./withdrawnFrom";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -42,7 +45,7 @@ function entriesFor(
   result: ParseResult,
   designations: Designations,
   journal: ToldJournal["transactions"],
-): ImportedTransaction[] {
+): readonly ImportedTransaction[] {
   const { transactions, meta } = result;
   const isOfPartialFile = isPartlyRead(result);
   const entries = withDesignations(transactions, designations)
@@ -52,15 +55,18 @@ function entriesFor(
   const undesignated = (meta?.scissionsAReaffecter ?? [])
     .filter(({ transactionId }) => !designations.has(transactionId))
     .map((record) => ({ ...record, transactionId: ids.get(record.transactionId) ?? "" }));
-  return withStoredDesignations(entries, undesignated, journal);
+  const told = withStoredDesignations(entries, undesignated, journal);
+  const isNewestFirst = findImporter(result.brokerId)?.isNewestFirst === true;
+  return withTimesTakenBack(told, { isNewestFirst });
 }
 
 export function importForAccount(
-  { result, snapshot }: SearchedPart,
+  { result: read, snapshot }: SearchedPart,
   account: Account,
   designations: Designations,
   { transactions: journal }: ToldJournal,
 ): AccountImport {
+  const result = withoutEditedRows(read, account, journal);
   const { kind, brokerId, brokerDisplayName } = result;
   const own = (line: Position): Position => ({
     ...line,
@@ -73,7 +79,7 @@ export function importForAccount(
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
     unread: unreadOfFile(result, account.id),
-    withdrawn: (result.withdrawn ?? []).map((entry) => forAccount(entry, account.id)),
+    withdrawn: withdrawnFrom(result, account, journal),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }

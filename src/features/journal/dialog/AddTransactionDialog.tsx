@@ -38,7 +38,13 @@ import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx"
 import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
 import { TEXTS, type TxFieldsProps } from "./fields";
-import { type PickedSecurity, peaStatus, SHARE_FIELDS, typedAfterEntry } from "./guards";
+import {
+  isOrderMissing,
+  type PickedSecurity,
+  peaStatus,
+  SHARE_FIELDS,
+  typedAfterEntry,
+} from "./guards";
 import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
@@ -294,11 +300,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {...fields}
             security={security}
             isAdvanced={isAdvanced}
+            isDeclared={account?.type === "cto"}
             merger={editing?.type === "MERGER" ? editing : undefined}
             hasSuccessor={
               editing !== undefined && otherSides(told, editing as JournalEntry).length > 0
             }
           />
+        )}
+        {isOrderMissing(form, facts) && (
+          <Notice tone="warning">{t(`${TEXTS}.correction.noOrder`)}</Notice>
         )}
         {editing?.type === "BUY" && editing.isReceived && <Notice>{t(`${TEXTS}.received`)}</Notice>}
         {hasAdvanced && (

@@ -1,8 +1,12 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { isCancelledByHand, takesBack } from "../../../core/journal/counterEntries";
+import { isSecurityEntry, securityOf } from "../../../core/journal/families";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
 import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
+import { isSameSecurity } from "../../../core/reference/securities";
+import { entryOfForm } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/manualTxForm";
 
 /** What the instrument information said of the chosen security. */
@@ -37,6 +41,20 @@ export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | unde
   const isListed = listedTicker !== "";
   const security = ticker.trim() ? { ticker, isin, name, devise, isListed } : undefined;
   return dayTypedAfter({ day, security }, datedFigures(accountId, facts), facts.marketSymbols);
+}
+
+/** The user cancels an order, and none is like it: the shares and the money move, but its gain stays. */
+export function isOrderMissing(form: ManualTxForm, { transactions }: Facts): boolean {
+  const entry = entryOfForm(form, () => "new");
+  if (!isCancelledByHand(entry)) return false;
+  const security = securityOf(entry);
+  return ![...transactions.values()].some(
+    (order) =>
+      order.accountId === entry.accountId &&
+      isSecurityEntry(order) &&
+      takesBack(entry, order) &&
+      isSameSecurity(securityOf(order), security),
+  );
 }
 
 /** What an entry says of shares. */

@@ -21,9 +21,11 @@ export interface TypedDecision {
   twice: TypedTwice[];
   /** Entered with these purchases to pay for them, where the file tells the real deposits. */
   deposits: ToldEntry[];
+  /** What no row tells yet of an entry that is told in part. */
+  left: ToldEntry[];
 }
 
-const NOTHING_TYPED: TypedDecision = { choice: "both", twice: [], deposits: [] };
+const NOTHING_TYPED: TypedDecision = { choice: "both", twice: [], deposits: [], left: [] };
 
 /** What the broker's row says of itself, and the user can't have typed. */
 const OF_THE_BROKER = [
@@ -58,6 +60,10 @@ const OF_THE_BROKERS_ACTION = [
   "valueEur",
   "brokerCorporateActionId",
 ];
+
+/** The figures of a sale say nothing of a merger. */
+const isOfOneKind = (typed: ToldEntry, row: ToldEntry) =>
+  (typed.type === row.type && typed.type !== "CORRECTION") || (isSplit(typed) && isSplit(row));
 
 /** Many a broker tells a split without its ratio. */
 function withTypedRatio(row: ToldEntry, typed: ToldEntry): ToldEntry {
@@ -100,12 +106,15 @@ export function createTakeover(
   journal: ReadonlyMap<string, ToldEntry>,
   decision: TypedDecision = NOTHING_TYPED,
 ) {
-  const { choice, twice, deposits } = decision.choice === "both" ? NOTHING_TYPED : decision;
+  const { choice, twice, deposits, left } = decision.choice === "both" ? NOTHING_TYPED : decision;
   const known = twice.filter(({ typed }) => journal.has(typed.id));
   const typedOf = new Map(known.map(({ typed, row }) => [row.id, typed]));
   return {
     /** The ids of the entries that the rows replace. */
     removedIds: [...known.map(({ typed }) => typed), ...deposits].map(({ id }) => id),
+
+    /** Those that stay in their place. */
+    left,
 
     isTyped: (row: ToldEntry) => typedOf.has(row.id),
 
@@ -117,7 +126,8 @@ export function createTakeover(
       const counted = { ...complete, onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
       // What the shares have cost that came without a price he alone knows.
       const isPriceless = isTrade(row) && row.isCostUnknown;
-      if (choice === "typed" || isPriceless) return withTypedFigures(counted, typed);
+      if (isOfOneKind(typed, row) && (choice === "typed" || isPriceless))
+        return withTypedFigures(counted, typed);
       const { notes, answers } = typed;
       if (!notes && !answers) return counted;
       return { ...counted, ...(notes && { notes }), ...(answers && { answers }), userEdited: true };

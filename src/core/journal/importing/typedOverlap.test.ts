@@ -136,7 +136,7 @@ test.each<{
   expect([overlap.twice.length, overlap.alike.length]).toEqual([twice, alike]);
   expect(sharesIn(merged)).toBe(shares);
   const again = importInto(merged, file);
-  expect(again.overlap).toEqual({ twice: [], deposits: [], alike: [] });
+  expect(again.overlap).toEqual({ twice: [], deposits: [], left: [], alike: [] });
   expect(again.merged).toEqual(merged);
 });
 

@@ -1,8 +1,8 @@
 import { sum } from "../../format/numbers";
 import { AverageBook, bookEntry, FifoBook } from "../costBooks";
 import type { SecurityEntry } from "../families";
-import { entriesToPlay, SHARE_TOLERANCE } from "../order";
-import type { CarriedCost, Doubt, MergerEntry, TradeEntry } from "../records";
+import { compareEntries, entriesToPlay, SHARE_TOLERANCE } from "../order";
+import type { CarriedCost, Doubt, JournalEntry, MergerEntry, TradeEntry } from "../records";
 import type { Exchange, ToldMerger } from "./findExchanges";
 import type { ToldSecurity } from "./securityNames";
 import { isToldByBroker } from "./told";
@@ -20,8 +20,7 @@ export interface HeldBefore {
   isCostUnknown: boolean;
 }
 
-const isSplitOfOne = ({ went, came }: Exchange) =>
-  came?.ticker === went.ticker && went.entry.quantity !== undefined;
+const isSplitOfOne = ({ went, came }: Exchange) => came?.ticker === went.ticker;
 
 /** The entry that stands for the exchange where the shares went. */
 const entryOf = (exchange: Exchange) =>
@@ -29,11 +28,14 @@ const entryOf = (exchange: Exchange) =>
 
 /** Plays what a security's entries mean until the exchange. */
 export function heldBefore(exchange: Exchange, entries: readonly SecurityEntry[]): HeldBefore {
-  const { id, quantity: change } = entryOf(exchange);
+  const own = entryOf(exchange);
+  const { id, quantity: change } = own;
   const average = new AverageBook();
   const lots = new FifoBook();
+  // Where another entry tells it too, it isn't among them.
+  const isRead = entries.some((entry) => entry.id === id);
   for (const entry of entriesToPlay(entries)) {
-    if (entry.id === id) break;
+    if (isRead ? entry.id === id : compareEntries(entry, own as JournalEntry) > 0) break;
     bookEntry(average, entry);
     bookEntry(lots, entry);
   }
@@ -150,7 +152,9 @@ function readArrival(
 /** One security before and after: its shares were counted anew. */
 function splitOf(exchange: Exchange, came: ToldMerger, held: HeldBefore | undefined) {
   const { entry } = exchange.went;
-  const from = -(entry.quantity ?? 0);
+  const { quantity = 0 } = came;
+  // Who enters it as a merger says that all went.
+  const from = entry.quantity === undefined ? held?.quantity || quantity : -entry.quantity;
   const untoldShares = from - (held?.quantity ?? from);
   return (to: number): ToldSecurity => {
     const { quantity: _, valueEur: __, successorTicker: ___, ...row } = came;

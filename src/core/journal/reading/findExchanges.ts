@@ -1,7 +1,7 @@
 import { groupBy } from "../../format/groupBy";
 import { isMerger } from "../families";
 import { compareInstants } from "../order";
-import type { MergerEntry } from "../records";
+import type { JournalEntry, MergerEntry } from "../records";
 import { findCancelled } from "./cancelledTrades";
 import type { Security, ToldSecurity } from "./securityNames";
 import { dayOfEntry } from "./told";
@@ -34,9 +34,9 @@ export interface Exchanges {
 
 const DAY_MS = 86_400_000;
 /** A company may pay months after it has taken the shares. */
-const LONGEST_WAIT_DAYS = 120;
+export const LONGEST_WAIT_DAYS = 120;
 
-const daysApart = (one: ToldSecurity, other: ToldSecurity) =>
+export const daysApart = (one: JournalEntry, other: JournalEntry) =>
   Math.abs(Date.parse(dayOfEntry(one)) - Date.parse(dayOfEntry(other))) / DAY_MS;
 
 const centsOf = ({ amountEur = 0 }: MergerEntry) => Math.round(amountEur * 100);
@@ -73,6 +73,7 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
   const went = sides.filter(({ entry }) => entry.quantity === undefined || entry.quantity < 0);
   for (const side of [...went.filter(ofNumber), ...went.filter((one) => !ofNumber(one))]) {
     const { entry, ticker } = side;
+    const came = comingBy.get(entry.brokerCorporateActionId)?.shift();
     const known = all.find(
       (one) => one.went.ticker === ticker && daysApart(one.went.entry, entry) <= 14,
     );
@@ -81,9 +82,10 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
       const isNews = centsOf(entry) !== 0 && !amounts.includes(centsOf(entry));
       readings.set(entry, isNews ? [{ ...entry, quantity: 0 }] : []);
       if (isNews) known.money.push(entry);
+      if (came && known.came) readings.set(came.entry, []);
+      known.came ??= came;
       continue;
     }
-    const came = comingBy.get(entry.brokerCorporateActionId)?.shift();
     all.push({ went: side, came, money: [] });
   }
 

@@ -82,7 +82,7 @@ const EVENTS: Record<string, MakeEvent> = {
     return inAnyForm(random, formsOfTrade(bought), [bought]);
   },
   sale: (random, { day, security, held }) => {
-    const sold = sell(day, security, [held / 2, priceOf(random), 1]);
+    const sold = sell(day, security, [toCents(held / 2), priceOf(random), 1]);
     return inAnyForm(random, formsOfTrade(sold), [sold]);
   },
   dividend: (random, { day, security, held }) => {
@@ -91,7 +91,7 @@ const EVENTS: Record<string, MakeEvent> = {
   },
   savingsPlan: (random, { day, security }) => {
     const priceEur = priceOf(random);
-    const quantity = Number((100 / priceEur).toFixed(6));
+    const quantity = Number((100 / priceEur).toFixed(4));
     const bought = { ...buy(day, security, [quantity, priceEur]), amountEur: -100 };
     const rounded = { ...bought, quantity: toCents(quantity) };
     return { operations: [bought], forms: formsOfTrade(rounded), daysApart: 1 };
@@ -110,19 +110,18 @@ const EVENTS: Record<string, MakeEvent> = {
     const forms = formsOfSplit(happened, held);
     return { operations: [happened], forms, daysApart: 4, isTypedAfter: true };
   },
-  bonus: (_, { day, security, held }) => {
+  bonus: (random, { day, security, held }) => {
     const given = held + Math.floor(held / 10);
     const happened = { ...split(day, security, [held, given], {}), isBonus: true as const };
     const forms = formsOfSplit(happened, held, [10, 11]);
-    return { operations: [happened], forms, daysApart: 4, isTypedAfter: true };
+    // Who enters shares that the journal shows as such says that there were others.
+    const isTypedAfter = random(2) === 0;
+    const typed = forms.filter(([first]) => !isTypedAfter || !("quantity" in (first ?? {})));
+    return { operations: [happened], forms: typed, daysApart: 4, isTypedAfter };
   },
   exchange: (random, { day, security, held }) => {
     const successor = SUCCESSORS.get(security) ?? security;
-    const ratio = pick<Ratio>(random, [
-      [1, 1],
-      [1, 3],
-      [2, 1],
-    ]);
+    const ratio = pick<Ratio>(random, [[1, 1], [1, 3], held % 2 === 0 ? [2, 1] : [1, 2]]);
     const figures = { quantity: held, ratio, priceEur: priceOf(random) };
     const happened = exchange(day, [security, successor], figures);
     return { operations: [happened], forms: formsOfExchange(happened), daysApart: 4 };
@@ -177,7 +176,10 @@ function makeEvents(random: Random, broker: Broker): Typed[] {
   for (let step = 1; step <= 6; step += 1) {
     const day = dayAt(30 * step + random(8));
     const { shares } = truthOf(events.flatMap(({ operations }) => operations));
-    const [security, { quantity: held }] = pick(random, [...shares]);
+    const [security, { quantity: held }] = pick(
+      random,
+      [...shares].filter(([, { quantity }]) => quantity > 1),
+    );
     const isSuccessor = [...SUCCESSORS.values()].includes(security);
     const possible = kinds.filter((kind) => {
       if (kind === "exchange") return SUCCESSORS.has(security);
@@ -218,7 +220,10 @@ async function tell(broker: Broker, seed: number): Promise<void> {
   for (const { name, day, forms, daysApart, isTypedAfter } of events) {
     if (forms.length === 0 || random(3) === 0) continue;
     const form = pick(random, forms);
-    const typedOn = addDays(day, random(2 * daysApart + 1) - daysApart);
+    // Trading 212 calls it a sale too: of two on different days both may be real.
+    const isOfDay = broker === "trading212" && form[0]?.type === "SELL" && form.length === 1;
+    const apart = isOfDay ? 0 : daysApart;
+    const typedOn = addDays(day, random(2 * apart + 1) - apart);
     const told = steps.findIndex(({ first = "9", last = "" }) => first <= day && day <= last);
     const place = random((isTypedAfter ? steps.length : told) + 1);
     const types = form.map(({ type, quantity = "" }) => `${type} ${quantity}`).join(", ");

@@ -221,7 +221,7 @@ export function mergeImportedTransactions(
       continue;
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
-    const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
+    const told = takeOver(stored ? withKnownDetails(entry, stored) : entry);
     if (!stored) news.push(entry);
     else if (stored.id !== id) formerRows.set(id, stored);
     const row = id === told.id ? told : { ...told, id };

@@ -45,9 +45,9 @@ function movedBy(entry: ToldSecurity): Moved | undefined {
 export const isSameMoney = (one: number, other: number) =>
   Math.abs(one - other) <= MONEY_TOLERANCE * Math.max(Math.abs(one), Math.abs(other));
 
-/** Who types a number of shares may round it. */
+/** Who types a number of shares may round it, and so do some brokers. */
 export const isSameNumber = (typed: number, told: number) =>
-  typed === told || isRounding(told - typed, typed);
+  isRounding(told - typed, typed) || isRounding(told - typed, told);
 
 const isOfOneKind = (typed: ToldEntry, row: ToldEntry) =>
   typed.type === row.type && !isMerger(typed) && !isCorrection(typed);
@@ -126,6 +126,9 @@ interface Compared {
   settled: Set<ToldEntry>;
 }
 
+const actionOf = (entry: ToldEntry) =>
+  isMerger(entry) ? entry.brokerCorporateActionId : undefined;
+
 const isOfSecurity = (entry: ToldEntry): entry is ToldSecurity => isSecurityEntry(entry);
 
 /** Finds the rows that tell in another form what the user had typed. */
@@ -152,13 +155,17 @@ export function findOtherForms(compared: Compared): TypedTwice[] {
   for (const { typed, row } of alike) settle(typed, row);
 
   // What came follows what went, under whatever name the user knows it.
-  const actions = new Set(
-    [...twice, ...found].flatMap(({ row }) => (isMerger(row) && row.brokerCorporateActionId) || []),
-  );
+  const went = groupBy([...twice, ...found], ({ row }) => actionOf(row));
   for (const { typed, row } of pairs) {
-    const isOfAction = isMerger(row) && actions.has(row.brokerCorporateActionId ?? "");
+    const action = actionOf(row);
     const [ours = 0, theirs = 0] = [movedBy(typed)?.quantity, movedBy(row)?.quantity];
-    if (isOfAction && theirs > 0 && isSameNumber(ours, theirs)) settle(typed, row);
+    if (!action || ours <= 0 || theirs <= 0) continue;
+    const isOfOne = went.get(action)?.some((one) => {
+      return (
+        isSameNumber(ours, theirs) || (actionOf(typed) && actionOf(one.typed) === actionOf(typed))
+      );
+    });
+    if (isOfOne) settle(typed, row);
   }
   return found;
 }

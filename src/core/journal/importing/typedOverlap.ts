@@ -197,6 +197,9 @@ function compareAll(
   };
 }
 
+/** A later file may say how many shares went. */
+const isOfUnknownNumber = (entry: ToldEntry) => isMerger(entry) && entry.quantity === undefined;
+
 const isImported = ({ source }: ToldEntry) => source === "broker_import";
 
 /**
@@ -215,7 +218,10 @@ export function findTypedOverlap(
   if (byHand.length === 0) return { twice: [], deposits: [], left: [], alike: [] };
   const all = deleted.size > 0 ? new Map([...deleted, ...journal]) : journal;
   const earlier = matchEarlierRows(all, incoming, marketSymbols);
-  const rows = incoming.filter((row) => !earlier.has(row));
+  const rows = incoming.filter((row) => {
+    const stored = earlier.get(row);
+    return !stored || (isOfUnknownNumber(stored) && !isOfUnknownNumber(row));
+  });
   const ofBroker = [...known.filter(isImported), ...incoming];
   const gone = new Set(deleted.values());
   const isSame = sameSecurities([...known, ...gone, ...incoming], marketSymbols);

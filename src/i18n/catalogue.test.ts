@@ -80,13 +80,29 @@ test("no text is left over", () => {
   const subjects = sourceFiles().flatMap((path) =>
     [...readFileSync(path, "utf8").matchAll(/namespace: "(\w+)"/g)].map(([, name = ""]) => name),
   );
-  const whole = new Set([...subjects, ...named.map(({ key }) => key)]);
-  const beginnings = named.flatMap(({ key, isBeginning }) => (isBeginning ? [key] : []));
+  const whole = new Set([
+    ...subjects,
+    ...named.flatMap(({ key, isBeginning }) => (isBeginning ? [] : [key])),
+  ]);
+  const patterns = [...new Set(sourceFiles().flatMap(completedKeys))].map(
+    (pattern) => new RegExp(`^${pattern}(_one|_other)?$`),
+  );
+  const code = sourceFiles().map(codeOf).join("\n");
+  // Whoever completes a key with several names at once has them written out somewhere.
+  const isWritten = (part: string) => {
+    const [first = "", second = ""] = part.split(".");
+    return [`"${first}.${second}`, `\`${first}.$`].some((text) => code.includes(text));
+  };
+  const isCompleted = (pattern: RegExp, key: string) =>
+    pattern
+      .exec(key)
+      ?.slice(1, -1)
+      .every((part) => !part.includes(".") || isWritten(part));
   const isNamed = (key: string) => {
     const parts = key.replace(/_(one|other)$/, "").split(".");
     // A table may hold the common part of several keys.
     const isPart = parts.some((_, index) => whole.has(parts.slice(0, index + 1).join(".")));
-    return isPart || beginnings.some((beginning) => key.startsWith(beginning));
+    return isPart || patterns.some((pattern) => isCompleted(pattern, key));
   };
   expect([...french.keys()].filter((key) => !isNamed(key))).toEqual([]);
 });
@@ -114,17 +130,33 @@ function importedConstants(path: string, source: string): [name: string, value: 
   });
 }
 
+/** Without comments, and with the common part of its keys in the place of its name. */
+function codeOf(path: string): string {
+  const source = readFileSync(path, "utf8");
+  const constants = new Map([...importedConstants(path, source), ...constantsOf(source)]);
+  return source
+    .replace(/(?<=^|[\s{(])(\/\*[\s\S]*?\*\/|\/\/.*$)/gm, "")
+    .replace(/\$\{(\w+)\}/g, (whole, name) => constants.get(name) ?? whole)
+    .replace(/const (\w+) = "[\w.]+";/g, (whole, name, _, code) =>
+      // The rest of the code names whole keys: not all that begin so are in use.
+      code.match(new RegExp(`\\b${name}\\b`, "g"))?.length === 1 ? "" : whole,
+    );
+}
+
+/** The keys that are completed at run time, as patterns. */
+function completedKeys(path: string): string[] {
+  const keys = codeOf(path).matchAll(/`((?:\w+|\$\{\w+\})\.(?:[\w.-]|\$\{[^{}]*\})*)`/g);
+  return Array.from(keys, ([, key = ""]) =>
+    key.replaceAll(".", "\\.").replace(/\$\{[^{}]*\}/g, "(.*?)"),
+  );
+}
+
 /**
  * Every literal in the shape of a key counts, wherever it stands: many keys wait in
  * tables of labels. Of a key that is completed at run time only the beginning is known.
  */
 function namedKeys(path: string): { key: string; isBeginning: boolean }[] {
-  const source = readFileSync(path, "utf8");
-  const constants = new Map([...importedConstants(path, source), ...constantsOf(source)]);
-  const code = source
-    .replace(/(?<=^|[\s{(])(\/\*[\s\S]*?\*\/|\/\/.*$)/gm, "")
-    .replace(/\$\{(\w+)\}/g, (whole, name) => constants.get(name) ?? whole);
-  return [...code.matchAll(/(["'`])(\w+\.[\w.-]*)(\1|\$\{)/g)]
+  return [...codeOf(path).matchAll(/(["'`])(\w+\.[\w.-]*)(\1|\$\{)/g)]
     .map(([, , key = "", end]) => ({ key, isBeginning: end === "${" || key.endsWith(".") }))
     .filter(({ key }) => namespaces.has(key.split(".")[0]))
     .filter(({ key }) => french.has(key) || !isFileName(key));

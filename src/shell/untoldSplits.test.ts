@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { questionsOf } from "../core/journal/questions";
 import { transactionStore } from "../core/journal/transactionStore";
+import { typedAlone } from "../core/portfolio/holdings/typedAlone";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
@@ -9,8 +10,23 @@ import { findUntoldSplits } from "../features/journal/questions/findUntoldSplits
 import { proposedFor } from "../features/journal/questions/proposedFor";
 import { brokerFile } from "../testing/brokerFiles";
 import { setKnownSplits } from "../testing/knownMarket";
-import { enter, expectShown, readFile, startWithEmptyAccount } from "../testing/tellApplication";
-import { type Broker, makeHistory, randomOf, truthOf } from "../testing/trueHistory";
+import {
+  enter,
+  expectShown,
+  readFile,
+  startWithEmptyAccount,
+  typeFigures,
+} from "../testing/tellApplication";
+import {
+  type Broker,
+  buy,
+  makeHistory,
+  pay,
+  randomOf,
+  SECURITIES,
+  split,
+  truthOf,
+} from "../testing/trueHistory";
 
 /*
  * The files of some brokers tell no splits. Whoever adds those that he is asked about ends with what
@@ -27,9 +43,11 @@ let day = 0;
 /** The market is asked once a day, and each history has splits of its own. */
 async function questions() {
   day += 1;
-  const { marketSymbols } = portfolioStore.getState();
+  const typed = portfolioStore.getState();
   const now = new Date(Date.UTC(2027, 0, day));
-  const untoldSplits = await findUntoldSplits(currentEntries(), marketSymbols, now);
+  const journal = currentEntries();
+  const entries = [...journal, ...typedAlone(journal, typed)];
+  const untoldSplits = await findUntoldSplits(entries, typed.marketSymbols, now);
   return questionsOf([], { ...transactionStore.getState(), untoldSplits });
 }
 
@@ -59,4 +77,18 @@ describe.each(BROKERS)("splits of which %s says nothing", (broker) => {
     );
     expect(await questions()).toEqual([]);
   });
+});
+
+test("shares that were typed before a split are asked about, and then counted anew", async () => {
+  const { total } = SECURITIES;
+  const bought = [pay("2025-07-02", 1000), buy("2025-07-10", total, [20, 40])];
+  setKnownSplits([split("2025-09-10", total, [1, 10], {})]);
+  await startWithEmptyAccount();
+  await typeFigures(truthOf(bought), "2025-08-01", ({ symbol }) => symbol);
+  const [question, ...others] = await questions();
+  if (!question) throw new Error("nothing is asked");
+  await enter(buildManualTransaction({ ...emptyManualTxForm(), ...proposedFor(question) }));
+  const money = { cashEur: 200, contributionsEur: 1000, gains: [] };
+  expectShown({ ...money, shares: [[200, 800]] }, "");
+  expect([...others, ...(await questions())]).toEqual([]);
 });

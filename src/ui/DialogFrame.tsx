@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { type FormEvent, type ReactNode, type RefObject, useEffect, useRef } from "react";
+import { type FormEvent, type ReactNode, type RefObject, useEffect, useId, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { mergeClassNames } from "../core/format/classNames";
 import { Button, type ButtonProps } from "./Button";
@@ -11,6 +11,7 @@ import {
   DialogPortal,
   DialogTitle,
 } from "./Dialog";
+import { DisabledReason } from "./DisabledReason";
 import { FOCUSABLE } from "./dialogs/focusPlace";
 import { dialogPanelClass } from "./formClasses";
 import { IconButton } from "./IconButton";
@@ -34,6 +35,8 @@ export interface DialogFrameProps {
   submitLabel?: ReactNode;
   submitVariant?: ButtonProps["variant"] | undefined;
   submitDisabled?: boolean | undefined;
+  /** Why the primary action can't run yet: it stands beside its button, which waits. */
+  submitBlockedBy?: string | undefined;
   /** The action runs: the button turns its ring and the dialog can't be closed. */
   busy?: boolean | undefined;
   /** A dialog to read keeps the focus to itself, wherever its first field stands. */
@@ -64,6 +67,7 @@ export function DialogFrame({
   submitLabel,
   submitVariant = "primary",
   submitDisabled = false,
+  submitBlockedBy,
   busy = false,
   focusField = true,
   headerEnd,
@@ -78,22 +82,25 @@ export function DialogFrame({
   const body = useRef<HTMLDivElement>(null);
   useKeyboardInset(open);
 
-  // What refuses the form may stand far from the button that was pressed.
-  const seenAlert = useRef<Element | null>(null);
+  // What refuses the form, or asks, may stand far from the field or the button that it answers.
+  const seenAlerts = useRef(new Set<Element>());
   useEffect(() => {
-    const alert = body.current?.querySelector("[role=alert]") ?? null;
-    if (alert !== seenAlert.current) alert?.scrollIntoView?.({ block: "nearest" });
-    seenAlert.current = alert;
+    const alerts = [...(body.current?.querySelectorAll("[role=alert], [data-asks]") ?? [])];
+    const news = alerts.find((alert) => !seenAlerts.current.has(alert));
+    news?.scrollIntoView?.({ block: "nearest" });
+    seenAlerts.current = new Set(alerts);
   });
 
+  const isBlocked = submitDisabled || submitBlockedBy !== undefined;
+  const reasonId = useId();
   const askToClose = () => {
     if (!busy) onClose?.();
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
     event.stopPropagation(); // a dialog opened inside a form is still React's child of that form
-    seenAlert.current = null;
-    if (!busy && !submitDisabled) onSubmit?.();
+    seenAlerts.current.clear();
+    if (!busy && !isBlocked) onSubmit?.();
   };
   const focusFirstField = (event: Event) => {
     event.preventDefault();
@@ -111,6 +118,11 @@ export function DialogFrame({
 
   const footerContent = footer ?? (
     <>
+      {submitBlockedBy && (
+        <div className="w-full text-right">
+          <DisabledReason id={reasonId}>{submitBlockedBy}</DisabledReason>
+        </div>
+      )}
       {footerStart && <div className="mr-auto flex items-center gap-2">{footerStart}</div>}
       {onClose && cancelLabel !== null && (
         <Button variant="ghost" type="button" onClick={askToClose} disabled={busy}>
@@ -118,7 +130,13 @@ export function DialogFrame({
         </Button>
       )}
       {onSubmit && (
-        <Button variant={submitVariant} type="submit" loading={busy} disabled={submitDisabled}>
+        <Button
+          variant={submitVariant}
+          type="submit"
+          loading={busy}
+          disabled={isBlocked}
+          aria-describedby={submitBlockedBy && reasonId}
+        >
           {submitLabel ?? t("dialogs.common.validate")}
         </Button>
       )}

@@ -22,9 +22,11 @@ export function TxGuardNotice({
   onConfirm,
 }: TxGuardNoticeProps) {
   return (
-    <Notice tone={isRefused ? "error" : "warning"} withoutIcon title={title}>
-      {children}
-      <Checkbox label={confirmLabel} checked={isConfirmed} onChange={onConfirm} />
-    </Notice>
+    <div data-asks>
+      <Notice tone={isRefused ? "error" : "warning"} withoutIcon title={title}>
+        {children}
+        <Checkbox label={confirmLabel} checked={isConfirmed} onChange={onConfirm} />
+      </Notice>
+    </div>
   );
 }

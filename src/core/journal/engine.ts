@@ -1,3 +1,4 @@
+import { groupBy } from "../format/groupBy";
 import { isSameList } from "../format/sameList";
 import { type SecurityTickers, tickersOf } from "../reference/securities";
 import { AverageBook, bookEntry, FifoBook, type FifoLot } from "./costBooks";
@@ -227,6 +228,27 @@ export function computeAccountCash(entries: Iterable<Transaction>, accountId: st
     cashEur += cashEffectEur(entry);
   }
   return cashEur;
+}
+
+/**
+ * The least that the account held at the end of a day, from the given one on. Money often comes a few days
+ * after the purchase that it pays for: all deposits count from the start.
+ */
+export function lowestAccountCash(
+  entries: readonly Transaction[],
+  accountId: string,
+  from: string,
+): number {
+  const isDeposit = ({ type }: Transaction) => type === "CASH_DEPOSIT";
+  const others = entries.filter((entry) => !isDeposit(entry));
+  const byDay = groupBy(others, ({ date }) => date.slice(0, 10));
+  let cashEur = computeAccountCash(entries.filter(isDeposit), accountId);
+  let lowestEur = Infinity;
+  for (const [day, ofDay] of [...byDay].sort(([a], [b]) => (a < b ? -1 : 1))) {
+    cashEur += computeAccountCash(ofDay, accountId);
+    if (day >= from) lowestEur = Math.min(lowestEur, cashEur);
+  }
+  return Math.min(lowestEur, cashEur);
 }
 
 export function computeNetContributions(entries: Iterable<Transaction>, accountId: string): number {

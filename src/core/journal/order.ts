@@ -20,7 +20,7 @@ function placeInJournal(entry: Transaction): string {
 }
 
 /** Some files tell the day alone. */
-const isWithoutTime = (instant: string) =>
+export const isWithoutTime = (instant: string) =>
   instant.length === 10 || instant.endsWith("T00:00:00.000Z");
 
 /** Instants of one length have one form, and then their characters order them without the slow collation. */

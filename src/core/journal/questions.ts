@@ -2,6 +2,7 @@ import { groupBy } from "../format/groupBy";
 import { findSecurity, type SecurityName } from "../reference/securities";
 import { isMerger, isSecurityEntry, isTrade, type SecurityEntry, securityOf } from "./families";
 import { sortTransactions } from "./order";
+import type { UntoldOrder } from "./orderOfDay";
 import type { Doubt, MergerEntry, Transaction, UnreadRow } from "./records";
 import type { JournalData } from "./storedJournal";
 import type { MarketSplit, UntoldSplit } from "./untoldSplits";
@@ -13,13 +14,15 @@ export interface Question {
   accountId: string;
   /** "YYYY-MM-DD" */
   day: string;
-  kind: "unread" | "split" | Doubt;
+  kind: "unread" | "split" | "order" | Doubt;
   /** As the journal calls it, where it knows the security. */
   security: SecurityName | undefined;
   /** What the broker's file says, where nobody could read it. */
   reason?: string;
   /** What the market knows, and the journal doesn't. */
   split?: MarketSplit;
+  /** Trades of one day of which nobody has told the order. */
+  order?: UntoldOrder;
   /** The entry that leaves it open, and that can be corrected. */
   entry?: SecurityEntry;
   /** He has said that there is nothing to enter. */
@@ -89,6 +92,21 @@ export function questionsOf(
   return [...ofRows, ...ofEntries, ...ofMarket]
     .filter(({ id }) => !answered.has(id))
     .sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)));
+}
+
+/** Whether he sold first or bought first, where a year's gain hangs on it. */
+export function questionOfOrder(order: UntoldOrder): Question {
+  const { accountId, ticker, day, trades, first } = order;
+  const [trade] = trades;
+  return {
+    id: `order:${accountId}:${ticker}:${day}`,
+    accountId,
+    day,
+    kind: "order",
+    security: trade && securityOf(trade),
+    order,
+    isDismissed: first !== undefined,
+  };
 }
 
 /** The security, and those that its shares became afterwards: their cost hangs on it. */

@@ -26,6 +26,8 @@ interface JournalActions {
    */
   bulkAddFromImport: (entries: readonly ToldEntry[]) => Promise<number>;
   editTransaction: (entry: ToldEntry) => Promise<void>;
+  /** Of those that are still there. */
+  changeEach: (ids: readonly string[], change: (entry: ToldEntry) => ToldEntry) => Promise<void>;
   removeTransaction: (id: string) => Promise<void>;
   /** The user has nothing to enter for a question. */
   dismissQuestion: (question: Pick<Dismissal, "id" | "accountId">) => Promise<void>;
@@ -197,6 +199,11 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
       change((data) => {
         requireEntry(data, entry.id);
         return withEntries(data, [entry]);
+      }),
+    changeEach: (ids, changed) =>
+      change((data) => {
+        const known = ids.flatMap((id) => data.transactions.get(id) ?? []);
+        return withEntries(data, known.map(changed));
       }),
     removeTransaction: (id) => change((data) => withoutEntry(data, id)),
     dismissQuestion: ({ id, accountId }) =>

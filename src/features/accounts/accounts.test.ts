@@ -163,6 +163,7 @@ test.each([
 
 describe("the ceiling of a PEA-PME", () => {
   const titulaires: Titulaire[] = ["moi", "camille"].map((id) => ({ id, nom: id, createdAt: "" }));
+  const holdsMoney = () => false;
   const pme = account("pea-pme", { apportsNets: 40_000, ownerId: "moi" });
   const pea = (fields: Partial<Account>) => account("pea", { apportsNets: 100_000, ...fields });
 
@@ -171,14 +172,21 @@ describe("the ceiling of a PEA-PME", () => {
     { name: "not with a spouse's", other: pea({ ownerId: "camille" }), left: 185_000 },
     { name: "nor with an archived one", other: pea({ archivedAt: "2024" }), left: 185_000 },
   ])("$name", ({ other, left }) => {
-    expect(peaCeilingOf(pme, [other, pme], titulaires).leftEur).toBe(left);
+    expect(peaCeilingOf(pme, [other, pme], titulaires, holdsMoney).leftEur).toBe(left);
   });
 
   test("leaves as much in the PEA as the PEA-PME's own card says", () => {
     const full = account("pea-pme", { apportsNets: 120_000, ownerId: "moi" });
     const own = pea({ ownerId: "moi" });
-    const leftIn = (one: Account) => peaCeilingOf(one, [own, full], titulaires).leftEur;
+    const leftIn = (one: Account) => peaCeilingOf(one, [own, full], titulaires, holdsMoney).leftEur;
     expect([leftIn(own), leftIn(full)]).toEqual([5_000, 5_000]);
+  });
+
+  test("is unknown as long as nobody has told what was paid into one of them", () => {
+    const untold = pea({ ownerId: "moi", apportsNets: 0 });
+    const unknownPlan = (isEmpty: boolean) =>
+      peaCeilingOf(pme, [untold, pme], titulaires, () => isEmpty).unknownPlan;
+    expect([unknownPlan(false), unknownPlan(true)]).toEqual([untold, undefined]);
   });
 });
 

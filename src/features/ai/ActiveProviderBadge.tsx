@@ -52,6 +52,12 @@ export function ActiveProviderBadge({ variant, className }: ActiveProviderBadgeP
           )}
         >
           <span className="truncate">{shortLabel(label)}</span>
+          {variant === "compact" && !hasKey && (
+            <span
+              title={t(`${TEXTS}.keyMissingDot`)}
+              className="size-2 shrink-0 rounded-full bg-warning"
+            />
+          )}
           {variant === "full" && (
             <span className={hasKey ? "text-gain" : undefined}>
               {t(`${TEXTS}.${hasKey ? "statusActive" : "statusKeyShort"}`)}

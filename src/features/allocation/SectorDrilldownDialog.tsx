@@ -167,9 +167,10 @@ function SectorStatTile({ label, value, color = "" }: SectorStatTileProps) {
 }
 
 function SectorShareBar({ pct, color }: { pct: number; color: string }) {
+  const { t } = useTranslation();
   return (
     <span className="block text-sm text-muted">
-      {formatPercent(pct, false, 1)}
+      {t(`${TEXTS}.shareOfSector`, { pct: formatPercent(pct, false, 1) })}
       <span aria-hidden className="ml-auto block h-1 w-16 overflow-hidden rounded-full bg-raised">
         <span
           className="block h-full forced-color-adjust-none"

@@ -76,7 +76,7 @@ function OpenVersementDialog(props: VersementDialogProps) {
       description={t(`versement.intro.${form.isIncluded ? "included" : contributionModeOf(line)}`)}
       onSubmit={submit}
       submitLabel={t("versement.submit")}
-      submitDisabled={isFuture && !isFutureConfirmed}
+      submitBlockedBy={isFuture && !isFutureConfirmed ? t("manualTx.future.blocked") : undefined}
       busy={busy}
       data-testid="versement-dialog"
     >

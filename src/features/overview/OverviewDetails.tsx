@@ -11,6 +11,7 @@ import { lazyPage } from "../../ui/lazy";
 import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
 import { DividendsCard } from "../income/DividendsCard";
 import { EarningsAlertCard, UpcomingEarningsCard } from "../income/EarningsCards";
+import { UntoldSplits } from "../journal/questions/UntoldSplits";
 import { NetWorthSection } from "../networth/NetWorthSection";
 import { applyPortfolioFilters } from "../positions/filters";
 import { PortfolioFilters } from "../positions/PortfolioFilters";
@@ -47,6 +48,7 @@ export function OverviewDetails({ positions, accounts, totalAssetsEur }: Overvie
   };
   return (
     <>
+      <UntoldSplits accounts={accounts} />
       <EarningsAlertCard {...income} />
       <AccountCardsGrid positions={positions} accounts={accounts} />
       <NetWorthSection financialAssetsEur={totalAssetsEur} />

@@ -128,11 +128,9 @@ function AddPositionPanel(props: PanelProps) {
   const status = peaStatusOf(form, compte);
   const isUnconfirmed = status !== true && !form.isPeaConfirmed;
   const isIdentified = form.mode === "manual" || form.isResolved;
-  const submitHint = !isIdentified
+  const missing = !isIdentified
     ? "submitDisabledSearch"
-    : status === false
-      ? "submitDisabledBlocked"
-      : "submitNeedsConfirm";
+    : isUnconfirmed && (status === false ? "submitDisabledBlocked" : "submitNeedsConfirm");
   return (
     <DialogFrame
       open
@@ -151,12 +149,8 @@ function AddPositionPanel(props: PanelProps) {
         </>
       }
       onSubmit={submitAddPosition}
-      submitLabel={
-        <span title={!isIdentified || isUnconfirmed ? t(`${TEXTS}.${submitHint}`) : undefined}>
-          {t(`${TEXTS}.submitBtn`)}
-        </span>
-      }
-      submitDisabled={!isIdentified || isUnconfirmed}
+      submitLabel={t(`${TEXTS}.submitBtn`)}
+      submitBlockedBy={missing ? t(`${TEXTS}.${missing}`) : undefined}
       busy={busy}
       data-testid="add-position-dialog"
     >

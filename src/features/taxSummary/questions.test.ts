@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { MergerEntry, ToldEntry } from "../../core/journal/records";
+import { dateOfManualEntry } from "../../core/journal/manualEntries";
+import { placedInDay } from "../../core/journal/orderOfDay";
+import type { MergerEntry, ToldEntry, TradeEntry } from "../../core/journal/records";
 import { storedJournal } from "../../core/journal/storedJournal";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { account } from "../../testing/accounts";
@@ -10,7 +12,7 @@ import { readTold } from "../../testing/journals";
 import { enter, remove, startWithEmptyAccount } from "../../testing/tellApplication";
 import { createCollector, type DraftEntry, passedOver } from "../import/toolbox/collector";
 import { taxSummaryDetailCsv } from "./detailCsv";
-import { taxSummary } from "./taxSummary";
+import { taxBoxes, taxSummary } from "./taxSummary";
 
 vi.mock(import("../../core/market/marketData"), async (importOriginal) => {
   const { knownMarket } = await import("../../testing/knownMarket");
@@ -121,4 +123,46 @@ test("what a merger leaves open is asked of the shares that came, too", () => {
   const asked = (year: number) =>
     taxSummary(journal, [account("cto")], { year }).questions.map(({ kind }) => kind);
   expect([2022, 2023, 2024, 2025].map(asked)).toEqual([[], ["moneyBeside"], [], ["moneyBeside"]]);
+});
+
+describe("a share sold and bought back on one day", () => {
+  const on = (date: string) => ({ accountId: "cto", date });
+  const manual = on(dateOfManualEntry("2025-12-15"));
+  const read = (entries: readonly TradeEntry[]) =>
+    taxSummary(entries, [account("cto")], { year: 2025 });
+  const held = buy(10, 1000, on("2024-01-03"));
+  const gainsOf = (entries: readonly TradeEntry[]) =>
+    read(entries).questions.map(({ order }) => order?.gainsEur);
+
+  test("is asked about with both gains, and counts as the user says", () => {
+    const entries = [held, sell(10, 500, manual), buy(10, 500, manual)];
+    const summary = read(entries);
+    expect(taxBoxes(summary)[0]).toEqual({ code: "3VH", amountEur: 250 });
+    expect(gainsOf(entries)).toEqual([{ SELL: -500, BUY: -250 }]);
+    const told = entries.map((entry) => placedInDay(entry, "SELL"));
+    expect(taxBoxes(read(told))[0]).toEqual({ code: "3VH", amountEur: 500 });
+    expect(read(told).questions).toMatchObject([{ isDismissed: true }]);
+    expect(told.slice(1).map((entry) => placedInDay(entry, undefined))).toEqual(entries.slice(1));
+  });
+
+  const day = on("2025-12-15");
+  test.each([
+    { name: "a file without a time", trades: [sell(10, 500, day), buy(10, 500, day)], asked: 1 },
+    {
+      name: "a time for each",
+      trades: [
+        sell(10, 500, on("2025-12-15T10:00:00.000Z")),
+        buy(10, 500, on("2025-12-15T09:00Z")),
+      ],
+      asked: 0,
+    },
+    { name: "one price for all", trades: [sell(10, 990, day), buy(10, 1000, day)], asked: 0 },
+    {
+      name: "more than was held before",
+      trades: [sell(15, 750, day), buy(10, 500, day)],
+      asked: 0,
+    },
+  ])("$name", ({ trades, asked }) => {
+    expect(gainsOf([held, ...trades])).toHaveLength(asked);
+  });
 });

@@ -339,6 +339,16 @@ it("asks for the insurer's form after a withdrawal that is taxed", () => {
   ];
   const { taxedWithdrawals } = taxSummary(withdrawals, envelopes, { year: 2024 });
   expect(taxedWithdrawals.map(({ id }) => id)).toEqual(["av", "young"]);
+
+  const said = [
+    { date: "2024-06-01", montant: -500 },
+    { date: "2025-06-01", montant: 500 },
+  ];
+  const fund = { ticker: "manual:1", compteId: "av", said };
+  const yearsOfFund = [2023, 2024, 2025].filter(
+    (year) => taxSummary([], envelopes, { year, securities: [fund] }).taxedWithdrawals.length > 0,
+  );
+  expect(yearsOfFund, "money taken out of a fund").toEqual([2024]);
 });
 
 it("fills the boxes from dividends and the taxes withheld on them, less what was reversed", () => {

@@ -6,9 +6,11 @@ import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
 import { isAtRateOfOtherDay, lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import { sortTransactions } from "../../core/journal/order";
+import { untoldOrders } from "../../core/journal/orderOfDay";
 import {
   type Asked,
   type Question,
+  questionOfOrder,
   questionsOf,
   questionsOfYear,
 } from "../../core/journal/questions";
@@ -22,7 +24,8 @@ import {
 import type { DividendEntry, TradeEntry, Transaction } from "../../core/journal/records";
 import { securityKey } from "../../core/journal/securityKey";
 import { emptyJournal } from "../../core/journal/storedJournal";
-import type { InstrumentType } from "../../core/portfolio/records";
+import { isPayment } from "../../core/portfolio/lines/playSaid";
+import type { Position } from "../../core/portfolio/records";
 import { isCryptoAsset } from "../../core/reference/cryptos";
 import {
   findSecurity,
@@ -46,7 +49,8 @@ export interface TaxSummaryOptions {
   titulaires?: readonly Titulaire[];
   method?: GainMethod;
   /** The lines of the portfolio: they may know an ISIN, a name or a kind that the journal lacks. */
-  securities?: readonly (SecurityName & { nom?: string; type?: InstrumentType })[];
+  securities?: readonly (SecurityName &
+    Partial<Pick<Position, "nom" | "type" | "compteId" | "said">>)[];
   marketSymbols?: MarketSymbols;
   /** Rows that nobody could read, and what the user has answered. */
   asked?: Asked;
@@ -176,7 +180,7 @@ export function taxSummary(
   const sales = computeRealizedGains(declared, { accountId, fromDate, toDate, method }).map(
     inCents,
   );
-  const isOfYear = (entry: Transaction) => {
+  const isOfYear = (entry: OfAccount) => {
     const instant = toMillis(entry.date);
     const isInYear = instant >= toMillis(fromDate) && instant <= toMillis(toDate);
     return isInYear && (!accountId || entry.accountId === accountId);
@@ -213,11 +217,19 @@ export function taxSummary(
       ...tradesOfSold.filter(lacksExchangeRate),
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
     ]),
-    questions: questionsOfYear(questionsOf(declared, asked), declared, year).filter(isAsked),
+    questions: [
+      ...questionsOfYear(questionsOf(declared, asked), declared, year),
+      ...untoldOrders(declared, { year, method }).map(questionOfOrder),
+    ].filter(isAsked),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
     dividendsOfMixedTax,
     dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),
-    taxedWithdrawals: taxedWithdrawals(owned.filter(isOfYear), accounts),
+    taxedWithdrawals: taxedWithdrawals(
+      [...owned.filter(isWithdrawal), ...withdrawalsFromFunds(securities, accounts)]
+        .filter((entry) => ownIds?.has(entry.accountId) ?? true)
+        .filter(isOfYear),
+      accounts,
+    ),
     cryptoLeftOut: namesOfPaying(owned.filter(isOfYear).filter(isCrypto)),
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
     totalProceedsEur: sum(sales, (sale) => sale.proceedsEur),
@@ -304,12 +316,30 @@ function tradesOf(sales: readonly RealizedGain[], entries: readonly Transaction[
   });
 }
 
+type OfAccount = Pick<Transaction, "accountId" | "date">;
+
+const isWithdrawal = ({ type, opening }: Transaction) => type === "CASH_WITHDRAWAL" && !opening;
+
+/** What was taken out of a fund that the user values himself isn't in the journal. */
+function withdrawalsFromFunds(
+  lines: NonNullable<TaxSummaryOptions["securities"]>,
+  accounts: readonly Account[],
+): OfAccount[] {
+  const ofLines = lines.flatMap(({ compteId: accountId = "", said = [] }) =>
+    said.filter(isPayment).flatMap(({ date, montant }) => (montant < 0 ? { accountId, date } : [])),
+  );
+  // A fund that is gone has left its note on the account.
+  const ofAccounts = accounts.flatMap(({ id: accountId, apportsAjoutes = [] }) =>
+    apportsAjoutes.flatMap(({ date, montantEur }) => (montantEur < 0 ? { accountId, date } : [])),
+  );
+  return [...ofLines, ...ofAccounts];
+}
+
 /**
  * A plan for shares that is older than five years pays out without income tax. What an account
  * began with is the balance of many years, not a withdrawal of this one.
  */
-function taxedWithdrawals(entries: readonly Transaction[], accounts: readonly Account[]) {
-  const withdrawals = entries.filter((entry) => entry.type === "CASH_WITHDRAWAL" && !entry.opening);
+function taxedWithdrawals(withdrawals: readonly OfAccount[], accounts: readonly Account[]) {
   return accounts.filter(({ id, type, createdAt }) => {
     if (!isTaxWrappedAccountType(type)) return false;
     const isPlan = latentTaxFamily(type) === "pea";

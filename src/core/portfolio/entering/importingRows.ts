@@ -1,5 +1,6 @@
 import { positionsOfAccount, requireAccount } from "../../accounts/rules";
-import { computeAccountCash } from "../../journal/engine";
+import { earliestDay } from "../../format/calendar";
+import { lowestAccountCash } from "../../journal/engine";
 import type { ImportedRow } from "../../journal/importing/earlierReadings";
 import { mergeImportedTransactions } from "../../journal/importing/importMerge";
 import type { TypedChoice } from "../../journal/importing/typedDecision";
@@ -112,8 +113,8 @@ function typedBesideFile<State extends Typed>(
   return { ...portfolio, ...withoutTypedFigures(portfolio, accountId, told) };
 }
 
-/** What the account would hold in cash after the import. */
-export function cashAfterImport(
+/** The least that the account would hold in cash on any day that the file tells. */
+export function lowestCashAfterImport(
   rows: readonly ImportedRow[],
   { transactions, deleted }: ImportOutcome,
   accountId: string,
@@ -122,7 +123,8 @@ export function cashAfterImport(
 ): number {
   const typed = typedBesideFile(rows, accountId, choices, portfolio);
   const { journal } = holdingsIf({ ...typed, transactions, deleted }, accountId);
-  return computeAccountCash(journal, accountId);
+  const from = earliestDay(rows.map(({ date }) => date.slice(0, 10))) ?? "";
+  return lowestAccountCash(journal, accountId, from);
 }
 
 /** What a file says beside its operations. */

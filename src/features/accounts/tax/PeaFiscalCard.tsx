@@ -1,11 +1,12 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
+import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
 import { formatPercent, roundCents } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { PEA_HOLDING_YEARS, peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
-import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { useDisplayCurrency, usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { useNoonToday } from "../../../ui/useToday";
 import { formatDuration } from "../duration";
 import { formatLongOpeningDate } from "../openingDay";
@@ -40,9 +41,19 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
-  const ceiling = peaCeilingOf(account, allAccounts, titulaires);
-  const { usedPct, leftEur, otherContributionsEur } = ceiling;
+  const positions = usePositionsWithQuotes();
+  const isEmpty = (plan: Account) =>
+    roundCents(plan.liquidites) === 0 && positionsOfAccount(positions, plan.id).length === 0;
+  const ceiling = peaCeilingOf(account, allAccounts, titulaires, isEmpty);
+  const { usedPct, leftEur, otherContributionsEur, unknownPlan } = ceiling;
   const isPme = account.type === "pea-pme";
+  if (unknownPlan) {
+    return (
+      <p className="text-muted">
+        {t("peaFiscal.contributionsMissing", { account: accountDisplayLabel(unknownPlan) })}
+      </p>
+    );
+  }
   return (
     <div>
       <p className="flex flex-wrap items-baseline justify-between gap-x-4">

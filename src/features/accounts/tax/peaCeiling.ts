@@ -1,5 +1,9 @@
 import type { Account, Titulaire } from "../../../core/accounts/records";
-import { accountOwnerId, activeAccountsOfType } from "../../../core/accounts/rules";
+import {
+  accountOwnerId,
+  activeAccountsOfType,
+  hasKnownContributions,
+} from "../../../core/accounts/rules";
 import {
   PEA_CEILING,
   PEA_PME_COMBINED_CEILING,
@@ -15,6 +19,8 @@ interface PeaCeiling {
   usedPct: number;
   /** What the holder's other plan takes of the ceiling that both share. */
   otherContributionsEur: number;
+  /** Of the plans that share the ceiling, one that holds something, though nobody has told what was paid in. */
+  unknownPlan: Account | undefined;
 }
 
 /** Each holder has ceilings of his own: the PEA of a spouse takes no room. */
@@ -22,6 +28,7 @@ export function peaCeilingOf(
   account: Account,
   allAccounts: readonly Account[],
   titulaires: readonly Titulaire[],
+  isEmpty: (account: Account) => boolean,
 ): PeaCeiling {
   const ownEur = account.apportsNets;
   const isPme = account.type === "pea-pme";
@@ -38,5 +45,8 @@ export function peaCeilingOf(
     leftEur: isPme ? commonRoomEur : Math.min(peaRemainingRoom(ownEur), commonRoomEur),
     usedPct: Math.min(100, (usedEur / ceilingEur) * 100),
     otherContributionsEur,
+    unknownPlan: [account, other].find(
+      (plan) => plan && !hasKnownContributions(plan) && !isEmpty(plan),
+    ),
   };
 }

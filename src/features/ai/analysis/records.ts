@@ -45,7 +45,6 @@ export interface SectorAnalysis {
   nouvelles_pepites?: unknown[];
   source_news?: NewsArticle[];
   fresh_count?: number;
-  reconciliation_applied?: boolean;
 }
 
 /** An instrument that was found or marked; a favourite of the whole application when `favorite`. */

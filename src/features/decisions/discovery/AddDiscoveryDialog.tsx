@@ -103,12 +103,8 @@ function PurchaseDialog({ found, onClose, onAdded }: PurchaseDialogProps) {
         .filter(Boolean)
         .join(" · ")}
       onSubmit={submit}
-      submitLabel={
-        <span title={isUnconfirmed ? t(`${TEXTS}.${submitHint}`) : undefined}>
-          {t(`${TEXTS}.submit`)}
-        </span>
-      }
-      submitDisabled={isUnconfirmed}
+      submitLabel={t(`${TEXTS}.submit`)}
+      submitBlockedBy={isUnconfirmed ? t(`${TEXTS}.${submitHint}`) : undefined}
       busy={busy}
       data-testid="add-discovery-dialog"
     >

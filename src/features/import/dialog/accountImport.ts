@@ -7,8 +7,8 @@ import type { ToldJournal } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
 import {
   type CountingChoices,
-  cashAfterImport,
   type ImportOutcome,
+  lowestCashAfterImport,
   withImportedRows,
 } from "../../../core/portfolio/entering/importingRows";
 import type { Typed } from "../../../core/portfolio/facts";
@@ -158,7 +158,9 @@ export function forecastImport(
   const outcome = withImportedRows(entries, accountId, choices, journal, portfolio, withdrawn);
   const { overlap, besideFigures, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
-  const cashEur = isPaidFor ? 0 : cashAfterImport(entries, outcome, accountId, choices, portfolio);
+  const cashEur = isPaidFor
+    ? 0
+    : lowestCashAfterImport(entries, outcome, accountId, choices, portfolio);
   const { transactions, deleted } = outcome;
   const { journal: after } = holdingsIf({ ...portfolio, transactions, deleted }, accountId);
   const lines = snapshot.map(({ line }) => line);

@@ -10,7 +10,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { initialState } from "../../../core/portfolio/state";
 import { installLocalStorage } from "../../../testing/browserStorage";
-import { buy, cash } from "../../../testing/entries";
+import { buy, cash, sell } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
 import { readImportFile } from "../files/readImportFile";
 import { createImportTasks } from "../reader/importTasks";
@@ -226,6 +226,8 @@ test("the preview foretells what the import does to an account", () => {
   expect(forecast([purchase], [])).toMatchObject({ missingCashEur: -100, knownCount: 0 });
   const known = forecast([purchase], [purchase]);
   expect(known).toMatchObject({ missingCashEur: undefined, knownCount: 1 });
+  const resale = sell(1, 150, { ...imported, date: "2099-01-05T00:00:00.000Z" });
+  expect(forecast([purchase, resale], []).missingCashEur, "what the sale has paid back").toBe(-100);
   expect(forecast([purchase], [deposit]).missingCashEur).toBeUndefined();
   expect(forecast([purchase, deposit], []).missingCashEur).toBeUndefined();
   expect(forecast([purchase], [{ ...deposit, accountId: "pea" }]).missingCashEur).toBe(-100);

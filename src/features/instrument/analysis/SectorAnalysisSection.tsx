@@ -175,7 +175,7 @@ function Analysis({ analysis, ticker }: { analysis: SectorAnalysis; ticker: stri
 function NothingSaid({ analysis, ticker }: { analysis: SectorAnalysis; ticker: string }) {
   const { t } = useTranslation();
   const texts = `${TEXTS}.sectorAnalysis.skipped`;
-  const { date, reconciliation_applied: reconciliationApplied, fresh_count: fresh } = analysis;
+  const { date, fresh_count: fresh } = analysis;
   const count = analysis.source_news?.length ?? 0;
   return (
     <p className="text-muted">
@@ -184,7 +184,7 @@ function NothingSaid({ analysis, ticker }: { analysis: SectorAnalysis; ticker: s
         values={{ date: formatDateTime(date), ticker }}
         tags={{ 0: bold }}
       />
-      {reconciliationApplied && <RichText i18nKey={`${texts}.reconciled`} />}
+      <RichText i18nKey={`${texts}.advice`} />
       {count > 0 && " "}
       {count > 0 &&
         t(`${texts}.${fresh === undefined ? "sources" : "sourcesWithFresh"}`, { count, fresh })}

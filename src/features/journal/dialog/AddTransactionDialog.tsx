@@ -163,11 +163,16 @@ function TransactionForm(props: AddTransactionDialogProps) {
       : entryOfForm(form, () => "new");
     return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
   }, [form, errors, facts, editing, typedAfter, includedAnswer]);
-  const isBlocked =
-    isMissing ||
-    (pea !== true && !isPeaConfirmed) ||
-    (oversell !== null && !isOversellConfirmed) ||
-    (isFuture && !isFutureConfirmed);
+  const blockedBy =
+    pea !== true && !isPeaConfirmed
+      ? `${TEXTS}.footer.${pea === false ? "blockedTooltip" : "needsConfirmTooltip"}`
+      : oversell !== null && !isOversellConfirmed
+        ? `${TEXTS}.oversell.${form.type === "SELL" ? "blockedTooltip" : "laterBlocked"}`
+        : isFuture && !isFutureConfirmed
+          ? "manualTx.future.blocked"
+          : isMissing
+            ? `${TEXTS}.withdrawal.choose`
+            : undefined;
 
   const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
     const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);
@@ -177,7 +182,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const { submit, busy } = useSubmitOnce(async () => {
     setError(null);
     setTouched(new Set(Object.keys(errors)));
-    if (Object.keys(errors).length > 0 || isBlocked) return;
+    if (Object.keys(errors).length > 0 || blockedBy) return;
     try {
       if (editing) {
         const stored = editing.opening ? editing : requireEntry({ transactions: told }, editing.id);
@@ -241,7 +246,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
       }
       onSubmit={submit}
       submitLabel={t(`${TEXTS}.footer.${editing ? "submitEdit" : "submitAdd"}`)}
-      submitDisabled={accounts.length === 0 || isBlocked}
+      submitDisabled={accounts.length === 0}
+      submitBlockedBy={blockedBy && t(blockedBy)}
       busy={busy}
       cancelLabel={t(`${TEXTS}.footer.cancel`)}
       footerStart={

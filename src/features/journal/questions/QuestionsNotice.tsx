@@ -3,10 +3,14 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { findAccount } from "../../../core/accounts/rules";
 import { formatDate } from "../../../core/format/dates";
+import { withSign } from "../../../core/format/numbers";
+import { isTrade } from "../../../core/journal/families";
+import { type FirstOfDay, placedInDay, type UntoldOrder } from "../../../core/journal/orderOfDay";
 import type { Question } from "../../../core/journal/questions";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Button } from "../../../ui/Button";
 import { Notice } from "../../../ui/Notice";
 import { AddTransactionDialog } from "../dialog/AddTransactionDialog";
@@ -18,11 +22,12 @@ const LISTED = 3;
 /** Operations that only the user can complete: he enters what they were, or says that they are nothing. */
 export function QuestionsNotice({ questions }: { questions: readonly Question[] }) {
   const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
   const [answered, setAnswered] = useState<Question>();
   const [isAll, setIsAll] = useState(false);
   const open = questions.filter(({ isDismissed }) => !isDismissed);
   const dismissed = questions.filter(({ isDismissed }) => isDismissed);
-  const { dismissQuestion, askAgain } = transactionStore.getState();
+  const { dismissQuestion } = transactionStore.getState();
   const shown = isAll ? open : open.slice(0, LISTED);
   return (
     <>
@@ -47,19 +52,27 @@ export function QuestionsNotice({ questions }: { questions: readonly Question[] 
                   {question.reason ??
                     t(`${TEXTS}.text.${textOf(question)}`, {
                       ratio: question.split && ratioText(question.split),
+                      ifSold: question.order && withSign(question.order.gainsEur.SELL, format),
+                      ifBought: question.order && withSign(question.order.gainsEur.BUY, format),
                     })}
                 </p>
                 <div className="mt-2 flex flex-wrap gap-2">
-                  <Button size="sm" onClick={() => setAnswered(question)}>
-                    {t(`${TEXTS}.${answersOf(question).enter}`)}
-                  </Button>
-                  <Button
-                    size="sm"
-                    variant="ghost"
-                    onClick={() => dismissQuestion(question).catch(alertSaveFailure)}
-                  >
-                    {t(`${TEXTS}.${answersOf(question).dismiss}`)}
-                  </Button>
+                  {question.order ? (
+                    <OrderAnswers order={question.order} />
+                  ) : (
+                    <>
+                      <Button size="sm" onClick={() => setAnswered(question)}>
+                        {t(`${TEXTS}.${answersOf(question).enter}`)}
+                      </Button>
+                      <Button
+                        size="sm"
+                        variant="ghost"
+                        onClick={() => dismissQuestion(question).catch(alertSaveFailure)}
+                      >
+                        {t(`${TEXTS}.${answersOf(question).dismiss}`)}
+                      </Button>
+                    </>
+                  )}
                 </div>
               </li>
             ))}
@@ -75,7 +88,7 @@ export function QuestionsNotice({ questions }: { questions: readonly Question[] 
             {dismissed.map((question) => (
               <li key={question.id} className="flex items-center justify-between gap-4">
                 <QuestionHeading question={question} />
-                <Button size="sm" onClick={() => askAgain(question.id).catch(alertSaveFailure)}>
+                <Button size="sm" onClick={() => void reopen(question)}>
                   {t(`${TEXTS}.askAgain`)}
                 </Button>
               </li>
@@ -92,6 +105,31 @@ export function QuestionsNotice({ questions }: { questions: readonly Question[] 
       />
     </>
   );
+}
+
+function reopen({ id, order }: Question): Promise<void> {
+  const { askAgain } = transactionStore.getState();
+  return (order ? placeTrades(order, undefined) : askAgain(id)).catch(alertSaveFailure);
+}
+
+/** The trades keep all that was told of them, and say in which order they came. */
+const placeTrades = ({ trades }: UntoldOrder, first: FirstOfDay | undefined) =>
+  transactionStore.getState().changeEach(
+    trades.map(({ id }) => id),
+    (stored) => (isTrade(stored) ? placedInDay(stored, first) : stored),
+  );
+
+function OrderAnswers({ order }: { order: UntoldOrder }) {
+  const { t } = useTranslation();
+  return (["SELL", "BUY"] as const).map((first) => (
+    <Button
+      key={first}
+      size="sm"
+      onClick={() => void placeTrades(order, first).catch(alertSaveFailure)}
+    >
+      {t(`${TEXTS}.${first === "SELL" ? "soldFirst" : "boughtFirst"}`)}
+    </Button>
+  ));
 }
 
 const textOf = ({ kind, entry }: Question) =>

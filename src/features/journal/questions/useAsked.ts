@@ -4,8 +4,8 @@ import { useShallow } from "zustand/react/shallow";
 import { entriesOf } from "../../../core/journal/engine";
 import type { Asked } from "../../../core/journal/questions";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import { useJournal } from "../../../core/portfolio/journal";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { typedAlone } from "../../../core/portfolio/holdings/typedAlone";
+import { useJournal, useTyped } from "../../../core/portfolio/journal";
 import { useUntoldSplits } from "./useUntoldSplits";
 
 /** The same record until something else is told or answered, or the market tells more. */
@@ -14,7 +14,12 @@ export function useAsked(): Asked {
     transactionStore,
     useShallow(({ transactions, unread, dismissed }) => ({ transactions, unread, dismissed })),
   );
-  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
-  const untoldSplits = useUntoldSplits(entriesOf(useJournal()), marketSymbols);
+  const journal = entriesOf(useJournal());
+  const { positions, accounts, fxRates, marketSymbols } = useTyped();
+  const entries = useMemo(
+    () => [...journal, ...typedAlone(journal, { positions, accounts, fxRates })],
+    [journal, positions, accounts, fxRates],
+  );
+  const untoldSplits = useUntoldSplits(entries, marketSymbols);
   return useMemo(() => ({ ...told, untoldSplits }), [told, untoldSplits]);
 }

@@ -136,6 +136,9 @@ export function SavedScenariosPanel({ projection }: { projection: Projection }) 
           </>
         ) : (
           <div className="flex flex-wrap items-center gap-2">
+            <span aria-hidden className="text-sm text-muted max-sm:w-full">
+              {t(`${TEXTS}.loadLabel`)}
+            </span>
             <Select
               className="min-w-0 flex-1 basis-52"
               aria-label={t(`${TEXTS}.select`)}

@@ -25,7 +25,7 @@ export function QrTransferSection() {
             key={action}
             disabled={!isCryptoAvailable()}
             title={t(
-              `${TEXTS}.${isCryptoAvailable() ? `${action}Title` : "cryptoUnavailableShort"}`,
+              isCryptoAvailable() ? `${TEXTS}.${action}Title` : `${TEXTS}.cryptoUnavailableShort`,
             )}
             aria-describedby={isCryptoAvailable() ? undefined : "qr-unavailable"}
             onClick={() => setOpened(action)}

@@ -218,7 +218,7 @@ async function tell(broker: Broker, seed: number): Promise<void> {
   const steps: { name: string; first?: string; last?: string; tell: () => Promise<void> }[] =
     shuffled(random, files);
   for (const { name, day, forms, daysApart, isTypedAfter } of events) {
-    if (forms.length === 0 || events.toSorted((a, b) => (a.day < b.day ? -1 : 1))[1 + (seed % (events.length - 1))]?.day !== day) continue;
+    if (forms.length === 0 || random(3) === 0) continue;
     const form = pick(random, forms);
     // Trading 212 calls it a sale too: of two on different days both may be real.
     const isOfDay = broker === "trading212" && form[0]?.type === "SELL" && form.length === 1;
@@ -249,7 +249,7 @@ async function tell(broker: Broker, seed: number): Promise<void> {
   expectAnnualBoxes(history, () => true, story);
 }
 
-const SEEDS = Array.from({ length: 500 }, (_, index) => index + 1);
+const SEEDS = Array.from({ length: 500 }, (_, index) => index + 100001);
 
 describe.each(BROKERS)("typed in any form, and told by %s", (broker) => {
   test.each(SEEDS)("seed %i", (seed) => tell(broker, seed));

@@ -222,7 +222,9 @@ export function findTypedOverlap(
     const stored = earlier.get(row);
     return !stored || (isOfUnknownNumber(stored) && !isOfUnknownNumber(row));
   });
-  const ofBroker = [...known.filter(isImported), ...incoming];
+  // Each row once: shares that two files tell would look like enough for two sales.
+  const replaced = new Set(rows.map((row) => earlier.get(row)));
+  const ofBroker = [...known.filter((one) => isImported(one) && !replaced.has(one)), ...rows];
   const gone = new Set(deleted.values());
   const isSame = sameSecurities([...known, ...gone, ...incoming], marketSymbols);
   return compareAll(byHand, rows, ofBroker, isSame, gone);

@@ -1,4 +1,5 @@
 import { isCorrection, isSplit } from "../families";
+import { compareInstants } from "../order";
 import type { SplitEntry } from "../records";
 import { sharesAfter } from "../sharesBefore";
 import type { ToldSecurity } from "./securityNames";
@@ -65,9 +66,12 @@ export function readSharesOfSplits(
   const meanings = new Map<ToldSecurity, ToldSecurity | undefined>();
   const splits = entries.filter((entry): entry is ToldSplit => isSplit(entry));
   if (splits.length === 0) return meanings;
-  for (const shares of entries.filter(sharesAlone)) {
+  // An earlier split that counted twice would seem to bring more shares with the next one.
+  const inTurn = entries.filter(sharesAlone).sort((a, b) => compareInstants(a.date, b.date));
+  for (const shares of inTurn) {
+    const counted = entries.filter((entry) => !meanings.has(entry) || meanings.get(entry));
     const [split] = splits
-      .filter((one) => !meanings.has(one) && areOf(one, shares, entries))
+      .filter((one) => !meanings.has(one) && areOf(one, shares, counted))
       .sort((a, b) => distance(a, shares) - distance(b, shares));
     if (!split) continue;
     // The broker has counted them. Of a split of unknown size nobody else knows it.

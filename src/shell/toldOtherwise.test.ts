@@ -62,8 +62,6 @@ interface TrueEvent {
   forms: TypedForm[];
   /** So many days may lie between it and the day that the user gives it. */
   daysApart: number;
-  /** It counts once, also if it is typed when the file has told it already. */
-  isTypedAfter?: boolean;
 }
 
 type MakeEvent = (random: Random, happening: Happening) => TrueEvent;
@@ -108,16 +106,13 @@ const EVENTS: Record<string, MakeEvent> = {
     const ratio = pick<Ratio>(random, [[1, 2], [1, 10], held % 4 === 0 ? [2, 1] : [1, 3]]);
     const happened = split(day, security, ratio, {});
     const forms = formsOfSplit(happened, held);
-    return { operations: [happened], forms, daysApart: 4, isTypedAfter: true };
+    return { operations: [happened], forms, daysApart: 4 };
   },
-  bonus: (random, { day, security, held }) => {
+  bonus: (_random, { day, security, held }) => {
     const given = held + Math.floor(held / 10);
     const happened = { ...split(day, security, [held, given], {}), isBonus: true as const };
     const forms = formsOfSplit(happened, held, [10, 11]);
-    // Who enters shares that the journal shows as such says that there were others.
-    const isTypedAfter = random(2) === 0;
-    const typed = forms.filter(([first]) => !isTypedAfter || !("quantity" in (first ?? {})));
-    return { operations: [happened], forms: typed, daysApart: 4, isTypedAfter };
+    return { operations: [happened], forms, daysApart: 4 };
   },
   exchange: (random, { day, security, held }) => {
     const successor = SUCCESSORS.get(security) ?? security;
@@ -183,6 +178,7 @@ function makeEvents(random: Random, broker: Broker): Typed[] {
     const isSuccessor = [...SUCCESSORS.values()].includes(security);
     const possible = kinds.filter((kind) => {
       if (kind === "exchange") return SUCCESSORS.has(security);
+      if (kind === "bonus") return held >= 10;
       return kind !== "takeover" || (!isSuccessor && shares.size > 1);
     });
     const name = pick(random, possible);
@@ -217,7 +213,7 @@ async function tell(broker: Broker, seed: number): Promise<void> {
   });
   const steps: { name: string; first?: string; last?: string; tell: () => Promise<void> }[] =
     shuffled(random, files);
-  for (const { name, day, forms, daysApart, isTypedAfter } of events) {
+  for (const { name, day, forms, daysApart } of events) {
     if (forms.length === 0 || random(3) === 0) continue;
     const form = pick(random, forms);
     // Trading 212 calls it a sale too: of two on different days both may be real.
@@ -225,11 +221,11 @@ async function tell(broker: Broker, seed: number): Promise<void> {
     const apart = isOfDay ? 0 : daysApart;
     const typedOn = addDays(day, random(2 * apart + 1) - apart);
     const told = steps.findIndex(({ first = "9", last = "" }) => first <= day && day <= last);
-    const place = random((isTypedAfter ? steps.length : told) + 1);
+    const place = random(steps.length + 1);
     const types = form.map(({ type, quantity = "" }) => `${type} ${quantity}`).join(", ");
     steps.splice(place, 0, {
       name: `typed: ${name} of ${day} on ${typedOn} as ${types}`,
-      tell: () => enterForms(form, typedOn),
+      tell: () => enterForms(form, typedOn, place > told),
     });
   }
 

@@ -1,4 +1,7 @@
 import { amountToText } from "../core/format/parseAmount";
+import { findToldAlready } from "../core/journal/importing/typedOverlap";
+import { transactionStore } from "../core/journal/transactionStore";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
 import {
   buildManualTransaction,
   withSuccessor,
@@ -137,9 +140,16 @@ export function formsOfTakeover({ security, quantity, amountEur }: Takeover): Ty
   ];
 }
 
-export async function enterForms(forms: TypedForm, date: string): Promise<void> {
+/** Whether a file has told it already is what the dialog says: then nobody enters it. */
+export async function enterForms(forms: TypedForm, date: string, isTold: boolean): Promise<void> {
   for (const fields of forms) {
     const form = { ...emptyManualTxForm(), accountId: toldAccount(), date, ...fields };
-    for (const entry of withSuccessor(buildManualTransaction(form), form)) await enter(entry);
+    const entries = withSuccessor(buildManualTransaction(form), form);
+    const { transactions } = transactionStore.getState();
+    const { marketSymbols } = portfolioStore.getState();
+    const [row] = findToldAlready(entries, { transactions, marketSymbols });
+    if (row && isTold) return;
+    if (row) throw new Error(`Taken for ${JSON.stringify(row)}: ${JSON.stringify(entries)}`);
+    for (const entry of entries) await enter(entry);
   }
 }

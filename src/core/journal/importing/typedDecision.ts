@@ -61,8 +61,8 @@ const OF_THE_BROKERS_ACTION = [
   "brokerCorporateActionId",
 ];
 
-/** The figures of a sale say nothing of a merger. */
-const isOfOneKind = (typed: ToldEntry, row: ToldEntry) =>
+/** The figures of a sale say nothing of a merger: the row's count there, whatever the user chooses. */
+export const canKeepFigures = (typed: ToldEntry, row: ToldEntry) =>
   (typed.type === row.type && typed.type !== "CORRECTION") || (isSplit(typed) && isSplit(row));
 
 /** Many a broker tells a split without its ratio. */
@@ -145,7 +145,7 @@ export function createTakeover(
       const counted = { ...complete, onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
       // What the shares have cost that came without a price he alone knows.
       const isPriceless = isTrade(row) && row.isCostUnknown;
-      if (isOfOneKind(typed, row) && (choice === "typed" || isPriceless))
+      if (canKeepFigures(typed, row) && (choice === "typed" || isPriceless))
         return withTypedFigures(counted, typed);
       const { notes, answers } = typed;
       if (!notes && !answers) return counted;

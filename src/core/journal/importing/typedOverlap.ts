@@ -236,6 +236,25 @@ interface NamedJournal {
   marketSymbols: MarketSymbols;
 }
 
+/**
+ * The rows of brokers that tell already what the user is about to enter. Splits are none of them: whoever
+ * tells one, it counts once.
+ */
+export function findToldAlready(
+  entered: readonly ToldEntry[],
+  { transactions, marketSymbols }: NamedJournal,
+): ToldEntry[] {
+  const accounts = new Set(entered.map(({ accountId }) => accountId));
+  const ofBroker = [...transactions.values()].filter(
+    (entry) => isImported(entry) && accounts.has(entry.accountId),
+  );
+  const byHand = entered.filter((entry) => !isSplit(entry));
+  // This is asked with each key that he presses, and names take their time.
+  if (compareAll(byHand, ofBroker, [], () => true).twice.length === 0) return [];
+  const isSame = sameSecurities([...ofBroker, ...byHand], marketSymbols);
+  return compareAll(byHand, ofBroker, ofBroker, isSame).twice.map(({ row }) => row);
+}
+
 /** Those that may be the same as one that was typed: of its kind and day, and as the broker told them. */
 function rowsOfDays(byHand: readonly ToldEntry[], ofBroker: readonly ToldEntry[]): ToldEntry[] {
   const keyOf = ({ accountId, type }: ToldEntry, instant: string) =>

@@ -43,6 +43,7 @@ import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
 import { SavedPanel, type SavedText } from "./SavedPanel";
+import { ToldAlreadyNotice } from "./ToldAlreadyNotice";
 import { TypeFields } from "./TypeFields";
 import { useRateOfDay } from "./useRateOfDay";
 import { useSecurityChoice } from "./useSecurityChoice";
@@ -334,6 +335,9 @@ function TransactionForm(props: AddTransactionDialogProps) {
           >
             {t(`manualTx.typedFigures.hint.${isIncluded ? "included" : "added"}`)}
           </IncludedChoice>
+        )}
+        {!editing && Object.keys(errors).length === 0 && (
+          <ToldAlreadyNotice form={form} facts={facts} />
         )}
         {isFuture && (
           <FutureNotice

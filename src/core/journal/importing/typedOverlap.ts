@@ -200,7 +200,9 @@ function compareAll(
 /** A later file may say how many shares went. */
 const isOfUnknownNumber = (entry: ToldEntry) => isMerger(entry) && entry.quantity === undefined;
 
-const isImported = ({ source }: ToldEntry) => source === "broker_import";
+/** Journals of earlier versions call the broker's what the user has answered of new shares. */
+const isByHand = ({ source, id }: ToldEntry) => source === "manual" || id.endsWith(":came");
+const isImported = (entry: ToldEntry) => entry.source === "broker_import" && !isByHand(entry);
 
 /**
  * Finds what would count twice once the rows of a broker's file are in the journal. Rows that
@@ -214,7 +216,7 @@ export function findTypedOverlap(
 ): TypedOverlap {
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
   const known = [...journal.values()].filter(({ accountId }) => accounts.has(accountId));
-  const byHand = known.filter(({ source }) => source === "manual");
+  const byHand = known.filter(isByHand);
   if (byHand.length === 0) return { twice: [], deposits: [], left: [], alike: [] };
   const all = deleted.size > 0 ? new Map([...deleted, ...journal]) : journal;
   const earlier = matchEarlierRows(all, incoming, marketSymbols);
@@ -273,7 +275,7 @@ function rowsOfDays(byHand: readonly ToldEntry[], ofBroker: readonly ToldEntry[]
  */
 export function withTypedOnce(before: NamedJournal, { transactions, marketSymbols }: NamedJournal) {
   const entries = [...transactions.values()];
-  const byHand = entries.filter(({ source }) => source === "manual");
+  const byHand = entries.filter(isByHand);
   const ofBroker = entries.filter(isImported);
   const rows = rowsOfDays(byHand, ofBroker);
   // The names of a long journal take their time: few operations are so much alike that they matter.

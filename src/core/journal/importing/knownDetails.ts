@@ -27,8 +27,9 @@ function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
 /** What an earlier file has told, and this one leaves out: names, a size, or how the user counts it. */
 export function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEntry {
   const entry = ofWholeFile(imported, known);
-  const { onTopOf } = known;
-  const row = withDetailsOf(known, withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known));
+  const { onTopOf, asRead } = known;
+  const counted = { ...entry, ...(onTopOf && { onTopOf }), ...(asRead && { asRead }) };
+  const row = withDetailsOf(known, withNamesOf(counted, known));
   if (isMerger(known) && isMerger(row))
     return known.quantity === undefined
       ? row

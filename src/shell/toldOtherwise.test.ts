@@ -92,7 +92,9 @@ const EVENTS: Record<string, MakeEvent> = {
     const quantity = Number((100 / priceEur).toFixed(4));
     const bought = { ...buy(day, security, [quantity, priceEur]), amountEur: -100 };
     const rounded = { ...bought, quantity: toCents(quantity) };
-    return { operations: [bought], forms: formsOfTrade(rounded), daysApart: 1 };
+    // Of so many whole shares there may be another purchase.
+    const daysApart = Number.isInteger(quantity) ? 0 : 1;
+    return { operations: [bought], forms: formsOfTrade(rounded), daysApart };
   },
   reinvested: (random, { day, security, held }) => {
     const amountEur = toCents(held * 0.37);

@@ -87,7 +87,7 @@ export function formsOfReinvested(dividend: Dividend, purchase: Trade): TypedFor
 
 /** `announced` is the ratio of the company; of a fraction nobody gets a share. */
 export function formsOfSplit(
-  { security, from, to }: Split,
+  { day, security, from, to }: Split,
   held: number,
   announced: readonly [from: number, to: number] = [from, to],
 ): TypedForm[] {
@@ -102,6 +102,8 @@ export function formsOfSplit(
   const successor = { successorTicker: security.symbol, successorQuantity: text(held + added) };
   return [
     [split],
+    // Proposed by the application, on the market's day.
+    [{ ...split, splitDay: day }],
     [corrected(security, shares)],
     [{ ...named(security), type: "MERGER", ...successor }],
     ...(added > 0 ? [[traded(security, shares)]] : []),

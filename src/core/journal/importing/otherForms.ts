@@ -167,6 +167,5 @@ export function findOtherForms(compared: Compared): TypedTwice[] {
     });
     if (isOfOne) settle(typed, row);
   }
-  if (process.env.OF && found.length > 0) throw new Error("OTHERFORM " + JSON.stringify(found));
   return found;
 }

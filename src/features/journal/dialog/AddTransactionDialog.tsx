@@ -38,7 +38,13 @@ import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx"
 import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
 import { TEXTS, type TxFieldsProps } from "./fields";
-import { type PickedSecurity, peaStatus, SHARE_FIELDS, typedAfterEntry } from "./guards";
+import {
+  type PickedSecurity,
+  peaStatus,
+  rowToldAlready,
+  SHARE_FIELDS,
+  typedAfterEntry,
+} from "./guards";
 import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
@@ -112,6 +118,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
   const [isOversellConfirmed, setIsOversellConfirmed] = useState(false);
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
+  /** The id of a broker's row that looks like the entry, and is another operation. */
+  const [otherThan, setOtherThan] = useState<string>();
   const [includedAnswer, setIncludedAnswer] = useState<boolean>();
   const [isAdvanced, setIsAdvanced] = useState(false);
   const [saved, setSaved] = useState<SavedText>();
@@ -164,6 +172,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
       : entryOfForm(form, () => "new");
     return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
   }, [form, errors, facts, editing, typedAfter, includedAnswer]);
+  const toldRow = useMemo(
+    () =>
+      editing || answers || Object.keys(errors).length > 0
+        ? undefined
+        : rowToldAlready(form, facts),
+    [form, errors, facts, editing, answers],
+  );
   const blockedBy =
     pea !== true && !isPeaConfirmed
       ? `${TEXTS}.footer.${pea === false ? "blockedTooltip" : "needsConfirmTooltip"}`
@@ -171,9 +186,11 @@ function TransactionForm(props: AddTransactionDialogProps) {
         ? `${TEXTS}.oversell.${form.type === "SELL" ? "blockedTooltip" : "laterBlocked"}`
         : isFuture && !isFutureConfirmed
           ? "manualTx.future.blocked"
-          : isMissing
-            ? `${TEXTS}.withdrawal.choose`
-            : undefined;
+          : toldRow && otherThan !== toldRow.id
+            ? "manualTx.toldAlready.blocked"
+            : isMissing
+              ? `${TEXTS}.withdrawal.choose`
+              : undefined;
 
   const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
     const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);
@@ -224,6 +241,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
       setForm(startForm(undefined, accounts, { accountId: form.accountId }, fxRates));
       setTouched(new Set());
       setPicked({});
+      setOtherThan(undefined);
       source.onChange("");
       setSaved(undefined);
     };
@@ -336,8 +354,12 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {t(`manualTx.typedFigures.hint.${isIncluded ? "included" : "added"}`)}
           </IncludedChoice>
         )}
-        {!editing && Object.keys(errors).length === 0 && (
-          <ToldAlreadyNotice form={form} facts={facts} />
+        {toldRow && (
+          <ToldAlreadyNotice
+            row={toldRow}
+            isConfirmed={otherThan === toldRow.id}
+            onConfirm={(isOther) => setOtherThan(isOther ? toldRow.id : undefined)}
+          />
         )}
         {isFuture && (
           <FutureNotice

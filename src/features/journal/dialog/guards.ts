@@ -1,8 +1,11 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { findToldAlready } from "../../../core/journal/importing/typedOverlap";
+import type { ToldEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
 import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
+import { entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/manualTxForm";
 
 /** What the instrument information said of the chosen security. */
@@ -37,6 +40,12 @@ export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | unde
   const isListed = listedTicker !== "";
   const security = ticker.trim() ? { ticker, isin, name, devise, isListed } : undefined;
   return dayTypedAfter({ day, security }, datedFigures(accountId, facts), facts.marketSymbols);
+}
+
+/** The row of a broker that tells already what the form says. */
+export function rowToldAlready(form: ManualTxForm, facts: Facts): ToldEntry | undefined {
+  const entry = entryOfForm(form, () => "new");
+  return findToldAlready(withSuccessor(entry, form), facts)[0];
 }
 
 /** What an entry says of shares. */

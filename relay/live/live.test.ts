@@ -16,6 +16,10 @@ const service = {
   /** How it takes the consent form: sends on, shows a page, or gives no session for it. */
   consent: "redirect" as "redirect" | "page" | "nothing",
   isLimited: false,
+  /** Which programs it turns away, by the name that they give. */
+  refusedNames: /Chrome/,
+  refusalStatus: 429,
+  refusals: 0,
   /** Answers by path, beside signing in. */
   answers: {} as Record<string, (url: URL, body?: unknown) => unknown>,
 };
@@ -38,6 +42,10 @@ async function handle(request: IncomingMessage, response: ServerResponse): Promi
   const goTo = (location: string, cookie = "") =>
     send(302, "", { location, ...(cookie && { "set-cookie": cookie }) });
   service.calls.push(`${request.method} ${url.pathname}`);
+  if (service.refusedNames.test(request.headers["user-agent"] ?? "")) {
+    service.refusals += 1;
+    return send(service.refusalStatus, "Too Many Requests");
+  }
 
   switch (url.pathname) {
     case "/quote/AAPL":
@@ -105,6 +113,9 @@ beforeEach(async () => {
     answers: {},
     consent: "redirect",
     isLimited: false,
+    refusedNames: /Chrome/,
+    refusalStatus: 429,
+    refusals: 0,
   });
   warned.mockClear();
   site = await listen();
@@ -183,6 +194,24 @@ test.each([
   expect(await ask("GET /quotes/fx")).toMatchObject({ USD: 0.91 });
   expect(service.calls.includes("GET /cookie")).toBe(given.isCookieAsked);
 });
+
+test.each([
+  ["whole browsers", /Chrome/, 429],
+  ["all but whole browsers", /^Mozilla\/5.0$/, 429],
+  ["all but whole browsers", /^Mozilla\/5.0$/, 403],
+])(
+  "a service that refuses %s (%s, %i) gets the right name from then on",
+  async (_, names, status) => {
+    Object.assign(service, { refusedNames: names, refusalStatus: status });
+    service.answers["/v7/"] = quoteRows({ "TTE.PA": { regularMarketPrice: 60 } });
+    service.answers["/v8/"] = () => ({ chart: { result: [] } });
+    const answer = await ask("GET /quotes", { query: { tickers: "TTE.PA" } });
+    expect(answer).toMatchObject({ quotes: { "TTE.PA": { prix: 60 } } });
+    service.refusals = 0;
+    await ask("GET /quotes/history/:symbol", { symbol: "TTE.PA" });
+    expect(service.refusals).toBe(0);
+  },
+);
 
 test("a service that limits requests is left alone for a while, then asked again", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });

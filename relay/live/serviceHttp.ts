@@ -3,7 +3,7 @@ import { request as httpsRequest } from "node:https";
 import { promisify } from "node:util";
 import { gunzip } from "node:zlib";
 import type { HttpAnswer, HttpClient, HttpOptions } from "../../src/core/market/httpClient";
-import { pauseAfter, pausingWhenLimited } from "../../src/core/market/limitPause";
+import { createServiceClient, pauseAfter } from "../../src/core/market/serviceClient";
 import { answerBytes, MAX_ANSWER_BYTES } from "../answerText";
 import { HttpError } from "../router";
 import { createCookieJar } from "./cookies";
@@ -57,7 +57,7 @@ export function createServiceHttp(timeoutMs = TIMEOUT_MS): HttpClient {
     if (failuresInARow >= AT_ONCE) pausedUntil = Date.now() + PAUSE_MS;
   }
 
-  const request = pausingWhenLimited(async (address, options = {}) => {
+  const request = createServiceClient(async (address, options = {}) => {
     if (Date.now() < pausedUntil) throw new HttpError(502, UNREACHABLE);
     const url = new URL(address);
     for (const [name, value] of Object.entries(options.query ?? {})) {

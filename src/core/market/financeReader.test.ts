@@ -161,6 +161,15 @@ test("an instrument that the service doesn't know has no information", async () 
   expect(await reader({}).fetchHistoryNative("X")).toEqual([]);
 });
 
+test.each(["GBp", "GBX", "ILa", "ILA", "ZAc"])("a hundredth is quoted: %s", async (currency) => {
+  const { fetchQuotesNative } = reader({
+    quotes: [{ symbol: "X", currency, regularMarketPrice: 250 }],
+  });
+  const { quotes } = await fetchQuotesNative(["X"]);
+  expect(quotes.X?.prix).toBe(2.5);
+  expect(quotes.X?.devise).toMatch(/^(GBP|ILS|ZAR)$/);
+});
+
 test("a history is in major units, without the days that have no close", async () => {
   const { fetchHistoryNative } = reader({
     chart: {

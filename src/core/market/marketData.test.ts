@@ -153,6 +153,23 @@ describe("on the phone", () => {
     expect(await fetchTickerInfo("A")).toMatchObject({ nom: "Known to the relay" });
   });
 
+  test.each([/Chrome/, /^Mozilla\/5.0$/])(
+    "the service may refuse names like %s",
+    async (refused) => {
+      onPhone(async ({ url, headers }) => {
+        if (refused.test(headers?.["User-Agent"] ?? ""))
+          return { status: 429, data: "", headers: {} };
+        const result = [{ symbol: "A", regularMarketPrice: 3 }];
+        return {
+          status: 200,
+          headers: {},
+          data: url.endsWith("getcrumb") ? "crumb" : { quoteResponse: { result } },
+        };
+      });
+      expect((await fetchQuotes(["A"])).quotes.A?.prix).toBe(3);
+    },
+  );
+
   test("exchange rates that nobody gives aren't made up", async () => {
     onPhone(silent);
     await expect(fetchFxRates()).rejects.toThrow("not expected");

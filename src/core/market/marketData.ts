@@ -4,7 +4,6 @@ import { searchCryptos } from "../reference/cryptos";
 import { searchMetals } from "../reference/metals";
 import { createFinanceReader } from "./financeReader";
 import type { Fundamentals } from "./fundamentalsRecord";
-import { pausingWhenLimited } from "./limitPause";
 import { nativeRequest } from "./nativeRequest";
 import type {
   FailureListener,
@@ -30,6 +29,7 @@ import {
   relayTickerInfo,
   relayTickerInfoBatch,
 } from "./relayMarketData";
+import { createServiceClient } from "./serviceClient";
 import { toDataServiceTicker } from "./symbols";
 
 /**
@@ -39,7 +39,7 @@ import { toDataServiceTicker } from "./symbols";
 
 const DIRECT_READS_AT_ONCE = 5;
 
-const directReader = createFinanceReader(pausingWhenLimited(nativeRequest));
+const directReader = createFinanceReader(createServiceClient(nativeRequest));
 
 async function readDirectly<Answer>(
   operation: string,

@@ -1,9 +1,7 @@
 import type { HttpClient, HttpOptions } from "./httpClient";
-import { pauseAfter } from "./limitPause";
+import { pauseAfter } from "./serviceClient";
 import type { ServiceHosts } from "./serviceHosts";
 
-const USER_AGENT =
-  "Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/124.0 Mobile Safari/537.36";
 const LONGEST_CRUMB = 39;
 const MAX_REDIRECTS = 5;
 
@@ -29,7 +27,6 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
 
   async function fetchPublicJson(url: string, query: Query): Promise<unknown> {
     const headers = {
-      "User-Agent": USER_AGENT,
       Accept: "*/*",
       "Accept-Language": "en-US,en;q=0.9",
     };
@@ -42,7 +39,6 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
       http(url, {
         query: { ...query, crumb },
         headers: {
-          "User-Agent": USER_AGENT,
           Accept: "*/*",
           Origin: siteOrigin,
           Referer: hosts.site,
@@ -82,7 +78,6 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
     const ask = async () => {
       const answer = await http(`${hosts.api}/v1/test/getcrumb`, {
         headers: {
-          "User-Agent": USER_AGENT,
           Accept: "*/*",
           Origin: siteOrigin,
           Referer: quotePage,
@@ -118,7 +113,6 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
     const answered = await redirectOf(page.url, {
       method: "POST",
       headers: {
-        "User-Agent": USER_AGENT,
         "Content-Type": "application/x-www-form-urlencoded",
         Accept: "text/html",
       },
@@ -149,7 +143,7 @@ export function createServiceSession(http: HttpClient, hosts: ServiceHosts): Ser
 
   function requestPage(url: string, options: HttpOptions = {}) {
     return http(url, {
-      headers: { "User-Agent": USER_AGENT, Accept: "text/html,application/xhtml+xml" },
+      headers: { Accept: "text/html,application/xhtml+xml" },
       responseType: "text",
       followRedirects: false,
       ...options,

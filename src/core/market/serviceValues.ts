@@ -47,6 +47,7 @@ const MINOR_CURRENCY_UNITS: Readonly<Record<string, string>> = {
   GBX: "GBP",
   ZAc: "ZAR",
   ILa: "ILS",
+  ILA: "ILS",
 };
 
 export function majorCurrency(value: unknown): string | null {

@@ -1,17 +1,15 @@
 import { currentMonth } from "../../core/format/calendar";
 import { isCashCategory } from "../../core/wealth/categories";
-import { withPatch } from "../../core/wealth/recordLists";
 import type { WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { i18n } from "../../i18n/i18n";
 import { round2 } from "../reconciliation/balances";
 import {
   findMonthSheet,
-  isMonthLocked,
   type Ledger,
   newPrefixedId,
-  nowIso,
   withManualEntry,
+  withValueAdded,
 } from "../reconciliation/ledger";
 import { changeLedger } from "../reconciliation/reconciliationStore";
 
@@ -39,15 +37,13 @@ function withMoneyMoved(
   { amount, transferId }: { amount: number; transferId: string },
 ): Ledger {
   const month = currentMonth();
-  const record = findMonthSheet(ledger.months, item.id, month);
-  if (!isCashCategory(item.category) || !record) {
-    const value = ledger.items.find(({ id }) => id === item.id)?.value ?? item.value;
-    const changes = { value: round2(value + amount), updatedAt: nowIso() };
-    return { ...ledger, items: withPatch(ledger.items, item.id, changes) };
-  }
-  if (isMonthLocked(record)) {
-    throw new Error(`${item.label} — ${i18n.t("reconcile.lockedBanner")}`);
-  }
-  const label = i18n.t("patrimoine.transfer.entryLabel", { account: other.label });
-  return withManualEntry(ledger, item.id, month, { label, amount, transferId });
+  const hasEntries = ({ id, category }: WealthItem) =>
+    isCashCategory(category) && findMonthSheet(ledger.months, id, month) !== undefined;
+  if (!hasEntries(item)) return withValueAdded(ledger, item.id, amount);
+  return withManualEntry(ledger, item.id, month, {
+    label: i18n.t("patrimoine.transfer.entryLabel", { account: other.label }),
+    amount,
+    transferId,
+    ...(!hasEntries(other) && { otherItemId: other.id }),
+  });
 }

@@ -194,25 +194,31 @@ test("what earlier transfers have left is shown, and can all be moved, to the ce
   await waitFor(() => expect(wealthStore.getState().getWealthItem(safe.id)?.value).toBe(0));
 });
 
-test("whoever deletes one side of a transfer is asked about the other", async () => {
-  const user = userEvent.setup();
-  const { addWealthItem, getWealthItem } = wealthStore.getState();
-  const account = { devise: "EUR", value: 500 } as const;
-  const joint = await addWealthItem({ ...account, label: "Joint", category: "checking" });
-  const savings = await addWealthItem({ ...account, label: "Livret A", category: "savings" });
-  await moveMoney(joint, savings, 200);
-  expect(getWealthItem(savings.id)?.value).toBe(700);
+test.each(["savings", "other"] as const)(
+  "a transfer to %s changes on both sides, and is deleted on both if one wants",
+  async (category) => {
+    const user = userEvent.setup();
+    const { addWealthItem, getWealthItem } = wealthStore.getState();
+    const account = { devise: "EUR", value: 500 } as const;
+    const joint = await addWealthItem({ ...account, label: "Joint", category: "checking" });
+    const savings = await addWealthItem({ ...account, label: "Livret A", category });
+    await moveMoney(joint, savings, 200);
+    const values = () => [joint, savings].map(({ id }) => getWealthItem(id)?.value);
+    expect(values()).toEqual([300, 700]);
 
-  render(<DialogHost />);
-  const month = currentMonth();
-  const [entry] = reconciliationStore.getState().getMonth(joint.id, month)?.entries ?? [];
-  if (!entry) throw new Error("no transfer");
-  const removed = removeEntry(joint.id, month, entry);
-  await user.click(await screen.findByRole("checkbox", { name: /sur « Livret A »/ }));
-  await user.click(screen.getByRole("button", { name: "Supprimer" }));
-  await removed;
-  expect([joint, savings].map(({ id }) => getWealthItem(id)?.value)).toEqual([500, 500]);
-});
+    render(<DialogHost />);
+    const month = currentMonth();
+    const [entry] = reconciliationStore.getState().getMonth(joint.id, month)?.entries ?? [];
+    if (!entry) throw new Error("no transfer");
+    await reconciliationStore.getState().updateEntry(joint.id, month, entry.id, { amount: -150 });
+    expect(values()).toEqual([350, 650]);
+    const removed = removeEntry(joint.id, month, { ...entry, amount: -150 });
+    await user.click(await screen.findByRole("checkbox", { name: /sur « Livret A »/ }));
+    await user.click(screen.getByRole("button", { name: "Supprimer" }));
+    await removed;
+    expect(values()).toEqual([500, 500]);
+  },
+);
 
 test("what is left of a loan follows the day, on a page that stays open overnight", async () => {
   await liabilitiesStore.getState().addLiability({

@@ -16,6 +16,18 @@ export function templateAnchorMonth({ anchorMonth, createdAt }: RecurringTemplat
   return isMonthNumber(month) ? month : 1;
 }
 
+/**
+ * The first month that has its entries. Earlier versions didn't note it, and it may lie before the
+ * day on which the template was typed: then the first month that has one says so.
+ */
+export function templateStartMonth(
+  { startMonth, createdAt }: RecurringTemplate,
+  firstKnown?: string,
+): string {
+  const typedIn = monthOfTimestamp(createdAt);
+  return startMonth ?? (firstKnown && firstKnown < typedIn ? firstKnown : typedIn);
+}
+
 /** Only the month of the year counts: a template is due in months before its creation too. */
 export function templateDueInMonth(template: RecurringTemplate, month: string): boolean {
   const step = FREQUENCY_STEP_MONTHS[template.frequency] ?? 1;

@@ -1,15 +1,27 @@
+import { currentMonth, dateInMonth } from "../../core/format/calendar";
+import { changedFields } from "../../core/format/changedFields";
 import { withPatch } from "../../core/wealth/recordLists";
 import type { Liability } from "../../core/wealth/records";
+import { monthsOfAccount, round2 } from "./balances";
 import {
   entryOfLoan,
   entryOfTemplate,
   loanActiveInMonth,
   loanEntryId,
-  loanPaymentOfLine,
+  templateAnchorMonth,
   templateDueInMonth,
   templateEntryId,
+  templateStartMonth,
 } from "./entries";
-import { conversionTo, isMonthLocked, type Ledger, nowIso, rechainOpenings } from "./ledger";
+import {
+  conversionTo,
+  findMonthSheet,
+  isMonthLocked,
+  itemOf,
+  type Ledger,
+  nowIso,
+  rechainOpenings,
+} from "./ledger";
 import type { ReconciliationEntry, ReconciliationMonth, RecurringTemplate } from "./records";
 
 /*
@@ -49,15 +61,11 @@ function withEntryRenewed(
   return [...accountIds].reduce(rechainOpenings, { ...ledger, months });
 }
 
-export function withTemplateAdded(
-  ledger: Ledger,
-  template: RecurringTemplate,
-  firstMonth: string,
-): Ledger {
+export function withTemplateAdded(ledger: Ledger, template: RecurringTemplate): Ledger {
   const { id, accountId } = template;
   const added = { ...ledger, templates: [...ledger.templates, template] };
   return withEntryRenewed(added, templateEntryId(id), ({ month, ...record }, current) => {
-    const isConcerned = record.accountId === accountId && month >= firstMonth;
+    const isConcerned = record.accountId === accountId && month >= templateStartMonth(template);
     return isConcerned && templateDueInMonth(template, month)
       ? entryOfTemplate(template, month)
       : current;
@@ -66,7 +74,7 @@ export function withTemplateAdded(
 
 export type TemplateChanges = Partial<Omit<RecurringTemplate, "id" | "accountId" | "createdAt">>;
 
-/** Changes a template, and its entries from a month on. */
+/** Changes a template, and its entries from a month on: only in what `changes` names. */
 export function withTemplateChangedFrom(
   ledger: Ledger,
   firstMonth: string,
@@ -76,16 +84,37 @@ export function withTemplateChangedFrom(
   const before = ledger.templates.find(({ id }) => id === templateId);
   if (!before) return ledger;
   const template = { ...before, ...changes };
-  const { accountId, label, amount } = template;
-  const isRetyped = label !== before.label || amount !== before.amount;
+  const { accountId, frequency } = template;
+  const { label, amount, dayOfMonth } = changes;
+  const typed = { ...(label !== undefined && { label }), ...(amount !== undefined && { amount }) };
+  const entryId = templateEntryId(templateId);
+  const hasNewRhythm =
+    frequency !== before.frequency || templateAnchorMonth(template) !== templateAnchorMonth(before);
+  const known = monthsOfAccount(ledger.months, accountId).flatMap(({ month, entries }) =>
+    entries.filter(({ id }) => id === entryId).map((entry) => ({ month, entry })),
+  );
+  const startMonth = templateStartMonth(template, known[0]?.month);
+  /** One that is missing comes to what the one before it did: today's amount may be higher. */
+  const missingEntry = (month: string) => {
+    const entry = entryOfTemplate(template, month);
+    const model = known.findLast((other) => other.month <= month) ?? known[0];
+    return model ? { ...entry, label: model.entry.label, amount: model.entry.amount } : entry;
+  };
+
   const changed = { ...ledger, templates: withPatch(ledger.templates, templateId, changes) };
-  return withEntryRenewed(changed, templateEntryId(templateId), ({ month, ...record }, current) => {
+  return withEntryRenewed(changed, entryId, ({ month, ...record }, current) => {
     if (record.accountId !== accountId || month < firstMonth) return current;
     if (current?.pointed) {
-      // The bank has booked it so. Only the one that the user sees takes what he has just typed.
-      return isRetyped && month === firstMonth ? { ...current, label, amount } : current;
+      // The bank has booked it so. Only the one that the user sees takes the amount that he typed.
+      return amount !== undefined && month === firstMonth ? { ...current, amount } : current;
     }
-    return templateDueInMonth(template, month) ? entryOfTemplate(template, month) : undefined;
+    if (hasNewRhythm && !templateDueInMonth(template, month)) return undefined;
+    if (!current) {
+      const isMissing = hasNewRhythm && month >= startMonth;
+      return isMissing ? { ...missingEntry(month), ...typed } : undefined;
+    }
+    const date = dayOfMonth !== undefined && dateInMonth(month, dayOfMonth);
+    return { ...current, ...typed, ...(date && { date }) };
   });
 }
 
@@ -93,6 +122,10 @@ export function withoutTemplate(ledger: Ledger, templateId: string): Ledger {
   const templates = ledger.templates.filter(({ id }) => id !== templateId);
   return withEntryRenewed({ ...ledger, templates }, templateEntryId(templateId), () => undefined);
 }
+
+const isSameTerm = (loan: Liability, before: Liability) =>
+  loan.startDate.slice(0, 7) === before.startDate.slice(0, 7) &&
+  loan.termMonths === before.termMonths;
 
 /** Puts the payments of a new or changed loan right, from a month on. */
 export function withLoanPayments(
@@ -102,28 +135,67 @@ export function withLoanPayments(
   firstMonth: string,
 ): Ledger {
   const entryId = loanEntryId(loan.id);
-  const isPaymentSame =
-    before?.devise === loan.devise && loanPaymentOfLine(before) === loanPaymentOfLine(loan);
-  // A payment that another account has made isn't made again.
-  const isPaidElsewhere = ({ accountId, month }: ReconciliationMonth) =>
-    ledger.months.some(
-      (other) =>
-        other.month === month &&
-        other.accountId !== accountId &&
-        other.entries.some(({ id, pointed }) => id === entryId && (pointed || other.lockedAt)),
-    );
+  const { debitedFromAccountId: payer = "" } = loan;
+  const hasNewPayer = payer !== (before?.debitedFromAccountId ?? "");
+  const hasNewTerm = !before || !isSameTerm(loan, before);
+  const payments = new Map(
+    ledger.months.flatMap((record) =>
+      record.entries
+        .filter(({ id }) => id === entryId)
+        .map((entry) => [record.month, { entry, record }] as const),
+    ),
+  );
+  /** The loan was due then, and the balance was right without its payment. */
+  const wasLeftOut = (month: string) =>
+    before?.debitedFromAccountId !== undefined &&
+    loanActiveInMonth(before, month) &&
+    findMonthSheet(ledger.months, before.debitedFromAccountId, month) !== undefined &&
+    !payments.has(month);
+
   return withEntryRenewed(ledger, entryId, (record, current) => {
     const { accountId, month } = record;
-    if (month < firstMonth) return current;
-    if (current?.pointed) {
-      return current.label === loan.label ? current : { ...current, label: loan.label };
-    }
-    const isDue = loan.debitedFromAccountId === accountId && loanActiveInMonth(loan, month);
-    if (!isDue || isPaidElsewhere(record)) return undefined;
-    const entry = entryOfLoan(loan, month, conversionTo(ledger, accountId));
-    // Once converted, a payment keeps its amount whatever the exchange rate does.
-    return current && isPaymentSame ? { ...entry, amount: current.amount } : entry;
+    if (month < firstMonth || current?.pointed) return current;
+    const payment = payments.get(month);
+    if (hasNewPayer || hasNewTerm) {
+      // One from before the loan was given other dates stays, and may still change its account.
+      const isDue = loanActiveInMonth(loan, month) || (payment !== undefined && !hasNewTerm);
+      if (!isDue || wasLeftOut(month)) return undefined;
+      const isElsewhere = payment !== undefined && payment.record.accountId !== payer;
+      // What another account has paid isn't paid again, and a locked month takes no payment over.
+      const staysThere =
+        isElsewhere &&
+        (!hasNewPayer ||
+          payment.entry.pointed ||
+          isMonthLocked(payment.record) ||
+          isMonthLocked(findMonthSheet(ledger.months, payer, month)));
+      if (accountId !== (staysThere ? payment.record.accountId : payer)) return undefined;
+    } else if (!current) return undefined;
+
+    const convert = conversionTo(ledger, accountId);
+    const entry = entryOfLoan(loan, month, convert);
+    if (!before || !payment) return entry;
+    const { devise = loan.devise } = itemOf(ledger, payment.record.accountId) ?? {};
+    // What the user left alone stays as it was then, an amount at its rate of then too.
+    return {
+      ...payment.entry,
+      amount: round2(convert(payment.entry.amount, devise)),
+      ...changedFields(entryOfLoan(before, month, convert), entry),
+    };
   });
+}
+
+/** Balances and entries were meant in the new currency; only payments of loans were computed. */
+export function withPaymentsConverted(ledger: Ledger, accountId: string): Ledger {
+  const convert = conversionTo(ledger, accountId);
+  return ledger.liabilities.reduce(
+    (changed, loan) =>
+      withEntryRenewed(changed, loanEntryId(loan.id), ({ month, ...record }, current) => {
+        const isConcerned = record.accountId === accountId && month >= currentMonth();
+        if (!current || current.pointed || !isConcerned) return current;
+        return { ...current, amount: entryOfLoan(loan, month, convert).amount };
+      }),
+    ledger,
+  );
 }
 
 export function withoutLoan(ledger: Ledger, loanId: string): Ledger {

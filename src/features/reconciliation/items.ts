@@ -1,14 +1,11 @@
-import { currentMonth } from "../../core/format/calendar";
 import { changeTogether } from "../../core/storage/changeTogether";
 import { isCashCategory } from "../../core/wealth/categories";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
-import { reconcileAnchorMonth } from "../../core/wealth/months";
 import { withPatch } from "../../core/wealth/recordLists";
-import type { Liability, WealthItem } from "../../core/wealth/records";
+import type { Liability } from "../../core/wealth/records";
 import { type WealthItemPatch, wealthStore } from "../../core/wealth/wealthStore";
-import { monthsOfAccount, round2 } from "./balances";
-import { withLoanPayments } from "./generated";
-import { itemOf, type Ledger, nowIso, rechainOpenings, withDueMonthsOpened } from "./ledger";
+import { withPaymentsConverted } from "./generated";
+import { itemOf, nowIso, withDueMonthsOpened, withValueAdded } from "./ledger";
 import { changeLedger, reconciliationStore, withoutAccount } from "./reconciliationStore";
 
 /** What the user can tell of an item. A field set to undefined is removed. */
@@ -18,27 +15,12 @@ export async function changeItem(id: string, patch: WealthItemPatch): Promise<vo
     const changed = withDueMonthsOpened({ ...ledger, items });
     const [before, after] = [ledger, changed].map((state) => itemOf(state, id));
     if (!before || !after || !isCashCategory(after.category)) return changed;
-    if (!isCashCategory(before.category)) return withValueKept(changed, after, before.value);
+    if (!isCashCategory(before.category)) {
+      // Months that it has from an earlier time as a bank account are moved to where they end with it.
+      return withValueAdded(changed, id, before.value - after.value);
+    }
     return before.devise === after.devise ? changed : withPaymentsConverted(changed, id);
   });
-}
-
-/** Months that it has from an earlier time as a bank account are moved to where they end with it. */
-function withValueKept(ledger: Ledger, account: WealthItem, value: number): Ledger {
-  const [first] = monthsOfAccount(ledger.months, account.id, reconcileAnchorMonth(account));
-  const months = ledger.months.map((record) =>
-    record === first
-      ? { ...record, openingBalance: round2(record.openingBalance + value - account.value) }
-      : record,
-  );
-  return rechainOpenings({ ...ledger, months }, account.id);
-}
-
-/** Balances and entries were meant in the new currency; only payments of loans were computed. */
-function withPaymentsConverted(ledger: Ledger, accountId: string): Ledger {
-  return ledger.liabilities
-    .filter(({ debitedFromAccountId }) => debitedFromAccountId === accountId)
-    .reduce((changed, loan) => withLoanPayments(changed, loan, undefined, currentMonth()), ledger);
 }
 
 /**

@@ -171,7 +171,8 @@ export function withMonthChanged(
   const record = findMonthSheet(ledger.months, accountId, month);
   if (!record || isMonthLocked(record)) {
     if (orElse === "leave") return ledger;
-    throw new Error(i18n.t(`reconcile.${record ? "lockedBanner" : "monthNotOpened"}`));
+    const reason = i18n.t(`reconcile.${record ? "lockedBanner" : "monthNotOpened"}`);
+    throw new Error([itemOf(ledger, accountId)?.label, reason].filter(Boolean).join(" — "));
   }
   const changes = update(record);
   if (!changes) return ledger;
@@ -180,22 +181,24 @@ export function withMonthChanged(
   return rechainOpenings({ ...ledger, months }, accountId);
 }
 
-export type NewEntry = Pick<ReconciliationEntry, "label" | "amount" | "date" | "transferId">;
+export type NewEntry = Pick<
+  ReconciliationEntry,
+  "label" | "amount" | "date" | "transferId" | "otherItemId"
+>;
 
 export function withManualEntry(
   ledger: Ledger,
   accountId: string,
   month: string,
-  { label, amount, date, transferId }: NewEntry,
+  { amount, date, ...fields }: NewEntry,
 ): Ledger {
   const entry: ReconciliationEntry = {
     id: newPrefixedId("manual"),
-    label,
+    ...fields,
     amount: round2(amount),
     ...(date && { date }),
     pointed: false,
     source: "manual",
-    ...(transferId && { transferId }),
   };
   return withMonthChanged(ledger, accountId, month, ({ entries }) => ({
     entries: [...entries, entry],
@@ -203,28 +206,92 @@ export function withManualEntry(
 }
 
 /** Where an entry stands. */
-interface EntryPlace {
+export interface EntryPlace {
   accountId: string;
   month: string;
   entryId: string;
 }
 
-export function withoutEntry(ledger: Ledger, { accountId, month, entryId }: EntryPlace): Ledger {
+function withEntryReplaced(
+  ledger: Ledger,
+  { accountId, month, entryId }: EntryPlace,
+  replace: (entry: ReconciliationEntry) => ReconciliationEntry[],
+): Ledger {
   return withMonthChanged(ledger, accountId, month, ({ entries }) => ({
-    entries: entries.filter(({ id }) => id !== entryId),
+    entries: entries.flatMap((entry) => (entry.id === entryId ? replace(entry) : entry)),
   }));
 }
 
-/** The other side of a transfer, where it can still be changed. */
+export function withoutEntry(ledger: Ledger, place: EntryPlace): Ledger {
+  return withEntryReplaced(ledger, place, () => []);
+}
+
+/** With the other side of a transfer, as money that leaves one place arrives in another. */
+export function withEntryChanged(
+  ledger: Ledger,
+  place: EntryPlace,
+  changes: Partial<ReconciliationEntry>,
+): Ledger {
+  const { accountId, month, entryId } = place;
+  const before = findMonthSheet(ledger.months, accountId, month)?.entries.find(
+    ({ id }) => id === entryId,
+  );
+  const changed = withEntryReplaced(ledger, place, (entry) => [{ ...entry, ...changes }]);
+  return before ? withOtherSide(changed, before, { ...before, ...changes }) : changed;
+}
+
+/** The item on the other side of a transfer, and its entry there when it has one. */
 export function otherSideOf(
-  months: readonly ReconciliationMonth[],
-  { id, transferId }: ReconciliationEntry,
-): EntryPlace | undefined {
-  if (!transferId) return undefined;
-  for (const record of months) {
-    if (isMonthLocked(record)) continue;
-    const other = record.entries.find((each) => each.transferId === transferId && each.id !== id);
-    if (other) return { accountId: record.accountId, month: record.month, entryId: other.id };
+  { months, items }: Pick<Ledger, "months" | "items">,
+  { id, transferId, otherItemId }: ReconciliationEntry,
+): { item: WealthItem; place?: EntryPlace } | undefined {
+  for (const { accountId, month, entries } of transferId ? months : []) {
+    const other = entries.find((each) => each.transferId === transferId && each.id !== id);
+    const item = other && items.find((each) => each.id === accountId);
+    if (item) return { item, place: { accountId, month, entryId: other.id } };
   }
-  return undefined;
+  const item = items.find((each) => each.id === otherItemId);
+  return item && { item };
+}
+
+/** Brings the other side of a transfer after the one that was changed, or deleted. */
+export function withOtherSide(
+  ledger: Ledger,
+  before: ReconciliationEntry,
+  after: ReconciliationEntry | undefined,
+): Ledger {
+  const other = otherSideOf(ledger, before);
+  if (!other) return ledger;
+  const { item, place } = other;
+  const isMoved = after?.amount !== before.amount;
+  if (!isMoved && after?.date === before.date) return ledger;
+  const changed = place
+    ? withEntryReplaced(ledger, place, (entry) => {
+        if (!after) return [];
+        const { date = entry.date } = after;
+        const amount = isMoved ? -after.amount : entry.amount;
+        return [{ ...entry, amount, ...(date && { date }) }];
+      })
+    : ledger;
+  const hasItsMonths = place && isCashCategory(item.category);
+  const gained = before.amount - (after?.amount ?? 0);
+  return hasItsMonths ? changed : withValueAdded(changed, item.id, gained);
+}
+
+/** Raises what an item is worth: a bank account by what it had at the start of its months. */
+export function withValueAdded(ledger: Ledger, itemId: string, amount: number): Ledger {
+  const item = itemOf(ledger, itemId);
+  if (!item || amount === 0) return ledger;
+  const [first] = isCashCategory(item.category)
+    ? monthsOfAccount(ledger.months, itemId, reconcileAnchorMonth(item))
+    : [];
+  if (!first) {
+    const changes = { value: round2(item.value + amount), updatedAt: nowIso() };
+    return { ...ledger, items: withPatch(ledger.items, itemId, changes) };
+  }
+  const openingBalance = round2(first.openingBalance + amount);
+  const months = ledger.months.map((record) =>
+    record === first ? { ...record, openingBalance } : record,
+  );
+  return rechainOpenings({ ...ledger, months }, itemId);
 }

@@ -188,6 +188,36 @@ describe("the months of an account", () => {
     expect(balance()).toBe(0);
   });
 
+  it("keep their amounts when a name or a day is changed while an old month is on show", async () => {
+    await start({ months: [month(-3, {})] });
+    const closings = () => [-3, -2, -1, 0].map((offset) => closingBalance(monthOf(at(offset))));
+    const { id } = await store().addTemplate(salary, at(-2));
+    await store().setRecurringFrom(now, id, { amount: 250 });
+    const { id: _, createdAt: __, ...fields } = current;
+    await addLoan(fields, now);
+    expect(closings()).toEqual([0, 200, 400, 610]);
+    const [added] = liabilitiesStore.getState().liabilities;
+    await changeLoan(added?.id ?? "", { label: "Auto", dayOfMonth: 9 }, at(-3));
+    await store().setRecurringFrom(at(-3), id, { label: "Paie", dayOfMonth: 3 });
+    expect(closings()).toEqual([0, 200, 400, 610]);
+    expect(monthOf(now).entries).toMatchObject([
+      { label: "Paie", date: `${now}-03` },
+      { label: "Auto", date: `${now}-09` },
+    ]);
+  });
+
+  it("get the entries of a new rhythm, also before an old template was typed", async () => {
+    const anchorMonth = Number(at(-2).slice(5));
+    const known = { id: "tpl:t", label: "Salaire", amount: 200, pointed: false } as const;
+    await start({
+      months: [month(-2, { entries: [{ ...known, source: "template" }] }), month(-1, {})],
+      templates: [template({ frequency: "annual", anchorMonth, createdAt: `${now}-02` })],
+    });
+    expect(balance()).toBe(200);
+    await store().setRecurringFrom(at(-2), "t", { frequency: "monthly" });
+    expect(balance()).toBe(600);
+  });
+
   it("take a loan at once, and a ticked payment keeps its amount and its day", async () => {
     await start({ months: [month(-1, {})] });
     const { id: _, createdAt: __, ...fields } = current;

@@ -21,7 +21,9 @@ import {
   type NewEntry,
   newPrefixedId,
   nowIso,
+  otherSideOf,
   withDueMonthsOpened,
+  withEntryChanged,
   withManualEntry,
   withMonthChanged,
   withMonthOpened,
@@ -38,9 +40,9 @@ interface ReconciliationActions {
   ensureMonth: (accountId: string, month: string) => Promise<void>;
   getMonth: (accountId: string, month: string) => ReconciliationMonth | undefined;
   addTemplate: (
-    template: Omit<RecurringTemplate, "id" | "createdAt">,
+    template: Omit<RecurringTemplate, "id" | "createdAt" | "startMonth">,
     /** Without it the current one. */
-    firstMonth?: string,
+    startMonth?: string,
   ) => Promise<RecurringTemplate>;
   /** The change counts from the current month on. */
   updateTemplate: (id: string, changes: TemplateChanges) => Promise<void>;
@@ -49,6 +51,7 @@ interface ReconciliationActions {
   templatesForAccount: (accountId: string) => RecurringTemplate[];
   /** Both entry actions raise when the month is locked or was never opened. */
   addManualEntry: (accountId: string, month: string, entry: NewEntry) => Promise<void>;
+  /** The other side of a transfer follows. */
   updateEntry: (
     accountId: string,
     month: string,
@@ -146,18 +149,6 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
       months: [...months, ...unreadable.months],
     }),
     actions: ({ get, change }) => {
-      /** What the user typed must not vanish silently: a locked month says so. */
-      const changeEntries = (
-        accountId: string,
-        month: string,
-        update: (entries: ReconciliationEntry[]) => ReconciliationEntry[],
-      ) =>
-        changeLedger((ledger) =>
-          withMonthChanged(ledger, accountId, month, ({ entries }) => ({
-            entries: update(entries),
-          })),
-        );
-
       const changeOpenMonth = (accountId: string, month: string, update: MonthChange) =>
         changeLedger((ledger) => withMonthChanged(ledger, accountId, month, update, "leave"));
 
@@ -165,10 +156,10 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
         ensureMonth: (accountId, month) =>
           changeLedger((ledger) => withMonthOpened(ledger, accountId, month)),
         getMonth: (accountId, month) => findMonthSheet(get().months, accountId, month),
-        addTemplate: async (template, firstMonth = currentMonth()) => {
+        addTemplate: async (template, startMonth = currentMonth()) => {
           const id = newPrefixedId("rtpl");
-          const added = inCents({ ...template, id, createdAt: nowIso() });
-          await changeLedger((ledger) => withTemplateAdded(ledger, added, firstMonth));
+          const added = inCents({ ...template, id, startMonth, createdAt: nowIso() });
+          await changeLedger((ledger) => withTemplateAdded(ledger, added));
           return added;
         },
         updateTemplate: (id, changes) =>
@@ -179,8 +170,8 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
         addManualEntry: (accountId, month, entry) =>
           changeLedger((ledger) => withManualEntry(ledger, accountId, month, entry)),
         updateEntry: (accountId, month, entryId, changes) =>
-          changeEntries(accountId, month, (entries) =>
-            entries.map((entry) => (entry.id === entryId ? { ...entry, ...changes } : entry)),
+          changeLedger((ledger) =>
+            withEntryChanged(ledger, { accountId, month, entryId }, changes),
           ),
         setRecurringFrom: (firstMonth, templateId, changes) =>
           changeLedger((ledger) =>
@@ -218,6 +209,11 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
       };
     },
   });
+
+export function otherSideNow(entry: ReconciliationEntry) {
+  const { months } = reconciliationStore.getState();
+  return otherSideOf({ months, items: wealthStore.getState().items }, entry);
+}
 
 /** Also when the account itself goes, in the same change. */
 export function withoutAccount<Data extends Pick<ReconciliationData, "templates" | "months">>(

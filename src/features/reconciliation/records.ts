@@ -14,6 +14,8 @@ export interface RecurringTemplate {
   dayOfMonth?: number;
   /** 1 to 12: the month of the year from which other rhythms than monthly are counted. */
   anchorMonth?: number;
+  /** "YYYY-MM": the month from which the user added it. */
+  startMonth?: string;
   createdAt: string;
 }
 
@@ -32,6 +34,8 @@ export interface ReconciliationEntry {
   liabilityId?: string;
   /** Shared by the two sides of a transfer between accounts. */
   transferId?: string;
+  /** Of a transfer: the item on its other side, when that has no entries. */
+  otherItemId?: string;
 }
 
 export interface ReconciliationMonth {

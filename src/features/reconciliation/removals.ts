@@ -1,12 +1,11 @@
 import { type ConfirmFields, openConfirm } from "../../core/requests/dialogs";
 import { alertSaveFailure } from "../../core/requests/saveFailure";
 import type { WealthItem } from "../../core/wealth/records";
-import { wealthStore } from "../../core/wealth/wealthStore";
 import { i18n } from "../../i18n/i18n";
 import { deleteItem } from "./items";
-import { otherSideOf, withoutEntry } from "./ledger";
+import { withOtherSide, withoutEntry } from "./ledger";
 import { deleteLoan } from "./loans";
-import { changeLedger, reconciliationStore } from "./reconciliationStore";
+import { changeLedger, otherSideNow, reconciliationStore } from "./reconciliationStore";
 import type { ReconciliationEntry } from "./records";
 
 const t = (key: string, values: Record<string, unknown> = {}) => i18n.t(`reconcile.${key}`, values);
@@ -45,22 +44,26 @@ export function removeEntry(
   const { id, label, liabilityId, templateId } = entry;
   if (liabilityId) return removeLoan({ id: liabilityId, label });
   if (templateId) return removeTemplate({ id: templateId, label });
-  const other = otherSideOf(reconciliationStore.getState().months, entry);
-  const otherAccount = wealthStore.getState().items.find((item) => item.id === other?.accountId);
-  let removed = [{ accountId, month, entryId: id }];
+  const other = otherSideNow(entry);
+  const isOtherUnknown = entry.transferId && !other;
+  let isOtherRemoved = false;
   const question = {
     title: t("deleteEntryTitle"),
-    message: t("quoted", { label }),
-    ...(other &&
-      otherAccount && {
-        checkboxLabel: t("deleteOtherSide", { account: otherAccount.label }),
-        onCheckbox: (isChecked: boolean) => {
-          if (isChecked) removed = [...removed, other];
-        },
-      }),
+    message: [t("quoted", { label }), isOtherUnknown && t("otherSideUnknown")]
+      .filter(Boolean)
+      .join(" — "),
+    ...(other && {
+      checkboxLabel: t("deleteOtherSide", { account: other.item.label }),
+      onCheckbox: (isChecked: boolean) => {
+        isOtherRemoved = isChecked;
+      },
+    }),
   };
   return removeOnceConfirmed(question, () =>
-    changeLedger((ledger) => removed.reduce(withoutEntry, ledger)),
+    changeLedger((ledger) => {
+      const left = withoutEntry(ledger, { accountId, month, entryId: id });
+      return isOtherRemoved ? withOtherSide(left, entry, undefined) : left;
+    }),
   );
 }
 

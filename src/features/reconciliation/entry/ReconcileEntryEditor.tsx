@@ -1,8 +1,9 @@
+import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { changedFields } from "../../../core/format/changedFields";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { round2 } from "../balances";
-import { reconciliationStore } from "../reconciliationStore";
+import { otherSideNow, reconciliationStore } from "../reconciliationStore";
 import type { ReconciliationEntry } from "../records";
 import { formOfEntry, type ReconcileEntryDraft } from "./entryForm";
 import { ReconcileEntryForm } from "./ReconcileEntryForm";
@@ -19,6 +20,7 @@ interface ReconcileEntryEditorProps {
 export function ReconcileEntryEditor(props: ReconcileEntryEditorProps) {
   const { accountId, month, entry, onClose } = props;
   const { t } = useTranslation();
+  const [otherItem] = useState(() => otherSideNow(entry)?.item);
   const { submit, busy, ...fields } = useEntryForm({
     start: () => formOfEntry(entry, month),
     month,
@@ -33,12 +35,16 @@ export function ReconcileEntryEditor(props: ReconcileEntryEditorProps) {
     },
     onClose,
   });
+  const transferHint = otherItem
+    ? t("reconcile.otherSideFollows", { account: otherItem.label })
+    : t("reconcile.otherSideUnknown");
   return (
     <DialogFrame
       open
       onClose={onClose}
       size="sm"
       title={t("reconcile.editEntryTitle")}
+      description={entry.transferId && transferHint}
       onSubmit={submit}
       submitLabel={t("reconcile.save")}
       cancelLabel={t("patrimoine.cancel")}

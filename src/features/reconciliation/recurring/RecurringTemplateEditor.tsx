@@ -19,7 +19,12 @@ export function RecurringTemplateEditor(props: RecurringTemplateEditorProps) {
   const { template, month, onClose } = props;
   const { t } = useTranslation();
   const { submit, busy, ...fields } = useEntryForm({
-    start: () => formOfTemplate(template, month),
+    start: () => {
+      // It may have been raised since the month on show, whose amount is the one to change.
+      const sheet = reconciliationStore.getState().getMonth(template.accountId, month);
+      const entry = sheet?.entries.find(({ templateId }) => templateId === template.id);
+      return formOfTemplate({ ...template, amount: entry?.amount ?? template.amount }, month);
+    },
     month,
     isRecurring: true,
     save: async (draft, shown) => {

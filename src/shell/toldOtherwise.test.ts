@@ -1,9 +1,9 @@
 import { afterEach, describe, test, vi } from "vitest";
 import { addDays } from "../core/format/calendar";
-import { expectAnnualBoxes } from "../testing/annualBoxes";
+import { expectTold } from "../testing/annualBoxes";
 import { brokerTells, download, formsOf } from "../testing/brokerFiles";
 import { setKnownSplits } from "../testing/knownMarket";
-import { expectShown, readFile, startWithEmptyAccount } from "../testing/tellApplication";
+import { readFile, startWithEmptyAccount } from "../testing/tellApplication";
 import {
   type Broker,
   buy,
@@ -232,19 +232,12 @@ async function tell(broker: Broker, seed: number): Promise<void> {
   }
 
   await startWithEmptyAccount();
-  for (const step of steps) await step.tell();
-  const { shares, gains, ...money } = truthOf(history);
-  const held = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
-  const story = [...steps.map(({ name }) => name), `true: ${held.join(", ")}`, ""].join("\n");
-  expectShown(
-    {
-      ...money,
-      shares: [...shares.values()].map(({ quantity, costEur }) => [quantity, costEur]),
-      gains: [...gains.values()],
-    },
-    story,
+  // Files that are read again change nothing.
+  for (const step of [...steps, ...files]) await step.tell();
+  expectTold(
+    history,
+    steps.map(({ name }) => name),
   );
-  expectAnnualBoxes(history, () => true, story);
 }
 
 const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);

@@ -2,11 +2,7 @@ import { afterEach, describe, test, vi } from "vitest";
 import { expectTold } from "../testing/annualBoxes";
 import { brokerTells, download, formsOf } from "../testing/brokerFiles";
 import { setKnownSplits } from "../testing/knownMarket";
-import {
-  enterRatio,
-  readFile,
-  startWithEmptyAccount,
-} from "../testing/tellApplication";
+import { enterRatio, readFile, startWithEmptyAccount } from "../testing/tellApplication";
 import {
   type Broker,
   dayAt,

@@ -13,7 +13,7 @@ import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import type { ParseResult } from "../features/import/records";
 import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
 import { editedEntry } from "../features/journal/form/editedEntry";
-import { changeForm } from "../features/journal/form/formRules";
+import { changeForm, withRateOfDay } from "../features/journal/form/formRules";
 import {
   emptyManualTxForm,
   type ManualTxForm,
@@ -247,7 +247,9 @@ test("an opening is what the user makes of it, and leaves no trace once he takes
       { quantity: "7", priceLocal: "12,5" },
       { quantity: "120", priceLocal: "3", date: "2021-02-03" },
     ]);
-    const corrected = editedEntry(opening, changeForm(form, changes, null));
+    const changed = changeForm(form, changes, null);
+    const rate = RATES[form.deviseInstrument as keyof typeof RATES];
+    const corrected = editedEntry(opening, withRateOfDay(changed, rate));
     await enter(corrected);
     const after = currentEntries().find(({ id }) => id === opening.id);
     const { quantity, amountEur } = corrected as TradeEntry;

@@ -1,6 +1,6 @@
 import { isEmptying, type SecurityEntry } from "./families";
 import { SHARE_TOLERANCE } from "./order";
-import type { CarriedCost, MergerEntry, Shares, SplitEntry } from "./records";
+import type { CarriedCost, CorrectionEntry, MergerEntry, Shares, SplitEntry } from "./records";
 
 export interface RemovedShares extends Shares {
   /** Nobody has told what some of them have cost. */
@@ -227,9 +227,19 @@ function bookMerger(book: CostBook, entry: MergerEntry): RemovedShares {
  * held, as after a spin-off, nobody has told what they cost.
  */
 function addShares(book: CostBook, entry: SecurityEntry, quantity: number, costEur: number): void {
-  const isUntold =
-    costEur === 0 && entry.source === "broker_import" && book.quantity() < SHARE_TOLERANCE;
+  const isWithoutPurchase = entry.source === "broker_import" || entry.type === "CORRECTION";
+  const isUntold = costEur === 0 && isWithoutPurchase && book.quantity() < SHARE_TOLERANCE;
   book.add(isUntold ? { ...entry, isCostUnknown: true } : entry, quantity, costEur);
+}
+
+function bookArrival(
+  book: CostBook,
+  entry: SecurityEntry & CorrectionEntry,
+  quantity: number,
+): void {
+  if (entry.carried) book.receive(entry, quantity, entry.carried);
+  else if (entry.costEur !== undefined) book.add(entry, quantity, entry.costEur);
+  else addShares(book, entry, quantity, Math.abs(entry.amountEur));
 }
 
 /** Books what an entry does to the shares, and answers with those that it removed. */
@@ -247,7 +257,7 @@ export function bookEntry(book: CostBook, entry: SecurityEntry): RemovedShares {
       }
       const quantity = entry.quantity ?? 0;
       if (quantity < 0) return book.remove(-quantity);
-      if (quantity > 0) addShares(book, entry, quantity, Math.abs(entry.amountEur));
+      if (quantity > 0) bookArrival(book, entry, quantity);
       return NOTHING;
     }
     case "SPLIT":

@@ -18,6 +18,13 @@ export const isCounterEntry = (entry: SecurityEntry): entry is CounterEntry =>
   isToldByBroker(entry) &&
   Boolean(entry.quantity);
 
+/** The user cancels an order. The form proposes that reason for everything: the money that came back tells. */
+export const isCancelledByHand = (entry: SecurityEntry): entry is CounterEntry =>
+  isCorrection(entry) &&
+  entry.reason === "cancel" &&
+  !isToldByBroker(entry) &&
+  Boolean(entry.quantity && entry.amountEur);
+
 const toCents = (amount: number) => Math.round(amount * 100);
 
 /** The shares that an entry brought, or took, and the money that moved with them. */
@@ -33,11 +40,13 @@ function movedBy(entry: SecurityEntry): { quantity: number; amountEur: number } 
 
 export function takesBack(counterEntry: CounterEntry, entry: SecurityEntry): boolean {
   const moved = movedBy(entry);
+  // What the form has reckoned of a price and a rate may be rounded otherwise than at the broker's.
+  const toleranceCents = isToldByBroker(counterEntry) ? 0 : 1;
   const waited = Date.parse(dayOfEntry(counterEntry)) - Date.parse(dayOfEntry(entry));
   return (
     moved !== undefined &&
     moved.quantity === -(counterEntry.quantity ?? 0) &&
-    toCents(moved.amountEur + counterEntry.amountEur) === 0 &&
+    Math.abs(toCents(moved.amountEur + counterEntry.amountEur)) <= toleranceCents &&
     waited >= 0 &&
     waited <= LONGEST_WAIT_MS
   );

@@ -8,7 +8,7 @@ import type { TradeEntry, Transaction } from "./records";
 export function lacksExchangeRate(entry: Transaction): boolean {
   if (!("deviseInstrument" in entry)) return false;
   // Cash has no rate that the user could enter: he corrects the amount itself.
-  if (isCashMovement(entry) && entry.userEdited) return false;
+  if (isCashMovement(entry) && entry.asRead?.amountEur !== undefined) return false;
   const { deviseInstrument, fxRate = 1, amountEur } = entry;
   return (deviseInstrument || "EUR") !== "EUR" && fxRate === 1 && amountEur !== 0;
 }
@@ -19,7 +19,9 @@ export function lacksExchangeRate(entry: Transaction): boolean {
  */
 export function isAtRateOfOtherDay(entry: TradeEntry): boolean {
   if (entry.opening) return entry.opening.isRateOfDay === true;
-  const { isReceived, isCostUnknown, userEdited, deviseInstrument } = entry;
+  const { isReceived, isCostUnknown, asRead, deviseInstrument } = entry;
+  // A note alone says nothing of it.
+  const isCorrected = asRead?.date !== undefined || asRead?.amountEur !== undefined;
   const isForeign = (deviseInstrument || "EUR") !== "EUR" && entry.fxRate !== 1;
-  return isReceived === true && isForeign && !isCostUnknown && !userEdited;
+  return isReceived === true && isForeign && !isCostUnknown && !isCorrected;
 }

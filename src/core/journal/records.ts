@@ -245,6 +245,10 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   feeEur?: number;
   /** A tax on a purchase, of which the security's own row says nothing. */
   isPurchaseTax?: boolean;
+  /** Of shares that came without money: what the user says that they have cost. */
+  costEur?: number;
+  /** The same where another account tells it. It is made when the journal is read, and never stored. */
+  carried?: CarriedCost;
 }
 
 export interface FxConversionEntry extends EntryBase {

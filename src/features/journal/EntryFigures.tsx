@@ -1,7 +1,6 @@
 import { TriangleAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../core/format/numbers";
-import { isTrade } from "../../core/journal/families";
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import type { Transaction } from "../../core/journal/records";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
@@ -9,6 +8,7 @@ import { Badge } from "../../ui/Badge";
 import {
   dividendTaxTooltip,
   hasMissingTxData,
+  lacksCost,
   txAmount,
   txOrderType,
   txSignedQuantity,
@@ -73,7 +73,7 @@ export function EntryAmount({ entry, texts = "transactions" }: EntryProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const amountEur = txAmount(entry);
-  if (isTrade(entry) && entry.isCostUnknown) {
+  if (lacksCost(entry)) {
     const noCost = t("transactions.noCost");
     return (
       <span title={noCost}>

@@ -1,6 +1,12 @@
 import { amountToText } from "../../core/format/parseAmount";
 import { cashEffectEur } from "../../core/journal/engine";
-import { hasKnownSize, isDividend, isSecurityEntry, isTrade } from "../../core/journal/families";
+import {
+  hasKnownSize,
+  isCorrection,
+  isDividend,
+  isSecurityEntry,
+  isTrade,
+} from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
 import { i18n } from "../../i18n/i18n";
 
@@ -40,6 +46,10 @@ export function txFee(entry: Transaction): number | undefined {
 
 export const txAmount = cashEffectEur;
 
+/** The user can open the entry and say what its shares have cost. */
+export const lacksCost = (entry: Transaction) =>
+  (isTrade(entry) || isCorrection(entry)) && entry.isCostUnknown === true;
+
 /** What the broker's file left out and the user should complete. */
 export function hasMissingTxData(entry: Transaction): boolean {
   if ("doubt" in entry && entry.doubt) return true;
@@ -51,6 +61,7 @@ export function hasMissingTxData(entry: Transaction): boolean {
       return !hasKnownSize(entry);
     case "MERGER":
     case "BUY":
+    case "CORRECTION":
       return entry.isCostUnknown === true;
     default:
       return false;

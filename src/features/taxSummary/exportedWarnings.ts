@@ -106,9 +106,9 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
   if (mixed.length > 0) {
     warnings.push([
       `[!] À VÉRIFIER — dividendes dont l'impôt retenu n'est pas détaillé : ${someOf(mixed, named, String)}.`,
-      "Le fichier du courtier ne sépare pas l'impôt étranger des prélèvements français :",
+      "Rien ne sépare l'impôt étranger des prélèvements français :",
       "aucun crédit d'impôt (2AB) n'est compté pour eux, ni rien en 2BH et 2CK.",
-      "Action : reportez ces trois cases de l'IFU de votre courtier.",
+      "Action : indiquez la part étrangère dans le journal, ou reportez ces trois cases de l'IFU.",
     ]);
   }
   const net = namesOfDividends(summary, summary.dividendsAfterTax);

@@ -2,12 +2,12 @@ import { describe, expect, it, test } from "vitest";
 import type { Account, AccountType } from "../../core/accounts/records";
 import type { GainMethod } from "../../core/journal/realizedGains";
 import type { JournalEntry, TradeEntry, Transaction } from "../../core/journal/records";
+import { foreignTaxCredit } from "../../core/tax/foreignTaxCredit";
 import { buy, cash, correct, dividend, sell, split } from "../../testing/entries";
 import { editedEntry } from "../journal/form/editedEntry";
 import { transactionToFormState } from "../journal/form/manualTxForm";
 import { taxSummaryDetailCsv } from "./detailCsv";
 import { exportName } from "./exportNames";
-import { foreignTaxCredit } from "./foreignTaxCredit";
 import { formatFrAmount, formatFrDate } from "./frenchForms";
 import { ALL_ACCOUNTS, ALL_OWNERS, type TaxSummary, taxBoxes, taxSummary } from "./taxSummary";
 

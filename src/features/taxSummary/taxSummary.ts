@@ -35,9 +35,9 @@ import {
   tickersOf,
 } from "../../core/reference/securities";
 import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
+import { foreignTaxCredit, holdsFrenchLevies } from "../../core/tax/foreignTaxCredit";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
-import { foreignTaxCredit, holdsFrenchLevies } from "./foreignTaxCredit";
 
 export interface TaxSummaryOptions {
   year: number;

@@ -1,4 +1,4 @@
-import { isCounterEntry, takesBack } from "../counterEntries";
+import { isCancelledByHand, isCounterEntry, takesBack } from "../counterEntries";
 import { isCorrection } from "../families";
 import type { ToldSecurity } from "./securityNames";
 
@@ -11,7 +11,8 @@ export function findCancelled(
   entries: readonly ToldSecurity[],
 ): (readonly [ToldSecurity, ToldSecurity])[] {
   const gone = new Map<ToldSecurity, ToldSecurity>();
-  for (const cancellation of entries.filter(isCounterEntry)) {
+  const isCancellation = (entry: ToldSecurity) => isCounterEntry(entry) || isCancelledByHand(entry);
+  for (const cancellation of entries.filter(isCancellation)) {
     const { brokerReference } = cancellation;
     // A cancellation and its rebooking are a pair already.
     const isRebooked = entries.some(

@@ -23,19 +23,18 @@ export interface HeldBefore {
 const isSplitOfOne = ({ went, came }: Exchange) => came?.ticker === went.ticker;
 
 /** The entry that stands for the exchange where the shares went. */
-const entryOf = (exchange: Exchange) =>
+export const entryOf = (exchange: Exchange) =>
   (isSplitOfOne(exchange) && exchange.came ? exchange.came : exchange.went).entry;
 
-/** Plays what a security's entries mean until the exchange. */
-export function heldBefore(exchange: Exchange, entries: readonly SecurityEntry[]): HeldBefore {
-  const own = entryOf(exchange);
-  const { id, quantity: change } = own;
+/** Plays what a security's entries mean until the shares go. */
+export function heldBefore(own: JournalEntry, entries: readonly SecurityEntry[]): HeldBefore {
+  const { id, quantity: change }: { id: string; quantity?: number } = own;
   const average = new AverageBook();
   const lots = new FifoBook();
   // Where another entry tells it too, it isn't among them.
   const isRead = entries.some((entry) => entry.id === id);
   for (const entry of entriesToPlay(entries)) {
-    if (isRead ? entry.id === id : compareEntries(entry, own as JournalEntry) > 0) break;
+    if (isRead ? entry.id === id : compareEntries(entry, own) > 0) break;
     bookEntry(average, entry);
     bookEntry(lots, entry);
   }
@@ -171,9 +170,9 @@ function splitOf(exchange: Exchange, came: ToldMerger, held: HeldBefore | undefi
 }
 
 /** As many tranches as before, of the shares that came. Where some weren't told, the user may know. */
-function costOf(
+export function costOf(
   { carried, quantity, isCostUnknown }: HeldBefore,
-  came: MergerEntry,
+  came: Pick<MergerEntry, "quantity" | "costEur">,
   change: number | undefined,
 ): Pick<MergerEntry, "carried" | "isCostUnknown"> {
   const known = sum(carried.lots.map((lot) => lot.quantity));

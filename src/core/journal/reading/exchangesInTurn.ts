@@ -1,5 +1,5 @@
 import type { SecurityEntry } from "../families";
-import { type HeldBefore, heldBefore, readExchange } from "./exchanges";
+import { entryOf, type HeldBefore, heldBefore, readExchange } from "./exchanges";
 import { type Exchange, type Exchanges, findExchanges } from "./findExchanges";
 import type { ReadSecurity } from "./readSecurities";
 import type { Security, ToldSecurity } from "./securityNames";
@@ -19,7 +19,10 @@ interface ReadWithExchanges {
 const meanings = new WeakMap<ToldSecurity, { text: string; meaning: readonly ToldSecurity[] }>();
 
 /** The very entries of the last time, so that what is reckoned from them stays known. */
-function asBefore(row: ToldSecurity, meaning: readonly ToldSecurity[]): readonly ToldSecurity[] {
+export function asBefore(
+  row: ToldSecurity,
+  meaning: readonly ToldSecurity[],
+): readonly ToldSecurity[] {
   const text = JSON.stringify(meaning);
   const known = meanings.get(row);
   if (known?.text === text) return known.meaning;
@@ -43,7 +46,7 @@ function withMeanings(security: Security, exchanged: Exchanged): Security {
   return { ...security, told: security.told.flatMap((entry) => exchanged.get(entry) ?? entry) };
 }
 
-const entriesOf = ({ opening, security, meanings }: ReadSecurity): SecurityEntry[] => [
+export const entriesOf = ({ opening, security, meanings }: ReadSecurity): SecurityEntry[] => [
   ...opening,
   ...security.told.flatMap((entry): SecurityEntry[] => {
     const meaning = meanings.has(entry) ? meanings.get(entry) : entry;
@@ -77,7 +80,9 @@ export function readWithExchanges(
     );
     const before = (exchange: Exchange): [string, HeldBefore][] => {
       const security = securities.find((one) => one.security.ticker === exchange.went.ticker);
-      return security ? [[exchange.went.entry.id, heldBefore(exchange, entriesOf(security))]] : [];
+      return security
+        ? [[exchange.went.entry.id, heldBefore(entryOf(exchange), entriesOf(security))]]
+        : [];
     };
     return { securities, exchanged, heldBefore: new Map(exchanges.all.flatMap(before)) };
   };

@@ -7,6 +7,7 @@ import { securityKey } from "../securityKey";
 import type { ToldJournal } from "../storedJournal";
 import { readEnteredAgain } from "./enteredAgain";
 import { readWithExchanges } from "./exchangesInTurn";
+import { readMovesBetween } from "./movesBetween";
 import { openingMoney } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
 import { securitiesOf, type ToldSecurity } from "./securityNames";
@@ -96,6 +97,7 @@ export interface Reading {
  */
 export function createJournalReader() {
   let accounts = new Map<string, ReadAccount>();
+  let withMoves: ReadonlyMap<string, ReadAccount> = new Map();
   return (
     { transactions, deleted }: ToldJournal,
     typedOf: (accountId: string) => TypedAccount,
@@ -115,7 +117,11 @@ export function createJournalReader() {
         ),
       ]),
     );
-    const read = [...accounts.values()];
+    withMoves = readMovesBetween(accounts, (id, read, arrivals) => {
+      const told = read.told.map((entry) => arrivals.get(entry) ?? entry);
+      return readAccount(id, { ...read, told }, read.typed, marketSymbols, withMoves.get(id));
+    });
+    const read = [...withMoves.values()];
     return {
       entries: read.flatMap((account) => account.read),
       securityOfLine: new Map(read.flatMap((account) => account.securityOfLine)),

@@ -22,6 +22,10 @@ const isLeaving = (entry: SecurityEntry) =>
   entry.amountEur === 0 &&
   (entry.quantity ?? 0) < 0;
 
+/** What the user says that they have cost, or another of his accounts, was paid in with them. */
+const costOfArrival = (entry: SecurityEntry): number | undefined =>
+  entry.type === "CORRECTION" ? (entry.carried?.costEur ?? entry.costEur) : undefined;
+
 /** As many of them as given. The user may have told the price of a share for these alone. */
 function partOf(arrival: Arrival, quantity: number): Arrival {
   if (quantity === arrival.quantity) return arrival;
@@ -65,7 +69,9 @@ export function readMoves(
   entries: readonly SecurityEntry[],
 ): ReadonlyMap<SecurityEntry, SecurityEntry | undefined> {
   const meanings = new Map<SecurityEntry, SecurityEntry | undefined>();
-  if (!entries.some((entry) => isArrival(entry) || isLeaving(entry))) return meanings;
+  const isMove = (entry: SecurityEntry) =>
+    isArrival(entry) || isLeaving(entry) || costOfArrival(entry) !== undefined;
+  if (!entries.some(isMove)) return meanings;
   const book = new AverageBook();
   const holdings = createHoldings();
   for (const entry of entriesToPlay(entries)) {
@@ -80,7 +86,9 @@ export function readMoves(
       continue;
     }
     const { costEur } = bookEntry(book, entry);
+    const broughtEur = costOfArrival(entry);
     if (isLeaving(entry)) meanings.set(entry, { ...entry, paidInEur: -costEur });
+    else if (broughtEur !== undefined) meanings.set(entry, { ...entry, paidInEur: broughtEur });
     const { quantity } = book.held();
     if (isSplit(entry) || isEmptying(entry)) holdings.multiply(quantity / (before.quantity || 1));
     else holdings.add(entry, quantity - before.quantity);

@@ -11,6 +11,7 @@ import { readRepeatedSplits } from "./repeatedSplits";
 import { withoutRepeats } from "./repeats";
 import type { Security, ToldSecurity } from "./securityNames";
 import { readSharesOfSplits } from "./sharesOfSplits";
+import { withTaxHeldBack } from "./taxHeldBack";
 import { type DaysTold, dayOfEntry, isToldByBroker, reaches } from "./told";
 import { sharesWithoutTold, type TypedShares } from "./typedAccount";
 
@@ -84,7 +85,7 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   );
   const sharesOnce = readAs(splitsOnce, readSharesOfSplits(splitsOnce.map(([, entry]) => entry)));
   const meant = sharesOnce.map(
-    ([entry, meaning]) => [entry, underTicker(meaning, ticker)] as const,
+    ([entry, meaning]) => [entry, underTicker(withTaxHeldBack(meaning), ticker)] as const,
   );
   const entries = withPurchaseTaxes(meant.map(([, entry]) => entry));
   const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));

@@ -16,7 +16,8 @@ const FORTNIGHT_MS = 14 * 86_400_000;
 
 /** Came without money, or went so where there are less than none. */
 function sharesAlone(entry: ToldSecurity): number {
-  if (entry.amountEur !== 0 || entry.isCostUnknown) return 0;
+  // Those of a broker came from another one. Of his own the user needn't say what they cost.
+  if (entry.amountEur !== 0 || (entry.isCostUnknown && isToldByBroker(entry))) return 0;
   if (isCorrection(entry)) {
     const isTakenBack = entry.reason === "cancel" && isToldByBroker(entry);
     return isTakenBack ? 0 : (entry.quantity ?? 0);

@@ -31,6 +31,7 @@ import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
 import { unreadOfFile } from "./unreadOfFile";
+import { withdrawnFrom, withoutEditedRows } from "./withdrawnFrom";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -67,11 +68,12 @@ function entriesFor(
 }
 
 export function importForAccount(
-  { result, snapshot }: SearchedPart,
+  { result: read, snapshot }: SearchedPart,
   account: Account,
   designations: Designations,
   { transactions: journal }: ToldJournal,
 ): AccountImport {
+  const result = withoutEditedRows(read, account, journal);
   const { kind, brokerId, brokerDisplayName } = result;
   const own = (line: Position): Position => ({
     ...line,
@@ -84,7 +86,7 @@ export function importForAccount(
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
     unread: unreadOfFile(result, account.id),
-    withdrawn: (result.withdrawn ?? []).map((entry) => forAccount(entry, account.id)),
+    withdrawn: withdrawnFrom(result, account, journal),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }
@@ -170,7 +172,7 @@ export function forecastImport(
   );
   const told = linesToldByJournal(
     [...lines, ...held],
-    journal.transactions.values(),
+    transactions.values(),
     portfolio.marketSymbols,
   );
   const matched = matchedSnapshot(

@@ -26,6 +26,8 @@ export async function commitImportForAccount(
   const account = requireAccount(portfolioStore.getState().accounts, accountId);
   const committed: Committed = { count: 0, kind, preservedCount: 0, knownByIsin: [] };
   if (kind === "positions_snapshot") {
+    // An earlier version took the list for sales: the journal would go on counting them.
+    if (withdrawn.length > 0) await importIntoJournal([], accountId, choices, { withdrawn });
     const { positions, addSnapshot } = portfolioStore.getState();
     const matched = matchedSnapshot({ accountId, snapshot }, choices, positions);
     committed.count = await addSnapshot(matched.snapshot);

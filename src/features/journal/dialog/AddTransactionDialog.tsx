@@ -39,12 +39,14 @@ import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
 import { TEXTS, type TxFieldsProps } from "./fields";
 import {
+  isOrderMissing,
   type PickedSecurity,
   peaStatus,
   rowToldAlready,
   SHARE_FIELDS,
   typedAfterEntry,
 } from "./guards";
+
 import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
@@ -313,11 +315,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {...fields}
             security={security}
             isAdvanced={isAdvanced}
+            isDeclared={account?.type === "cto"}
             merger={editing?.type === "MERGER" ? editing : undefined}
             hasSuccessor={
               editing !== undefined && otherSides(told, editing as JournalEntry).length > 0
             }
           />
+        )}
+        {isOrderMissing(form, facts) && (
+          <Notice tone="warning">{t(`${TEXTS}.correction.noOrder`)}</Notice>
         )}
         {editing?.type === "BUY" && editing.isReceived && <Notice>{t(`${TEXTS}.received`)}</Notice>}
         {hasAdvanced && (

@@ -3,7 +3,7 @@ import { parseAmount } from "../../../core/format/parseAmount";
 import type { Transaction } from "../../../core/journal/records";
 import { Field } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
-import type { ManualTxForm } from "../form/manualTxForm";
+import { bringsSharesAlone, type ManualTxForm } from "../form/manualTxForm";
 import {
   CodeField,
   CurrencyField,
@@ -92,24 +92,28 @@ export function MergerFields({ security, ...fields }: MergerFieldsProps) {
 /** Other shares, money or both, for those that left. */
 function WhatCameFields({ hasSuccessor, ...fields }: Omit<MergerFieldsProps, "security">) {
   const { t } = useTranslation();
-  const isSale = fields.form.successorTicker.trim() === "" && !hasSuccessor;
+  const hasTicker = fields.form.successorTicker.trim() !== "";
+  const isSale = !hasTicker && !hasSuccessor;
   return (
     <FieldGrid>
-      <CodeField
-        {...fields}
-        field="successorTicker"
-        labelKey="merger.successorSecurity"
-        hint={t(`${TEXTS}.merger.successorHint`)}
-        placeholder={t(`${TEXTS}.merger.successorPlaceholder`)}
-      />
       {!hasSuccessor && (
-        <NumberField
-          {...fields}
-          field="successorQuantity"
-          labelKey="merger.successorQuantity"
-          hint={t(`${TEXTS}.merger.successorQuantityHint`)}
-          placeholder="12"
-        />
+        <>
+          <CodeField
+            {...fields}
+            field="successorTicker"
+            labelKey="merger.successorSecurity"
+            hint={t(`${TEXTS}.merger.successorHint`)}
+            placeholder={t(`${TEXTS}.merger.successorPlaceholder`)}
+          />
+          <NumberField
+            {...fields}
+            field="successorQuantity"
+            labelKey="merger.successorQuantity"
+            required={hasTicker}
+            hint={t(`${TEXTS}.merger.successorQuantityHint`)}
+            placeholder="12"
+          />
+        </>
       )}
       <NumberField
         {...fields}
@@ -153,6 +157,15 @@ export function CorrectionFields({ security, ...fields }: SecurityFieldsProps) {
           hint={t(`${TEXTS}.correction.signedAmountHint`)}
           placeholder={t(`${TEXTS}.correction.amountPlaceholder`)}
         />
+        {bringsSharesAlone(fields.form) && (
+          <NumberField
+            {...fields}
+            field="costEur"
+            labelKey="correction.cost"
+            hint={t(`${TEXTS}.correction.costHint`)}
+            className="sm:col-span-2"
+          />
+        )}
       </FieldGrid>
       <Field label={t(`${TEXTS}.correction.reason`)} required>
         <Select value={fields.form.reason} onChange={(event) => chooseReason(event.target.value)}>

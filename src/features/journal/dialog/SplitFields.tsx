@@ -1,12 +1,13 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../../core/format/numbers";
-import { parseAmount } from "../../../core/format/parseAmount";
+import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import { fetchSplits } from "../../../core/market/marketData";
 import type { StockSplit } from "../../../core/market/records";
 import { Button } from "../../../ui/Button";
 import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
+import { takesShares } from "../form/validateManualTx";
 import { FieldGrid, NumberField, TEXTS, type TxFieldsProps } from "./fields";
 import { type SecurityChoice, TickerPicker } from "./TickerPicker";
 
@@ -40,11 +41,47 @@ export function SplitFields({ security, ...fields }: SplitFieldsProps) {
           placeholder={isReverse ? "2" : "5"}
         />
       </FieldGrid>
-      <SplitPreview from={fields.form.ratioFrom} to={fields.form.ratioTo} />
+      {!isReverse && takesShares(fields.form) ? (
+        <FreeSharesQuestion {...fields} />
+      ) : (
+        <SplitPreview from={fields.form.ratioFrom} to={fields.form.ratioTo} />
+      )}
       {/* Another security or day starts with a fresh mind. */}
       <DetectedSplit key={`${fields.form.ticker}@${fields.form.date}`} {...fields} />
       {!fields.form.splitDay && <SplitHelp />}
     </>
+  );
+}
+
+/** Who got one free share for ten types "10" and "1", and would lose nine tenths of his shares. */
+function FreeSharesQuestion({ form, change }: TxFieldsProps) {
+  const { t } = useTranslation();
+  const [from, to] = [parseAmount(form.ratioFrom) ?? 0, parseAmount(form.ratioTo) ?? 0];
+  const values = {
+    from: formatQuantity(from),
+    to: formatQuantity(to),
+    sum: formatQuantity(from + to),
+  };
+  const text = (key: string) => t(`${TEXTS}.split.freeShares.${key}`, values);
+  return (
+    <Notice
+      tone="warning"
+      title={text("title")}
+      action={
+        <>
+          <Button
+            type="button"
+            size="sm"
+            onClick={() => change({ ratioTo: amountToText(from + to) })}
+          >
+            {text("free")}
+          </Button>
+          <Button type="button" size="sm" onClick={() => change({ type: "REVERSE_SPLIT" })}>
+            {text("gathered")}
+          </Button>
+        </>
+      }
+    />
   );
 }
 

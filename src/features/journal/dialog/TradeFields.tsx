@@ -1,5 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { dayKey } from "../../../core/format/calendar";
+import { formatCurrency } from "../../../core/format/numbers";
+import { taxesOfForm } from "../form/dividendForm";
 import type { ManualTxForm } from "../form/manualTxForm";
 import {
   CodeField,
@@ -83,13 +85,26 @@ export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsPro
   );
 }
 
-export function DividendFields({ security, isAdvanced, ...fields }: PricedFieldsProps) {
+interface DividendFieldsProps extends PricedFieldsProps {
+  /** Its account's dividends are declared. */
+  isDeclared: boolean;
+}
+
+export function DividendFields({
+  security,
+  isAdvanced,
+  isDeclared,
+  ...fields
+}: DividendFieldsProps) {
   const { t } = useTranslation();
   const { form } = fields;
+  const { socialTaxEur, advancedIncomeTaxEur = 0, untoldTax } = taxesOfForm(form);
+  const isForeignAsked = (isDeclared && untoldTax === "kind") || form.foreignTaxEur !== "";
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="fields.security" />
-      <FieldGrid>
+      {/* What he has emptied is worked out once he has left it. */}
+      <FieldGrid onBlur={() => fields.change({})}>
         <NumberField
           {...fields}
           field="amountLocal"
@@ -98,12 +113,29 @@ export function DividendFields({ security, isAdvanced, ...fields }: PricedFields
           placeholder="10.50"
         />
         <CurrencyField {...fields} field="deviseInstrument" labelKey="fields.currency" />
+        {form.deviseInstrument !== "EUR" && (
+          <NumberField
+            {...fields}
+            field="fxRate"
+            labelKey="dividend.fxRate"
+            required
+            hint={t(`${TEXTS}.fields.${rateHint(form)}`)}
+            className="sm:col-span-2"
+          />
+        )}
         <NumberField
           {...fields}
-          field="fxRate"
-          labelKey="dividend.fxRate"
-          required
-          hint={t(`${TEXTS}.fields.${rateHint(form)}`)}
+          field="withholdingTaxEur"
+          labelKey="dividend.withholdingTax"
+          placeholder="1.38"
+          hint={
+            socialTaxEur === undefined
+              ? t(`${TEXTS}.dividend.withholdingTaxHint`)
+              : t(`${TEXTS}.dividend.frenchLevies`, {
+                  levies: formatCurrency(socialTaxEur),
+                  advance: formatCurrency(advancedIncomeTaxEur),
+                })
+          }
         />
         <NumberField
           {...fields}
@@ -111,8 +143,17 @@ export function DividendFields({ security, isAdvanced, ...fields }: PricedFields
           labelKey="dividend.amountEurReceived"
           required
           placeholder="9.20"
-          hint={t(`${TEXTS}.dividend.amountEurHint`)}
+          hint={t(`${TEXTS}.dividend.receivedHint`)}
         />
+        {isForeignAsked && (
+          <NumberField
+            {...fields}
+            field="foreignTaxEur"
+            labelKey="dividend.foreignTax"
+            hint={t(`${TEXTS}.dividend.foreignTaxHint`)}
+            className="sm:col-span-2"
+          />
+        )}
         {form.type === "DIVIDEND_DRIP" && (
           <NumberField
             {...fields}
@@ -124,22 +165,13 @@ export function DividendFields({ security, isAdvanced, ...fields }: PricedFields
           />
         )}
         {isAdvanced && (
-          <>
-            <CodeField
-              {...fields}
-              field="isin"
-              labelKey="fields.isin"
-              placeholder={t(`${TEXTS}.fields.isinPlaceholderCa`)}
-              maxLength={12}
-            />
-            <NumberField
-              {...fields}
-              field="withholdingTaxEur"
-              labelKey="dividend.withholdingTax"
-              placeholder="1.38"
-              hint={t(`${TEXTS}.dividend.withholdingTaxHint`)}
-            />
-          </>
+          <CodeField
+            {...fields}
+            field="isin"
+            labelKey="fields.isin"
+            placeholder={t(`${TEXTS}.fields.isinPlaceholderCa`)}
+            maxLength={12}
+          />
         )}
       </FieldGrid>
     </>

@@ -15,6 +15,7 @@ import { DividendFields, TradeFields } from "./TradeFields";
 interface TypeFieldsProps extends TxFieldsProps {
   security: SecurityChoice;
   isAdvanced: boolean;
+  isDeclared: boolean;
   /** The one that is changed. */
   merger: MergerEntry | undefined;
   hasSuccessor: boolean;
@@ -24,6 +25,7 @@ interface TypeFieldsProps extends TxFieldsProps {
 export function TypeFields({
   security,
   isAdvanced,
+  isDeclared,
   merger,
   hasSuccessor,
   ...fields
@@ -34,7 +36,7 @@ export function TypeFields({
       return <TradeFields {...fields} security={security} isAdvanced={isAdvanced} />;
     case "DIVIDEND":
     case "DIVIDEND_DRIP":
-      return <DividendFields {...fields} security={security} isAdvanced={isAdvanced} />;
+      return <DividendFields {...fields} {...{ security, isAdvanced, isDeclared }} />;
     case "MERGER":
       return merger?.quantity === undefined ? (
         <MergerFields {...fields} security={security} hasSuccessor={hasSuccessor} />

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import {
   CURRENCY_CODES,
@@ -101,6 +101,6 @@ export function CurrencyField({
 }
 
 /** Two columns where there is room. */
-export function FieldGrid({ children }: { children: ReactNode }) {
-  return <div className="grid gap-4 sm:grid-cols-2">{children}</div>;
+export function FieldGrid(native: Pick<ComponentProps<"div">, "children" | "onBlur">) {
+  return <div className="grid gap-4 sm:grid-cols-2" {...native} />;
 }

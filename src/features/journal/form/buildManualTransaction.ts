@@ -1,7 +1,9 @@
 import { parseAmount } from "../../../core/format/parseAmount";
 import { dateOfManualEntry, manualTransactionId } from "../../../core/journal/manualEntries";
 import type { JournalEntry, TransactionType } from "../../../core/journal/records";
-import type { ManualTxForm } from "./manualTxForm";
+import { taxesOfForm } from "./dividendForm";
+import { bringsSharesAlone, type ManualTxForm } from "./manualTxForm";
+import { withoutStatementSigns } from "./statementSigns";
 import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
 
 type MakeId = (type: TransactionType) => string;
@@ -54,7 +56,8 @@ export function withSuccessor(went: JournalEntry, form: ManualTxForm): JournalEn
 }
 
 /** What can't be read counts as 0: the caller has judged the fields that it uses. */
-export function entryOfForm(form: ManualTxForm, makeId: MakeId): JournalEntry {
+export function entryOfForm(typed: ManualTxForm, makeId: MakeId): JournalEntry {
+  const form = withoutStatementSigns(typed);
   const { type } = form;
   const base = {
     id: makeId(type),
@@ -102,7 +105,7 @@ export function entryOfForm(form: ManualTxForm, makeId: MakeId): JournalEntry {
         amountLocal: readNumber(form.amountLocal),
         ...currency,
         amountEur,
-        ...optionalNumber("withholdingTaxEur", form.withholdingTaxEur),
+        ...taxesOfForm(form),
         ...(type === "DIVIDEND_DRIP" && optionalNumber("drippedQuantity", form.drippedQuantity)),
       };
     case "MERGER":
@@ -124,12 +127,15 @@ export function entryOfForm(form: ManualTxForm, makeId: MakeId): JournalEntry {
       return {
         ...base,
         type,
-        ...optionalText("ticker", form.ticker),
-        ...(form.listedTicker && { isListed: true }),
+        ...(security.ticker && security),
         // Paid back for each share, of which as many are left.
         ...(form.reason === "capital"
           ? { amountEur, reason: "other", isCapitalPaidBack: true }
           : { ...optionalNumber("quantity", form.quantity), amountEur, reason: form.reason }),
+        ...(bringsSharesAlone(form) &&
+          (parseAmount(form.costEur) === null
+            ? { isCostUnknown: true }
+            : optionalNumber("costEur", form.costEur))),
       };
     case "FX_CONVERSION": {
       const [fromAmount, toAmount] = [readNumber(form.fromAmount), readNumber(form.toAmount)];

@@ -11,6 +11,9 @@ import { entryOfForm, refuseFaulty } from "./buildManualTransaction";
 import { type ManualTxForm, transactionToFormState } from "./manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
 
+const COST: (keyof ManualTxForm)[] = ["priceLocal", "amountEur", "costEur"];
+const HELD_BACK: (keyof ManualTxForm)[] = ["withholdingTaxEur", "foreignTaxEur"];
+
 /** The entry's fields, each with the fields of the form that it comes from. */
 const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   date: ["date"],
@@ -28,10 +31,14 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   amountEur: ["amountEur"],
   feeEur: ["feeEur"],
   amountLocal: ["amountLocal"],
-  withholdingTaxEur: ["withholdingTaxEur"],
+  withholdingTaxEur: HELD_BACK,
+  socialTaxEur: HELD_BACK,
+  advancedIncomeTaxEur: HELD_BACK,
+  untoldTax: HELD_BACK,
   drippedQuantity: ["drippedQuantity"],
   successorTicker: ["successorTicker"],
   costEur: ["costEur"],
+  isCostUnknown: COST,
   ratio: ["ratioFrom", "ratioTo"],
   splitDay: ["splitDay"],
   reason: ["reason"],
@@ -70,9 +77,8 @@ const PAIRS: (keyof ManualTxForm)[][] = [
   ["ratioFrom", "ratioTo"],
   ["fromAmount", "toAmount"],
   ["fromDevise", "toDevise"],
+  ["successorTicker", "successorQuantity"],
 ];
-
-const COST: (keyof ManualTxForm)[] = ["priceLocal", "amountEur"];
 
 /** A reversed dividend or a correction of nothing but shares is no fault of the user's. */
 export function validateEdit(stored: JournalEntry, form: ManualTxForm): ManualTxErrors {
@@ -126,9 +132,6 @@ export function entryWithForm(
   // The day of execution comes first wherever days count: the corrected one must be it.
   if (edited.executionDate && edited.date !== stored.date) edited.executionDate = edited.date;
   if (!isEdited) return stored;
-  if (hasChanged(shown, form, COST)) delete edited.isCostUnknown;
-  const isTaxTyped = hasChanged(shown, form, ["withholdingTaxEur"]);
-  if (isTaxTyped && edited.untoldTax === "amount") delete edited.untoldTax;
   const row = rowBefore(stored, edited);
   return { ...edited, userEdited: true, ...(row && { asRead: row }) } as unknown as JournalEntry;
 }

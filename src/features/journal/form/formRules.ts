@@ -1,9 +1,11 @@
 import { dayKey } from "../../../core/format/calendar";
-import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import { amountToText } from "../../../core/format/parseAmount";
 import type { FxRates } from "../../../core/market/records";
 import { eurRateOf } from "../../../core/reference/currencies";
 import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
+import { withThirdAmount } from "./dividendForm";
 import type { ManualTxForm } from "./manualTxForm";
+import { reckonedAmountEur } from "./reckonedAmount";
 
 /** Four decimals of a crown are too few: an amount of 10,000 € would be wrong by 5. */
 const SMALL_RATE = 0.5;
@@ -37,36 +39,12 @@ export function withRateOfDay(form: ManualTxForm, rate: number): ManualTxForm {
   return changeForm(form, { fxRate, proposedFxRate: fxRate, ...typedAmount }, null);
 }
 
-/** The product of the texts, when each reads as a number above 0. */
-function eurAmountOf(...texts: string[]): number | null {
-  const numbers = texts.map(parseAmount);
-  const areAllPositive = numbers.every((value) => value !== null && value > 0);
-  return areAllPositive
-    ? numbers.reduce<number>((product, value) => product * (value ?? 0), 1)
-    : null;
-}
-
-/** What the account pays or receives: a purchase with its fee, a sale less it, a dividend net of tax. */
-function proposedAmountEur(form: ManualTxForm): number | null {
-  const isTrade = form.type === "BUY" || form.type === "SELL";
-  if (!isTrade) {
-    const grossEur = eurAmountOf(form.amountLocal, form.fxRate);
-    const taxesEur = [form.withholdingTaxEur, form.frenchTaxesEur].map(parseAmount);
-    return grossEur && taxesEur.reduce<number>((net, taxEur) => net - (taxEur ?? 0), grossEur);
-  }
-  const valueEur = eurAmountOf(form.quantity, form.priceLocal, form.fxRate);
-  const feeEur = parseAmount(form.feeEur) ?? 0;
-  return valueEur && (form.type === "BUY" ? valueEur + feeEur : valueEur - feeEur);
-}
-
 const AMOUNT_INPUTS: (keyof ManualTxForm)[] = [
   "type",
   "quantity",
   "priceLocal",
   "fxRate",
   "feeEur",
-  "amountLocal",
-  "withholdingTaxEur",
 ];
 
 /**
@@ -93,10 +71,26 @@ export function changeForm(
   const isProposed = form.fxRate === form.proposedFxRate;
   const isOtherDay = isProposed && (differs("date") || differs("type"));
   if (differs("deviseInstrument") || isOtherDay) proposeRate(next, fxRates, today);
-  if (AMOUNT_INPUTS.some(differs) && changes.amountEur === undefined) {
-    const amountEur = proposedAmountEur(next);
-    if (amountEur !== null) next.amountEur = amountToText(amountEur, 2);
-    else if (waitsForRate(next)) next.amountEur = "";
+  const isPaid = next.type === "DIVIDEND" || next.type === "DIVIDEND_DRIP";
+  return isPaid ? withThirdAmount(next, form, changes) : withAmount(next, form, changes);
+}
+
+/** The euros that the user has typed stay until he changes what they are made of. */
+function withAmount(
+  next: ManualTxForm,
+  form: ManualTxForm,
+  changes: Partial<ManualTxForm>,
+): ManualTxForm {
+  if (changes.amountEur !== undefined) {
+    return { ...next, ownAmounts: changes.amountEur.trim() && "amountEur" };
   }
-  return next;
+  const changed = AMOUNT_INPUTS.filter((field) => next[field] !== form[field]);
+  const isOfOtherDay =
+    next.deviseInstrument === form.deviseInstrument &&
+    changes.fxRate === undefined &&
+    changed.every((field) => field === "fxRate");
+  if (changed.length === 0 || (isOfOtherDay && form.ownAmounts !== "")) return next;
+  const reckonedEur = reckonedAmountEur(next);
+  if (reckonedEur === null && !waitsForRate(next)) return next;
+  return { ...next, amountEur: amountToText(reckonedEur, 2), ownAmounts: "" };
 }

@@ -1,51 +1,14 @@
 import { dayKey } from "../../../core/format/calendar";
 import { roundCents } from "../../../core/format/numbers";
-import { amountToText } from "../../../core/format/parseAmount";
+import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
 import { isAtRateOfOtherDay } from "../../../core/journal/lacksExchangeRate";
-import type { CorrectionEntry, JournalEntry, TransactionType } from "../../../core/journal/records";
+import type { JournalEntry } from "../../../core/journal/records";
+import { foreignTaxOf, heldBackFrom, reckonedDividendEur } from "./dividendForm";
+import type { ManualTxForm } from "./formFields";
+import { reckonedAmountEur } from "./reckonedAmount";
 
-/** What the user types for a journal entry: texts as they stand in the fields. */
-export interface ManualTxForm {
-  type: TransactionType;
-  /** "YYYY-MM-DD" */
-  date: string;
-  accountId: string;
-  notes: string;
-  ticker: string;
-  isin: string;
-  instrumentName: string;
-  instrumentType: string;
-  /** The ticker where the market's search gave it without a suffix: it is the American share. */
-  listedTicker: string;
-  quantity: string;
-  priceLocal: string;
-  deviseInstrument: string;
-  /** Euros for one unit of `deviseInstrument`. */
-  fxRate: string;
-  /** The rate that was filled in by itself: it follows currency and day, a typed one doesn't. */
-  proposedFxRate: string;
-  amountEur: string;
-  feeEur: string;
-  amountLocal: string;
-  withholdingTaxEur: string;
-  /** French taxes that the broker withheld: kept, and not shown. */
-  frenchTaxesEur: string;
-  drippedQuantity: string;
-  successorTicker: string;
-  successorQuantity: string;
-  /** What shares had cost that came for others. */
-  costEur: string;
-  ratioFrom: string;
-  ratioTo: string;
-  /** The market's own day of the split that the ratio was taken over from. */
-  splitDay: string;
-  reason: CorrectionEntry["reason"] | "capital";
-  fromAmount: string;
-  fromDevise: string;
-  toAmount: string;
-  toDevise: string;
-}
+export type { ManualTxForm };
 
 export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
   return {
@@ -67,7 +30,8 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     feeEur: "",
     amountLocal: "",
     withholdingTaxEur: "",
-    frenchTaxesEur: "",
+    foreignTaxEur: "",
+    ownAmounts: "",
     drippedQuantity: "",
     successorTicker: "",
     successorQuantity: "",
@@ -83,6 +47,13 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
   };
 }
 
+/** Shares that come into the account, and no money for them. */
+export const bringsSharesAlone = ({ type, quantity, amountEur, reason }: ManualTxForm) =>
+  type === "CORRECTION" &&
+  reason !== "capital" &&
+  (parseAmount(quantity) ?? 0) > 0 &&
+  parseAmount(amountEur) === 0;
+
 const text = (value: string | undefined) => value ?? "";
 const listedTicker = ({ isListed, ticker }: { isListed?: boolean; ticker?: string }) =>
   isListed ? text(ticker) : "";
@@ -90,8 +61,17 @@ const withoutSign = (amount: number) => amountToText(Math.abs(amount));
 
 /** The form that shows a stored entry. */
 export function transactionToFormState(entry: JournalEntry): ManualTxForm {
-  const empty = { ...emptyManualTxForm(), proposedFxRate: "" };
-  return { ...empty, ...sharedFields(entry), ...ownFields(inCents(entry)) };
+  const empty = { ...emptyManualTxForm(), proposedFxRate: "", ownAmounts: "amountEur" };
+  const form = { ...empty, ...sharedFields(entry), ...ownFields(inCents(entry)) };
+  return isReckoned(entry, form) ? { ...form, proposedFxRate: form.fxRate, ownAmounts: "" } : form;
+}
+
+/** Its euros come from price and rate: they follow the day, and what else is corrected. */
+function isReckoned(entry: JournalEntry, form: ManualTxForm): boolean {
+  if (isTrade(entry) && isAtRateOfOtherDay(entry)) return true;
+  if (entry.source === "broker_import") return false;
+  const reckonedEur = isDividend(entry) ? reckonedDividendEur(form) : reckonedAmountEur(form);
+  return reckonedEur !== null && Math.abs(reckonedEur - (parseAmount(form.amountEur) ?? 0)) < 0.006;
 }
 
 /** What is left of a figure that the user typed was reckoned: no broker has given it to the cent. */
@@ -119,8 +99,12 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
   if (entry.type === "CORRECTION") {
     return {
       ticker: text(entry.ticker),
+      isin: text(entry.isin),
+      instrumentName: text(entry.instrumentName),
+      instrumentType: text(entry.instrumentType),
       listedTicker: listedTicker(entry),
       quantity: amountToText(entry.quantity),
+      costEur: amountToText(entry.costEur),
       amountEur: amountToText(entry.amountEur),
       reason: entry.isCapitalPaidBack ? "capital" : entry.reason,
     };
@@ -139,8 +123,6 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
       priceLocal: amountToText(entry.priceLocal),
       deviseInstrument: entry.deviseInstrument,
       fxRate: amountToText(entry.fxRate),
-      // The rate follows the day of the purchase once the user knows it.
-      ...(isAtRateOfOtherDay(entry) && { proposedFxRate: amountToText(entry.fxRate) }),
       amountEur: withoutSign(entry.amountEur),
       feeEur: amountToText(entry.feeEur),
       // A cost of zero would be an answer.
@@ -154,8 +136,8 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
       deviseInstrument: entry.deviseInstrument,
       fxRate: amountToText(entry.fxRate),
       amountEur: amountToText(entry.amountEur),
-      withholdingTaxEur: amountToText(entry.withholdingTaxEur),
-      frenchTaxesEur: amountToText((entry.socialTaxEur ?? 0) + (entry.advancedIncomeTaxEur ?? 0)),
+      withholdingTaxEur: amountToText(heldBackFrom(entry)),
+      foreignTaxEur: amountToText(foreignTaxOf(entry)),
       drippedQuantity: amountToText(entry.drippedQuantity),
     };
   }

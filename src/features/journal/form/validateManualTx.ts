@@ -1,7 +1,9 @@
 import { parseAmount } from "../../../core/format/parseAmount";
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
+import { doAmountsAddUp, taxesOfForm } from "./dividendForm";
 import type { ManualTxForm } from "./manualTxForm";
+import { withoutStatementSigns } from "./statementSigns";
 
 export type ManualTxErrors = Partial<Record<keyof ManualTxForm, string>>;
 
@@ -37,22 +39,35 @@ const DIVIDEND: Rule[] = [
   ["amountLocal", isPositiveNumberText, "amountLocalPositive"],
   RATE,
   ["amountEur", isPositiveNumberText, "amountEurPositive"],
+  ["amountEur", (_, form) => doAmountsAddUp(form), "dividendAddsUp"],
   ["withholdingTaxEur", isNumberOrEmptyText, "withholdingNumberOrEmpty"],
+  ["foreignTaxEur", isNumberOrEmptyText, "withholdingNumberOrEmpty"],
+  [
+    "foreignTaxEur",
+    (foreign, form) => foreign.trim() === "" || !taxesOfForm(form).untoldTax,
+    "foreignTaxLeavesNoLevies",
+  ],
 ];
 
 /** Shares that go to another account move no money. */
 const isOfSharesAlone: Check = (_, { amountEur, quantity }) =>
   parseAmount(amountEur) === 0 && Boolean(parseAmount(quantity));
 
-const SPLIT: Rule[] = [
+/** Both numbers of a split, where the second one is smaller. */
+export const takesShares = ({ ratioFrom, ratioTo }: ManualTxForm) =>
+  (parseAmount(ratioTo) ?? Infinity) < (parseAmount(ratioFrom) ?? 0);
+
+const RATIO: Rule[] = [
   TICKER,
   ["ratioFrom", isPositiveNumberText, "ratioFromPositive"],
   ["ratioTo", isPositiveNumberText, "ratioToPositive"],
 ];
 
+const SPLIT: Rule[] = [...RATIO, ["ratioTo", (_, form) => !takesShares(form), "splitTakesShares"]];
+
 /** Written the wrong way round, it would multiply the shares instead of gathering them. */
 const REVERSE_SPLIT: Rule[] = [
-  ...SPLIT,
+  ...RATIO,
   [
     "ratioTo",
     (to, { ratioFrom }) => !((parseAmount(to) ?? 0) > (parseAmount(ratioFrom) ?? Infinity)),
@@ -89,7 +104,15 @@ const RULES: Record<TransactionType, Rule[]> = {
     ["amountEur", isNumberOrEmptyText, "residualCashNumberOrEmpty"],
     ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],
     ["costEur", isNonNegativeOrEmptyText, "amountEurNonNeg"],
-    ["successorQuantity", isNonNegativeOrEmptyText, "quantityPositive"],
+    // Without their number the cost of the former shares would be lost.
+    [
+      "successorQuantity",
+      (text, form) =>
+        form.successorTicker.trim()
+          ? isPositiveNumberText(text, form)
+          : isNonNegativeOrEmptyText(text, form),
+      "successorQuantityRequired",
+    ],
     [
       "successorTicker",
       (ticker, { successorQuantity }) => ticker.trim() !== "" || !parseAmount(successorQuantity),
@@ -111,6 +134,7 @@ const RULES: Record<TransactionType, Rule[]> = {
       "signedNonZero",
     ],
     ["quantity", isNumberOrEmptyText, "quantityNumberOrEmpty"],
+    ["costEur", isNonNegativeOrEmptyText, "amountEurNonNeg"],
   ],
   FX_CONVERSION: [
     ["fromAmount", isPositiveNumberText, "fromAmountPositive"],
@@ -124,9 +148,10 @@ const RULES: Record<TransactionType, Rule[]> = {
  * Of a stored entry only what the user has changed is judged.
  */
 export function validateManualTx(
-  form: ManualTxForm,
+  typed: ManualTxForm,
   isJudged: (field: keyof ManualTxForm) => boolean = () => true,
 ): ManualTxErrors {
+  const form = withoutStatementSigns(typed);
   const rules: Rule[] = [
     ["date", isFilled, "dateRequired"],
     ["accountId", isFilled, "accountRequired"],
@@ -134,7 +159,7 @@ export function validateManualTx(
   ];
   const errors: ManualTxErrors = {};
   for (const [field, accepts, key] of rules) {
-    if (isJudged(field) && !accepts(form[field], form))
+    if (!errors[field] && isJudged(field) && !accepts(form[field], form))
       errors[field] = i18n.t(`manualTx.validation.${key}`);
   }
   return errors;

@@ -1,5 +1,5 @@
-import { exchangeOfMarketCode, listingOf } from "../../core/reference/exchanges";
-import { isinOf, type SecurityName } from "../../core/reference/securities";
+import { exchangeOfMarketCode, listingOf } from "../reference/exchanges";
+import { isinOf, type SecurityName } from "../reference/securities";
 
 /** What the tax treaties let France credit, by the country of the company. */
 const TREATY_WITHHOLDING_RATES: ReadonlyMap<string, number> = new Map([
@@ -42,6 +42,9 @@ function countryOf(security: SecurityName): string | undefined {
 function treatyRateFor(security: SecurityName): number {
   return TREATY_WITHHOLDING_RATES.get(countryOf(security) ?? "") ?? DEFAULT_TREATY_RATE;
 }
+
+/** A French or Irish company's dividend has none that France would credit. */
+export const canHoldForeignTax = (security: SecurityName) => treatyRateFor(security) > 0;
 
 /**
  * Whether a sum of foreign tax and French levies can hold some of these: alone they are more than any

@@ -1,0 +1,136 @@
+import { isSameList } from "../../format/sameList";
+import { isSameSecurity, type SecurityName } from "../../reference/securities";
+import { isCorrection, securityOf } from "../families";
+import { SHARE_TOLERANCE } from "../order";
+import type { CorrectionEntry, ToldEntry } from "../records";
+import { costOf, heldBefore } from "./exchanges";
+import { asBefore, entriesOf } from "./exchangesInTurn";
+import type { ReadSecurity } from "./readSecurities";
+import type { ToldSecurity } from "./securityNames";
+import { dayOfEntry, isToldByBroker } from "./told";
+
+/*
+ * Shares that the user takes out of one of his accounts and enters in another: their cost goes along.
+ */
+
+interface AccountWithSecurities {
+  securities: readonly ReadSecurity[];
+}
+
+type MovedShares = ToldSecurity & CorrectionEntry;
+
+interface Side {
+  accountId: string;
+  /** As its account shows it. */
+  ticker: string;
+  name: SecurityName;
+  entry: MovedShares;
+}
+
+interface Move {
+  went: Side;
+  came: Side;
+}
+
+/** Both are entered with the day that a statement gives: brokers take weeks. */
+const LONGEST_WAY_MS = 60 * 86_400_000;
+
+const isMoved = (entry: ToldSecurity): entry is MovedShares =>
+  isCorrection(entry) &&
+  !isToldByBroker(entry) &&
+  Boolean(entry.quantity) &&
+  entry.amountEur === 0 &&
+  entry.costEur === undefined;
+
+function sidesOf(accountId: string, { securities }: AccountWithSecurities): Side[] {
+  return securities.flatMap(({ security: { ticker, told } }) => {
+    const moved = told.filter(isMoved);
+    if (moved.length === 0) return [];
+    const isin = told.find((entry) => entry.isin)?.isin;
+    return moved.map((entry) => ({
+      accountId,
+      ticker,
+      name: { ...securityOf(entry), ticker, isin },
+      entry,
+    }));
+  });
+}
+
+const wayOf = ({ went, came }: Move) =>
+  Date.parse(dayOfEntry(came.entry)) - Date.parse(dayOfEntry(went.entry));
+
+/** The shortest way first. Shares that come before they leave are a statement's whim: any other is likelier. */
+const byLikelihood = (a: Move, b: Move) =>
+  Number(wayOf(a) < 0) - Number(wayOf(b) < 0) || Math.abs(wayOf(a)) - Math.abs(wayOf(b));
+
+function findMoves(accounts: ReadonlyMap<string, AccountWithSecurities>): Move[] {
+  const sides = [...accounts].flatMap(([id, account]) => sidesOf(id, account));
+  const gone = sides.filter(({ entry }) => (entry.quantity ?? 0) < 0);
+  const moves = sides
+    .filter(({ entry }) => (entry.quantity ?? 0) > 0)
+    .flatMap((came) => gone.map((went) => ({ went, came })))
+    .filter(({ went, came }) => {
+      const difference = (went.entry.quantity ?? 0) + (came.entry.quantity ?? 0);
+      return (
+        went.accountId !== came.accountId &&
+        Math.abs(difference) < SHARE_TOLERANCE &&
+        Math.abs(wayOf({ went, came })) <= LONGEST_WAY_MS &&
+        isSameSecurity(went.name, came.name)
+      );
+    })
+    .sort(byLikelihood);
+  const known = new Set<Side>();
+  return moves.filter(({ went, came }) => {
+    if (known.has(went) || known.has(came)) return false;
+    known.add(went).add(came);
+    return true;
+  });
+}
+
+type Arrivals = ReadonlyMap<ToldEntry, ToldSecurity>;
+
+/** Each arrival with the cost of the shares that left, as far as their account knows it. */
+function readArrivals(
+  moves: readonly Move[],
+  accounts: ReadonlyMap<string, AccountWithSecurities>,
+): Arrivals {
+  return new Map(
+    moves.flatMap(({ went, came }) => {
+      const { securities = [] } = accounts.get(went.accountId) ?? {};
+      const security = securities.find((one) => one.security.ticker === went.ticker);
+      if (!security) return [];
+      const cost = costOf(
+        heldBefore(went.entry, entriesOf(security)),
+        came.entry,
+        went.entry.quantity,
+      );
+      if (!cost.carried) return [];
+      const { isCostUnknown: _, ...entry } = came.entry;
+      const [meaning = came.entry] = asBefore(came.entry, [{ ...entry, ...cost }]);
+      return [[came.entry, meaning] as const];
+    }),
+  );
+}
+
+/** What left an account may have come from another one before: each turn settles one more of the moves. */
+export function readMovesBetween<Account extends AccountWithSecurities>(
+  accounts: ReadonlyMap<string, Account>,
+  readAgain: (accountId: string, account: Account, arrivals: Arrivals) => Account,
+): ReadonlyMap<string, Account> {
+  const moves = findMoves(accounts);
+  let known: Arrivals = new Map();
+  let read = accounts;
+  for (let turn = 0; turn <= moves.length; turn += 1) {
+    const arrivals = readArrivals(moves, read);
+    if (isSameList([...known.values()], [...arrivals.values()])) break;
+    known = arrivals;
+    const changed = new Set(moves.map(({ came }) => came.accountId));
+    read = new Map(
+      Array.from(accounts, ([id, account]) => [
+        id,
+        changed.has(id) ? readAgain(id, account, arrivals) : account,
+      ]),
+    );
+  }
+  return read;
+}

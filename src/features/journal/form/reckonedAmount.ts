@@ -1,0 +1,20 @@
+import { parseAmount } from "../../../core/format/parseAmount";
+import type { ManualTxForm } from "./formFields";
+import { withoutStatementSigns } from "./statementSigns";
+
+/** The product of the texts, when each reads as a number above 0. */
+function eurAmountOf(...texts: string[]): number | null {
+  const numbers = texts.map(parseAmount);
+  const areAllPositive = numbers.every((value) => value !== null && value > 0);
+  return areAllPositive
+    ? numbers.reduce<number>((product, value) => product * (value ?? 0), 1)
+    : null;
+}
+
+/** What the account pays for a purchase with its fee, or receives for a sale less it. */
+export function reckonedAmountEur(form: ManualTxForm): number | null {
+  const { type, quantity, priceLocal, fxRate, feeEur } = withoutStatementSigns(form);
+  const valueEur = eurAmountOf(quantity, priceLocal, fxRate);
+  const fee = parseAmount(feeEur) ?? 0;
+  return valueEur && (type === "BUY" ? valueEur + fee : valueEur - fee);
+}

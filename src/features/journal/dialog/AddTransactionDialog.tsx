@@ -46,7 +46,6 @@ import {
   SHARE_FIELDS,
   typedAfterEntry,
 } from "./guards";
-
 import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";

@@ -47,6 +47,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   asRead: isRecord,
   parserVersion: "text",
   rank: "amount",
+  timesTakenBack: "amount",
   isOfPartialFile: "yes or no",
   isCostUnknown: "yes or no",
   isReceived: "yes or no",

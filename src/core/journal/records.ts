@@ -66,6 +66,11 @@ interface EntryBase {
   parserVersion?: string;
   /** Of several equal rows in one file, which one it is; nothing for the first. */
   rank?: number;
+  /**
+   * The broker has told such a row of that day before, and has taken it back: so many times. It is another
+   * operation than the first.
+   */
+  timesTakenBack?: number;
   /** Other rows of its file were left out: together they don't tell all that happened. */
   isOfPartialFile?: boolean;
   /**

@@ -6,6 +6,8 @@ import { type IsSameSecurity, RowIndex } from "./importedRows";
 export type ImportedRow = JournalEntry & {
   /** What an earlier import may have taken for the amount of this row. The journal never keeps it. */
   formerAmounts?: readonly number[];
+  /** No other row of the broker's has its reference. The journal never keeps this either. */
+  isReferenceItsOwn?: boolean;
 };
 
 /** Importers differ in what they take for the time of day. */

@@ -31,7 +31,7 @@ export function isWithinHalfADay(a: JournalEntry, b: JournalEntry): boolean {
 export type IsSameSecurity = (a: JournalEntry, b: JournalEntry) => boolean;
 
 /** An importer may call by its ISIN what an earlier version of it called by a symbol. */
-const isNamedAlike: IsSameSecurity = (a, b) => {
+export const isNamedAlike: IsSameSecurity = (a, b) => {
   if ((fieldOf(a, "ticker") ?? "") === (fieldOf(b, "ticker") ?? "")) return true;
   return fieldOf(a, "isin") !== undefined && fieldOf(a, "isin") === fieldOf(b, "isin");
 };
@@ -39,6 +39,12 @@ const isNamedAlike: IsSameSecurity = (a, b) => {
 /** An entry as the file told it, before the user corrected it. */
 export const asRead = (entry: ToldEntry): ToldEntry =>
   entry.asRead ? ({ ...entry, ...entry.asRead } as ToldEntry) : entry;
+
+/** A tax that is charged on another day belongs to the same dividend, and is another one. */
+export function isExecutedApart(a: ToldEntry, b: ToldEntry): boolean {
+  const [one, other] = [a, b].map(({ executionDate, asRead }) => !asRead?.date && executionDate);
+  return Boolean(one && other && one.slice(0, 10) !== other.slice(0, 10));
+}
 
 /** The same operation of the broker, read from two files or by two versions of an importer. */
 export function isSameImportedRow(
@@ -50,6 +56,7 @@ export function isSameImportedRow(
     a.type === b.type &&
     a.accountId === b.accountId &&
     isWithinHalfADay(a, b) &&
+    !isExecutedApart(a, b) &&
     centsOf(a) !== undefined &&
     centsOf(a) === centsOf(b) &&
     isSameSecurity(a, b) &&

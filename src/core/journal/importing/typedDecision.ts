@@ -39,6 +39,7 @@ const OF_THE_BROKER = [
   "ticker",
   "isin",
   "rank",
+  "timesTakenBack",
   "isOfPartialFile",
   "onTopOf",
   "splitDay",

@@ -10,8 +10,9 @@ import { readWithExchanges } from "./exchangesInTurn";
 import { readMovesBetween } from "./movesBetween";
 import { openingMoney } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
-import { securitiesOf, type ToldSecurity } from "./securityNames";
+import { type Security, sameSecurities, securitiesOf, type ToldSecurity } from "./securityNames";
 import { daysTold } from "./told";
+import { readTouchedRows } from "./touchedRows";
 import type { TypedAccount } from "./typedAccount";
 
 /*
@@ -30,6 +31,16 @@ interface ReadAccount {
   securityOfLine: readonly (readonly [line: string, security: string])[];
 }
 
+/** Rows that the user has deleted join no names together: each is asked for by those that are told. */
+const deletedRowsOf =
+  (deleted: readonly ToldEntry[], marketSymbols: MarketSymbols) =>
+  ({ told }: Security): ToldSecurity[] => {
+    const rows = deleted.filter((row): row is ToldSecurity => isSecurityEntry(row));
+    if (rows.length === 0) return [];
+    const isSame = sameSecurities([...told, ...rows], marketSymbols);
+    return rows.filter((row) => told.some((entry) => isSame(entry, row)));
+  };
+
 function readAccount(
   accountId: string,
   { told, deleted }: Pick<ReadAccount, "told" | "deleted">,
@@ -46,7 +57,10 @@ function readAccount(
     found,
     last?.securities,
     (changed, known) => readSecurities(accountId, changed, days, known),
-    readEnteredAgain(told, deleted),
+    new Map([
+      ...readEnteredAgain(told, deleted),
+      ...readTouchedRows(found, deletedRowsOf(deleted, marketSymbols)),
+    ]),
   );
   const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
   const meant = told

@@ -306,6 +306,7 @@ export const fortuneoImporter: BrokerImporter = {
   id: "fortuneo",
   displayName: "Fortuneo",
   hasOnlyNames: true,
+  isNewestFirst: true,
   detect: (file) =>
     isCsvWith(file, (columns) => {
       const names = columns.map((name) => name.toLowerCase());

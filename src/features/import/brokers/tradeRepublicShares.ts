@@ -12,8 +12,6 @@ export interface Operation {
   category: string;
   type: string;
   date: string;
-  /** What earlier versions took for its date. */
-  formerDate: string | undefined;
   reference: string | undefined;
   key: string;
   name: string | undefined;

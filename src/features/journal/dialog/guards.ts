@@ -54,7 +54,7 @@ export function rowToldAlready(form: ManualTxForm, facts: Facts): ToldEntry | un
 /** The user cancels an order, and none is like it: the shares and the money move, but its gain stays. */
 export function isOrderMissing(form: ManualTxForm, { transactions }: Facts): boolean {
   const entry = entryOfForm(form, () => "new");
-  if (!isSecurityEntry(entry) || !isCancelledByHand(entry)) return false;
+  if (!isCancelledByHand(entry)) return false;
   const security = securityOf(entry);
   return ![...transactions.values()].some(
     (order) =>

@@ -67,8 +67,9 @@ export function withKnownDetails(
   formerAmounts: ImportedRow["formerAmounts"] = [],
 ): ToldEntry {
   const entry = withTaxesOf(known, ofWholeFile(imported, known), formerAmounts);
-  const { onTopOf } = known;
-  const row = withDetailsOf(known, withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known));
+  const { onTopOf, asRead } = known;
+  const counted = { ...entry, ...(onTopOf && { onTopOf }), ...(asRead && { asRead }) };
+  const row = withDetailsOf(known, withNamesOf(counted, known));
   if (isMerger(known) && isMerger(row))
     return known.quantity === undefined
       ? row

@@ -1,7 +1,6 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
-import { accountDisplayLabel } from "../../../core/accounts/rules";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
@@ -23,7 +22,6 @@ import { IncludedChoice } from "../../../ui/IncludedChoice";
 import { Notice } from "../../../ui/Notice";
 import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { bold, RichText } from "../../../ui/RichText";
-import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { recordWithdrawal } from "../../contributions/withdrawal";
 import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
@@ -42,9 +40,10 @@ import { AccountSelect, TypeSelect } from "./EntryChoices";
 import { TEXTS, type TxFieldsProps } from "./fields";
 import {
   isOrderMissing,
-  isToldThere,
   type PickedSecurity,
   peaStatus,
+  rowToldAlready,
+  rowToldThere,
   SHARE_FIELDS,
   typedAfterEntry,
 } from "./guards";
@@ -52,6 +51,7 @@ import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
 import { SavedPanel, type SavedText } from "./SavedPanel";
+import { ToldAlreadyNotice } from "./ToldAlreadyNotice";
 import { TypeFields } from "./TypeFields";
 import { useRateOfDay } from "./useRateOfDay";
 import { useSecurityChoice } from "./useSecurityChoice";
@@ -119,8 +119,9 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [picked, setPicked] = useState<PickedSecurity>({});
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
   const [isOversellConfirmed, setIsOversellConfirmed] = useState(false);
-  const [isSecondConfirmed, setIsSecondConfirmed] = useState(false);
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
+  /** The id of a broker's row that looks like the entry, and is another operation. */
+  const [otherThan, setOtherThan] = useState<string>();
   const [includedAnswer, setIncludedAnswer] = useState<boolean>();
   const [isAdvanced, setIsAdvanced] = useState(false);
   const [saved, setSaved] = useState<SavedText>();
@@ -137,7 +138,6 @@ function TransactionForm(props: AddTransactionDialogProps) {
     if (SHARE_FIELDS.some((field) => field in changes)) setIsOversellConfirmed(false);
     if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);
     if ("date" in changes) setIsFutureConfirmed(false);
-    if ("accountId" in changes) setIsSecondConfirmed(false);
   };
   const isinOfRow = editing?.source === "broker_import" && transactionToFormState(editing).isin;
   const security = useSecurityChoice(change, setPicked, isinOfRow || "");
@@ -175,20 +175,22 @@ function TransactionForm(props: AddTransactionDialogProps) {
       : entryOfForm(form, () => "new");
     return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
   }, [form, errors, facts, editing, typedAfter, includedAnswer]);
-  const isSecond = useMemo(() => {
-    if (!editing || editing.opening || !account || account.id === editing.accountId) return false;
+  const toldRow = useMemo(() => {
+    if (answers || Object.keys(errors).length > 0) return undefined;
+    if (!editing) return rowToldAlready(form, facts);
+    if (editing.opening || form.accountId === editing.accountId) return undefined;
     const stored = facts.transactions.get(editing.id) ?? editing;
-    return isToldThere(entryWithForm(stored as JournalEntry, form, editing), facts);
-  }, [editing, account, form, facts]);
+    return rowToldThere(entryWithForm(stored as JournalEntry, form, editing), facts);
+  }, [form, errors, facts, editing, answers]);
   const blockedBy =
     pea !== true && !isPeaConfirmed
       ? `${TEXTS}.footer.${pea === false ? "blockedTooltip" : "needsConfirmTooltip"}`
       : oversell !== null && !isOversellConfirmed
         ? `${TEXTS}.oversell.${form.type === "SELL" ? "blockedTooltip" : "laterBlocked"}`
-        : isSecond && !isSecondConfirmed
-          ? `${TEXTS}.toldThere.blocked`
-          : isFuture && !isFutureConfirmed
-            ? "manualTx.future.blocked"
+        : isFuture && !isFutureConfirmed
+          ? "manualTx.future.blocked"
+          : toldRow && otherThan !== toldRow.id
+            ? "manualTx.toldAlready.blocked"
             : isMissing
               ? `${TEXTS}.withdrawal.choose`
               : undefined;
@@ -242,6 +244,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
       setForm(startForm(undefined, accounts, { accountId: form.accountId }, fxRates));
       setTouched(new Set());
       setPicked({});
+      setOtherThan(undefined);
       source.onChange("");
       setSaved(undefined);
     };
@@ -358,6 +361,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {t(`manualTx.typedFigures.hint.${isIncluded ? "included" : "added"}`)}
           </IncludedChoice>
         )}
+        {toldRow && (
+          <ToldAlreadyNotice
+            row={toldRow}
+            isConfirmed={otherThan === toldRow.id}
+            onConfirm={(isOther) => setOtherThan(isOther ? toldRow.id : undefined)}
+          />
+        )}
         {isFuture && (
           <FutureNotice
             date={form.date}
@@ -372,17 +382,6 @@ function TransactionForm(props: AddTransactionDialogProps) {
           isConfirmed={isPeaConfirmed}
           onConfirm={setIsPeaConfirmed}
         />
-        {isSecond && (
-          <TxGuardNotice
-            isRefused={false}
-            title={t(`${TEXTS}.toldThere.title`)}
-            confirmLabel={t(`${TEXTS}.toldThere.override`)}
-            isConfirmed={isSecondConfirmed}
-            onConfirm={setIsSecondConfirmed}
-          >
-            {t(`${TEXTS}.toldThere.message`, { account: account && accountDisplayLabel(account) })}
-          </TxGuardNotice>
-        )}
         {oversell && (
           <OversellNotice
             oversell={oversell}

@@ -26,11 +26,11 @@ test("a row is moved to an account that has the same one only if it is another o
   const [account] = screen.getAllByLabelText(/^Compte/);
   if (!account) throw new Error("no account to choose");
   await userEvent.selectOptions(account, "empty");
-  expect(screen.queryByText(/a déjà cette opération/)).toBeNull();
+  expect(screen.queryByText(/contient déjà cette opération/)).toBeNull();
   await userEvent.selectOptions(account, "other");
   await save();
   expect(edited).not.toHaveBeenCalled();
-  await userEvent.click(screen.getByLabelText(/deux opérations différentes/));
+  await userEvent.click(screen.getByLabelText(/C’est une autre opération/));
   await save();
   await screen.findByText("Transaction modifiée 🎉");
 });

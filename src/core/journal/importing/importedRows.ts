@@ -39,10 +39,6 @@ export const isNamedAlike: IsSameSecurity = (a, b) => {
   return fieldOf(a, "isin") !== undefined && fieldOf(a, "isin") === fieldOf(b, "isin");
 };
 
-/** An entry as the file told it, before the user corrected it. */
-export const asRead = (entry: ToldEntry): ToldEntry =>
-  entry.asRead ? ({ ...entry, ...entry.asRead } as ToldEntry) : entry;
-
 /** A tax that is charged on another day belongs to the same dividend, and is another one. */
 export function isExecutedApart(a: ToldEntry, b: ToldEntry): boolean {
   const [one, other] = [a, b].map(({ executionDate, asRead }) => !asRead?.date && executionDate);

@@ -1,5 +1,5 @@
-import { type CounterEntry, isCounterEntry, mayTakeBack } from "../counterEntries";
-import { isCorrection, isDividend } from "../families";
+import { isDividend } from "../families";
+import { type CounterEntry, isCounterEntry, isRebooked, mayTakeBack } from "./counterEntries";
 import type { RowMeanings } from "./rowMeanings";
 import type { Security, ToldSecurity } from "./securityNames";
 
@@ -18,15 +18,7 @@ export function readCancelledUntold(securities: readonly Security[]): RowMeaning
   const meanings = new Map<ToldSecurity, readonly ToldSecurity[]>();
   for (const { told } of securities) {
     for (const entry of told.filter((one) => isCounterEntry(one))) {
-      const isTold = told.some(
-        (other) =>
-          mayTakeBack(entry, other) ||
-          // A cancellation and its rebooking are a pair.
-          (other !== entry &&
-            isCorrection(other) &&
-            entry.brokerReference !== undefined &&
-            other.brokerReference === entry.brokerReference),
-      );
+      const isTold = isRebooked(entry, told) || told.some((other) => mayTakeBack(entry, other));
       if (!isTold) meanings.set(entry, [asNothing(entry)]);
     }
   }

@@ -1,7 +1,8 @@
-import { findTakenBack, isCancelledByHand, isCounterEntry } from "../counterEntries";
 import { isDividend } from "../families";
 import type { DividendEntry } from "../records";
+import { findTakenBack, isCancelledByHand, isCounterEntry } from "./counterEntries";
 import { withoutRepeats } from "./repeats";
+import type { RowMeanings } from "./rowMeanings";
 import type { Security, ToldSecurity } from "./securityNames";
 
 /** A dividend as the broker knows it: his counter-entry has its figures with the other sign. */
@@ -23,7 +24,7 @@ const isCorrected = (row: ToldSecurity) =>
 export function readTouchedRows(
   securities: readonly Security[],
   deletedOf: (security: Security) => readonly ToldSecurity[],
-): ReadonlyMap<ToldSecurity, readonly ToldSecurity[]> {
+): RowMeanings {
   const meanings = new Map<ToldSecurity, readonly ToldSecurity[]>();
   for (const security of securities) {
     const { told } = security;

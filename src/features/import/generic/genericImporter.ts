@@ -1,5 +1,6 @@
 import { ANY_BROKER } from "../../../core/journal/rowOrigin";
 import { i18n } from "../../../i18n/i18n";
+import { isTradeRepublicHeader, tradeRepublicImporter } from "../brokers/tradeRepublic";
 import type { BrokerImporter, Cell, ColumnMapping, ImportSheet, ParseOptions } from "../records";
 import { cellText, filledRows, hasWord } from "../toolbox/cells";
 import {
@@ -223,7 +224,7 @@ function collectOperations(
 }
 
 /** The columns are known by their names, whoever has written them. */
-export function readAnyTable(
+function readAnyTable(
   sheet: ImportSheet,
   collector: Collector,
   { columnMapping }: ParseOptions = {},
@@ -262,11 +263,15 @@ export const genericImporter: BrokerImporter = {
     const matched = sheet && matchSheet(sheet);
     return !!matched && (hasTransactionsMinimum(matched) || hasPositionsMinimum(matched));
   },
-  parse: ({ sheets: [sheet] }, accountId, options) => {
-    const { id: importerId, displayName } = genericImporter;
+  parse: ({ fileFormat, sheets: [sheet] }, accountId, options) => {
+    const { id: brokerId, displayName } = genericImporter;
+    // Such tables were once taken for that broker's, and journals have their rows under its ids.
+    const wasTakenForTradeRepublic =
+      fileFormat === "csv" && sheet !== undefined && isTradeRepublicHeader(sheet.columns);
+    const importerId = wasTakenForTradeRepublic ? tradeRepublicImporter.id : brokerId;
     const collector = createCollector({ importerId, displayName, accountId });
-    if (sheet) return collector.finish(sheet.rows.length, readAnyTable(sheet, collector, options));
-    collector.add(0, refused(EMPTY_FILE));
-    return collector.finish(0);
+    if (!sheet) collector.add(0, refused(EMPTY_FILE));
+    const whole = sheet && readAnyTable(sheet, collector, options);
+    return { ...collector.finish(sheet?.rows.length ?? 0, whole), brokerId };
   },
 };

@@ -100,6 +100,16 @@ const HISTORIES: History[] = [
     boxes: { "2DC": 4 },
   },
   {
+    name: "shares in several currencies, each with its sign beside the price",
+    lines: [
+      "Date;Opération;Valeur;Code ISIN;Quantité;Cours",
+      `05/01/2026;ACHAT COMPTANT;EXEMPLE SA;${SHARE};10;20,00 €`,
+      "06/01/2026;ACHAT COMPTANT;CORP;US0000000001;5;200,00 $",
+    ],
+    shares: { [SHARE]: [10, 200], US0000000001: [5, 500] },
+    cashEur: -700,
+  },
+  {
     name: "prices in pence, beside amounts in pence or pounds",
     lines: [
       "Date,Type,Ticker,ISIN,Quantity,Price,Amount,Currency",
@@ -258,6 +268,16 @@ describe("a list of what is held", () => {
     await importLines(...lines);
     expect(listed()).toEqual(held);
     expect(transactionStore.getState().transactions.size).toBe(0);
+  });
+
+  test("has each share's cost in its own currency", async () => {
+    await importLines(
+      "Nom;Code ISIN;Quantité;PRU;Cours",
+      `EXEMPLE SA;${SHARE};6;20,00 €;21,00 €`,
+      "CORP;US0000000001;5;200,00 $;210,00 $",
+    );
+    const currencies = portfolioStore.getState().positions.map(({ devise }) => devise);
+    expect(currencies).toEqual(["EUR", "USD"]);
   });
 
   test("changes nothing beside a journal, and a history that follows takes its place", async () => {

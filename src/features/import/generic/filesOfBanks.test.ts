@@ -110,6 +110,19 @@ const HISTORIES: History[] = [
     cashEur: -700,
   },
   {
+    name: "coupons of foreign shares alone, paid in euros, and a tax on one of them",
+    lines: [
+      "Date opération;Date valeur;Opération;Valeur;Code ISIN;Montant;Quantité;Cours",
+      "20/02/2026;20/02/2026;COUPONS;CORP;US0000000001;1,10;5;0,26 $",
+      "25/03/2026;25/03/2026;COUPONS;PLC;GB0000000001;6,90;20;0,30 £",
+      "25/03/2026;25/03/2026;PRELEVEMENT SUR COUPONS;PLC;GB0000000001;-2,00;0;0,00 €",
+    ],
+    shares: {},
+    cashEur: 8,
+    boxes: { "2DC": 8 },
+    asked: ["2026-03-25"],
+  },
+  {
     name: "prices in pence, beside amounts in pence or pounds",
     lines: [
       "Date,Type,Ticker,ISIN,Quantity,Price,Amount,Currency",

@@ -24,7 +24,7 @@ import {
   matchedColumns,
   SAMPLE_ROWS,
 } from "./matchColumns";
-import { isExecuted, operationNamedIn } from "./operationWords";
+import { isExecuted, type Operation, operationNamedIn } from "./operationWords";
 import { areCostsOfAll, isListOfPositions, positionOfRow } from "./positionsList";
 import { rateOfTrade } from "./ratesOfRows";
 import { type FileWriting, type Row, readToldRow, type ToldRow } from "./toldRow";
@@ -55,19 +55,26 @@ function resolveUserMapping(mapping: ColumnMapping, columns: readonly string[]):
 const matchSheet = ({ columns, rows }: ImportSheet) =>
   matchColumns(columns, rows.slice(0, SAMPLE_ROWS));
 
-/** Whether amounts are in euros where the row's currency is that of the share. */
-function areAmountsInEuros(rows: readonly ToldRow[]): boolean {
-  const rates = rows.flatMap((row) => {
+/** In which currency rows of such operations give their amounts, as far as the price tells it. */
+function currenciesPaid(rows: readonly ToldRow[], operations: readonly Operation[]) {
+  return rows.flatMap((row) => {
     const { typeText = "", currency, quantity, price: priceLocal, amount, fee, tax, paidIn } = row;
     const operation = operationNamedIn(typeText);
-    const isTrade = (operation === "BUY" || operation === "SELL") && currency !== "EUR";
-    if (!isTrade || !quantity || !priceLocal || !amount) return [];
+    if (!operation || !operations.includes(operation) || currency === "EUR") return [];
+    if (!quantity || !priceLocal || !amount) return [];
     const costs = [fee, tax];
     const units = Math.abs(quantity);
     const trade = { currency, quantity: units, priceLocal, amount, costs, paidIn };
-    return rateOfTrade({ ...trade, given: undefined });
+    return [rateOfTrade({ ...trade, given: undefined }).amountsIn ?? "EUR"];
   });
-  return rates.length > 0 && rates.every(({ amountsIn }) => amountsIn === undefined);
+}
+
+/** Whether amounts are in euros where the row's currency is that of the share. */
+function areAmountsInEuros(rows: readonly ToldRow[], hasCurrencies: boolean): boolean {
+  const ofTrades = currenciesPaid(rows, ["BUY", "SELL"]);
+  // Without trades, a sign that stands beside the prices alone says nothing of the amounts.
+  const paid = ofTrades.length > 0 || hasCurrencies ? ofTrades : currenciesPaid(rows, ["DIVIDEND"]);
+  return paid.length > 0 && paid.every((currency) => currency === "EUR");
 }
 
 /** How many rows have an amount that is their shares' price. */
@@ -180,7 +187,7 @@ function collectOperations(
 ): void {
   let isTold: boolean | undefined;
   const areInEuros = () => {
-    isTold ??= areAmountsInEuros(told);
+    isTold ??= areAmountsInEuros(told, byRole.has("currency"));
     return isTold;
   };
   const usual = usualSigns(told);

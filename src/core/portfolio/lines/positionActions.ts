@@ -28,6 +28,7 @@ import { refuse } from "../accounts/refusals";
 import { keepsFigures, withoutStoredAmounts } from "../accounts/storedAmounts";
 import type { PortfolioActionContext } from "../actionContext";
 import { withMissingLineDays } from "../documents/migrations";
+import { linesCountedByJournal } from "../entering/listedLines";
 import { hasEntries, linesToldByJournal } from "../holdings/linesInJournal";
 import type { Position } from "../records";
 import { changingNames } from "../securities/changingNames";
@@ -201,17 +202,19 @@ export function createPositionActions(
     const rates = await findLineRates(lines, new Set(lines.map(positionAccountId)));
     const taken: Position[] = await changeWithAnswer(
       [portfolio, transactionStore.document],
-      (state, { transactions }) => {
+      (state, journal) => {
+        const { transactions } = journal;
         for (const line of lines) requireAccount(state.accounts, positionAccountId(line));
-        const told = linesToldByJournal(lines, transactions.values(), state.marketSymbols);
-        const news = snapshot.filter(({ line }) => !told.has(line));
+        const counted = linesCountedByJournal(lines, { ...state, ...journal });
+        const news = snapshot.filter(({ line }) => !counted.has(line));
         const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
         const positions = withLineRates(merged, rates) ?? merged;
+        const told = linesToldByJournal(positions, transactions.values(), state.marketSymbols);
         const besideJournal = positions.filter((line, index) => {
           // Each stored line has its place still, whatever it is called now.
           const before = state.positions[index];
           const isNew = hasShares(line) && !(before && hasShares(before));
-          return isNew && hasEntries(transactions, positionAccountId(line));
+          return isNew && !told.has(line) && hasEntries(transactions, positionAccountId(line));
         });
         const { accounts, liquidites, apportsNets } = withLinesPaidIn(besideJournal, state);
         return {

@@ -1,12 +1,10 @@
 import { type ReactNode, useMemo } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { mergeClassNames } from "../../../core/format/classNames";
-import { transactionStore } from "../../../core/journal/transactionStore";
-import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
+import { linesCountedByJournal } from "../../../core/portfolio/entering/listedLines";
+import { useFacts } from "../../../core/portfolio/journal";
 import { findReplacedLine } from "../../../core/portfolio/lines/snapshotImport";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Checkbox } from "../../../ui/Checkbox";
@@ -82,26 +80,26 @@ function useStoredLines(
   rows: readonly AiImportRow[],
   accounts: readonly Account[],
 ): ReadonlyMap<AiImportRow, StoredLine> {
-  const positions = useStore(portfolioStore, (state) => state.positions);
-  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
-  const journal = useStore(transactionStore, (state) => state.transactions);
+  const facts = useFacts();
   return useMemo(() => {
     const lines = rows.flatMap((row) => {
       const line = lineOf(row, { accounts, customSectors: [] });
       return line ? [{ row, line }] : [];
     });
-    const told = linesToldByJournal(
+    const told = linesCountedByJournal(
       lines.map(({ line }) => line),
-      journal.values(),
-      marketSymbols,
+      facts,
     );
     return new Map(
       lines.map(({ row, line }) => {
         const isTold = told.has(line);
-        return [row, { isTold, replaced: isTold ? undefined : findReplacedLine(positions, line) }];
+        return [
+          row,
+          { isTold, replaced: isTold ? undefined : findReplacedLine(facts.positions, line) },
+        ];
       }),
     );
-  }, [rows, accounts, positions, marketSymbols, journal]);
+  }, [rows, accounts, facts]);
 }
 
 interface ReviewRowProps {

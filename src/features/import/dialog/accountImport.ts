@@ -11,8 +11,8 @@ import {
   lowestCashAfterImport,
   withImportedRows,
 } from "../../../core/portfolio/entering/importingRows";
+import { linesCountedByJournal } from "../../../core/portfolio/entering/listedLines";
 import type { Typed } from "../../../core/portfolio/facts";
-import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
 import { hasShares } from "../../../core/portfolio/lines/lines";
 import {
   findUnnamed,
@@ -170,11 +170,7 @@ export function forecastImport(
   const held = positionsOfAccount(portfolio.positions, accountId).filter(
     (line) => hasShares(line) && line.type !== "METAL",
   );
-  const told = linesToldByJournal(
-    [...lines, ...held],
-    transactions.values(),
-    portfolio.marketSymbols,
-  );
+  const told = linesCountedByJournal([...lines, ...held], { ...portfolio, transactions, deleted });
   const matched = matchedSnapshot(
     { accountId, snapshot: snapshot.filter(({ line }) => !told.has(line)) },
     choices,

@@ -9,7 +9,8 @@ import { openingShares } from "./openingShares";
 import { withPurchaseTaxes } from "./purchaseTaxes";
 import { readRepeatedSplits } from "./repeatedSplits";
 import { withoutRepeats } from "./repeats";
-import type { Security } from "./securityNames";
+import type { Security, ToldSecurity } from "./securityNames";
+import { readSharesOfSplits } from "./sharesOfSplits";
 import { withTaxHeldBack } from "./taxHeldBack";
 import { type DaysTold, dayOfEntry, isToldByBroker, reaches } from "./told";
 import { sharesWithoutTold, type TypedShares } from "./typedAccount";
@@ -29,6 +30,18 @@ function underTicker(entry: SecurityEntry, ticker: string): SecurityEntry {
 
 /** By what was told: what it means, or nothing for what another entry tells too. */
 type Meanings = ReadonlyMap<ToldEntry, Transaction | undefined>;
+
+type Meant = readonly [entry: ToldEntry, meaning: ToldSecurity];
+
+/** One step further: without those that another entry tells. */
+const readAs = (
+  all: readonly Meant[],
+  meanings: ReadonlyMap<ToldSecurity, ToldSecurity | undefined>,
+): Meant[] =>
+  all.flatMap(([entry, before]): Meant[] => {
+    const meaning = meanings.has(before) ? meanings.get(before) : before;
+    return meaning ? [[entry, meaning]] : [];
+  });
 
 /**
  * Shares were typed months after the last file. Some may have been bought in between: then those that
@@ -66,11 +79,14 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   const once = withoutRepeats(told);
   const cancelled = new Set(findCancelled(once).flat());
   const counted = cancelled.size > 0 ? once.filter((entry) => !cancelled.has(entry)) : once;
-  const splits = readRepeatedSplits(counted);
-  const meant = counted.flatMap((entry): [ToldEntry, SecurityEntry][] => {
-    const meaning = splits.has(entry) ? splits.get(entry) : entry;
-    return meaning ? [[entry, underTicker(withTaxHeldBack(meaning), ticker)]] : [];
-  });
+  const splitsOnce = readAs(
+    counted.map((entry) => [entry, entry]),
+    readRepeatedSplits(counted),
+  );
+  const sharesOnce = readAs(splitsOnce, readSharesOfSplits(splitsOnce.map(([, entry]) => entry)));
+  const meant = sharesOnce.map(
+    ([entry, meaning]) => [entry, underTicker(withTaxHeldBack(meaning), ticker)] as const,
+  );
   const entries = withPurchaseTaxes(meant.map(([, entry]) => entry));
   const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));
   const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);

@@ -1,5 +1,4 @@
-import { i18n } from "../../../i18n/i18n";
-import type { AddedContribution, Envelope } from "../../accounts/records";
+import type { Envelope } from "../../accounts/records";
 import {
   findAccount,
   positionAccountId,
@@ -9,12 +8,13 @@ import {
 import { dayKey } from "../../format/calendar";
 import { roundCents } from "../../format/numbers";
 import type { Refusal } from "../../format/refusal";
-import { tickerInJournal } from "../../journal/engine";
+import { isSecurityEntry } from "../../journal/families";
 import type { ToldEntry } from "../../journal/records";
+import { securityKey } from "../../journal/securityKey";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
-import type { FxRates } from "../../market/records";
 import { toDataServiceTicker } from "../../market/symbols";
-import { isBuiltInRate, marketRates } from "../../reference/currencies";
+import { marketRates } from "../../reference/currencies";
+import { isinOf, listedMark } from "../../reference/securities";
 import {
   changeTogether,
   changeWithAnswer,
@@ -22,21 +22,19 @@ import {
   changingAll,
   type DocumentChange,
 } from "../../storage/changeTogether";
-import type { AccountAmounts } from "../accounts/changedAccounts";
 import { withAddedContribution } from "../accounts/contributions";
 import { refuse } from "../accounts/refusals";
 import { keepsFigures, withoutStoredAmounts } from "../accounts/storedAmounts";
 import type { PortfolioActionContext } from "../actionContext";
 import { withMissingLineDays } from "../documents/migrations";
-import { linesCountedByJournal } from "../entering/listedLines";
-import { hasEntries, linesToldByJournal } from "../holdings/linesInJournal";
+import { hasEntries } from "../holdings/linesInJournal";
+import { readHoldings } from "../holdings/readJournal";
 import type { Position } from "../records";
-import { changingNames } from "../securities/changingNames";
+import { isinOfCorrected } from "../securities/isinOfCorrected";
 import { canNameSymbol } from "../securities/marketSymbols";
 import { createFetchQuotesOf } from "../securities/quoteActions";
 import type { SectorActions } from "../securities/sectorActions";
-import type { PortfolioState } from "../state";
-import { costOfLines, rateOfLine } from "./lineCosts";
+import { paymentFor, withSnapshot } from "./enteringSnapshot";
 import { findLineRates, withLineRates } from "./lineRates";
 import {
   findLine,
@@ -49,7 +47,7 @@ import {
   withIdAmong,
 } from "./lines";
 import { withPurchase } from "./purchases";
-import { mergeSnapshot, resolveSnapshot, type SnapshotLine } from "./snapshotImport";
+import { resolveSnapshot, type SnapshotLine } from "./snapshotImport";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
 
 /** The line can't go while entries of the journal name it. */
@@ -133,24 +131,6 @@ function withoutLinesOf(
   return left.length < positions.length ? { positions: left } : null;
 }
 
-/** What was paid for shares that were added to a line, or are all of it. Raises when no market tells it. */
-function paymentFor(line: Position, added: Position, fxRates: FxRates | null): AddedContribution {
-  const { asOf: date = "", devise } = added;
-  if (rateOfLine(added) === undefined && isBuiltInRate(devise, fxRates)) {
-    throw new Error(i18n.t("versement.validation.noRate", { devise }));
-  }
-  const montantEur = roundCents(costOfLines([added], fxRates));
-  return { date, montantEur, ligne: positionKey(line) };
-}
-
-/** The journal tells nothing of what these have cost. */
-const withLinesPaidIn = (besideJournal: readonly Position[], state: PortfolioState) =>
-  besideJournal.reduce<AccountAmounts>((paid, line) => {
-    const payment = paymentFor(line, line, state.fxRates);
-    const accountId = positionAccountId(line);
-    return withAddedContribution(paid, accountId, payment, { isBesideJournal: true });
-  }, state);
-
 /** What was told until now. Raises when the journal can't be read. */
 async function loadJournal(): Promise<ReadonlyMap<string, ToldEntry>> {
   await transactionStore.document.whenLoaded();
@@ -183,17 +163,34 @@ export function createPositionActions(
     all.map((line) => (lines.includes(line) ? changed(line, change) : line));
 
   /** What was known under another symbol must not outlive it. */
-  async function nameSymbol(ticker: string, symbol: string): Promise<void> {
-    const naming = changingNames(portfolio, (state) => {
+  async function setPriceSymbol(ticker: string, symbol: string): Promise<void> {
+    const naming = changing(portfolio, (state) => {
       const { [ticker]: _sector, ...tickerSectors } = state.tickerSectors;
       const { [ticker]: _quote, ...quotes } = state.quotes;
       const { [ticker]: _kind, ...marketKinds } = state.marketKinds;
-      const marketSymbols = { ...state.marketSymbols, [ticker]: symbol };
-      return { portfolio: { marketSymbols, marketKinds, tickerSectors, quotes } };
+      const priceSymbols = { ...state.priceSymbols, [ticker]: symbol };
+      return { priceSymbols, marketKinds, tickerSectors, quotes };
     });
     await changeTogether([naming]);
     await fetchQuotesOf([ticker], "remapPositionTicker");
     await discoverTickerSectors([ticker]);
+  }
+
+  /** What the journal shows a position under, if it tells of it: the position may have any of its names. */
+  function journalTickerOf(ticker: string, accountId: string): string | undefined {
+    const { journal, positions, securityOfLine } = readHoldings(transactionStore.getState(), get());
+    const told = journal
+      .filter(isSecurityEntry)
+      .filter((entry) => entry.accountId === accountId && !entry.opening);
+    const line = findLine(positions, { ticker, compteId: accountId });
+    const keyOfLine = line && securityOfLine.get(positionKey(line));
+    if (keyOfLine)
+      return told.find((one) => securityKey(accountId, one.ticker) === keyOfLine)?.ticker;
+    const isCalled = (name = "") => name.toLowerCase() === ticker.toLowerCase();
+    // "AI" may be one security here, and what a file calls another one.
+    const named =
+      told.find((one) => isCalled(one.ticker)) ?? told.find((one) => isCalled(one.toldAs));
+    return named?.ticker;
   }
 
   async function addSnapshot(snapshot: readonly SnapshotLine[]): Promise<number> {
@@ -202,25 +199,10 @@ export function createPositionActions(
     const rates = await findLineRates(lines, new Set(lines.map(positionAccountId)));
     const taken: Position[] = await changeWithAnswer(
       [portfolio, transactionStore.document],
-      (state, journal) => {
-        const { transactions } = journal;
+      (state, { transactions }) => {
         for (const line of lines) requireAccount(state.accounts, positionAccountId(line));
-        const counted = linesCountedByJournal(lines, { ...state, ...journal });
-        const news = snapshot.filter(({ line }) => !counted.has(line));
-        const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
-        const positions = withLineRates(merged, rates) ?? merged;
-        const told = linesToldByJournal(positions, transactions.values(), state.marketSymbols);
-        const besideJournal = positions.filter((line, index) => {
-          // Each stored line has its place still, whatever it is called now.
-          const before = state.positions[index];
-          const isNew = hasShares(line) && !(before && hasShares(before));
-          return isNew && !told.has(line) && hasEntries(transactions, positionAccountId(line));
-        });
-        const { accounts, liquidites, apportsNets } = withLinesPaidIn(besideJournal, state);
-        return {
-          answer: news.map(({ line }) => line),
-          changes: [{ positions, accounts, liquidites, apportsNets }],
-        };
+        const { news, ...changed } = withSnapshot(state, transactions, snapshot, rates);
+        return { answer: news.map(({ line }) => line), changes: [changed] };
       },
     );
     const tickers = taken.filter(({ type }) => type !== "SCPI").map(({ ticker }) => ticker);
@@ -317,10 +299,10 @@ export function createPositionActions(
     },
 
     remapPositionTicker: async (ticker, newTicker, compte, accountId) => {
-      const journal = await loadJournal();
+      await loadJournal();
       await whenLoaded();
       const account = positionAccountId({ compteId: accountId, compte });
-      const journalTicker = tickerInJournal(journal.values(), account, ticker);
+      const journalTicker = journalTickerOf(ticker, account);
       if (journalTicker === undefined)
         lineToCorrect(get().positions, { ticker, compte, compteId: accountId });
       else if (!canNameSymbol(get(), journalTicker)) throw new Error(TICKER_IN_JOURNAL);
@@ -333,15 +315,27 @@ export function createPositionActions(
       const info = await tickerInfoOf(corrected);
       await whenLoaded();
       if (journalTicker !== undefined) {
-        await nameSymbol(journalTicker, corrected);
+        await setPriceSymbol(journalTicker, corrected);
         return corrected;
       }
+      const named = {
+        ticker: corrected,
+        name: info.nom ?? undefined,
+        devise: info.devise ?? undefined,
+      };
+      const isin = await isinOfCorrected(
+        { ...named, ...listedMark(corrected) },
+        isinOf(lineToCorrect(get().positions, { ticker, compte, compteId: accountId })),
+      );
       await changeLines((lines) => {
         const line = lineToCorrect(lines, { ticker, compte, compteId: accountId });
         const others = lines.filter((other) => other !== line);
         return [
           ...others,
-          withIdAmong(others, correctedLine(line, corrected, info, marketRates(get().fxRates))),
+          withIdAmong(
+            others,
+            correctedLine(line, corrected, info, { isin, fxRates: marketRates(get().fxRates) }),
+          ),
         ];
       });
       await fetchQuotesOf([corrected], "remapPositionTicker");

@@ -283,21 +283,6 @@ describe("a list of what is held", () => {
     expect(transactionStore.getState().transactions.size).toBe(0);
   });
 
-  test("tells what is left where the journal sells more than it knows of", async () => {
-    const list = BOURSO_LIST.slice(0, 2);
-    const sale = `10/06/2026;Vente comptant;EXEMPLE SA;${SHARE};4;180,00;720,00`;
-    await importLines(BANK, sale);
-    await importLines(...list);
-    const told = { shares: { [SHARE]: [6, 961.2] }, boxes: { "3VG": 79.2 } };
-    expect(figuresOf(ACCOUNT, 2026)).toMatchObject(told);
-    expect(portfolioStore.getState().accounts[0]?.apportsAjoutes).toBeUndefined();
-
-    const purchase = `05/01/2026;Achat comptant;EXEMPLE SA;${SHARE};10;160,20;-1602,00`;
-    await importLines(BANK, purchase);
-    await importLines(...list);
-    expect(figuresOf(ACCOUNT, 2026)).toMatchObject({ ...told, cashEur: -882, doubts: [] });
-  });
-
   test("has each share's cost in its own currency", async () => {
     await importLines(
       "Nom;Code ISIN;Quantité;PRU;Cours",

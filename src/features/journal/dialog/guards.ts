@@ -2,11 +2,13 @@ import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
 import { isCancelledByHand, takesBack } from "../../../core/journal/counterEntries";
 import { isSecurityEntry, securityOf } from "../../../core/journal/families";
+import { findToldAlready } from "../../../core/journal/importing/typedOverlap";
+import type { ToldEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
 import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { isSameSecurity } from "../../../core/reference/securities";
-import { entryOfForm } from "../form/buildManualTransaction";
+import { entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/manualTxForm";
 
 /** What the instrument information said of the chosen security. */
@@ -43,10 +45,16 @@ export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | unde
   return dayTypedAfter({ day, security }, datedFigures(accountId, facts), facts.marketSymbols);
 }
 
+/** The row of a broker that tells already what the form says. */
+export function rowToldAlready(form: ManualTxForm, facts: Facts): ToldEntry | undefined {
+  const entry = entryOfForm(form, () => "new");
+  return findToldAlready(withSuccessor(entry, form), facts)[0];
+}
+
 /** The user cancels an order, and none is like it: the shares and the money move, but its gain stays. */
 export function isOrderMissing(form: ManualTxForm, { transactions }: Facts): boolean {
   const entry = entryOfForm(form, () => "new");
-  if (!isSecurityEntry(entry) || !isCancelledByHand(entry)) return false;
+  if (!isCancelledByHand(entry)) return false;
   const security = securityOf(entry);
   return ![...transactions.values()].some(
     (order) =>

@@ -62,6 +62,20 @@ describe("a dividend", () => {
     expect(figuresOf("cto", 2025).boxes).toEqual(boxes);
   });
 
+  test.each<[string, Typed, Typed[], Record<string, number>]>([
+    ["French", TOTAL, [{ amountEur: "68,60" }], { "2DC": 100, "2BH": 100, "2CK": 12.8 }],
+    [
+      "American",
+      APPLE,
+      [{ amountEur: "66,40" }, { foreignTaxEur: "15" }],
+      { "2DC": 100, "2AB": 15, "2BH": 100 },
+    ],
+  ])("%s, has the levies of 2026", async (_name, security, typed, boxes) => {
+    const paid = { ...PAID, date: "2026-06-10" };
+    await typeInForm(paid, security, { deviseInstrument: "EUR" }, { amountLocal: "100" }, ...typed);
+    expect(figuresOf("cto", 2026).boxes).toEqual(boxes);
+  });
+
   test("a foreign part that leaves no French levies is refused", async () => {
     const typed = { amountLocal: "100", amountEur: "67,80", foreignTaxEur: "25" };
     await expect(typeInForm(PAID, APPLE, typed)).rejects.toThrow(/foreignTaxEur=/);

@@ -106,7 +106,7 @@ describe("a dividend", () => {
     expect(figuresOf("cto", 2025).boxes).toEqual({ "2DC": 100, "2AB": 15, "2BH": 100 });
   });
 
-  test("that was typed without what was held back is declared gross", async () => {
+  test("that was typed without what was held back is declared as the form would tell it", async () => {
     const paid = { ...TOTAL, amountLocal: 69.3, deviseInstrument: "EUR", fxRate: 1 };
     await enter({
       id: "manual:dividend:1",
@@ -117,7 +117,7 @@ describe("a dividend", () => {
       amountEur: 48.51,
       ...paid,
     });
-    expect(figuresOf("cto", 2025)).toMatchObject({ cashEur: 48.51, boxes: { "2DC": 69.3 } });
+    expect(figuresOf("cto", 2025)).toMatchObject({ cashEur: 48.51, boxes: FRENCH });
   });
 });
 

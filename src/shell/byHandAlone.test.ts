@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { hasKnownContributions } from "../core/accounts/rules";
 import { isAtRateOfOtherDay } from "../core/journal/lacksExchangeRate";
 import type { DividendEntry, JournalEntry } from "../core/journal/records";
+import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
 import { importIntoJournal } from "../core/portfolio/entering/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { editedEntry } from "../features/journal/form/editedEntry";
 import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import { fillIn, type Typed, typeInForm } from "../testing/dialogForms";
 import { buy } from "../testing/entries";
+import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
 import { enter, startWithEmptyAccount } from "../testing/tellApplication";
 
@@ -185,7 +188,18 @@ describe("shares that go from one of one's accounts to another", () => {
     await boughtThere();
     await typeInForm(CAME, { amountEur: "0" });
     expect(figuresOf("other", 2025).shares).toEqual({ "TTE.PA": [20, "unknown"] });
+    // Without their cost among the contributions, their whole value would pass for a gain.
+    const measured = () =>
+      deriveAccountsFromJournal(currentHoldings())
+        .filter(hasKnownContributions)
+        .map(({ id }) => id);
+    await typeInForm({ type: "CASH_DEPOSIT", accountId: "other" }, { amountEur: "500" });
+    expect(measured()).not.toContain("other");
+    await bought();
+    await typeInForm(LEFT, { amountEur: "0" });
+    expect(measured()).toContain("other");
   });
+
   test.each([
     ["300", 800],
     ["0", 500],

@@ -75,9 +75,10 @@ export class PaperLedger {
     this.lines = this.lines.filter((other) => other !== line);
   }
 
-  strikeAll(of: string): void {
+  strikeAll(of: string, from = ""): void {
     for (const line of this.lines) {
-      if (line.of === of && !this.isLocked(line.account, line.month)) this.strike(line);
+      const isOver = line.of === of && line.month >= from;
+      if (isOver && !this.isLocked(line.account, line.month)) this.strike(line);
     }
   }
 

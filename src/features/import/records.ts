@@ -46,7 +46,10 @@ export interface ImportMessage {
   isLeftOut?: boolean;
   /** It tells an operation, as a cancelled order doesn't: without it the file isn't whole. */
   isMissed?: boolean;
-  /** Of a missed operation: the user is asked about it wherever its figure is used. */
+  /**
+   * Of a missed operation: the user is asked about it wherever its figure is used. Of a row that tells none:
+   * what he may have been asked by an earlier version.
+   */
   about?: AboutRow;
 }
 
@@ -99,6 +102,8 @@ export interface ReadingNotes {
   eurRate?: number;
   /** What an earlier import may have taken for the amount of this row. */
   formerAmounts?: number[];
+  /** The broker gives each row a reference of its own: it is known by that, whatever else it says. */
+  isReferenceItsOwn?: boolean;
   /** What the row's id was hashed of, beside the account. */
   hashedContent?: string;
   /** All that the row says, where its id is made of its line: the next file has it elsewhere. */
@@ -151,6 +156,8 @@ export interface BrokerImporter {
   isForAnyBroker?: true;
   /** Knows these files only to refuse them. */
   hasNoSecurities?: true;
+  /** Of several rows of one day the last one stands first, too. */
+  isNewestFirst?: true;
   /** The sheets of a workbook that it reads, where that isn't the first alone. */
   sheetsRead?: (file: ImportedFile) => readonly (ImportSheet | undefined)[];
   /** The files give a security's name alone, neither symbol nor ISIN. */

@@ -1,8 +1,9 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { currentMonth, dayKey } from "../../core/format/calendar";
+import { currentMonth, dayKey, monthLabel } from "../../core/format/calendar";
 import { changedFields } from "../../core/format/changedFields";
+import { getFormatLocale } from "../../core/format/locale";
 import { formatCurrency, formatPercent } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
@@ -153,9 +154,25 @@ export function CreditDialog({
               onChange={(dayOfMonth) => update({ dayOfMonth })}
             />
           </Field>
+          <Field label={t("patrimoine.creditDialog.paymentCount")}>
+            <ClampedNumberInput
+              integer
+              min={1}
+              max={Math.max(360, loan?.termMonths ?? 0)}
+              inputMode="numeric"
+              value={form.termMonths}
+              onChange={(termMonths) => update({ termMonths })}
+            />
+          </Field>
         </div>
         <DebitedAccountSelect
           value={form.debitedFromAccountId}
+          hint={
+            form.startDay.slice(0, 7) < firstMonth &&
+            t("patrimoine.creditDialog.earlierPayments", {
+              month: monthLabel(firstMonth, getFormatLocale()),
+            })
+          }
           onChange={(debitedFromAccountId) => update({ debitedFromAccountId })}
         />
         <LoanFigures form={form} />
@@ -233,9 +250,11 @@ function LoanTermFields({ form, existing, update }: LoanTermFieldsProps) {
       />
       <LoanSliderField
         label={t("patrimoine.creditDialog.term")}
-        displayValue={t("patrimoine.creditDialog.years", {
-          count: Math.round(form.termMonths / 12),
-        })}
+        displayValue={
+          form.termMonths % 12 === 0
+            ? t("patrimoine.creditDialog.years", { count: form.termMonths / 12 })
+            : t("patrimoine.creditDialog.months", { count: form.termMonths })
+        }
         min={12}
         max={upTo(360, existing?.termMonths)}
         step={12}
@@ -282,17 +301,19 @@ function LoanTermFields({ form, existing, update }: LoanTermFieldsProps) {
 
 interface DebitedAccountSelectProps {
   value: string | undefined;
+  /** What to know about its months, once an account is chosen. */
+  hint: ReactNode;
   onChange: (itemId: string | undefined) => void;
 }
 
-function DebitedAccountSelect({ value, onChange }: DebitedAccountSelectProps) {
+function DebitedAccountSelect({ value, hint, onChange }: DebitedAccountSelectProps) {
   const { t } = useTranslation();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const items = useStore(wealthStore, (state) => state.items);
   const cashItems = items.filter((item) => isCashCategory(item.category));
   if (cashItems.length === 0) return null;
   return (
-    <Field label={t("patrimoine.creditDialog.debitedFrom")}>
+    <Field label={t("patrimoine.creditDialog.debitedFrom")} hint={value && hint}>
       <Select value={value ?? ""} onChange={({ target }) => onChange(target.value || undefined)}>
         <option value="">{t("patrimoine.creditDialog.debitedFromNone")}</option>
         {cashItems.map((item) => (

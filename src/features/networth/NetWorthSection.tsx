@@ -7,8 +7,6 @@ import { mergeClassNames } from "../../core/format/classNames";
 import { formatCurrency } from "../../core/format/numbers";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { convertToEur } from "../../core/reference/currencies";
-import { openConfirm } from "../../core/requests/dialogs";
-import { alertSaveFailure } from "../../core/requests/saveFailure";
 import { useReading } from "../../core/storage/useReading";
 import {
   useDisplayCurrency,
@@ -27,8 +25,7 @@ import { IconButton } from "../../ui/IconButton";
 import { trendColor } from "../../ui/trend";
 import { useToday } from "../../ui/useToday";
 import { LiabilityTypeIcon, WealthCategoryIcon } from "../../ui/WealthIcons";
-import { deleteItem } from "../reconciliation/items";
-import { deleteLoan } from "../reconciliation/loans";
+import { removeBankAccount, removeLoan } from "../reconciliation/removals";
 import { AssetDialog } from "./AssetDialog";
 import { CreditDialog } from "./CreditDialog";
 import { computeNetWorth } from "./netWorth";
@@ -277,31 +274,18 @@ function useEurValue(amount: number, currency: string): number | undefined {
 
 interface EditActionsProps {
   editLabel: string;
-  confirmTitle: string;
-  /** What goes along. */
-  confirmMessage?: string;
   onEdit: () => void;
-  onDelete: () => Promise<void>;
+  onDelete: () => void;
 }
 
-function EditActions(props: EditActionsProps) {
-  const { editLabel, confirmTitle, confirmMessage, onEdit, onDelete } = props;
+function EditActions({ editLabel, onEdit, onDelete }: EditActionsProps) {
   const { t } = useTranslation();
-  const remove = async () => {
-    const isConfirmed = await openConfirm({
-      title: confirmTitle,
-      ...(confirmMessage && { message: confirmMessage }),
-      tone: "danger",
-      confirmLabel: t(`${TEXTS}.delete`),
-    });
-    if (isConfirmed) await onDelete().catch(alertSaveFailure);
-  };
   return (
     <>
       <IconButton label={editLabel} onClick={onEdit}>
         <Pencil aria-hidden size={16} />
       </IconButton>
-      <IconButton label={t(`${TEXTS}.delete`)} onClick={remove}>
+      <IconButton label={t(`${TEXTS}.delete`)} onClick={onDelete}>
         <Trash2 aria-hidden size={16} />
       </IconButton>
     </>
@@ -348,9 +332,8 @@ function ItemRow({ item, isHighlighted, onEdit }: ItemRowProps) {
         ) : (
           <EditActions
             editLabel={t(`${TEXTS}.assetDialog.titleEdit`)}
-            confirmTitle={t(`${TEXTS}.assetDeleteConfirm`, { label })}
             onEdit={onEdit}
-            onDelete={() => deleteItem(id)}
+            onDelete={() => void removeBankAccount(item, 0)}
           />
         )
       }
@@ -372,6 +355,8 @@ function LiabilityRow(props: LiabilityRowProps) {
   const { id, label, type, devise } = liability;
   const remaining = liabilityRemainingAt(liability, today);
   const payment = formatCurrency(loanMonthlyPayment(liability), devise);
+  const remove = () =>
+    void removeLoan(liability, today.slice(0, 7), t(`${TEXTS}.creditDeleteConfirm`, { label }));
   const payerText = payer && ` · ${t(`${TEXTS}.debitedFromShort`, { account: payer.label })}`;
   return (
     <Row
@@ -387,10 +372,8 @@ function LiabilityRow(props: LiabilityRowProps) {
       actions={
         <EditActions
           editLabel={t(`${TEXTS}.creditDialog.titleEdit`)}
-          confirmTitle={t(`${TEXTS}.creditDeleteConfirm`, { label })}
-          confirmMessage={t("reconcile.deleteLoanMessage")}
           onEdit={onEdit}
-          onDelete={() => deleteLoan(id)}
+          onDelete={remove}
         />
       }
     />

@@ -1,4 +1,4 @@
-import { currentMonth } from "../../core/format/calendar";
+import { dayKey } from "../../core/format/calendar";
 import { isCashCategory } from "../../core/wealth/categories";
 import type { WealthItem } from "../../core/wealth/records";
 import { wealthStore } from "../../core/wealth/wealthStore";
@@ -36,13 +36,15 @@ function withMoneyMoved(
   other: WealthItem,
   { amount, transferId }: { amount: number; transferId: string },
 ): Ledger {
-  const month = currentMonth();
+  const today = dayKey(new Date());
+  const month = today.slice(0, 7);
   const hasEntries = ({ id, category }: WealthItem) =>
     isCashCategory(category) && findMonthSheet(ledger.months, id, month) !== undefined;
   if (!hasEntries(item)) return withValueAdded(ledger, item.id, amount);
   return withManualEntry(ledger, item.id, month, {
     label: i18n.t("patrimoine.transfer.entryLabel", { account: other.label }),
     amount,
+    date: today,
     transferId,
     ...(!hasEntries(other) && { otherItemId: other.id }),
   });

@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter, useLocation } from "react-router";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Account } from "../../core/accounts/records";
-import { currentMonth } from "../../core/format/calendar";
+import { currentMonth, dayKey } from "../../core/format/calendar";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { storage } from "../../core/storage/storage";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
@@ -14,6 +14,7 @@ import { CreateAccountDialog } from "../accounts/dialogs/CreateAccountDialog";
 import { reconciliationStore } from "../reconciliation/reconciliationStore";
 import { removeEntry } from "../reconciliation/removals";
 import { AssetDialog } from "./AssetDialog";
+import { CreditDialog } from "./CreditDialog";
 import { moveMoney } from "./moveMoney";
 import { NetWorthSection } from "./NetWorthSection";
 import { TransferBetweenItemsDialog } from "./TransferBetweenItemsDialog";
@@ -210,6 +211,7 @@ test.each(["savings", "other"] as const)(
     const month = currentMonth();
     const [entry] = reconciliationStore.getState().getMonth(joint.id, month)?.entries ?? [];
     if (!entry) throw new Error("no transfer");
+    expect(entry.date).toBe(dayKey(new Date()));
     await reconciliationStore.getState().updateEntry(joint.id, month, entry.id, { amount: -150 });
     expect(values()).toEqual([350, 650]);
     const removed = removeEntry(joint.id, month, { ...entry, amount: -150 });
@@ -238,4 +240,27 @@ test("what is left of a loan follows the day, on a page that stays open overnigh
   await act(() => vi.advanceTimersByTimeAsync(3000));
   expect(worth).toHaveTextContent("-1 100,00");
   vi.useRealTimers();
+});
+
+test("a loan has any number of payments, and the form says which months it leaves alone", async () => {
+  await wealthStore
+    .getState()
+    .addWealthItem({ label: "Joint", category: "checking", value: 0, devise: "EUR" });
+  const [joint] = wealthStore.getState().items;
+  render(
+    <CreditDialog onClose={vi.fn()} defaultDebitedFromAccountId={joint?.id} firstMonth="2026-12" />,
+  );
+  const user = userEvent.setup();
+  const start = screen.getByLabelText("Date de début");
+  fireEvent.change(start, { target: { value: "2026-12-12" } });
+  expect(screen.queryByText(/Le pointage d'avant/)).toBeNull();
+  fireEvent.change(start, { target: { value: "2026-10-12" } });
+  expect(screen.getByText(/Le pointage d'avant décembre 2026/)).toBeVisible();
+  const count = screen.getByLabelText("Nombre de mensualités");
+  await user.clear(count);
+  await user.type(count, "18");
+  await user.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await waitFor(() =>
+    expect(liabilitiesStore.getState().liabilities).toMatchObject([{ termMonths: 18 }]),
+  );
 });

@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { addMonths, currentMonth } from "../../core/format/calendar";
+import { setFormatLocaleOverride } from "../../core/format/locale";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
 import { wealthStore } from "../../core/wealth/wealthStore";
 import { DialogHost } from "../../ui/dialogs/DialogHost";
@@ -119,6 +120,35 @@ test("a month is locked at once when all is settled, and then takes recurring en
   await user.click(dialog.getByRole("button", { name: "Ajouter" }));
   await waitFor(() => expect(store().templates).toMatchObject([{ label: "Loyer", amount: -800 }]));
   expect(store().getMonth("a", now)?.entries).toHaveLength(1);
+});
+
+test("a loan that is paid off ends, and what it has cost is paid", async () => {
+  const before = addMonths(now, -1);
+  await wealthStore.getState().updateWealthItem("a", { reconcileStartMonth: before });
+  await liabilitiesStore.getState().replaceAll([{ ...loan, startDate: `${before}-05` }]);
+  const user = await openPage();
+  await store().ensureMonth("a", before);
+  await store().setOpeningBalance("a", before, 500);
+  expect(value()).toBe(340);
+  await user.click(screen.getAllByRole("button", { name: "Actions : Voiture" })[0] as HTMLElement);
+  await user.click(await screen.findByTestId("recon-delete-loan"));
+  await user.click(await screen.findByRole("checkbox", { name: /^Garder ses écritures d'avant/ }));
+  await user.click(await confirm());
+  await waitFor(() => expect(value()).toBe(420));
+
+  // What it leaves behind is the user's own: it can be changed, and goes alone.
+  await user.click(screen.getByRole("button", { name: "Mois précédent" }));
+  await user.click(await screen.findByRole("button", { name: "Actions : Voiture" }));
+  await user.click(await screen.findByTestId("recon-delete"));
+  await user.click(await confirm());
+  await waitFor(() => expect(value()).toBe(500));
+});
+
+test("days are written as the user has chosen", async () => {
+  setFormatLocaleOverride("en-US");
+  await openPage();
+  expect(screen.getByText(new RegExp(`^${now.slice(5)}/05 · `))).toBeVisible();
+  setFormatLocaleOverride(null);
 });
 
 test("months follow when the account's start is moved", async () => {

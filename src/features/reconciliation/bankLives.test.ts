@@ -87,8 +87,12 @@ async function changeOrder({ paper, random, month }: Life) {
       paper.changeRhythm(id, month, everyMonths, month);
       return change(month, id, { frequency, anchorMonth: Number(month.slice(5)) });
     case 2:
-      paper.strikeAll(id);
       paper.orders.delete(id);
+      if (random(2)) {
+        paper.strikeAll(id, month);
+        return store().deleteTemplate(id, month);
+      }
+      paper.strikeAll(id);
       return store().deleteTemplate(id);
     case 3:
       return change(month, id, { dayOfMonth: 1 + random(31) });
@@ -136,8 +140,12 @@ async function alterLoan({ paper, random, month }: Life) {
       paper.moveLoan(id, month, payer);
       return changeLoan(id, { debitedFromAccountId: payer }, month);
     case 2:
-      paper.strikeAll(id);
       paper.loans.delete(id);
+      if (random(2)) {
+        paper.strikeAll(id, month);
+        return deleteLoan(id, month);
+      }
+      paper.strikeAll(id);
       return deleteLoan(id);
     case 3:
       return changeLoan(id, { dayOfMonth: 1 + random(31) }, month);

@@ -118,9 +118,14 @@ export function withTemplateChangedFrom(
   });
 }
 
-export function withoutTemplate(ledger: Ledger, templateId: string): Ledger {
+/** With a first month it ends there, and what was paid before stays. */
+export function withoutTemplate(ledger: Ledger, templateId: string, firstMonth = ""): Ledger {
   const templates = ledger.templates.filter(({ id }) => id !== templateId);
-  return withEntryRenewed({ ...ledger, templates }, templateEntryId(templateId), () => undefined);
+  return withEntryRenewed(
+    { ...ledger, templates },
+    templateEntryId(templateId),
+    ({ month }, current) => (month < firstMonth ? current : undefined),
+  );
 }
 
 const isSameTerm = (loan: Liability, before: Liability) =>
@@ -198,7 +203,10 @@ export function withPaymentsConverted(ledger: Ledger, accountId: string): Ledger
   );
 }
 
-export function withoutLoan(ledger: Ledger, loanId: string): Ledger {
+/** With a first month it ends there, and what was paid before stays. */
+export function withoutLoan(ledger: Ledger, loanId: string, firstMonth = ""): Ledger {
   const liabilities = ledger.liabilities.filter(({ id }) => id !== loanId);
-  return withEntryRenewed({ ...ledger, liabilities }, loanEntryId(loanId), () => undefined);
+  return withEntryRenewed({ ...ledger, liabilities }, loanEntryId(loanId), ({ month }, current) =>
+    month < firstMonth ? current : undefined,
+  );
 }

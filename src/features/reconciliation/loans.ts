@@ -31,7 +31,7 @@ export async function changeLoan(
   });
 }
 
-/** Takes its payments out of all months but the locked ones. */
-export async function deleteLoan(id: string): Promise<void> {
-  await changeLedger((ledger) => withoutLoan(ledger, id));
+/** Takes its payments out of all months but the locked ones, or of those from a month on. */
+export async function deleteLoan(id: string, firstMonth?: string): Promise<void> {
+  await changeLedger((ledger) => withoutLoan(ledger, id, firstMonth));
 }

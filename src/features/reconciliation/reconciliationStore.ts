@@ -46,8 +46,8 @@ interface ReconciliationActions {
   ) => Promise<RecurringTemplate>;
   /** The change counts from the current month on. */
   updateTemplate: (id: string, changes: TemplateChanges) => Promise<void>;
-  /** Its entries leave all months but the locked ones. */
-  deleteTemplate: (id: string) => Promise<void>;
+  /** Its entries leave all months but the locked ones, or those from a month on. */
+  deleteTemplate: (id: string, firstMonth?: string) => Promise<void>;
   templatesForAccount: (accountId: string) => RecurringTemplate[];
   /** Both entry actions raise when the month is locked or was never opened. */
   addManualEntry: (accountId: string, month: string, entry: NewEntry) => Promise<void>;
@@ -164,7 +164,8 @@ export const reconciliationStore: DocumentStore<ReconciliationData, Reconciliati
         },
         updateTemplate: (id, changes) =>
           changeLedger((ledger) => withTemplateChangedFrom(ledger, currentMonth(), id, changes)),
-        deleteTemplate: (id) => changeLedger((ledger) => withoutTemplate(ledger, id)),
+        deleteTemplate: (id, firstMonth) =>
+          changeLedger((ledger) => withoutTemplate(ledger, id, firstMonth)),
         templatesForAccount: (accountId) =>
           get().templates.filter((template) => template.accountId === accountId),
         addManualEntry: (accountId, month, entry) =>

@@ -1,4 +1,6 @@
 import type { MarketSymbols } from "../../reference/securities";
+import { isCounterEntry, takesBack } from "../counterEntries";
+import { isDividend } from "../families";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
 import {
@@ -12,14 +14,17 @@ import {
 import { createEarlierReadings, type ImportedRow } from "./earlierReadings";
 import {
   asRead,
+  centsOf,
   fieldOf,
   type IsSameSecurity,
+  isExecutedApart,
   isSameImportedRow,
   isWithinHalfADay,
   RowIndex,
 } from "./importedRows";
 import { ofWholeFile, withKnownDetails } from "./knownDetails";
 import { withNamesOf } from "./namesOfBoth";
+import { createTakenBack } from "./rowsTakenBack";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
 type Journal = ReadonlyMap<string, ToldEntry>;
@@ -40,9 +45,23 @@ interface MergedJournal {
   preservedIds: string[];
 }
 
+/** What is booked anew is another row than the one before, however alike they are. */
+const isBookedAlike = (known: ToldEntry, entry: ToldEntry) =>
+  (known.timesTakenBack ?? 0) === (entry.timesTakenBack ?? 0);
+
+/** Of a dividend, whichever taxes its file tells. */
+const isSameCounterEntry = (known: ToldEntry, entry: ToldEntry) =>
+  isDividend(known) &&
+  isDividend(entry) &&
+  isCounterEntry(entry) &&
+  known.amountLocal === entry.amountLocal;
+
 /** The same day, and all but one of the fields that a user or a newer importer may have corrected. */
 function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
   if (known.type !== entry.type || !isWithinHalfADay(known, entry)) return false;
+  if (!isBookedAlike(known, entry)) return false;
+  // A counter-entry with other figures takes another row back.
+  if (isCounterEntry(known) || isCounterEntry(entry) || isExecutedApart(known, entry)) return false;
   const fields = (["ticker", "quantity", "amountEur"] as const)
     .map((name) => ({ before: fieldOf(known, name), now: fieldOf(entry, name) }))
     .filter(({ before, now }) => before !== undefined || now !== undefined);
@@ -84,37 +103,72 @@ function matchRows(
     }
   };
 
-  match((entry) => {
-    const known = journal.get(entry.id);
-    return known && isSameImportedRow(known, entry, isSameSecurity) ? known : undefined;
-  });
+  const known = (entry: ToldEntry) => journal.get(entry.id);
+  // Whatever a later version of the importer makes of it.
+  match((entry) => (entry.isReferenceItsOwn ? known(entry) : undefined));
+
   const imported = [...journal.values()].filter(({ source }) => source === "broker_import");
   const index = new RowIndex(() => "", isSameSecurity);
   for (const known of imported) index.add(known);
   const findSame = (isWanted: (known: ToldEntry, entry: ToldEntry) => boolean) =>
     match((entry) => index.findSame(entry, (known) => !taken.has(known) && isWanted(known, entry)));
-  findSame(isOfOneOrder);
-  findSame(mayBeOneRow);
+  match((entry) => {
+    const same = known(entry);
+    if (!same || !isSameImportedRow(same, entry, isSameSecurity)) return undefined;
+    // Earlier versions left out what had been taken back: then the order tells the row that stayed.
+    const isOfOrder = entry.brokerReference && entry.brokerReference === same.brokerReference;
+    return isOfOrder || isBookedAlike(same, entry) ? same : undefined;
+  });
+  findSame((known, entry) => isBookedAlike(known, entry) && isOfOneOrder(known, entry));
+  findSame((known, entry) => isBookedAlike(known, entry) && mayBeOneRow(known, entry));
+  // Earlier versions didn't note it. Whoever has the counter-entry from before has what was told with it.
+  const counterEntries = [...earlier.keys()].filter(isCounterEntry);
+  const isToldBefore = (entry: ToldEntry) =>
+    counterEntries.some((one) => takesBack(one, entry) && isSameSecurity(one, entry));
+  if (counterEntries.length > 0) {
+    const isOfToday = (known: ToldEntry) => isDividend(known) && known.taxRows !== undefined;
+    findSame(
+      (known, entry) => !isOfToday(known) && mayBeOneRow(known, entry) && isToldBefore(entry),
+    );
+  }
+
+  const now = createTakenBack(incoming, isSameSecurity);
+  const before = createTakenBack(imported, isSameSecurity);
+  const isTakenBack = (known: ToldEntry, entry: ToldEntry) =>
+    now.isUntold(known) || before.isUntold(entry);
+  // A longer file may tell what was taken back before.
+  findSame((known, entry) => isOfOneOrder(known, entry) && !isTakenBack(known, entry));
+  const matchOther = (find: (entry: ImportedRow) => ToldEntry | undefined) =>
+    match((entry) => {
+      const found = find(entry);
+      if (!found || isTakenBack(found, entry)) return undefined;
+      if (isSameCounterEntry(found, entry)) return found;
+      return now.isOfChangedDay(found) || before.isOfChangedDay(entry) ? undefined : found;
+    });
   if (incoming.some(({ formerAmounts }) => formerAmounts)) {
     const findReading = createEarlierReadings(journal, isSameSecurity);
-    // Its reference may have been misread too.
-    match((entry) =>
+    matchOther((entry) =>
       findReading(
         entry,
-        (known) => !taken.has(known) && isOfOneBroker(originOf(known), originOf(entry)),
+        (known) =>
+          !taken.has(known) &&
+          (known.timesTakenBack ?? 0) <= (entry.timesTakenBack ?? 0) &&
+          // Elsewhere the reference may have been misread too.
+          (entry.isReferenceItsOwn
+            ? mayBeOneRow(known, entry)
+            : isOfOneBroker(originOf(known), originOf(entry))),
       ),
     );
   }
-  const known = (entry: ToldEntry) => journal.get(entry.id);
   // An earlier version took it for another kind of operation: a split for a sale and a purchase.
-  match((entry) =>
+  matchOther((entry) =>
     [known(entry)].find((same) => same && same.type !== entry.type && !hasIdOfAnyRow(entry)),
   );
   // What is left is new, or was corrected since by a newer importer or by the user.
-  match((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
+  matchOther((entry) => [known(entry)].find((same) => same && isSameRowCorrected(same, entry)));
   const edited = imported.filter((entry) => entry.userEdited && !taken.has(entry));
   if (edited.length === 0) return earlier;
-  match((entry) =>
+  matchOther((entry) =>
     edited.find(
       (candidate) =>
         !taken.has(candidate) &&
@@ -123,7 +177,9 @@ function matchRows(
     ),
   );
   // Corrected beyond recognition: the id alone tells the row.
-  match((entry) => (hasIdOfAnyRow(entry) ? undefined : edited.find(({ id }) => id === entry.id)));
+  matchOther((entry) =>
+    hasIdOfAnyRow(entry) ? undefined : edited.find(({ id }) => id === entry.id),
+  );
   return earlier;
 }
 
@@ -138,11 +194,9 @@ function freeId(known: readonly Journal[], id: string): string {
 function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   const counts = new Map<string, number>();
   return rows.map((row) => {
-    const { type, date } = row;
-    const fields = (["ticker", "isin", "quantity", "amountEur"] as const).map((name) =>
-      fieldOf(row, name),
-    );
-    const key = [type, date.slice(0, 10), ...fields].join("|");
+    const { type, date, timesTakenBack } = row;
+    const fields = (["ticker", "isin", "quantity"] as const).map((name) => fieldOf(row, name));
+    const key = [type, date.slice(0, 10), ...fields, centsOf(row), timesTakenBack].join("|");
     const rank = (counts.get(key) ?? 0) + 1;
     counts.set(key, rank);
     return rank > 1 ? { ...row, rank } : row;
@@ -204,7 +258,7 @@ export function mergeImportedTransactions(
   let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
-    const { formerAmounts: _, ...entry } = imported;
+    const { formerAmounts, isReferenceItsOwn: _, ...entry } = imported;
     if (stored && !journal.has(stored.id)) {
       deletedCount += 1;
       continue;
@@ -220,7 +274,7 @@ export function mergeImportedTransactions(
       continue;
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
-    const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
+    const told = stored ? withKnownDetails(entry, stored, formerAmounts) : takeOver(entry);
     if (!stored) news.push(entry);
     else if (stored.id !== id) formerRows.set(id, stored);
     const row = id === told.id ? told : { ...told, id };

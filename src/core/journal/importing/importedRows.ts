@@ -1,4 +1,6 @@
+import { isDividend } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
+import { amountOfRow } from "../taxRows";
 
 const HALF_DAY_MS = 12 * 3_600_000;
 
@@ -8,7 +10,8 @@ export function fieldOf(entry: JournalEntry, name: ComparedField): unknown {
   return (entry as Partial<Record<ComparedField, unknown>>)[name];
 }
 
-function centsOf(entry: JournalEntry): number | undefined {
+export function centsOf(entry: JournalEntry): number | undefined {
+  if (isDividend(entry)) return Math.round(amountOfRow(entry) * 100);
   // Shares that became others are told by their number alone.
   const isOfShares = entry.type === "MERGER" && entry.quantity !== undefined;
   const amountEur = fieldOf(entry, "amountEur") ?? (isOfShares ? 0 : undefined);
@@ -31,7 +34,7 @@ export function isWithinHalfADay(a: JournalEntry, b: JournalEntry): boolean {
 export type IsSameSecurity = (a: JournalEntry, b: JournalEntry) => boolean;
 
 /** An importer may call by its ISIN what an earlier version of it called by a symbol. */
-const isNamedAlike: IsSameSecurity = (a, b) => {
+export const isNamedAlike: IsSameSecurity = (a, b) => {
   if ((fieldOf(a, "ticker") ?? "") === (fieldOf(b, "ticker") ?? "")) return true;
   return fieldOf(a, "isin") !== undefined && fieldOf(a, "isin") === fieldOf(b, "isin");
 };
@@ -39,6 +42,12 @@ const isNamedAlike: IsSameSecurity = (a, b) => {
 /** An entry as the file told it, before the user corrected it. */
 export const asRead = (entry: ToldEntry): ToldEntry =>
   entry.asRead ? ({ ...entry, ...entry.asRead } as ToldEntry) : entry;
+
+/** A tax that is charged on another day belongs to the same dividend, and is another one. */
+export function isExecutedApart(a: ToldEntry, b: ToldEntry): boolean {
+  const [one, other] = [a, b].map(({ executionDate, asRead }) => !asRead?.date && executionDate);
+  return Boolean(one && other && one.slice(0, 10) !== other.slice(0, 10));
+}
 
 /** The same operation of the broker, read from two files or by two versions of an importer. */
 export function isSameImportedRow(
@@ -50,6 +59,7 @@ export function isSameImportedRow(
     a.type === b.type &&
     a.accountId === b.accountId &&
     isWithinHalfADay(a, b) &&
+    !isExecutedApart(a, b) &&
     centsOf(a) !== undefined &&
     centsOf(a) === centsOf(b) &&
     isSameSecurity(a, b) &&

@@ -37,6 +37,7 @@ const OF_THE_BROKER = [
   "ticker",
   "isin",
   "rank",
+  "timesTakenBack",
   "isOfPartialFile",
   "onTopOf",
   "splitDay",

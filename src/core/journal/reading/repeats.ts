@@ -19,7 +19,8 @@ export function withoutRepeats(entries: readonly ToldSecurity[]): readonly ToldS
     if (entry.source !== "broker_import" || entry.userEdited) return true;
     const cents = Math.round(cashEffectEur(entry) * 100);
     const rank = entry.rank ?? RANK.exec(entry.id)?.[1] ?? 1;
-    const key = [entry.type, dayOfEntry(entry), sizeOf(entry), cents, rank].join("|");
+    const figures = [entry.type, dayOfEntry(entry), sizeOf(entry), cents, rank];
+    const key = [...figures, entry.timesTakenBack].join("|");
     const alike = known.get(key) ?? [];
     const isRepeat = alike.some((other) => isTold(other, entry));
     if (!isRepeat) known.set(key, [...alike, entry]);

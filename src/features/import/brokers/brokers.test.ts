@@ -431,7 +431,7 @@ describe("any other broker", () => {
       "Mon courtier;;;;;",
       "Date opération;Code ISIN;Sens;Nombre;Cours;Montant net;Frais",
       "05/03/2024;FR0000121014;Achat;2;100;-201;-1",
-      "06/03/2024;FR0000121014;;1;;110;",
+      "06/03/2024;FR0000121014;;-1;;110;",
       "07/03/2024;;Intérêts;;;2;",
       "08/03/2024;FR0000121014;Achat au comptant;1;100;;-1",
       "09/03/2024;;Virement émis;;;-20;",

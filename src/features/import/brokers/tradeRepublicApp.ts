@@ -44,18 +44,18 @@ const TWO_DAYS_MS = 2 * 86_400_000;
  * The clock is in UTC, the day the customer's own: a dividend of New Year's night is one of the new year.
  * But a dividend that is booked again may have the day of its first payment, long ago.
  */
-function datesOf({ datetime, day }: Pick<Cells<keyof typeof COLUMNS>, "datetime" | "day">) {
+function dateOf({ datetime, day }: Pick<Cells<keyof typeof COLUMNS>, "datetime" | "day">) {
   const [instant, told] = [readInstant(datetime), readInstant(day)];
   if (!instant || !told || instant.slice(0, 10) === told.slice(0, 10)) {
-    return { date: instant ?? told };
+    return instant ?? told;
   }
-  const onDay = instant < told ? told : `${told.slice(0, 10)}T23:59:59.999Z`;
   const isLongAgo = Math.abs(Date.parse(instant) - Date.parse(told)) > TWO_DAYS_MS;
-  return isLongAgo ? { date: instant, formerDate: onDay } : { date: onDay };
+  if (isLongAgo) return instant;
+  return instant < told ? told : `${told.slice(0, 10)}T23:59:59.999Z`;
 }
 
 function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operation | RowOutcome {
-  const { date, formerDate } = datesOf(row);
+  const date = dateOf(row);
   if (!date)
     return refused(
       i18n.t("brokerImport.row.dateUnreadable", { date: cellText(row.datetime ?? row.day) ?? "" }),
@@ -71,7 +71,6 @@ function readOperation(row: Cells<keyof typeof COLUMNS>, index: number): Operati
     category: cellText(row.category)?.toUpperCase() ?? "",
     type,
     date,
-    formerDate,
     reference,
     key: reference ?? `${date}-${index + 2}`,
     name: cellText(row.name),
@@ -172,8 +171,9 @@ const isFundWithoutShares = (operation: Operation, all: readonly Operation[]) =>
   operation.shares === 0 &&
   !all.some((one) => one.type === "BUY" && !one.hasAmount && one.symbol === operation.symbol);
 
-/** What a redemption was read as before, and its money: their ids stay. */
+/** What was read as something else before: the ids stay. */
 const FORMER_KINDS: Record<string, string> = {
+  FREE_RECEIPT: "BUY",
   REDEMPTION: "CORRECTION",
   FINAL_MATURITY: "SELL",
   TILG: "SELL",
@@ -206,12 +206,9 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
       : [];
     // The generic importer read these rows once, and took the amount for what had moved.
     const formerAmounts = [operation.amount];
-    const entry = { ...told, formerAmounts, ...(reference && { brokerReference: reference }) };
+    const referred = reference && { brokerReference: reference, isReferenceItsOwn: true };
+    const entry = { ...told, formerAmounts, ...referred };
     const idKind = FORMER_KINDS[type];
     collector.add(row, { key, entry, warnings, ...(idKind && { idKind }) });
-    if (operation.formerDate) {
-      const withdrawn = { ...entry, date: operation.formerDate };
-      collector.add(row, { key, withdrawn, ...(idKind && { idKind }) });
-    }
   }
 }

@@ -25,7 +25,19 @@ const COLUMN_ROLE_GROUPS: Record<"essential" | "optional", readonly ColumnRole[]
     "amount",
     "currency",
   ],
-  optional: ["asset_name", "fee", "tax", "fx_rate", "time", "broker_reference"],
+  optional: [
+    "asset_name",
+    "debit",
+    "credit",
+    "fee",
+    "tax",
+    "gain",
+    "fx_rate",
+    "time",
+    "status",
+    "status_date",
+    "broker_reference",
+  ],
 };
 
 /** The column's name and its first value, which tells best what it holds. */

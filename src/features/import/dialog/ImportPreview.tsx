@@ -118,7 +118,7 @@ export function ImportPreview({ result, fileName, importer }: ImportPreviewProps
             {t(`${TEXTS}.warnings.leftOut`, { count: leftOut.length })}
           </summary>
           <MessageList messages={leftOut} max={MAX_WARNINGS} moreKey="andMore" />
-          {leftOut.some(({ about }) => about) && (
+          {leftOut.some(({ about, isMissed }) => about && isMissed) && (
             <p className="pb-3 text-sm">{t(`${TEXTS}.warnings.askedLater`)}</p>
           )}
         </details>

@@ -1,6 +1,7 @@
 import type { Account } from "../../../core/accounts/records";
-import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
+import { envelopeOfAccountType } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
+import { withTimesTakenBack } from "../../../core/journal/importing/rowsTakenBack";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
@@ -12,25 +13,16 @@ import {
   withImportedRows,
 } from "../../../core/portfolio/entering/importingRows";
 import type { Typed } from "../../../core/portfolio/facts";
-import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
-import { hasShares } from "../../../core/portfolio/lines/lines";
-import {
-  findUnnamed,
-  type SameLines,
-  type UnnamedLine,
-  withSameLines,
-} from "../../../core/portfolio/lines/renamedLines";
-import {
-  linesNotListed,
-  matchSnapshot,
-  type SnapshotLine,
-} from "../../../core/portfolio/lines/snapshotImport";
+import type { SnapshotLine } from "../../../core/portfolio/lines/snapshotImport";
 import type { Position } from "../../../core/portfolio/records";
+import { forecastList, type ListChoices, type ListForecast } from "../lists/forecastList";
 import type { ImportedTransaction, ParseResult } from "../records";
+import { findImporter } from "../registry";
 import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
 import { unreadOfFile } from "./unreadOfFile";
+import { withdrawnFrom, withoutEditedRows } from "./withdrawnFrom";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -53,7 +45,7 @@ function entriesFor(
   result: ParseResult,
   designations: Designations,
   journal: ToldJournal["transactions"],
-): ImportedTransaction[] {
+): readonly ImportedTransaction[] {
   const { transactions, meta } = result;
   const isOfPartialFile = isPartlyRead(result);
   const entries = withDesignations(transactions, designations)
@@ -63,15 +55,18 @@ function entriesFor(
   const undesignated = (meta?.scissionsAReaffecter ?? [])
     .filter(({ transactionId }) => !designations.has(transactionId))
     .map((record) => ({ ...record, transactionId: ids.get(record.transactionId) ?? "" }));
-  return withStoredDesignations(entries, undesignated, journal);
+  const told = withStoredDesignations(entries, undesignated, journal);
+  const isNewestFirst = findImporter(result.brokerId)?.isNewestFirst === true;
+  return withTimesTakenBack(told, { isNewestFirst });
 }
 
 export function importForAccount(
-  { result, snapshot }: SearchedPart,
+  { result: read, snapshot }: SearchedPart,
   account: Account,
   designations: Designations,
   { transactions: journal }: ToldJournal,
 ): AccountImport {
+  const result = withoutEditedRows(read, account, journal);
   const { kind, brokerId, brokerDisplayName } = result;
   const own = (line: Position): Position => ({
     ...line,
@@ -84,26 +79,12 @@ export function importForAccount(
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
     unread: unreadOfFile(result, account.id),
-    withdrawn: (result.withdrawn ?? []).map((entry) => forAccount(entry, account.id)),
+    withdrawn: withdrawnFrom(result, account, journal),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }
 
-export interface ImportChoices extends CountingChoices {
-  /** What typed lines are called in the file. */
-  same?: SameLines;
-}
-
-/** Its positions, each with the line of the account that it is. */
-export function matchedSnapshot(
-  { accountId, snapshot }: Pick<AccountImport, "accountId" | "snapshot">,
-  { same }: ImportChoices,
-  positions: readonly Position[],
-) {
-  const held = positionsOfAccount(positions, accountId).filter(hasShares);
-  const unnamed = findUnnamed(held, snapshot, same);
-  return { unnamed, snapshot: withSameLines(snapshot, unnamed) };
-}
+export interface ImportChoices extends CountingChoices, ListChoices {}
 
 /** What the user is to know before he imports. */
 export interface ImportForecast
@@ -121,33 +102,12 @@ export interface ImportForecast
   journal: readonly Transaction[];
   /** Shares from another broker, whose cost nobody has told. */
   arrivals: readonly TradeEntry[];
-  /** Positions that stay as they are: the journal counts their securities. */
-  toldByJournal: readonly Position[];
-  /** Lines of the account whose place a position of the file takes. */
-  replaced: readonly ReplacedLine[];
-  /** Lines that may have another name in the file. */
-  unnamed: readonly UnnamedLine[];
-  /** What the account holds and the file's list of positions lacks. */
-  notListed: readonly Position[];
+  list: ListForecast;
 }
 
 /** What the account holds already, from the broker before, is no news. */
 const pricelessArrivals = (journal: readonly Transaction[]): TradeEntry[] =>
   journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
-
-interface ReplacedLine {
-  stored: Position;
-  /** What it shows then, with the payments made since. */
-  line: Position;
-}
-
-function replacedLines(
-  stored: readonly Position[],
-  snapshot: readonly SnapshotLine[],
-): ReplacedLine[] {
-  const { updates } = matchSnapshot(stored, snapshot);
-  return Array.from(updates, ([before, line]) => ({ stored: before, line }));
-}
 
 export function forecastImport(
   { accountId, entries, withdrawn, unread, snapshot }: AccountImport,
@@ -162,29 +122,13 @@ export function forecastImport(
     ? 0
     : lowestCashAfterImport(entries, outcome, accountId, choices, portfolio);
   const { transactions, deleted } = outcome;
-  const { journal: after } = holdingsIf({ ...portfolio, transactions, deleted }, accountId);
-  const lines = snapshot.map(({ line }) => line);
-  // No broker lists the coins that somebody keeps at home.
-  const held = positionsOfAccount(portfolio.positions, accountId).filter(
-    (line) => hasShares(line) && line.type !== "METAL",
-  );
-  const told = linesToldByJournal(
-    [...lines, ...held],
-    journal.transactions.values(),
-    portfolio.marketSymbols,
-  );
-  const matched = matchedSnapshot(
-    { accountId, snapshot: snapshot.filter(({ line }) => !told.has(line)) },
-    choices,
-    portfolio.positions,
-  );
-  const asked = new Set(matched.unnamed.map(({ stored }) => stored));
-  const toldByJournal = lines.filter((line) => told.has(line));
-  const positionCount = lines.length - toldByJournal.length;
+  const facts = { ...portfolio, transactions, deleted };
+  const { journal: after } = holdingsIf(facts, accountId);
+  const list = forecastList({ accountId, snapshot }, choices, facts);
   return {
     accountId,
-    takenCount: entries.length - deletedCount + unread.rows.length + positionCount,
-    newCount: addedCount + positionCount,
+    takenCount: entries.length - deletedCount + unread.rows.length + list.takenCount,
+    newCount: addedCount + list.takenCount,
     overlap,
     besideFigures,
     deletedCount,
@@ -194,12 +138,6 @@ export function forecastImport(
       ? pricelessArrivals(after)
       : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
-    toldByJournal,
-    replaced: replacedLines(portfolio.positions, matched.snapshot),
-    unnamed: matched.unnamed,
-    notListed: linesNotListed(
-      held.filter((line) => !told.has(line) && !asked.has(line)),
-      lines,
-    ),
+    list,
   };
 }

@@ -1,3 +1,4 @@
+import { dayKey } from "../../../core/format/calendar";
 import { messageOf } from "../../../core/format/messageOf";
 import { i18n } from "../../../i18n/i18n";
 import { genericImporter } from "../generic/genericImporter";
@@ -5,13 +6,15 @@ import type { FileOverview, ImportTasks } from "../reader/importTasks";
 import type { BrokerImporter, ColumnMapping } from "../records";
 import { findImporter } from "../registry";
 import { type FilePart, readParts } from "./fileParts";
-import { recallColumnMapping } from "./mappingMemory";
+import { recallColumnMapping, withRolesFound } from "./mappingMemory";
 
 const TEXTS = "txDialogs.importBroker.error";
 
 /** A file that was read and understood. */
 export interface OpenedFile {
   name: string;
+  /** "YYYY-MM-DD": when the broker gave it, or somebody changed it since. */
+  madeOn: string;
   overview: FileOverview;
   importer: BrokerImporter;
   parts: readonly FilePart[];
@@ -46,10 +49,14 @@ export async function openFile(reader: ImportTasks, chosen: File): Promise<Opene
 
   const { isForAnyBroker } = importer;
   const isGuessed = overview.importerId !== undefined;
-  const recalled = isForAnyBroker ? recallColumnMapping(overview.columns) : undefined;
+  const remembered = isForAnyBroker ? recallColumnMapping(overview.columns) : undefined;
+  const found = remembered && isGuessed ? (await reader.parse()).meta?.columnMapping : undefined;
+  const recalled = remembered && withRolesFound(remembered, found ?? {}, overview.samples);
   const parts = await readParts(reader, overview, recalled ?? (isGuessed ? undefined : {}));
   return {
     name: chosen.name,
+    // Some phones don't tell it.
+    madeOn: dayKey(chosen.lastModified > 0 ? new Date(chosen.lastModified) : new Date()),
     overview,
     importer,
     parts,

@@ -13,6 +13,8 @@ const ALIASES = {
     "date d'exécution",
     "transaction date",
   ],
+  /** An order may have waited for weeks. */
+  status_date: ["date de statut", "date statut", "status date"],
   time: ["time", "heure", "zeit", "horaire"],
   type: [
     "type",
@@ -55,6 +57,8 @@ const ALIASES = {
     "designation",
     "désignation",
     "titre",
+    "support",
+    "nom du support",
     "description",
   ],
   quantity: [
@@ -91,6 +95,12 @@ const ALIASES = {
     "pu",
     "currentprice",
     "current price",
+    "lastprice",
+    "last price",
+    "valeur liquidative",
+    "valeur de la part",
+    "valeur de part",
+    "cours execute",
   ],
   cost_basis: [
     "pru",
@@ -114,6 +124,8 @@ const ALIASES = {
     "avg cost",
     "average price",
     "avg price",
+    "buyingprice",
+    "buying price",
     "averageprice",
     "avgprice",
     "averagecost",
@@ -144,6 +156,22 @@ const ALIASES = {
     "change",
     "marketvalue",
     "market value",
+  ],
+  debit: ["debit"],
+  credit: ["credit"],
+  /** Of what is held: it is no amount of money that moved. */
+  gain: [
+    "+/- value",
+    "+/- values",
+    "+/- value latente",
+    "plus value",
+    "plus-value",
+    "plus-value latente",
+    "plus ou moins value",
+    "gain",
+    "gain latent",
+    "unrealized gain",
+    "amountvariation",
   ],
   fee: [
     "fee",
@@ -178,6 +206,7 @@ const ALIASES = {
     "dividendbelasting",
   ],
   fx_rate: ["fx rate", "fx", "exchange rate", "taux de change", "wechselkurs"],
+  status: ["statut", "status", "etat"],
   broker_reference: [
     "reference",
     "référence",

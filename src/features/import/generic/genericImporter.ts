@@ -1,25 +1,21 @@
-import type { TransactionType } from "../../../core/journal/records";
 import { ANY_BROKER } from "../../../core/journal/rowOrigin";
-import { isIsin } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { BrokerImporter, Cell, ColumnMapping, ImportSheet, ParseOptions } from "../records";
 import { cellText, filledRows, hasWord } from "../toolbox/cells";
 import {
   type Collector,
   createCollector,
-  passedOver,
+  type DraftEntry,
   type RowOutcome,
   refused,
   type WholeFile,
 } from "../toolbox/collector";
-import { readInstant } from "../toolbox/dates";
-import { contentKey } from "../toolbox/ids";
-import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/parseTable";
-import { namedSecurity, tickerOfSecurity } from "../toolbox/securities";
-import { notedCurrency, tradeEntry } from "../toolbox/trades";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
+import { entryOfRow, keyOf, settled, unclear } from "./entryOfRow";
+import { formerOperation, judgeRow, usualSigns } from "./judgeRow";
 import {
+  FIGURES,
   hasPositionsMinimum,
   hasTransactionsMinimum,
   type MatchedColumns,
@@ -27,220 +23,20 @@ import {
   matchedColumns,
   SAMPLE_ROWS,
 } from "./matchColumns";
-import { rateOfDividend, rateOfTrade } from "./ratesOfRows";
+import { isExecuted, operationNamedIn } from "./operationWords";
+import { areCostsOfAll, isListOfPositions, positionOfRow } from "./positionsList";
+import { rateOfTrade } from "./ratesOfRows";
+import { type FileWriting, type Row, readToldRow, type ToldRow } from "./toldRow";
+import {
+  currencyIn,
+  isMonthWrittenFirst,
+  possibleMarks,
+  readDate,
+  readNumber,
+  type Writing,
+} from "./writing";
 
 const TEXTS = "brokerImport.generic";
-
-const DAYS_BEFORE_1970 = 25_569;
-const SECONDS_IN_DAY = 86_400;
-
-type Row = (role: ColumnRole) => Cell;
-
-/** The first that names one of its words decides: "Frais sur achat" is a fee. */
-const KEYWORDS: [TransactionType | "transfer", readonly string[]][] = [
-  [
-    "FEE",
-    ["fee", "fees", "frais", "droits de garde", "commission", "gebuhr", "gebuhren", "kosten"],
-  ],
-  [
-    "DIVIDEND",
-    ["dividend", "dividende", "dividendes", "dividenduitkering", "distribution", "coupon"],
-  ],
-  ["INTEREST", ["interest", "interet", "interets", "zinsen", "rente"]],
-  ["SELL", ["sell", "sale", "vente", "verkauf", "cession", "verkoop", "rachat"]],
-  [
-    "BUY",
-    [
-      "buy",
-      "purchase",
-      "achat",
-      "kauf",
-      "acquisition",
-      "aankoop",
-      "souscription",
-      "savings plan",
-      "sparplan",
-    ],
-  ],
-  ["CASH_DEPOSIT", ["deposit", "versement", "apport", "depot", "einzahlung", "storting"]],
-  ["CASH_WITHDRAWAL", ["withdrawal", "retrait", "auszahlung", "opname"]],
-  ["transfer", ["virement", "transfer", "uberweisung", "overboeking"]],
-];
-const LETTERS = new Map<string, TransactionType>([
-  ["b", "BUY"],
-  ["s", "SELL"],
-]);
-
-const kindNamedIn = (text = "") => KEYWORDS.find(([, words]) => hasWord(text, words))?.[0];
-
-/** Of money, unless the row has shares. */
-const isTransfer = (text: string | undefined) => kindNamedIn(text) === "transfer";
-
-function classifyGenericType(text: string, amount = 0): TransactionType | undefined {
-  const letter = LETTERS.get(text.trim().toLowerCase());
-  if (letter) return letter;
-  const type = kindNamedIn(text);
-  if (type !== "transfer") return type;
-  return amount < 0 ? "CASH_WITHDRAWAL" : "CASH_DEPOSIT";
-}
-
-/** The currency may stand beside the amount: "12,50 EUR". */
-function parseLooseNumber(cell: Cell): number | undefined {
-  return readLocaleNumber(
-    typeof cell === "string" ? cell.replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$/g, "") : cell,
-  );
-}
-
-/** A spreadsheet may have lost the form of its dates: what is left is the count of their days. */
-function parseFlexibleDate(date: Cell, time?: Cell): string | undefined {
-  const days = typeof date === "number" && date > 0 && date < 1_000_000 ? date : undefined;
-  if (days === undefined) return readInstant(date, time);
-  return new Date(Math.round((days - DAYS_BEFORE_1970) * SECONDS_IN_DAY) * 1000).toISOString();
-}
-
-/** Without a type column the direction of the money tells it. */
-function typeOfAmount(amount: number | undefined, isTrade: boolean): TransactionType | undefined {
-  if (amount === undefined) return undefined;
-  if (isTrade) return amount > 0 ? "SELL" : "BUY";
-  return amount > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
-}
-
-/** A symbol is believed unless the row's own currency tells of another market. */
-function securityOf(row: Row) {
-  const isinText = cellText(row("isin"))?.toUpperCase();
-  const isin = isIsin(isinText) ? isinText : undefined;
-  const symbol = cellText(row("ticker"));
-  const currency = cellText(row("currency"))?.toUpperCase();
-  const ticker = currency ? tickerOfSecurity({ symbol, isin, currency }) : (symbol ?? isin);
-  return { isin, ticker, currency: currency ?? "EUR" };
-}
-
-const inCurrency = (header: string) => /\b(EUR|USD|GBP|CHF)\b|[€$£]/.exec(header)?.[0];
-
-/** Whether amounts are in euros where the row's currency is that of the share. */
-function areAmountsInEuros(header: string, rows: readonly Row[]): boolean {
-  const named = inCurrency(header);
-  if (named) return named === "EUR" || named === "€";
-  const rates = rows.flatMap((row) => {
-    const number = (role: ColumnRole) => parseLooseNumber(row(role));
-    const currency = cellText(row("currency"))?.toUpperCase() ?? "EUR";
-    const [quantity, priceLocal, amount] = [number("quantity"), number("price"), number("amount")];
-    const type = classifyGenericType(cellText(row("type")) ?? "", amount);
-    const isTrade = (type === "BUY" || type === "SELL") && currency !== "EUR";
-    if (!isTrade || !quantity || !priceLocal || !amount) return [];
-    const costs = [number("fee"), number("tax")];
-    const units = Math.abs(quantity);
-    return rateOfTrade({ currency, quantity: units, priceLocal, amount, costs, given: undefined });
-  });
-  return rates.length > 0 && rates.every(({ amountsIn }) => amountsIn === undefined);
-}
-
-function parseRow(row: Row, areInEuros: () => boolean): RowOutcome {
-  const text = (role: ColumnRole) => cellText(row(role));
-  const number = (role: ColumnRole) => parseLooseNumber(row(role));
-  const date = parseFlexibleDate(row("date"), row("time"));
-  if (!date)
-    return refused(i18n.t("brokerImport.row.dateUnreadable", { date: text("date") ?? "" }));
-
-  const { isin, ticker, currency } = securityOf(row);
-  const amount = number("amount");
-  const typeText = text("type");
-  const type = typeText
-    ? classifyGenericType(typeText, amount)
-    : typeOfAmount(amount, ticker !== undefined);
-  const quantity = number("quantity");
-  const instrumentName = text("asset_name");
-  const keyAs = (kind = "") =>
-    text("broker_reference") ?? contentKey(date, kind, isin ?? ticker, quantity, amount);
-  /** What a security's row tells may change its figures: the user is asked. */
-  const missed = (outcome: RowOutcome): RowOutcome => {
-    if (!ticker) return outcome;
-    const about = {
-      date,
-      key: keyAs(typeText),
-      ...namedSecurity({ ticker, isin, instrumentName }),
-      deviseInstrument: currency,
-    };
-    return { ...outcome, isMissed: true, about };
-  };
-  if (!type || (ticker && quantity && isTransfer(typeText))) {
-    const reason = typeText ? "unknownType" : "unknownTypeNoAmount";
-    return missed(passedOver(i18n.t(`${TEXTS}.${reason}`, { type: typeText ?? "" })));
-  }
-
-  const given = number("fx_rate");
-  const key = keyAs(type);
-  const security = ticker && {
-    date,
-    ...namedSecurity({ ticker, isin, instrumentName }),
-    deviseInstrument: currency,
-    fxRate: 1,
-  };
-
-  if (type === "BUY" || type === "SELL") {
-    if (!security) return refused(i18n.t("brokerImport.row.securityMissing"));
-    if (!quantity) return missed(refused(i18n.t(`${TEXTS}.qtyMissing`)));
-    const units = Math.abs(quantity);
-    const priceLocal = number("price");
-    if ((priceLocal ?? amount) === undefined)
-      return missed(refused(i18n.t(`${TEXTS}.noPriceNoAmount`)));
-    const amounts = { quantity: units, priceLocal, amount, costs: [number("fee"), number("tax")] };
-    const rate = rateOfTrade({ ...amounts, currency, given });
-    return { key, entry: tradeEntry({ type, ...security, ...amounts, ...rate }) };
-  }
-  if (type === "DIVIDEND") {
-    if (!security) {
-      return refused(i18n.t("brokerImport.row.dividendSecurityMissing"));
-    }
-    if (amount === undefined) return missed(refused(i18n.t("brokerImport.row.dividendMissing")));
-    const tax = number("tax");
-    const taxes = tax !== undefined && { withholdingTaxEur: taxWithheldOn(amount, tax) };
-    const dividend = {
-      currency,
-      quantity: Math.abs(quantity ?? 0),
-      priceLocal: number("price"),
-      amount,
-      costs: [tax],
-      given,
-    };
-    const isForeign = currency !== "EUR";
-    const isInEuros = isForeign && areInEuros();
-    const { fxRate, amountsIn, givenRate } = rateOfDividend(dividend, isInEuros);
-    const amounts = {
-      ...(isForeign && fxRate === 1 && !amountsIn && { deviseInstrument: "EUR" }),
-      fxRate,
-      amountLocal: amount / fxRate,
-      amountEur: amount,
-      ...taxes,
-      ...notedCurrency(amountsIn, givenRate),
-    };
-    return { key, entry: { type, ...security, ...amounts } };
-  }
-  if (amount === undefined) return refused(i18n.t("brokerImport.row.cashMissing"));
-  const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
-  const enters = type === "CASH_DEPOSIT";
-  const amountEur = leaves ? -Math.abs(amount) : enters ? Math.abs(amount) : amount;
-  const foreign = notedCurrency(currency, given);
-  return { key, entry: { type: type as "FEE", date, amountEur, ...foreign } };
-}
-
-function parsePosition(row: Row): RowOutcome {
-  const { isin, ticker, currency } = securityOf(row);
-  if (!ticker) return refused(i18n.t(`${TEXTS}.positions.noAssetId`));
-  const quantite = Math.abs(parseLooseNumber(row("quantity")) ?? 0);
-  if (quantite < 1e-9) return passedOver(i18n.t(`${TEXTS}.qtyMissing`));
-  const cost = parseLooseNumber(row("cost_basis"));
-  if (cost === undefined) return passedOver(i18n.t(`${TEXTS}.positions.costMissing`));
-  const position = {
-    ticker,
-    nom: cellText(row("asset_name")) ?? ticker,
-    quantite,
-    prixRevient: Math.abs(cost),
-    devise: currency,
-    ...(isin && { isin }),
-  };
-  return { position };
-}
 
 /** The user's own choice, with nothing added to it. A column serves one role. */
 function resolveUserMapping(mapping: ColumnMapping, columns: readonly string[]): MatchedColumns {
@@ -258,6 +54,174 @@ function resolveUserMapping(mapping: ColumnMapping, columns: readonly string[]):
 const matchSheet = ({ columns, rows }: ImportSheet) =>
   matchColumns(columns, rows.slice(0, SAMPLE_ROWS));
 
+/** Whether amounts are in euros where the row's currency is that of the share. */
+function areAmountsInEuros(rows: readonly ToldRow[]): boolean {
+  const rates = rows.flatMap((row) => {
+    const { typeText = "", currency, quantity, price: priceLocal, amount, fee, tax, paidIn } = row;
+    const operation = operationNamedIn(typeText);
+    const isTrade = (operation === "BUY" || operation === "SELL") && currency !== "EUR";
+    if (!isTrade || !quantity || !priceLocal || !amount) return [];
+    const costs = [fee, tax];
+    const units = Math.abs(quantity);
+    const trade = { currency, quantity: units, priceLocal, amount, costs, paidIn };
+    return rateOfTrade({ ...trade, given: undefined });
+  });
+  return rates.length > 0 && rates.every(({ amountsIn }) => amountsIn === undefined);
+}
+
+/** How many rows have an amount that is their shares' price. */
+function countAgreeing(rows: readonly Row[], writing: Writing): number {
+  const isAgreed = (row: Row) => {
+    const number = (role: ColumnRole) => Math.abs(readNumber(row(role), writing) ?? 0);
+    const value = number("quantity") * number("price");
+    const paid = number("amount") || number("debit") || number("credit");
+    return value > 0 && Math.abs(value - paid) <= value * 0.05;
+  };
+  return rows.filter(isAgreed).length;
+}
+
+/** The whole file tells what a single cell leaves open. */
+function writingOf({ byRole }: MatchedColumns, rows: readonly Row[]): FileWriting {
+  const cellsOf = (roles: Iterable<ColumnRole>) =>
+    [...roles].filter((role) => byRole.has(role)).flatMap((role) => rows.map((row) => row(role)));
+  const figures = cellsOf(FIGURES);
+  const [first, ...others] = possibleMarks(figures).map((decimalMark) => {
+    return { decimalMark, agreeing: countAgreeing(rows, { decimalMark }) };
+  });
+  const best = others.reduce((a, b) => (b.agreeing > (a?.agreeing ?? 0) ? b : a), first);
+  const priced = (["price", "cost_basis", "amount", "debit"] as const).flatMap((role) => {
+    const cells = [byRole.get(role), ...cellsOf([role])];
+    return currencyIn(cells.find((cell) => currencyIn(cell))) ?? [];
+  });
+  return {
+    decimalMark: best?.decimalMark,
+    isMonthFirst: isMonthWrittenFirst(cellsOf(["date", "status_date"]), figures),
+    currency: priced[0] === "EUR" ? undefined : priced[0],
+    paidIn: currencyIn(byRole.get("amount") ?? byRole.get("debit")),
+  };
+}
+
+/** An order may be one of money or of shares: for a fund nobody can tell which. */
+const isOfMoneyOrShares = (header: string, cells: ReadonlyMap<string, Cell>) =>
+  hasWord(header, ["montant", "amount"]) &&
+  Array.from(cells.values()).some((cell) => hasWord(cellText(cell) ?? "", FUNDS));
+const FUNDS = ["fonds", "fund", "opc", "opcvm", "sicav", "fcp"];
+
+/** What versions before saw in a row: they knew one column of money, and read each cell for itself. */
+function formerToldRow(row: Row, moneyIn: ColumnRole = "amount"): ToldRow {
+  const alone = { isEachCellAlone: true };
+  const amount = readNumber(row(moneyIn), alone);
+  return { ...readToldRow(row, alone), amount, paidIn: undefined, isDirectionTold: false };
+}
+
+const operationIn = ({ type, date, ...entry }: DraftEntry) =>
+  [type, date.slice(0, 10), (entry as { quantity?: number }).quantity].join();
+const moneyOf = (entry: DraftEntry) => (entry as { amountEur?: number }).amountEur ?? 0;
+
+/** Takes back what versions before made of a row, where its entry has another id now. */
+function withdrawFormer(
+  former: ToldRow,
+  hadTypes: boolean,
+  { entry, key: keyNow }: RowOutcome,
+  areInEuros: () => boolean,
+): RowOutcome {
+  const operation = former.date && formerOperation(former, hadTypes);
+  if (!operation) return {};
+  // The words around an operation's name changed nothing then.
+  const untyped = { ...former, typeText: undefined };
+  const { entry: before, key = "" } = entryOfRow(operation, untyped, areInEuros);
+  if (!before) return {};
+  const formerAmounts = [moneyOf(before)];
+  const withdrawn = { key, withdrawn: { ...before, formerAmounts } };
+  if (!entry || operationIn(entry) !== operationIn(before)) return withdrawn;
+  const isSameMoney = moneyOf(entry) === moneyOf(before) && entry.amountsIn === before.amountsIn;
+  if (!isSameMoney) entry.formerAmounts = formerAmounts;
+  return key === keyNow ? {} : withdrawn;
+}
+
+interface TableRow {
+  index: number;
+  cells: ReadonlyMap<string, Cell>;
+  row: Row;
+}
+
+function collectPositions(
+  matched: MatchedColumns,
+  rows: readonly TableRow[],
+  writing: FileWriting,
+  collector: Collector,
+): void {
+  const isCostOfAll = areCostsOfAll(
+    matched,
+    rows.map(({ row }) => row),
+    writing,
+  );
+  for (const { index, row } of rows) {
+    collector.add(index, positionOfRow(row, writing, isCostOfAll));
+    // What a line is worth, or its gain, was once taken for the money of a sale.
+    for (const moneyIn of ["amount", "gain"] as const) {
+      const former = { ...formerToldRow(row, moneyIn), price: undefined };
+      collector.add(
+        index,
+        withdrawFormer(former, false, {}, () => false),
+      );
+    }
+  }
+}
+
+function collectOperations(
+  { columns }: ImportSheet,
+  { byRole }: MatchedColumns,
+  rows: readonly TableRow[],
+  told: readonly ToldRow[],
+  writing: FileWriting,
+  collector: Collector,
+): void {
+  let isTold: boolean | undefined;
+  const areInEuros = () => {
+    isTold ??= areAmountsInEuros(told);
+    return isTold;
+  };
+  const usual = usualSigns(told);
+  const hadTypes = matchColumns(columns).byRole.get("type") === byRole.get("type");
+  const statusOf = ({ row }: TableRow) => cellText(row("status")) ?? "";
+  const hasStatus = rows.some((row) => isExecuted(statusOf(row)) !== undefined);
+
+  function outcomeOf(one: TableRow, row: ToldRow): RowOutcome {
+    const { cells, row: cellOf } = one;
+    if (!row.date) {
+      const date = cellText(cellOf("date")) ?? "";
+      return refused(i18n.t("brokerImport.row.dateUnreadable", { date }));
+    }
+    const status = hasStatus ? statusOf(one) : "";
+    if (status && isExecuted(status) === false) {
+      return settled(row, i18n.t("brokerImport.tradeRepublic.skippedStatus", { status }));
+    }
+    if (status && !isExecuted(status)) {
+      return unclear(row, i18n.t(`${TEXTS}.unknownStatus`, { status }));
+    }
+    const judged = judgeRow(row, usual);
+    if ("unclear" in judged) return unclear(row, judged.unclear);
+    const header = byRole.get("quantity") ?? "";
+    if (isOfMoneyOrShares(header, cells)) {
+      return unclear(row, i18n.t(`${TEXTS}.moneyOrShares`, { column: header }));
+    }
+    const executedOn = status && readDate(cellOf("status_date"), undefined, writing);
+    const dated = executedOn ? { ...row, date: executedOn } : row;
+    return entryOfRow(judged.operation, dated, areInEuros);
+  }
+
+  for (const [place, one] of rows.entries()) {
+    const outcome = outcomeOf(one, told[place] as ToldRow);
+    const former = formerToldRow(one.row);
+    // A question that versions before have asked of the row is known by what they saw.
+    const content = keyOf({ ...former, date: former.date ?? told[place]?.date }, former.typeText);
+    collector.add(one.index, { ...outcome, content });
+    const taken = withdrawFormer(former, hadTypes, outcome, areInEuros);
+    collector.add(one.index, { ...taken, content });
+  }
+}
+
 /** The columns are known by their names, whoever has written them. */
 export function readAnyTable(
   sheet: ImportSheet,
@@ -268,30 +232,24 @@ export function readAnyTable(
     ? resolveUserMapping(columnMapping, sheet.columns)
     : matchSheet(sheet);
   const { byRole } = matched;
-  const isJournal = hasTransactionsMinimum(matched);
-  const isSnapshot = !isJournal && hasPositionsMinimum(matched);
   const meta = { columnMapping: Object.fromEntries(byRole) };
-  if (!isJournal && !isSnapshot) {
+  if (!hasTransactionsMinimum(matched) && !hasPositionsMinimum(matched)) {
     collector.add(0, refused(i18n.t("brokerImport.noSecurities")));
     return { meta };
   }
-  const rows = Array.from(filledRows(sheet), ([index, cells]) => {
-    const row: Row = (role) => cells.get(byRole.get(role) ?? "");
-    return { index, row };
+  const rows = Array.from(filledRows(sheet), ([index, cells]): TableRow => {
+    return { index, cells, row: (role) => cells.get(byRole.get(role) ?? "") };
   });
-  let isTold: boolean | undefined;
-  const areInEuros = () => {
-    isTold ??= areAmountsInEuros(
-      byRole.get("amount") ?? "",
-      rows.map(({ row }) => row),
-    );
-    return isTold;
-  };
-  for (const { index, row } of rows) {
-    collector.add(index, isSnapshot ? parsePosition(row) : parseRow(row, areInEuros));
-  }
-  const notice = i18n.t(`${TEXTS}.${isSnapshot ? "snapshotGlobalWarning" : "globalWarning"}`);
-  return { notices: [notice], meta, kind: isSnapshot ? "positions_snapshot" : "transactions" };
+  const writing = writingOf(
+    matched,
+    rows.map(({ row }) => row),
+  );
+  const told = rows.map(({ row }) => readToldRow(row, writing));
+  const isList = !hasTransactionsMinimum(matched) || isListOfPositions(matched, told);
+  if (isList) collectPositions(matched, rows, writing, collector);
+  else collectOperations(sheet, matched, rows, told, writing, collector);
+  const notice = i18n.t(`${TEXTS}.${isList ? "snapshotGlobalWarning" : "globalWarning"}`);
+  return { notices: [notice], meta, kind: isList ? "positions_snapshot" : "transactions" };
 }
 
 /** Any table whose columns can be understood, from a broker without an importer of its own. */

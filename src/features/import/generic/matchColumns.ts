@@ -1,7 +1,9 @@
 import type { Cell } from "../records";
 import { cellText, normalizeHeader } from "../toolbox/cells";
 import { readDay } from "../toolbox/dates";
+import { readLocaleNumber } from "../toolbox/numbers";
 import { COLUMN_ALIASES, type ColumnRole } from "./columnAliases";
+import { beginsWithOperation, operationOnceSeenIn } from "./operationWords";
 
 /** By role, in the order in which the columns were found. */
 type ColumnsByRole = ReadonlyMap<ColumnRole, string>;
@@ -23,6 +25,7 @@ const MATCHING_ORDER: readonly ColumnRole[] = [
   "fx_rate",
   "broker_reference",
   "time",
+  "status_date",
   "date",
   "type",
   "ticker",
@@ -33,7 +36,11 @@ const MATCHING_ORDER: readonly ColumnRole[] = [
   "currency",
   "fee",
   "tax",
+  "debit",
+  "credit",
+  "gain",
   "amount",
+  "status",
 ];
 
 const SIMILAR_ENOUGH = 0.72;
@@ -77,6 +84,19 @@ const SNIFFED: [ColumnRole, (text: string) => boolean][] = [
   ["currency", (text) => KNOWN_CURRENCY_CODES.includes(text.toUpperCase())],
 ];
 
+/** They hold numbers. */
+export const FIGURES: ReadonlySet<ColumnRole> = new Set<ColumnRole>([
+  "quantity",
+  "cost_basis",
+  "price",
+  "fee",
+  "tax",
+  "debit",
+  "credit",
+  "gain",
+  "amount",
+]);
+
 /** Finds the column of each role by its header: the exact name first, then the most similar. */
 export function matchColumns(
   columns: readonly string[],
@@ -92,18 +112,49 @@ export function matchColumns(
     byRole.set(role, column);
     taken.add(column);
   };
-  const free = () => headers.filter(({ column }) => !taken.has(column));
+  const textsOf = (column: string) => samples.flatMap((row) => cellText(row.get(column)) ?? []);
+  const cannotCount = new Set(
+    headers
+      .filter(({ column, key }) => {
+        const texts = textsOf(column);
+        return key.includes("%") || (texts.length > 0 && !texts.some((text) => /\d/.test(text)));
+      })
+      .map(({ column }) => column),
+  );
+  const isOfFigures = (column: string) => {
+    const texts = textsOf(column);
+    return texts.length > 0 && texts.every((text) => readLocaleNumber(text) !== undefined);
+  };
+  const freeFor = (role: ColumnRole) =>
+    headers.filter(
+      ({ column, key }) =>
+        !taken.has(column) &&
+        !(FIGURES.has(role) && cannotCount.has(column)) &&
+        !(role === "asset_name" && isOfFigures(column)) &&
+        !(role === "debit" && key.includes("credit")),
+    );
 
+  // What the cells say counts more than a header: "Type" may be that of the security.
+  const namedType = COLUMN_ALIASES.type.flatMap((alias) =>
+    headers.filter(({ key }) => key === alias),
+  );
+  const likeType = headers.filter(
+    ({ key }) => tokenScore(key, COLUMN_ALIASES.type) >= SIMILAR_ENOUGH,
+  );
+  const telling =
+    [...namedType, ...likeType].find(({ column }) => textsOf(column).some(operationOnceSeenIn)) ??
+    headers.find(({ column }) => holdsOperations(textsOf(column)));
+  take("type", telling?.column);
   for (const role of MATCHING_ORDER) {
     for (const alias of COLUMN_ALIASES[role]) {
-      take(role, free().find(({ key }) => key === alias)?.column);
       if (byRole.has(role)) break;
+      take(role, freeFor(role).find(({ key }) => key === alias)?.column);
     }
   }
   for (const role of MATCHING_ORDER) {
     if (byRole.has(role)) continue;
     let best = { column: undefined as string | undefined, score: SIMILAR_ENOUGH - 1e-9 };
-    for (const { column, key } of free()) {
+    for (const { column, key } of freeFor(role)) {
       const score = tokenScore(key, COLUMN_ALIASES[role]);
       if (score > best.score) best = { column, score };
     }
@@ -111,11 +162,14 @@ export function matchColumns(
   }
   for (const [role, fits] of SNIFFED) {
     if (!byRole.has(role)) {
-      take(role, free().find(({ column }) => sniffColumn(samples, column, fits))?.column);
+      take(role, freeFor(role).find(({ column }) => sniffColumn(samples, column, fits))?.column);
     }
   }
   return matchedColumns(byRole, columns);
 }
+
+const holdsOperations = (texts: readonly string[]) =>
+  texts.length > 0 && texts.filter(beginsWithOperation).length * 2 >= texts.length;
 
 function tokenScore(header: string, aliases: readonly string[]): number {
   const tokens: string[] = header.match(/[a-z0-9]+/g) ?? [];
@@ -158,9 +212,11 @@ function sniffColumn(
 
 const namesSecurity = (byRole: ColumnsByRole) => byRole.has("isin") || byRole.has("ticker");
 
+const TELLING: readonly ColumnRole[] = ["type", "amount", "debit", "credit"];
+
 /** Enough to read a journal. */
 export const hasTransactionsMinimum = ({ byRole }: Pick<MatchedColumns, "byRole">) =>
-  byRole.has("date") && namesSecurity(byRole) && (byRole.has("type") || byRole.has("amount"));
+  byRole.has("date") && namesSecurity(byRole) && TELLING.some((role) => byRole.has(role));
 
 /** Enough to read what is held. */
 export const hasPositionsMinimum = ({ byRole }: Pick<MatchedColumns, "byRole">) =>

@@ -126,7 +126,10 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       if (position) positions.push(position);
       for (const reason of told) warnings.push(message(reason));
       if (error) errors.push(message(error));
-      if (former) withdrawn.push(entryOf(former, key, idKind ?? former.type));
+      if (former) {
+        const entry = entryOf(former, key, idKind ?? former.type);
+        withdrawn.push(content === undefined ? entry : { ...entry, rowContent: content });
+      }
       if (!entry) return undefined;
       const transaction = entryOf(entry, key, idKind ?? entry.type);
       if (content !== undefined) transaction.rowContent = content;

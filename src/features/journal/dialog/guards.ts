@@ -46,7 +46,7 @@ export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | unde
 /** The user cancels an order, and none is like it: the shares and the money move, but its gain stays. */
 export function isOrderMissing(form: ManualTxForm, { transactions }: Facts): boolean {
   const entry = entryOfForm(form, () => "new");
-  if (!isSecurityEntry(entry) || !isCancelledByHand(entry)) return false;
+  if (!isCancelledByHand(entry)) return false;
   const security = securityOf(entry);
   return ![...transactions.values()].some(
     (order) =>

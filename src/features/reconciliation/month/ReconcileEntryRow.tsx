@@ -3,6 +3,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { mergeClassNames } from "../../../core/format/classNames";
+import { formatDateAs } from "../../../core/format/dates";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { liabilitiesStore } from "../../../core/wealth/liabilitiesStore";
 import { ListRow } from "../../../ui/Table";
@@ -31,7 +32,7 @@ export function ReconcileEntryRow(props: ReconcileEntryRowProps) {
   const { id, label, amount, date, pointed, source } = entry;
   const sourceKey = SOURCES[source];
   const details = [
-    date && `${date.slice(8, 10)}/${date.slice(5, 7)}`,
+    date && formatDateAs(date, { day: "2-digit", month: "2-digit" }),
     sourceKey && t(`reconcile.${sourceKey}`),
   ].filter(Boolean);
   const toggle = () =>
@@ -73,17 +74,15 @@ function EntryMenu({ accountId, month, entry }: EntryMenuProps) {
     templates.find(({ id }) => id === templateId),
   );
   const remove = () => void removeEntry(accountId, month, entry);
-  if (liabilityId) {
+  if (loan) {
     return (
       <RowMenu
         of={entry.label}
-        edit={
-          loan && {
-            label: t("reconcile.editLoan"),
-            run: () => openLoan({ existing: loan, debitedFromAccountId: accountId, month }),
-            "data-testid": "recon-edit-loan",
-          }
-        }
+        edit={{
+          label: t("reconcile.editLoan"),
+          run: () => openLoan({ existing: loan, debitedFromAccountId: accountId, month }),
+          "data-testid": "recon-edit-loan",
+        }}
         remove={{
           label: t("reconcile.deleteLoan"),
           run: remove,

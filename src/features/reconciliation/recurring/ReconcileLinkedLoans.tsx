@@ -35,7 +35,12 @@ export function ReconcileLinkedLoans({ accountId, loans, month }: ReconcileLinke
         {loans.map((loan) => (
           // A loan may be in another currency than the account that pays it.
           <CurrencyContext key={loan.id} value={loan.devise}>
-            <LoanRow loan={loan} today={today} onEdit={() => open(loan)} />
+            <LoanRow
+              loan={loan}
+              today={today}
+              onEdit={() => open(loan)}
+              onRemove={() => void removeLoan(loan, month)}
+            />
           </CurrencyContext>
         ))}
       </RowList>
@@ -56,9 +61,10 @@ interface LoanRowProps {
   loan: Liability;
   today: string;
   onEdit: () => void;
+  onRemove: () => void;
 }
 
-function LoanRow({ loan, today, onEdit }: LoanRowProps) {
+function LoanRow({ loan, today, onEdit, onRemove }: LoanRowProps) {
   const { t } = useTranslation();
   const format = useCurrencyFormatter();
   return (
@@ -73,7 +79,7 @@ function LoanRow({ loan, today, onEdit }: LoanRowProps) {
           edit={{ label: t("reconcile.editLoan"), run: onEdit }}
           remove={{
             label: t("reconcile.deleteLoan"),
-            run: () => void removeLoan(loan),
+            run: onRemove,
             "data-testid": "recon-loan-delete",
           }}
         />

@@ -39,7 +39,12 @@ export function ReconcileRecurringList({ templates, month, onAdd }: ReconcileRec
       {templates.length > 0 && (
         <RowList>
           {templates.map((template) => (
-            <TemplateRow key={template.id} template={template} onEdit={() => setEdited(template)} />
+            <TemplateRow
+              key={template.id}
+              template={template}
+              onEdit={() => setEdited(template)}
+              onRemove={() => void removeTemplate(template, month)}
+            />
           ))}
         </RowList>
       )}
@@ -56,7 +61,13 @@ export function ReconcileRecurringList({ templates, month, onAdd }: ReconcileRec
   );
 }
 
-function TemplateRow({ template, onEdit }: { template: RecurringTemplate; onEdit: () => void }) {
+interface TemplateRowProps {
+  template: RecurringTemplate;
+  onEdit: () => void;
+  onRemove: () => void;
+}
+
+function TemplateRow({ template, onEdit, onRemove }: TemplateRowProps) {
   const { t } = useTranslation();
   const { label, amount, frequency, dayOfMonth } = template;
   const day = dayOfMonth && ` · ${t("reconcile.dayOfMonth.prefix")} ${dayOfMonth}`;
@@ -78,7 +89,7 @@ function TemplateRow({ template, onEdit }: { template: RecurringTemplate; onEdit
             run: onEdit,
             "data-testid": "recon-recurring-edit-open",
           }}
-          remove={{ label: t("reconcile.delete"), run: () => void removeTemplate(template) }}
+          remove={{ label: t("reconcile.delete"), run: onRemove }}
         />
       }
     />

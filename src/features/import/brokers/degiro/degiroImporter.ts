@@ -9,6 +9,7 @@ import { collectDegiroTrades, isDegiroTransactionsHeader, remapDegiroPositional 
 export const degiroImporter: BrokerImporter = {
   id: "degiro",
   displayName: "DEGIRO",
+  isNewestFirst: true,
   detect: ({ sheets: [sheet] }: ImportedFile) =>
     sheet !== undefined &&
     (isDegiroTransactionsHeader(sheet.columns) ||

@@ -71,6 +71,7 @@ function collectSaxoTransactions(
 export const saxoImporter: BrokerImporter = {
   id: "saxo",
   displayName: "Saxo Bank",
+  isNewestFirst: true,
   accountColumns: [...SAXO_COLUMNS.account, ...SAXO_COLUMNS.client],
   sheetsRead: (file) => {
     const { transactions, details } = detectSaxoFormat(file) ?? {};

@@ -1,0 +1,89 @@
+import type { Account } from "../../../core/accounts/records";
+import { isTrade } from "../../../core/journal/families";
+import type { JournalEntry, TradeEntry } from "../../../core/journal/records";
+import type { ToldJournal } from "../../../core/journal/storedJournal";
+import type { ImportedTransaction, ImportMessage, ParseResult, SnapshotPosition } from "../records";
+import { forAccount } from "../toolbox/ids";
+
+type Journal = ToldJournal["transactions"];
+
+const idWithoutAmount = (id: string) => id.slice(0, id.lastIndexOf(":"));
+
+/** A list names no price that its value wouldn't give. */
+const isWorthItsPrice = ({ quantity, priceLocal, fxRate, amountEur }: TradeEntry) =>
+  Math.abs(quantity * priceLocal * fxRate - Math.abs(amountEur)) < 1e-6;
+
+/**
+ * What earlier versions made of a list of positions. The same list of another day has other values, but the
+ * same shares since the same day. A journal that comes to the listed number with a sale is right about it.
+ */
+function madeOfList(
+  withdrawn: readonly ImportedTransaction[],
+  positions: readonly SnapshotPosition[],
+  accountId: string,
+  journal: Journal,
+): ImportedTransaction[] {
+  const trades = [...journal.values()].filter(isTrade).filter((one) => one.accountId === accountId);
+  const isHeldAsListed = ({ ticker, isin = ticker }: TradeEntry) => {
+    const nameOf = (one: Pick<TradeEntry, "ticker" | "isin">) => one.isin ?? one.ticker;
+    const ofSecurity = trades.filter((one) => nameOf(one) === isin);
+    const held = ofSecurity.reduce(
+      (sum, { type, quantity }) => sum + (type === "SELL" ? -quantity : quantity),
+      0,
+    );
+    return positions.some((one) => nameOf(one) === isin && Math.abs(one.quantite - held) < 1e-6);
+  };
+  const ids = new Set(withdrawn.map(({ id }) => id));
+  const beginnings = new Set([...ids].map(idWithoutAmount));
+  return trades.filter((trade): trade is TradeEntry & ImportedTransaction => {
+    if (!beginnings.has(idWithoutAmount(trade.id)) || !isWorthItsPrice(trade)) return false;
+    return trade.type === "SELL" ? !isHeldAsListed(trade) : ids.has(trade.id);
+  });
+}
+
+/**
+ * What earlier versions made of a file, and is nothing. A table of columns that were guessed says little of
+ * what its rows were: there only an entry's id tells that it comes from them.
+ */
+export function withdrawnFrom(
+  { kind, meta, withdrawn = [], positions = [] }: ParseResult,
+  { id: accountId }: Account,
+  journal: Journal,
+): ImportedTransaction[] {
+  const entries = withdrawn.map((entry) => forAccount(entry, accountId));
+  if (kind === "positions_snapshot") return madeOfList(entries, positions, accountId, journal);
+  return meta?.columnMapping ? entries.filter(({ id }) => journal.has(id)) : entries;
+}
+
+const figuresOf = ({ type, date, ...entry }: JournalEntry) => {
+  const { quantity, amountEur } = entry as Partial<TradeEntry>;
+  return [type, date.slice(0, 10), quantity, amountEur].join();
+};
+
+/**
+ * An entry that an earlier version had misread, and the user has edited, stays: its row doesn't come beside
+ * it. Nor is it asked about any more, if he has put the figures right.
+ */
+export function withoutEditedRows(
+  result: ParseResult,
+  { id: accountId }: Account,
+  journal: Journal,
+): ParseResult {
+  const { withdrawn = [], transactions, warnings, errors } = result;
+  const edited = new Set<string>();
+  const putRight = new Set<string>();
+  for (const misread of withdrawn) {
+    const stored = journal.get(forAccount(misread, accountId).id);
+    if (!stored?.userEdited || misread.rowContent === undefined) continue;
+    edited.add(misread.rowContent);
+    if (figuresOf(stored) !== figuresOf(misread)) putRight.add(misread.rowContent);
+  }
+  if (edited.size === 0) return result;
+  const isOpen = ({ about }: ImportMessage) => !about || !putRight.has(about.key);
+  return {
+    ...result,
+    transactions: transactions.filter(({ rowContent = "" }) => !edited.has(rowContent)),
+    warnings: warnings.filter(isOpen),
+    errors: errors.filter(isOpen),
+  };
+}

@@ -1,0 +1,146 @@
+import type { TransactionType } from "../../../core/journal/records";
+import { hasWord, normalizeHeader } from "../toolbox/cells";
+
+/** What a word says; "transfer" is of money, in the direction of its sign, unless the row has shares. */
+export type Operation = TransactionType | "transfer" | "purchaseTax";
+
+/** The first that names one of its words decides: "Frais sur achat" is a fee. */
+const KEYWORDS: [Operation, readonly string[]][] = [
+  [
+    "purchaseTax",
+    [
+      "ttf",
+      "taxe transaction financiere",
+      "taxe transactions financieres",
+      "taxe sur les transactions financieres",
+      "financial transaction tax",
+    ],
+  ],
+  [
+    "FEE",
+    ["fee", "fees", "frais", "droits de garde", "commission", "gebuhr", "gebuhren", "kosten"],
+  ],
+  [
+    "DIVIDEND",
+    [
+      "dividend",
+      "dividends",
+      "dividende",
+      "dividendes",
+      "dividenduitkering",
+      "distribution",
+      "coupon",
+      "coupons",
+    ],
+  ],
+  ["INTEREST", ["interest", "interet", "interets", "zinsen", "rente"]],
+  ["SELL", ["sell", "sale", "vente", "verkauf", "cession", "verkoop", "rachat"]],
+  [
+    "BUY",
+    [
+      "buy",
+      "purchase",
+      "achat",
+      "kauf",
+      "acquisition",
+      "aankoop",
+      "souscription",
+      "savings plan",
+      "sparplan",
+    ],
+  ],
+  ["CASH_DEPOSIT", ["deposit", "versement", "apport", "depot", "einzahlung", "storting", "top up"]],
+  ["CASH_WITHDRAWAL", ["withdrawal", "retrait", "auszahlung", "opname"]],
+  ["transfer", ["virement", "vir", "wire", "transfer", "uberweisung", "overboeking"]],
+];
+const LETTERS = new Map<string, Operation>([
+  ["b", "BUY"],
+  ["s", "SELL"],
+]);
+
+const firstNamedIn = (text: string) =>
+  LETTERS.get(text.trim().toLowerCase()) ?? KEYWORDS.find(([, words]) => hasWord(text, words))?.[0];
+
+/** They turn an operation round, or pay it in shares: the word beside them says too little. */
+const CHANGING = [
+  "annulation",
+  "annule",
+  "annulee",
+  "extourne",
+  "contrepassation",
+  "storno",
+  "stornierung",
+  "cancel",
+  "cancelled",
+  "canceled",
+  "cancellation",
+  "reversal",
+  "en actions",
+  "en titres",
+  "stock dividend",
+];
+
+/** The operation that a bank's words name, or nothing where they leave it open. */
+export function operationNamedIn(text: string): Operation | undefined {
+  // What follows is the sender's own text.
+  if (/^vir\b/.test(normalizeHeader(text))) return "transfer";
+  return hasWord(text, CHANGING) ? undefined : firstNamedIn(text);
+}
+
+/** As versions before read it, who didn't look at the words around. */
+export const operationOnceSeenIn = firstNamedIn;
+
+/** Money that was paid out, or shares that it bought: beside shares the word leaves it open. */
+export const isReinvested = (text: string) =>
+  hasWord(text, ["reinvesti", "reinvestis", "reinvestissement", "reinvested", "reinvestment"]);
+
+export const isGivenBack = (text: string) =>
+  hasWord(text, ["remboursement", "rembourse", "refund", "retrocession"]);
+
+/** A column of operations begins its cells with them: a fund may have "Distribution" in its name. */
+export function beginsWithOperation(text: string): boolean {
+  const [first = ""] = normalizeHeader(text).split(/[^a-z0-9]+/);
+  return first.length > 1 && firstNamedIn(first) !== undefined;
+}
+
+const NOT_EXECUTED = [
+  "non",
+  "not",
+  "annule",
+  "annulee",
+  "expire",
+  "expiree",
+  "rejete",
+  "rejetee",
+  "refuse",
+  "refusee",
+  "en cours",
+  "en attente",
+  "cancelled",
+  "canceled",
+  "expired",
+  "rejected",
+  "pending",
+  "open",
+  "failed",
+  "storniert",
+  "abgelaufen",
+];
+const EXECUTED = [
+  "execute",
+  "executee",
+  "executed",
+  "filled",
+  "settled",
+  "completed",
+  "ausgefuhrt",
+  "uitgevoerd",
+];
+
+/** Whether an order was executed, as far as its status says so. */
+export function isExecuted(status: string): boolean | undefined {
+  if (hasWord(status, NOT_EXECUTED)) return false;
+  return hasWord(status, EXECUTED) && !hasWord(status, ["partiellement", "partially"])
+    ? true
+    : undefined;
+}

@@ -1,0 +1,101 @@
+import { sum } from "../../../core/format/numbers";
+import { i18n } from "../../../i18n/i18n";
+import type { SnapshotPosition } from "../records";
+import { cellText, normalizeHeader } from "../toolbox/cells";
+import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import type { MatchedColumns } from "./matchColumns";
+import { operationOnceSeenIn } from "./operationWords";
+import { type FileWriting, type Row, securityOf, type ToldRow } from "./toldRow";
+import { readNumber, type Writing } from "./writing";
+
+const TEXTS = "brokerImport.generic";
+
+/**
+ * What is held, and no history: a date proves nothing, as each line may have that of its last quote. No
+ * operation is named, and either the shares' cost is, or nothing ever moved.
+ */
+export function isListOfPositions(
+  { byRole }: Pick<MatchedColumns, "byRole">,
+  rows: readonly ToldRow[],
+): boolean {
+  if (!byRole.has("quantity") || rows.some((row) => operationOnceSeenIn(row.typeText ?? ""))) {
+    return false;
+  }
+  return byRole.has("cost_basis") || (!byRole.has("type") && !hasMovements(rows));
+}
+
+/** Money that left, a payment beside the securities, or one security on several days. */
+function hasMovements(rows: readonly ToldRow[]): boolean {
+  const days = new Map<string, string>();
+  return rows.some(({ ticker, date, amount = 0, quantity = 0 }) => {
+    if (amount < 0 || quantity < 0) return true;
+    if (!date) return false;
+    if (!ticker) return amount > 0;
+    const isRepeated = (days.get(ticker) ?? date) !== date;
+    days.set(ticker, date);
+    return isRepeated;
+  });
+}
+
+const NOTHING = { quantity: 0, cost: 0, value: undefined, gain: undefined };
+
+interface HeldFigures {
+  quantity: number;
+  cost: number;
+  /** What the line is worth, and what it has gained. */
+  value: number | undefined;
+  gain: number | undefined;
+}
+
+function figuresOf(row: Row, writing: Writing): HeldFigures | undefined {
+  const number = (role: Parameters<Row>[0]) => readNumber(row(role), writing);
+  const [quantity, cost, price] = [number("quantity"), number("cost_basis"), number("price")];
+  if (!quantity || cost === undefined) return undefined;
+  const value = number("amount") ?? (price === undefined ? undefined : price * quantity);
+  return { quantity: Math.abs(quantity), cost: Math.abs(cost), value, gain: number("gain") };
+}
+
+const OF_ONE_SHARE =
+  /\b(pru|pmp|gak)\b|unit|moyen|average|avg|per share|price|kurs|koers|preis|gemiddeld/;
+
+/** How many times a figure is another one, or the other way round. */
+const timesApart = (one: number, other: number) => Math.max(one / other, other / one);
+
+/**
+ * "Prix de revient" may be that of one share, or of all: what they are worth less their gain tells. Where no
+ * gain is told, only a loss that nobody would believe does.
+ */
+export function areCostsOfAll(
+  { byRole }: Pick<MatchedColumns, "byRole">,
+  rows: readonly Row[],
+  writing: Writing,
+): boolean {
+  if (OF_ONE_SHARE.test(normalizeHeader(byRole.get("cost_basis") ?? ""))) return false;
+  const votes = rows.map((row) => {
+    const { quantity, cost, value = 0, gain } = figuresOf(row, writing) ?? NOTHING;
+    const paid = value - (gain ?? 0);
+    if (paid <= 0 || cost === 0) return 0;
+    const [ifOfOne, ifOfAll] = [timesApart(cost * quantity, paid), timesApart(cost, paid)];
+    if (gain === undefined) return ifOfOne > 5 && ifOfAll < 2 ? 1 : -1;
+    return Math.sign(ifOfOne - ifOfAll);
+  });
+  return sum(votes) > 0;
+}
+
+export function positionOfRow(row: Row, writing: FileWriting, isCostOfAll: boolean): RowOutcome {
+  const { isin, ticker, currency } = securityOf(row, writing.currency);
+  if (!ticker) return refused(i18n.t(`${TEXTS}.positions.noAssetId`));
+  const quantite = Math.abs(readNumber(row("quantity"), writing) ?? 0);
+  if (quantite < 1e-9) return passedOver(i18n.t(`${TEXTS}.qtyMissing`));
+  const cost = readNumber(row("cost_basis"), writing);
+  if (cost === undefined) return passedOver(i18n.t(`${TEXTS}.positions.costMissing`));
+  const position: SnapshotPosition = {
+    ticker,
+    nom: cellText(row("asset_name")) ?? ticker,
+    quantite,
+    prixRevient: Math.abs(cost) / (isCostOfAll ? quantite : 1),
+    devise: currency,
+    ...(isin && { isin }),
+  };
+  return { position };
+}

@@ -1,0 +1,81 @@
+import { isIsin } from "../../../core/reference/tickerKinds";
+import type { Cell } from "../records";
+import { cellText } from "../toolbox/cells";
+import { isPence } from "../toolbox/numbers";
+import { tickerOfSecurity } from "../toolbox/securities";
+import type { ColumnRole } from "./columnAliases";
+import { currencyIn, readDate, readNumber, type Writing } from "./writing";
+
+export type Row = (role: ColumnRole) => Cell;
+
+/** What the cells of a row say, before anybody knows what kind of operation it is. */
+export interface ToldRow {
+  date: string | undefined;
+  typeText: string | undefined;
+  isin: string | undefined;
+  ticker: string | undefined;
+  instrumentName: string | undefined;
+  /** Of the security's price. */
+  currency: string;
+  quantity: number | undefined;
+  price: number | undefined;
+  amount: number | undefined;
+  /** The currency of the amount, where it stands beside it or above. */
+  paidIn: string | undefined;
+  /** A column of its own says that the money came, or that it went. */
+  isDirectionTold: boolean;
+  fee: number | undefined;
+  tax: number | undefined;
+  rate: number | undefined;
+  reference: string | undefined;
+}
+
+export interface FileWriting extends Writing {
+  /** Of the securities' prices, where it is no euro and only the signs beside the figures name it. */
+  currency?: string | undefined;
+  paidIn?: string | undefined;
+}
+
+/** A symbol is believed unless the row's own currency tells of another market. */
+export function securityOf(row: Row, foreignCurrency?: string) {
+  const symbol = cellText(row("ticker"));
+  const isin = [cellText(row("isin")), symbol].find((text) => isIsin(text?.toUpperCase()));
+  const code = cellText(row("currency"));
+  const currency = isPence(code) ? "GBX" : (code?.toUpperCase() ?? foreignCurrency);
+  const named = { symbol, isin: isin?.toUpperCase() };
+  const ticker = currency ? tickerOfSecurity({ ...named, currency }) : (symbol ?? named.isin);
+  return { isin: named.isin, ticker, currency: currency ?? "EUR" };
+}
+
+/** The price tells whether the money is in pence too. */
+function inPounds(row: ToldRow): ToldRow {
+  const { quantity = 0, price, amount, fee, tax } = row;
+  if (!price) return row;
+  const priced = { ...row, currency: "GBP", price: price / 100 };
+  const value = Math.abs(quantity * price);
+  if (amount === undefined || Math.abs(Math.abs(amount) - value) > value * 0.05) return priced;
+  const ofPence = (pence: number | undefined) => (pence === undefined ? undefined : pence / 100);
+  return { ...priced, amount: amount / 100, fee: ofPence(fee), tax: ofPence(tax) };
+}
+
+export function readToldRow(row: Row, writing: FileWriting): ToldRow {
+  const number = (role: ColumnRole) => readNumber(row(role), writing);
+  const [out, into] = [number("debit"), number("credit")];
+  const isDirectionTold = number("amount") === undefined && (out ?? into) !== undefined;
+  const told: ToldRow = {
+    date: readDate(row("date"), row("time"), writing),
+    typeText: cellText(row("type")),
+    instrumentName: cellText(row("asset_name")),
+    ...securityOf(row, writing.currency),
+    quantity: number("quantity"),
+    price: number("price"),
+    amount: isDirectionTold ? Math.abs(into ?? 0) - Math.abs(out ?? 0) : number("amount"),
+    paidIn: currencyIn(row("amount")) ?? writing.paidIn,
+    isDirectionTold,
+    fee: number("fee"),
+    tax: number("tax"),
+    rate: number("fx_rate"),
+    reference: cellText(row("broker_reference")),
+  };
+  return told.currency === "GBX" && !writing.isEachCellAlone ? inPounds(told) : told;
+}

@@ -22,7 +22,7 @@ import {
   isWithinHalfADay,
   RowIndex,
 } from "./importedRows";
-import { ofWholeFile, withKnownDetails } from "./knownDetails";
+import { ofWholeFile, withKnownDetails, withTaxOf } from "./knownDetails";
 import { withNamesOf } from "./namesOfBoth";
 import { createTakenBack } from "./rowsTakenBack";
 import { createTakeover, type TypedDecision } from "./typedDecision";
@@ -266,7 +266,7 @@ export function mergeImportedTransactions(
     }
     if (stored) knownCount += 1;
     if (stored?.userEdited) {
-      merged.set(stored.id, ofWholeFile(stored, entry));
+      merged.set(stored.id, withTaxOf(entry, ofWholeFile(stored, entry)));
       preservedIds.push(stored.id);
       continue;
     }

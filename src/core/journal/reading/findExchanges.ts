@@ -103,8 +103,9 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
   }
 
   for (const { entry, ticker } of money) {
+    const { brokerCorporateActionId: action } = entry;
     const isOfOther = ({ went }: Exchange) =>
-      Number(went.entry.brokerCorporateActionId !== entry.brokerCorporateActionId);
+      Number(action !== undefined && went.entry.brokerCorporateActionId !== action);
     const [nearest] = all
       .filter((one) => one.went.ticker === ticker || one.came?.ticker === ticker)
       .filter((one) => daysApart(one.went.entry, entry) <= LONGEST_WAIT_DAYS)

@@ -3,17 +3,18 @@ import { isSameList } from "../../format/sameList";
 import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, type SecurityEntry } from "../families";
 import type { ToldEntry, Transaction } from "../records";
+import { settleAdded } from "./addedShares";
 import { findCancelled } from "./cancelledTrades";
 import { asKnown, readMoves } from "./movedShares";
-import { openingShares } from "./openingShares";
+import { laterPurchases, openingShares } from "./openingShares";
 import { withPurchaseTaxes } from "./purchaseTaxes";
 import { readRepeatedSplits } from "./repeatedSplits";
 import { withoutRepeats } from "./repeats";
 import type { Security, ToldSecurity } from "./securityNames";
 import { readSharesOfSplits } from "./sharesOfSplits";
 import { withTaxHeldBack } from "./taxHeldBack";
-import { type DaysTold, dayOfEntry, isToldByBroker, reaches } from "./told";
-import { sharesWithoutTold, type TypedShares } from "./typedAccount";
+import { type DaysTold, dayOfEntry, reaches } from "./told";
+import type { TypedShares } from "./typedAccount";
 
 const renamed = new WeakMap<SecurityEntry, SecurityEntry>();
 
@@ -91,8 +92,12 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));
   const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
   const place = { accountId, ticker, isReached };
-  const opened = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];
-  const opening = isReached ? opened : withDoubtOfCost(opened, typed, entries);
+  const { lines, later } = settleAdded(typed, entries);
+  const opened = isCounted ? openingShares(lines, entries.map(asKnown), place) : [];
+  const opening = [
+    ...(isReached ? opened : withDoubtOfCost(opened, lines, entries)),
+    ...laterPurchases(later, place),
+  ];
   const moves = readMoves([...opening, ...entries]);
   const meanings = new Map<ToldEntry, Transaction | undefined>();
   for (const entry of told) {
@@ -111,10 +116,7 @@ export function readSecurities(
   last: readonly ReadSecurity[] = [],
 ): ReadSecurity[] {
   const byTicker = new Map(last.map((one) => [one.security.ticker, one]));
-  return securities.map((found) => {
-    const isOfBroker = found.told.some(isToldByBroker);
-    const typed = found.typed.map((line) => (isOfBroker ? sharesWithoutTold(line, days) : line));
-    const security = { ...found, typed };
+  return securities.map((security) => {
     const day = latestDay(security.typed.map((line) => line.day));
     const isReached = day !== undefined && reaches(days, day);
     const known = byTicker.get(security.ticker);

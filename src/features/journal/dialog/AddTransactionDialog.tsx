@@ -43,6 +43,7 @@ import {
   type PickedSecurity,
   peaStatus,
   rowToldAlready,
+  rowToldThere,
   SHARE_FIELDS,
   typedAfterEntry,
 } from "./guards";
@@ -138,7 +139,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
     if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);
     if ("date" in changes) setIsFutureConfirmed(false);
   };
-  const security = useSecurityChoice(change, setPicked);
+  const isinOfRow = editing?.source === "broker_import" && transactionToFormState(editing).isin;
+  const security = useSecurityChoice(change, setPicked, isinOfRow || "");
   useRateOfDay(form, setForm);
 
   const isWithdrawal = !editing && form.type === "CASH_WITHDRAWAL";
@@ -146,6 +148,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     account,
     facts.positions,
     isWithdrawal,
+    form.date,
   );
 
   // What was accepted when the entry was made isn't asked again for the sake of a note.
@@ -173,13 +176,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
       : entryOfForm(form, () => "new");
     return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
   }, [form, errors, facts, editing, typedAfter, includedAnswer]);
-  const toldRow = useMemo(
-    () =>
-      editing || answers || Object.keys(errors).length > 0
-        ? undefined
-        : rowToldAlready(form, facts),
-    [form, errors, facts, editing, answers],
-  );
+  const toldRow = useMemo(() => {
+    if (answers || Object.keys(errors).length > 0) return undefined;
+    if (!editing) return rowToldAlready(form, facts);
+    if (editing.opening || form.accountId === editing.accountId) return undefined;
+    const stored = facts.transactions.get(editing.id) ?? editing;
+    return rowToldThere(entryWithForm(stored as JournalEntry, form, editing), facts);
+  }, [form, errors, facts, editing, answers]);
   const blockedBy =
     pea !== true && !isPeaConfirmed
       ? `${TEXTS}.footer.${pea === false ? "blockedTooltip" : "needsConfirmTooltip"}`
@@ -218,7 +221,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
         await enter(answers ? { ...entry, answers } : entry);
         props.onAdded?.(entry.id);
       }
-      setSaved(editing ? "descriptionEdit" : fund ? "descriptionFund" : "descriptionAdd");
+      const added = source.valuedOn ? "descriptionFundBefore" : "descriptionFund";
+      setSaved(editing ? "descriptionEdit" : fund ? added : "descriptionAdd");
       void portfolioStore.getState().refreshQuotes();
     } catch (failure) {
       const fallback = t(`${TEXTS}.error.${editing ? "editFailed" : "createFailed"}`);

@@ -22,6 +22,7 @@ import {
 } from "../features/import/lists/forecastList";
 import { runImport } from "../features/import/registry";
 import { deletePosition } from "../features/positions/deletePosition";
+import { account } from "../testing/accounts";
 import { setDay } from "../testing/clock";
 import { cash } from "../testing/entries";
 import { currentHoldings } from "../testing/holdings";
@@ -374,4 +375,24 @@ async function tell(seed: number): Promise<void> {
 
 test("funds show what the last list says, and contributions what was paid in", async () => {
   for (let seed = 1; seed <= 40; seed += 1) await tell(seed);
+});
+
+test("shares that the cash has bought are no gain, once the user has said what is left of it", async () => {
+  await startWithEmptyAccount();
+  setDay("2026-02-02");
+  await getState().setAccountLiquidites("cto", 1200);
+  await getState().setAccountApportsNets("cto", 10_000);
+  const read = async (quantite: number, choices: ListChoices) => {
+    const line = { ticker: "TTE.PA", nom: "Total", quantite, prixRevient: 50, devise: "EUR" };
+    const { accounts } = getState();
+    const { rows } = proposeRows([{ success: true, positions: [line] }], accounts, account("cto"));
+    const lists = listsOf(rows, { accounts, customSectors: [] });
+    await importLists(lists, new Map([["cto", choices]]));
+  };
+  await read(30, {});
+  setDay("2026-05-10");
+  await enter(cash("CASH_DEPOSIT", 2000, { accountId: "cto", date: "2026-05-10T12:00:00.000Z" }));
+  setDay("2026-07-02");
+  await read(60, { cash: "1 640" });
+  expect(shown()).toMatchObject({ cashEur: 1640, paidInEur: 12_000 });
 });

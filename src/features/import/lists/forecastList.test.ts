@@ -46,6 +46,18 @@ test.each<[string, held: Position, listed: Position, same: string | undefined]>(
   expect(notListed.map(positionKey)).toEqual(same ? [] : [positionKey(held)]);
 });
 
+test("a fund in euros that its insurer has renamed is proposed as the same", () => {
+  const fund = (id: string, nom: string, coursManuel: number) =>
+    line(`manual:${id}`, nom, 1, {
+      secteur: "fonds_euro",
+      valorisationManuelle: true,
+      coursManuel,
+    });
+  const held = fund("a", "Fonds Euro Nouvelle Génération", 8200);
+  const renamed = fund("b", "Euro Objectif Climat", 10_900);
+  expect(forecast([held], [renamed]).unnamed[0]?.same?.line.nom).toBe("Euro Objectif Climat");
+});
+
 test("what the journal counts otherwise is named with both numbers, on the day of the list", () => {
   const purchase = (ticker: string, quantity: number, day: string) =>
     buy(quantity, 100, { accountId: "cto", ticker, instrumentName: ticker, date: day });

@@ -90,7 +90,8 @@ export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
 function MoneyNotice({ list, choices, onChange }: ListNoticesProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const { contributions, spentEur = 0, cashEur } = list;
+  const { contributions, spentEur = 0, cashEur, paidInEur } = list;
+  const known = (amountEur: number) => t(`${TEXTS}.money.known`, { amount: format(amountEur) });
   const change = spentEur > 0 ? "spent" : "sold";
   return (
     <Notice
@@ -105,12 +106,9 @@ function MoneyNotice({ list, choices, onChange }: ListNoticesProps) {
       }
     >
       <p>{t(contributions ? `${TEXTS}.contributions.why` : `${TEXTS}.money.why`)}</p>
-      <div className="mt-3 grid max-w-lg items-end gap-3 sm:grid-cols-2">
+      <div className="mt-3 max-w-sm space-y-4">
         {cashEur !== undefined && (
-          <Field
-            label={t(`${TEXTS}.money.cash`)}
-            hint={t(`${TEXTS}.money.known`, { amount: format(cashEur) })}
-          >
+          <Field label={t(`${TEXTS}.money.cash`)} hint={known(cashEur)}>
             <AmountInput
               unit="€"
               value={choices.cash ?? ""}
@@ -118,7 +116,10 @@ function MoneyNotice({ list, choices, onChange }: ListNoticesProps) {
             />
           </Field>
         )}
-        <Field label={t(`${TEXTS}.contributions.paidIn`)}>
+        <Field
+          label={t(`${TEXTS}.contributions.paidIn`)}
+          hint={paidInEur !== undefined && known(paidInEur)}
+        >
           <AmountInput
             unit="€"
             value={choices.paidIn ?? ""}

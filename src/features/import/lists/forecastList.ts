@@ -100,8 +100,9 @@ export interface ListForecast {
   contributions?: GuessedContributions | undefined;
   /** What the lines have cost more than before, or less, and nobody has said what became of that money. */
   spentEur?: number | undefined;
-  /** The account's cash, where that may have paid for them. */
+  /** The account's cash, where that may have paid for them, and its contributions: what is known until then. */
   cashEur?: number | undefined;
+  paidInEur?: number | undefined;
 }
 
 const dayOfList = ({ snapshot }: Pick<AccountList, "snapshot">) =>
@@ -245,7 +246,6 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
     listed,
   );
   const account = findAccount(deriveAccountsFromJournal(holdings), accountId);
-  const hasCash = account !== undefined && hasKnownCash(account);
   const bought = added.map(({ line }) => line);
   const gone = [
     ...notListed,
@@ -262,7 +262,8 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
     notListed,
     contributions: guessedContributions(list, matched.snapshot, facts, holdings),
     spentEur,
-    cashEur: hasCash ? account.liquidites : undefined,
+    cashEur: account && hasKnownCash(account) ? account.liquidites : undefined,
+    paidInEur: account && hasKnownContributions(account) ? account.apportsNets : undefined,
   };
 }
 

@@ -28,6 +28,7 @@ import {
 import {
   linesNotListed,
   matchSnapshot,
+  pricedByList,
   type SnapshotLine,
 } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -235,6 +236,7 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   );
   const told = toldWithList(facts, facts.transactions, lines);
   const news = { ...list, snapshot: snapshot.filter(({ line }) => !told.has(line)) };
+  const counted = snapshot.filter(({ line }) => told.has(line));
   const matched = matchedSnapshot(news, same, positions);
   const { updates, news: added } = matchSnapshot(positions, matched.snapshot);
   const asked = new Set(matched.unnamed.map(({ stored }) => positionKey(stored)));
@@ -254,7 +256,7 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   const isAsked = held.length > 0 && isMoneyOlder(account, dayOfList(list));
   const spentEur = isAsked ? spentOnLines(updates, bought, gone, facts.fxRates) : undefined;
   return {
-    takenCount: news.snapshot.length,
+    takenCount: news.snapshot.length + pricedByList(positions, counted).size,
     toldByJournal: lines.filter((line) => told.has(line) && !isMiscounted(line)),
     miscounted,
     replaced: Array.from(updates, ([stored, line]) => ({ stored, line })),

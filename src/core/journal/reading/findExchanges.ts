@@ -1,10 +1,10 @@
 import { groupBy } from "../../format/groupBy";
 import { isMerger } from "../families";
 import { compareInstants } from "../order";
-import type { MergerEntry } from "../records";
+import type { JournalEntry, MergerEntry } from "../records";
 import { findCancelled } from "./cancelledTrades";
 import type { Security, ToldSecurity } from "./securityNames";
-import { dayOfEntry } from "./told";
+import { dayOfEntry, tellerOf } from "./told";
 
 /*
  * Shares that became others, or money. What went, what came and the money may each be told by a file
@@ -34,9 +34,9 @@ export interface Exchanges {
 
 const DAY_MS = 86_400_000;
 /** A company may pay months after it has taken the shares. */
-const LONGEST_WAIT_DAYS = 120;
+export const LONGEST_WAIT_DAYS = 120;
 
-const daysApart = (one: ToldSecurity, other: ToldSecurity) =>
+export const daysApart = (one: JournalEntry, other: JournalEntry) =>
   Math.abs(Date.parse(dayOfEntry(one)) - Date.parse(dayOfEntry(other))) / DAY_MS;
 
 const centsOf = ({ amountEur = 0 }: MergerEntry) => Math.round(amountEur * 100);
@@ -58,7 +58,7 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
   const sides = securities.flatMap(({ ticker, told }) =>
     told
       .filter(isMerger)
-      .filter((entry) => !readings.has(entry))
+      .filter((entry) => !readings.has(entry) && !entry.doubt)
       .map((entry): Side => ({ ticker, entry })),
   );
   if (sides.length + readings.size === 0) return NONE;
@@ -70,28 +70,50 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
   const comingBy = groupBy(came, ({ entry }) => entry.brokerCorporateActionId);
   comingBy.delete(undefined);
   const ofNumber = ({ entry }: Side) => entry.quantity !== undefined;
+  const isBoughtBetween = ({ ticker, entry }: Side, later: ToldSecurity) =>
+    securities
+      .find((security) => security.ticker === ticker)
+      ?.told.some((one) => one.type === "BUY" && one.date > entry.date && one.date < later.date);
+  /** A merger takes all that are held: without a purchase since, another row of it only pays for them. */
+  const earlierOf = ({ entry, ticker }: Side) =>
+    all.findLast(({ went }) => {
+      if (went.ticker !== ticker) return false;
+      const days = daysApart(went.entry, entry);
+      if (days <= 14) return true;
+      const isLater = dayOfEntry(entry) > dayOfEntry(went.entry);
+      return isLater && days <= LONGEST_WAIT_DAYS && !isBoughtBetween(went, entry);
+    });
   const went = sides.filter(({ entry }) => entry.quantity === undefined || entry.quantity < 0);
   for (const side of [...went.filter(ofNumber), ...went.filter((one) => !ofNumber(one))]) {
-    const { entry, ticker } = side;
-    const known = all.find(
-      (one) => one.went.ticker === ticker && daysApart(one.went.entry, entry) <= 14,
-    );
-    if (known && !ofNumber(side)) {
-      const amounts = [known.went.entry, ...known.money].map(centsOf);
-      const isNews = centsOf(entry) !== 0 && !amounts.includes(centsOf(entry));
+    const { entry } = side;
+    const came = comingBy.get(entry.brokerCorporateActionId)?.shift();
+    const known = ofNumber(side) ? undefined : earlierOf(side);
+    if (known) {
+      const isTold = [known.went.entry, ...known.money].some(
+        (one) => tellerOf(one) !== tellerOf(entry) && centsOf(one) === centsOf(entry),
+      );
+      const isNews = centsOf(entry) !== 0 && !isTold;
       readings.set(entry, isNews ? [{ ...entry, quantity: 0 }] : []);
       if (isNews) known.money.push(entry);
+      if (came && known.came) readings.set(came.entry, []);
+      known.came ??= came;
       continue;
     }
-    const came = comingBy.get(entry.brokerCorporateActionId)?.shift();
     all.push({ went: side, came, money: [] });
   }
 
   for (const { entry, ticker } of money) {
+    const { brokerCorporateActionId: action } = entry;
+    const isOfOther = ({ went }: Exchange) =>
+      Number(action !== undefined && went.entry.brokerCorporateActionId !== action);
     const [nearest] = all
       .filter((one) => one.went.ticker === ticker || one.came?.ticker === ticker)
       .filter((one) => daysApart(one.went.entry, entry) <= LONGEST_WAIT_DAYS)
-      .sort((a, b) => daysApart(a.went.entry, entry) - daysApart(b.went.entry, entry));
+      .sort(
+        (a, b) =>
+          isOfOther(a) - isOfOther(b) ||
+          daysApart(a.went.entry, entry) - daysApart(b.went.entry, entry),
+      );
     if (nearest) nearest.money.push(entry);
     else readings.set(entry, [{ ...entry, doubt: "money" }]);
   }

@@ -82,6 +82,15 @@ const STORIES: Story[] = [
     ...paid,
   },
   {
+    name: "Interactive Brokers: a split was 4 for 1, and not 5 for 1",
+    file: ibkr.file,
+    first: [ibkr.trade(DAY, 10), ibkr.split("2025-06-02", "5 for 1", 40)],
+    second: [ibkr.split("2025-06-02", "5 for 1", -40, "Ca"), ibkr.split("2025-06-02", "4 for 1", 30)],
+    shares: [40, 500],
+    cashEur: -500,
+    isOfLaterRow: true,
+  },
+  {
     name: "Trade Republic: a dividend is booked anew",
     file: tradeRepublic.file,
     first: [tradeRepublic.row("a", "2025-03-14", ["DIVIDEND", "", "", 10])],

@@ -1,3 +1,4 @@
+import { isMerger, isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 
 const HALF_DAY_MS = 12 * 3_600_000;
@@ -5,12 +6,14 @@ const HALF_DAY_MS = 12 * 3_600_000;
 type ComparedField = "ticker" | "isin" | "quantity" | "amountEur";
 
 export function fieldOf(entry: JournalEntry, name: ComparedField): unknown {
+  if (name === "quantity" && isSplit(entry)) return entry.addedShares;
   return (entry as Partial<Record<ComparedField, unknown>>)[name];
 }
 
 function centsOf(entry: JournalEntry): number | undefined {
   // Shares that became others are told by their number alone.
-  const isOfShares = entry.type === "MERGER" && entry.quantity !== undefined;
+  const isOfShares =
+    (isMerger(entry) || isSplit(entry)) && fieldOf(entry, "quantity") !== undefined;
   const amountEur = fieldOf(entry, "amountEur") ?? (isOfShares ? 0 : undefined);
   return typeof amountEur === "number" ? Math.round(amountEur * 100) : undefined;
 }
